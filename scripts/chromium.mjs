@@ -1,0 +1,50 @@
+// Finds a browser of the Chromium family. Plain JavaScript, because the commands need it before anything is installed.
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const names = [
+	'chromium',
+	'chromium-browser',
+	'google-chrome',
+	'google-chrome-stable',
+	'microsoft-edge',
+	'brave-browser',
+];
+
+function usualPlaces() {
+	const { platform, env } = process;
+	if (platform === 'darwin')
+		return ['Chromium', 'Google Chrome', 'Microsoft Edge', 'Brave Browser'].flatMap(name =>
+			['/Applications', join(env.HOME ?? '', 'Applications')].map(folder =>
+				join(folder, `${name}.app/Contents/MacOS`, name),
+			),
+		);
+	if (platform === 'win32')
+		return [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA]
+			.filter(Boolean)
+			.flatMap(folder =>
+				[
+					'Chromium/Application/chrome.exe',
+					'Google/Chrome/Application/chrome.exe',
+					'Microsoft/Edge/Application/msedge.exe',
+					'BraveSoftware/Brave-Browser/Application/brave.exe',
+				].map(file => join(folder, file)),
+			);
+	return [];
+}
+
+/** The path of the browser, or undefined. `CHROMIUM_PATH` goes before all others. */
+export function findChromium() {
+	const { PATH = '', CHROMIUM_PATH } = process.env;
+	const candidates = CHROMIUM_PATH
+		? [CHROMIUM_PATH]
+		: [...PATH.split(delimiter).flatMap(folder => names.map(name => join(folder, name))), ...usualPlaces()];
+	return candidates.find(path => {
+		try {
+			accessSync(path, constants.X_OK);
+			return true;
+		} catch {
+			return false;
+		}
+	});
+}

@@ -1,0 +1,50 @@
+// Every command of this repository starts here: it installs what is missing and then does what its name says.
+import { spawnSync } from 'node:child_process';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { ensurePackages, ensurePrograms } from './setup.mjs';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+process.chdir(root);
+const [command, ...args] = process.argv.slice(2);
+
+const run = (file, ...rest) => {
+	const { status, signal } = spawnSync(process.execPath, [file, ...rest], { stdio: 'inherit' });
+	if (signal) process.kill(process.pid, signal);
+	if (status !== 0) process.exit(status ?? 1);
+};
+const build = () => run(join('node_modules', 'vite', 'bin', 'vite.js'), 'build', '--logLevel', 'warn');
+
+const commands = {
+	setup() {},
+	async start() {
+		await ensurePrograms(['chromium']);
+		build();
+		run(join('dist', 'node', 'main.js'), ...args);
+	},
+	async demo() {
+		await ensurePrograms(['chromium']);
+		build();
+		run(join('dist', 'node', 'demo.js'), ...args);
+	},
+	async gallery() {
+		run(join('node_modules', 'vite', 'bin', 'vite.js'), '--config', 'gallery/vite.config.ts', ...args);
+	},
+	async test() {
+		await ensurePrograms(['chromium', 'Xvfb', 'dbus-daemon', 'gnome-keyring-daemon', 'sshd']);
+		const { test } = await import('./test.mjs');
+		process.exit(await test(args, build));
+	},
+	async bench() {
+		await ensurePrograms(['chromium', 'Xvfb']);
+		const { bench } = await import('./bench.mjs');
+		process.exit(await bench(args));
+	},
+};
+
+if (!Object.hasOwn(commands, command)) {
+	console.error(`Unknown command: ${command}. There are ${Object.keys(commands).join(', ')}.`);
+	process.exit(1);
+}
+ensurePackages();
+await commands[command]();

@@ -1,0 +1,101 @@
+// Types, lint and tests; with folders as arguments, only theirs.
+import { spawn } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import { startVitest } from 'vitest/node';
+import { startDisplay } from './display.mjs';
+
+/** Runs a tool that comes with npm and gives its exit code and output. */
+const tool = (file, ...args) =>
+	new Promise(resolve => {
+		const child = spawn(process.execPath, [join('node_modules', file), ...args]);
+		let output = '';
+		for (const stream of [child.stdout, child.stderr]) stream.on('data', text => (output += text));
+		child.on('close', code => resolve({ code, output }));
+	});
+
+/** Type errors of the whole tree, or of the given folders alone. */
+async function checkTypes(folders) {
+	const projects = ['tsconfig.page.json', 'tsconfig.node.json'];
+	const results = await Promise.all(
+		projects.map(project => tool('typescript/bin/tsc', '-p', project, '--pretty', 'false')),
+	);
+	const errors = new Map(); // one entry an error: both projects see the shared code
+	for (const { output } of results) {
+		for (const error of output.split(/\n(?=\S)/)) if (error.trim()) errors.set(error.trim(), true);
+	}
+	const own = [...errors.keys()].filter(
+		error => !folders.length || folders.some(folder => error.startsWith(`${folder}/`)),
+	);
+	if (own.length) console.log(own.join('\n'));
+	if (errors.size > own.length) console.log(`(${errors.size - own.length} type errors in other folders)`);
+	return own.length === 0 && (folders.length > 0 || results.every(({ code }) => code === 0));
+}
+
+async function lint(folders) {
+	const { code, output } = await tool('@biomejs/biome/bin/biome', 'check', '--error-on-warnings', ...folders);
+	if (code !== 0) console.log(output);
+	return code === 0;
+}
+
+const failedTests = vitest =>
+	vitest.state.getTestModules().flatMap(module => {
+		const failed = [...module.children.allTests('failed')];
+		if (failed.length) return failed.map(test => ({ file: module.moduleId, name: test.fullName }));
+		return module.ok() ? [] : [{ file: module.moduleId, name: '' }];
+	});
+const count = vitest => vitest.state.getTestModules().flatMap(module => [...module.children.allTests()]).length;
+
+async function runTests(projects, filters, options = {}) {
+	const vitest = await startVitest('test', filters, {
+		watch: false,
+		project: projects,
+		passWithNoTests: true,
+		...options,
+	});
+	await vitest.close();
+	const errors = vitest.state.getUnhandledErrors().length;
+	return { count: count(vitest), failed: failedTests(vitest), errors };
+}
+
+/** Tests that drive the whole program share one machine with everything else: one that fails gets a second try, alone. */
+async function runProgramTests(filters, build) {
+	build();
+	const stopDisplay = await startDisplay();
+	try {
+		const first = await runTests(['program'], filters);
+		const failed = [];
+		for (const test of first.failed) {
+			const pattern = test.name && `^${test.name.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replaceAll(' > ', ' ')}$`;
+			const again = await runTests(['program'], [test.file], pattern ? { testNamePattern: pattern } : {});
+			if (again.failed.length || again.errors) failed.push(test);
+			else console.log(`unsteady: ${test.name || relative('.', test.file)}`);
+		}
+		return { ...first, failed, errors: first.failed.length ? 0 : first.errors };
+	} finally {
+		stopDisplay();
+	}
+}
+
+export async function test(args, build) {
+	const filters = args.map(path => relative('.', path).replace(/\/$/, ''));
+	process.env.GANNET_TEST_SCOPE = filters.join('+').replaceAll(/[^\w+-]/g, '-') || 'all';
+	const folders = filters.map(path => (/\.tsx?$/.test(path) ? path.replace(/\/[^/]*$/, '') : path));
+	const [typed, linted] = await Promise.all([checkTypes(folders), lint(folders)]);
+	let passed = typed && linted;
+	let total = 0;
+	let failures = 0;
+	const note = result => {
+		total += result.count;
+		failures += result.failed.length;
+		passed &&= !result.failed.length && !result.errors;
+	};
+	const units = filters.filter(path => !path.startsWith('test'));
+	if (!filters.length || units.length) note(await runTests(['node', 'page'], units));
+	const programs = filters.filter(path => path.startsWith('test'));
+	const hasPrograms = readdirSync('test').some(file => file.endsWith('.test.ts'));
+	if (hasPrograms && (!filters.length || programs.length)) note(await runProgramTests(programs, build));
+	console.log(`types: ${typed ? 'ok' : 'FAILED'}, lint: ${linted ? 'ok' : 'FAILED'}`);
+	console.log(`${total - failures} passed, ${failures} failed`);
+	return passed ? 0 : 1;
+}

@@ -1,0 +1,18 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+export default defineConfig({
+	root: 'src/app',
+	plugins: [react()],
+	build: { outDir: '../../dist/app', emptyOutDir: true },
+	environments: {
+		ssr: {
+			build: {
+				outDir: '../../dist/node',
+				emptyOutDir: true,
+				rolldownOptions: { input: { main: 'src/main/index.ts', host: 'src/host/index.ts', demo: 'src/main/demo.ts' } },
+			},
+		},
+	},
+	builder: {},
+});

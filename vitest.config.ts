@@ -1,0 +1,48 @@
+import react from '@vitejs/plugin-react';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { findChromium } from './scripts/chromium.mjs';
+
+// Runs at the same time each keep their own prepared packages: GANNET_TEST_SCOPE tells them apart.
+const cacheDir = `node_modules/.vite/${process.env.GANNET_TEST_SCOPE ?? 'all'}`;
+
+export default defineConfig({
+	cacheDir,
+	test: {
+		projects: [
+			{
+				test: {
+					name: 'node',
+					isolate: false,
+					include: ['packages/**/*.test.ts', 'src/{main,host}/**/*.test.ts'],
+					exclude: ['**/src/page/**', '**/node_modules/**'],
+				},
+			},
+			{
+				cacheDir,
+				plugins: [react()],
+				test: {
+					name: 'page',
+					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}'],
+					fileParallelism: false,
+					browser: {
+						enabled: true,
+						headless: true,
+						screenshotFailures: false,
+						provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+						instances: [{ browser: 'chromium' }],
+					},
+				},
+			},
+			{
+				test: {
+					name: 'program',
+					include: ['test/**/*.test.ts'],
+					fileParallelism: false,
+					testTimeout: 60_000,
+					hookTimeout: 60_000,
+				},
+			},
+		],
+	},
+});
