@@ -23,7 +23,7 @@ export default defineConfig({
 				plugins: [react()],
 				test: {
 					name: 'page',
-					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}'],
+					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}', 'gallery/*.test.tsx'],
 					fileParallelism: false,
 					browser: {
 						enabled: true,
