@@ -1,0 +1,2 @@
+export { overflowShadow } from './tokens/overflow-shadow';
+export * from './tokens/tokens';
