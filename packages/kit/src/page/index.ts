@@ -1,2 +1,28 @@
+export * from './aliases';
+export {
+	type DescendantEntry,
+	DescendantsRegistryProvider,
+	descendantAtIndex,
+	descendantById,
+	makeDescendantsContext,
+	useDescendantsList,
+	useDescendantsRegistry,
+	useRegisteredDescendant,
+} from './descendants/descendants';
+export { reportMissingAriaLabel } from './descendants/report-missing-aria-label';
+export * from './foundation/elements';
+export * from './foundation/events';
+export * from './foundation/layout-hooks';
+export * from './foundation/listener-hooks';
+export { makeOnceLogger } from './foundation/once-logger';
+export { palette } from './foundation/palette';
+export * from './foundation/polymorph';
+export * from './foundation/popover-context';
+export * from './foundation/provider';
+export * from './foundation/ref-hooks';
+export { registerRipple } from './foundation/ripple';
+export * from './foundation/style-instance';
+export { uniqueClassName } from './foundation/unique-class-name';
+export * from './foundation/value-hooks';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';

@@ -1,0 +1,40 @@
+import debounce from 'lodash/debounce';
+import { type RefObject, useEffect, useState } from 'react';
+
+const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
+
+export function useWindowSize(): { width: number; height: number } {
+	const [size, setSize] = useState(windowSize);
+	useEffect(() => {
+		const update = debounce(() => setSize(windowSize()), 100);
+		window.addEventListener('resize', update);
+		return () => {
+			window.removeEventListener('resize', update);
+			update.cancel();
+		};
+	}, []);
+	return size;
+}
+
+/** The room above or below the element, whichever is greater; unknown before the element is there. */
+export function useVerticalRoom(element: RefObject<Element | null>, margin = 8): number | undefined {
+	const { height } = useWindowSize();
+	if (!element.current) return undefined;
+	const { top, bottom } = element.current.getBoundingClientRect();
+	return Math.max(height - bottom, top) - margin;
+}
+
+export function useScrollIntoContainer(
+	active: RefObject<HTMLElement | null>,
+	container: RefObject<HTMLElement | null>,
+	offset = 0,
+): void {
+	useEffect(() => {
+		if (!active.current || !container.current) return;
+		const { offsetTop } = active.current;
+		const { offsetHeight, scrollTop } = container.current;
+		if (offsetTop > offsetHeight || offsetTop < scrollTop) {
+			container.current.scrollTo({ top: offsetTop - offset, behavior: 'smooth' });
+		}
+	}, [active, container, offset]);
+}

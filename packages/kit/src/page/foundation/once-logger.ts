@@ -1,0 +1,14 @@
+type Print = (...messages: unknown[]) => void;
+
+/** Misuse of a component is told once, not at every render: each of the three methods prints on its first call only. */
+export function makeOnceLogger(): Record<'error' | 'warn' | 'log', Print> {
+	const once = (method: 'error' | 'warn' | 'log'): Print => {
+		let printed = false;
+		return (...messages) => {
+			if (printed) return;
+			printed = true;
+			console[method](...messages);
+		};
+	};
+	return { error: once('error'), warn: once('warn'), log: once('log') };
+}
