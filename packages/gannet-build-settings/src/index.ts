@@ -1,0 +1,34 @@
+import { applicationManifest } from './manifest';
+
+export { applicationManifest, type Edition } from './manifest';
+
+/** The maker's web domain. Its ending is reserved for examples, so no link can lead to a stranger's site. */
+export const makerDomain = 'veltodb.example';
+
+/** The address of a page of the maker's site, given its path, such as `/docs/manual/` */
+export const makerPage = (path: string) => `https://www.${makerDomain}${path}`;
+
+/**
+ * The settings that an edition fixes. The main process writes them into its environment too, where child processes
+ * find them. A setting without a value isn't written, so one that is given from outside counts.
+ */
+export function buildSettingsOf(editionId: string) {
+	const edition = applicationManifest.editions.find(({ id }) => id === editionId);
+	if (!edition) throw new Error(`There is no edition "${editionId}"`);
+	return {
+		FERRULE_APP_VERSION: applicationManifest.version,
+		FERRULE_DISTRIBUTION: edition.id,
+		FERRULE_PRODUCT: edition.product,
+		FERRULE_PRODUCT_NAME: edition.productName,
+		FERRULE_READONLY: String(edition.readOnly ?? false),
+		FERRULE_ISOLATED: String(edition.isolated ?? false),
+		FERRULE_CHANNEL: 'stable',
+		FERRULE_METRICS_INTERCOM_APP_ID: undefined,
+		FERRULE_METRICS_SEGMENT_API_KEY: undefined,
+		FERRULE_METRICS_SEGMENT_HOST: undefined,
+		FERRULE_AUTO_UPDATE_ENDPOINT: `https://gannet.${makerDomain}`,
+	};
+}
+
+/** This tree builds the isolated edition; another id of the manifest here builds that one. */
+export const buildSettings = buildSettingsOf('gannet-isolated');

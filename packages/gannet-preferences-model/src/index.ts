@@ -1,0 +1,30 @@
+export {
+	createPreferencesAccess,
+	getActiveUser,
+	type PreferencesAccess,
+	type PreferencesUser,
+	ReadOnlyPreferenceAccess,
+} from './access';
+export {
+	type AllPreferences,
+	defaultSortOrderValues,
+	getSettingDescription,
+	getUserPreferenceDefaults,
+	type PreferenceDefinition,
+	type PreferenceDescription,
+	type PreferenceKey,
+	preferenceDefinitions,
+	type RichText,
+	type UserPreferences,
+} from './definitions';
+export type { PreferenceState } from './derivation';
+export { type FeatureFlag, featureFlags } from './feature-flags';
+export {
+	InMemoryStorage,
+	type PreferenceLayers,
+	type PreferenceStates,
+	Preferences,
+	type PreferencesStorage,
+} from './preferences';
+export { parseProxyPreference, serializeProxyPreference } from './proxy-preference';
+export { capMaxTimeMSAtPreferenceLimit, isAIFeatureEnabled } from './values';

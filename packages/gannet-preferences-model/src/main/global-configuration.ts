@@ -1,0 +1,62 @@
+import { readFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { EJSON } from '@gannet/bson';
+import { createLogger } from '@gannet/gannet-logging';
+import { CORE_SCHEMA, load as parseYaml } from 'js-yaml';
+
+const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
+
+/** Where the administrator's file may stand; the first one counts. */
+export function getGlobalConfigPaths() {
+	const forTesting = process.env.GANNET_GLOBAL_CONFIG_FILE_FOR_TESTING;
+	const installed =
+		process.platform === 'win32'
+			? resolve(process.execPath, '..', '..', 'veltodb-gannet.cfg')
+			: '/etc/veltodb-gannet.conf';
+	return forTesting ? [forTesting, installed] : [installed];
+}
+
+const parse = (text: string): unknown =>
+	text.trimStart().startsWith('{')
+		? EJSON.parse(text, { relaxed: true })
+		: // A file of comments alone reads as null
+			(parseYaml(text, { schema: CORE_SCHEMA }) ?? {});
+
+/**
+ * Reads the administrator's file. One that is there but can't be read or understood is an error: its restrictions must
+ * not go missing because of a typing mistake.
+ */
+export async function readGlobalConfiguration(paths: string[]) {
+	const errors: string[] = [];
+	for (const filename of paths) {
+		let text: string;
+		try {
+			text = await readFile(filename, 'utf8');
+		} catch (error) {
+			const { message, code } = error as NodeJS.ErrnoException;
+			const isMissing = code === 'ENOENT';
+			log[isMissing ? 'info' : 'warn'](
+				veltoLogId(1_001_000_153),
+				'preferences',
+				'Skipping global configuration file due to error',
+				{ filename, error: message, code },
+			);
+			if (!isMissing) errors.push(`Could not read the global configuration file at ${filename}: ${message}`);
+			continue;
+		}
+		if (!text) break;
+		log.info(veltoLogId(1_001_000_154), 'preferences', 'Loading global configuration file', { filename });
+		try {
+			return { source: filename, values: parse(text), errors };
+		} catch (error) {
+			const { message } = error as Error;
+			log.error(veltoLogId(1_001_000_155), 'preferences', 'Invalid global configuration file', {
+				filename,
+				error: message,
+			});
+			errors.push(`Invalid global configuration file at ${filename}: ${message}`);
+			return { source: filename, values: {}, errors };
+		}
+	}
+	return { source: '<no global configuration file>', values: {}, errors };
+}

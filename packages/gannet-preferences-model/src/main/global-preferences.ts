@@ -1,0 +1,75 @@
+import { createLogger } from '@gannet/gannet-logging';
+import type { z } from 'zod';
+import { type AllPreferences, findPreferenceDefinition } from '../definitions';
+import type { PreferenceLayers } from '../preferences';
+import { parseCommandLine } from './command-line';
+import { getGlobalConfigPaths, readGlobalConfiguration } from './global-configuration';
+
+const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
+
+/** The preferences that this start was given, and what was wrong with them */
+export interface ParsedGlobalPreferencesResult extends PreferenceLayers {
+	preferenceParseErrors: string[];
+}
+
+/** Reads the administrator's file and the command line. Bad input gives errors, it never makes this fail. */
+export async function parseGlobalPreferences({
+	globalConfigPaths = getGlobalConfigPaths(),
+	// Behind the executable and the program's file
+	argv = process.argv.slice(2),
+} = {}): Promise<ParsedGlobalPreferencesResult> {
+	const configuration = await readGlobalConfiguration(globalConfigPaths);
+	const commandLine = parseCommandLine(argv);
+	log.info(veltoLogId(1_001_000_158), 'preferences', 'Parsed command line flags', {
+		options: Object.keys(commandLine),
+	});
+	const global = validatePreferenceOptions(
+		configuration.values,
+		'global',
+		`Global config file: ${configuration.source}`,
+	);
+	const cli = validatePreferenceOptions(commandLine, 'cli', 'Command line');
+	const overrides = Object.keys(cli.values).filter(
+		key => Object.hasOwn(global.values, key) && global.values[key] !== cli.values[key],
+	);
+	for (const key of overrides) delete cli.values[key];
+	return {
+		global: global.values as Partial<AllPreferences>,
+		cli: cli.values as Partial<AllPreferences>,
+		preferenceParseErrors: [
+			...configuration.errors,
+			...global.errors,
+			...cli.errors,
+			...overrides.map(
+				key =>
+					`Cannot override property ${key} that has been set in the global configuration file at ${configuration.source}`,
+			),
+		],
+	};
+}
+
+/** Keeps the values that are preferences, allowed in their place and valid. */
+export function validatePreferenceOptions(raw: unknown, context: 'cli' | 'global', source: string) {
+	const values: Record<string, unknown> = {};
+	const errors: string[] = [];
+	const report = (error: string) => errors.push(`${error} (while validating preferences from: ${source})`);
+
+	if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) {
+		report('Invalid preferences structure');
+		return { values, errors };
+	}
+	for (const [key, value] of Object.entries(raw)) {
+		const definition = findPreferenceDefinition(key);
+		if (!definition) {
+			report(`Unknown option "${key}"`);
+		} else if (!definition[context]) {
+			report(`Setting option "${key}" not allowed in this context`);
+		} else {
+			const processed = definition.customPostProcess ? definition.customPostProcess(value, report) : value;
+			const { success, data, error } = definition.validator.safeParse(processed) as z.ZodSafeParseResult<unknown>;
+			if (success) values[key] = data;
+			else report(`${key}: ${error.issues[0]?.message}`);
+		}
+	}
+	return { values, errors };
+}

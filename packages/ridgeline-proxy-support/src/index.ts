@@ -1,0 +1,1 @@
+export { extractProxySecrets, mergeProxySecrets, type ProxyOptions } from './proxy-secrets';
