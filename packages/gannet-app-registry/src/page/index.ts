@@ -1,0 +1,9 @@
+export {
+	createServiceProvider,
+	type GannetPlugin,
+	type PluginDefinition,
+	type PluginMockSettings,
+	type PluginServices,
+	registerGannetPlugin,
+} from './plugin';
+export { AppRegistryProvider, useGlobalAppRegistry } from './scope';

@@ -1,0 +1,34 @@
+interface Subscribable {
+	on(name: string, listener: (...args: never[]) => void): unknown;
+	removeListener(name: string, listener: (...args: never[]) => void): unknown;
+}
+
+/** What a plugin gets to release everything it opened when its scope ends. */
+export interface PluginHelpers {
+	/** Listens until the clean-up. */
+	on<Args extends unknown[]>(emitter: Subscribable, name: string, listener: (...args: Args) => void): void;
+	addCleanup(cleanup?: () => void): void;
+	/** Runs every clean-up in the order of adding; most plugins give it as their `deactivate`. */
+	cleanup(): void;
+	/** Aborted by the clean-up, before anything else is released. */
+	signal: AbortSignal;
+}
+
+export function createPluginHelpers(): PluginHelpers {
+	const controller = new AbortController();
+	const cleanups = new Set([() => controller.abort()]);
+	return {
+		on(emitter, name, listener) {
+			const own = (...args: never[]) => listener(...(args as unknown as Parameters<typeof listener>));
+			emitter.on(name, own);
+			cleanups.add(() => emitter.removeListener(name, own));
+		},
+		addCleanup(cleanup) {
+			if (cleanup) cleanups.add(cleanup);
+		},
+		cleanup() {
+			for (const cleanup of cleanups) cleanup();
+		},
+		signal: controller.signal,
+	};
+}

@@ -1,0 +1,4 @@
+export * from './abort';
+export * from './application';
+export * from './emitter';
+export * from './plain-record';

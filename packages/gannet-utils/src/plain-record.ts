@@ -1,0 +1,13 @@
+export type PlainRecord = Record<string, unknown>;
+
+/** True for records as literals and parsers make them, and false for lists and for instances of any class. */
+export function isPlainRecord(value: unknown): value is PlainRecord {
+	if (typeof value !== 'object' || value === null) return false;
+	const prototype = Object.getPrototypeOf(value);
+	return prototype === null || Object.getPrototypeOf(prototype) === null;
+}
+
+/** Sets a field whose name comes from outside: assigning `__proto__` would change what the record inherits. */
+export function setField(record: object, name: string, value: unknown): void {
+	Object.defineProperty(record, name, { value, writable: true, enumerable: true, configurable: true });
+}
