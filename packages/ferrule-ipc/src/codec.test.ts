@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { decode, encode } from './codec';
+
+const cross = (value: unknown) => decode(encode(value).message, new AbortController());
+
+test.each([
+	['plain data', { a: [1, 'two', null, true, { b: 1.5 }], '': '' }],
+	['what JSON loses', [undefined, Number.NaN, -0, Number.POSITIVE_INFINITY, 12345678901234567890n, { a: undefined }]],
+	['dates', [new Date(0), new Date('2026-02-03T04:05:06.007Z')]],
+	['collections', new Map<unknown, unknown>([[1, new Set(['a', /b\/c/gi])]])],
+	['bytes', { first: new Uint8Array([1, 2]), 1: [new Uint8Array(0), new Uint8Array([255])], text: 'ä€' }],
+	['fields that look like tags', { $: 'date', value: 1, nested: { $: undefined } }],
+	['a field named __proto__', JSON.parse('{"__proto__": {"$": 1, "date": null}, "a": 1}')],
+])('%s cross unchanged', (_, value) => {
+	const copy = cross(value);
+	expect(copy).toStrictEqual(value);
+	expect(Object.getPrototypeOf(copy)).toBe(Object.getPrototypeOf(value));
+});
+
+test('an invalid date stays one', () => expect((cross(new Date(Number.NaN)) as Date).getTime()).toBeNaN());
+
+test('the hidden list of decrypted fields stays with its record', () => {
+	const marker = Symbol.for('@@vdb.decryptedKeys');
+	const document = Object.defineProperty({ name: 'a', ssn: '1' }, marker, { value: ['ssn'] });
+	const [copy] = cross([document]) as Record<symbol, unknown>[];
+	expect(copy?.[marker]).toEqual(['ssn']);
+	expect(Object.keys(copy ?? {})).toEqual(['name', 'ssn']);
+});
+
+test('an error keeps its class, its fields and its cause, but nothing that cannot be sent', () => {
+	const cause = Object.assign(new Error('refused'), { code: 'ECONNREFUSED' });
+	const error = Object.assign(new RangeError('too long', { cause }), {
+		code: 50,
+		errInfo: { at: new Date(1) },
+		retry() {},
+	});
+	const copy = cross(error) as typeof error;
+	expect(copy).toBeInstanceOf(RangeError);
+	expect(copy).toMatchObject({ message: 'too long', stack: error.stack, code: 50, errInfo: { at: new Date(1) } });
+	expect(copy.cause).toMatchObject({ message: 'refused', code: 'ECONNREFUSED' });
+	expect('retry' in copy).toBe(false);
+});
+
+test('a function is refused', () => expect(() => encode({ a() {} })).toThrow("A function can't be sent"));

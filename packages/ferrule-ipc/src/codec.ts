@@ -1,0 +1,161 @@
+import { type ErrorRecord, fromErrorRecord, toErrorRecord } from './errors';
+
+/**
+ * Values cross as JSON, with a tagged record for everything that JSON doesn't know. Bytes stand behind the JSON in the
+ * same message, so that they never become text.
+ */
+interface Tagged {
+	$: string;
+	value?: unknown;
+	keys?: unknown;
+}
+
+/** The hidden list of the fields that the driver decrypted, which belongs to the record or list that carries it. */
+const decryptedKeys = Symbol.for('@@vdb.decryptedKeys');
+
+/** Sets a field of any name: "__proto__" is data here, too. */
+function setField(target: Record<string, unknown>, key: string, value: unknown) {
+	if (key === '__proto__')
+		Object.defineProperty(target, key, { value, enumerable: true, configurable: true, writable: true });
+	else target[key] = value;
+}
+
+/** What a message holds beside its JSON. */
+interface Packing {
+	bytes: Uint8Array[];
+	length: number;
+	signals: AbortSignal[];
+}
+
+function packBytes(value: Uint8Array, packing: Packing): Tagged {
+	const start = packing.length;
+	packing.bytes.push(value);
+	packing.length += value.length;
+	return { $: 'bytes', value: [start, value.length] };
+}
+
+function packRecord(value: Record<string, unknown>, packing: Packing) {
+	const record: Record<string, unknown> = {};
+	for (const key of Object.keys(value)) setField(record, key, pack(value[key], packing));
+	return Object.hasOwn(record, '$') ? { $: 'record', value: record } : record;
+}
+
+function packObject(value: object, packing: Packing): unknown {
+	if (value instanceof Uint8Array) return packBytes(value, packing);
+	if (value instanceof Date) return { $: 'date', value: value.getTime() };
+	if (value instanceof Error) return { $: 'error', value: pack(toErrorRecord(value, isSendable), packing) };
+	if (value instanceof AbortSignal) {
+		packing.signals.push(value);
+		return { $: 'signal', value: value.aborted ? [pack(value.reason, packing)] : [] };
+	}
+	if (value instanceof RegExp) return { $: 'regexp', value: [value.source, value.flags] };
+	if (value instanceof Map) return { $: 'map', value: pack([...value], packing) };
+	if (value instanceof Set) return { $: 'set', value: pack([...value], packing) };
+	const plain = Array.isArray(value)
+		? value.map(item => pack(item, packing))
+		: packRecord(value as Record<string, unknown>, packing);
+	const keys = (value as Record<symbol, unknown>)[decryptedKeys];
+	return keys ? { $: 'decrypted', value: plain, keys } : plain;
+}
+
+function pack(value: unknown, packing: Packing): unknown {
+	switch (typeof value) {
+		case 'object':
+			return value && packObject(value, packing);
+		case 'number':
+			if (Object.is(value, -0)) return { $: 'number', value: '-0' };
+			return Number.isFinite(value) ? value : { $: 'number', value: String(value) };
+		case 'undefined':
+			return { $: 'undefined' };
+		case 'bigint':
+			return { $: 'bigint', value: String(value) };
+		case 'function':
+		case 'symbol':
+			throw new TypeError(`A ${typeof value} can't be sent to another process`);
+		default:
+			return value;
+	}
+}
+
+export function isSendable(value: unknown) {
+	try {
+		pack(value, { bytes: [], length: 0, signals: [] });
+		return true;
+	} catch {
+		return false;
+	}
+}
+
+/** The message for a value, and the abort signals found in it. */
+export function encode(value: unknown): { message: string | Uint8Array; signals: AbortSignal[] } {
+	const packing: Packing = { bytes: [], length: 0, signals: [] };
+	const json = JSON.stringify(pack(value, packing));
+	if (!packing.bytes.length) return { message: json, signals: packing.signals };
+	const head = new TextEncoder().encode(json);
+	const message = new Uint8Array(4 + head.length + packing.length);
+	new DataView(message.buffer).setUint32(0, head.length);
+	message.set(head, 4);
+	let position = 4 + head.length;
+	for (const bytes of packing.bytes) {
+		message.set(bytes, position);
+		position += bytes.length;
+	}
+	return { message, signals: packing.signals };
+}
+
+/** What a message's tags refer to. */
+interface Unpacking {
+	bytes?: Uint8Array;
+	controller: AbortController;
+}
+
+const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unknown> = {
+	undefined: () => undefined,
+	number: ({ value }) => Number(value),
+	bigint: ({ value }) => BigInt(value as string),
+	date: ({ value }) => new Date(value === null ? Number.NaN : (value as number)),
+	regexp: ({ value }) => new RegExp(...(value as [string, string])),
+	bytes({ value }, { bytes }) {
+		const [start, length] = value as [number, number];
+		return bytes?.subarray(start, start + length);
+	},
+	signal({ value }, unpacking) {
+		const reason = value as [unknown?];
+		if (reason.length) unpacking.controller.abort(unpack(reason[0], unpacking));
+		return unpacking.controller.signal;
+	},
+	error: ({ value }, unpacking) => fromErrorRecord(unpack(value, unpacking) as ErrorRecord),
+	map: ({ value }, unpacking) => new Map(unpack(value, unpacking) as [unknown, unknown][]),
+	set: ({ value }, unpacking) => new Set(unpack(value, unpacking) as unknown[]),
+	record: ({ value }, unpacking) => unpackFields(value as Record<string, unknown>, unpacking),
+	decrypted({ value, keys }, unpacking) {
+		const record = unpack(value, unpacking) as object;
+		return Object.defineProperty(record, decryptedKeys, { value: keys, configurable: true, writable: true });
+	},
+};
+
+function unpackFields(record: Record<string, unknown>, unpacking: Unpacking) {
+	for (const key of Object.keys(record)) {
+		const value = record[key];
+		if (typeof value === 'object' && value) setField(record, key, unpack(value, unpacking));
+	}
+	return record;
+}
+
+function unpack(value: unknown, unpacking: Unpacking): unknown {
+	if (typeof value !== 'object' || !value) return value;
+	if (Array.isArray(value)) {
+		for (let i = 0; i < value.length; i++) value[i] = unpack(value[i], unpacking);
+		return value;
+	}
+	if (!Object.hasOwn(value, '$')) return unpackFields(value as Record<string, unknown>, unpacking);
+	return unpackTagged[(value as Tagged).$]?.(value as Tagged, unpacking);
+}
+
+/** The value of a message; abort signals in it become the controller's. */
+export function decode(message: string | Uint8Array, controller: AbortController): unknown {
+	if (typeof message === 'string') return unpack(JSON.parse(message), { controller });
+	const start = 4 + new DataView(message.buffer, message.byteOffset).getUint32(0);
+	const json = new TextDecoder().decode(message.subarray(4, start));
+	return unpack(JSON.parse(json), { controller, bytes: message.subarray(start) });
+}

@@ -1,0 +1,184 @@
+import type { Channel } from './channel';
+import { decode, encode, isSendable } from './codec';
+import { createItemQueue, type ItemQueue } from './items';
+
+/** Calls and messages in both directions over one channel. */
+export interface Connection {
+	/**
+	 * Calls the handler of that name at the other end. An abort signal anywhere in the arguments reaches the handler and
+	 * aborts this call alone. An async iterable as answer arrives as one: its items follow one by one.
+	 */
+	invoke(name: string, args: unknown[]): Promise<unknown>;
+	/** Answers the calls of that name. */
+	handle(name: string, handler: Handler): void;
+	/** Sends what nobody answers. */
+	send(...message: unknown[]): void;
+	onMessage(listener: (...message: unknown[]) => void): void;
+	onClosed(listener: () => void): void;
+}
+
+/** Gets the arguments of a call, and a signal that says when nobody waits for the answer any more. */
+export type Handler = (args: unknown[], signal: AbortSignal) => unknown;
+
+/** What goes over the wire: a type, then this. Each end numbers its own calls. */
+interface Messages {
+	message: unknown[];
+	call: [id: number, name: string, args: unknown[]];
+	abort: [id: number, reason: unknown];
+	answer: [id: number, value: unknown];
+	failure: [id: number, error: unknown];
+	items: [id: number];
+	item: [id: number, item: unknown];
+	taken: [id: number];
+	end: [id: number];
+}
+
+/** A call whose answer this end waits for. */
+interface WaitingCall {
+	resolve(value: unknown): void;
+	reject(error: unknown): void;
+	/** Stops listening to the call's abort signals. */
+	release(): void;
+	items?: ItemQueue;
+}
+
+/** A call that this end answers. */
+interface RunningCall {
+	controller: AbortController;
+	/** Items that the other end has not taken yet. */
+	untaken: number;
+	wake(): void;
+}
+
+/** So many items are under way at most: a small answer never waits long behind a large one that comes in pieces. */
+const maxUntaken = 2;
+
+const isAsyncIterable = (value: unknown): value is AsyncIterable<unknown> =>
+	typeof value === 'object' && value !== null && Symbol.asyncIterator in value;
+
+const closedError = () => new Error('The process at the other end has ended');
+
+export function connect(channel: Channel): Connection {
+	const handlers = new Map<string, Handler>();
+	const messageListeners: ((...message: unknown[]) => void)[] = [];
+	const closeListeners: (() => void)[] = [];
+	const waiting = new Map<number, WaitingCall>();
+	const running = new Map<number, RunningCall>();
+	let lastId = 0;
+	let closed = false;
+
+	function send<Type extends keyof Messages>(type: Type, ...message: Messages[Type]) {
+		if (!closed) channel.send(encode([type, ...message]).message);
+	}
+
+	const invoke = (name: string, args: unknown[]) =>
+		new Promise<unknown>((resolve, reject) => {
+			if (closed) throw closedError();
+			const id = ++lastId;
+			const { message, signals } = encode(['call', id, name, args]);
+			const abort = (event: Event) => send('abort', id, (event.target as AbortSignal).reason);
+			for (const signal of signals) signal.addEventListener('abort', abort);
+			const release = () => {
+				for (const signal of signals) signal.removeEventListener('abort', abort);
+			};
+			waiting.set(id, { resolve, reject, release });
+			channel.send(message);
+		});
+
+	/** Ends the waiting for a call. */
+	function settle(id: number) {
+		const call = waiting.get(id);
+		waiting.delete(id);
+		call?.release();
+		return call;
+	}
+
+	const fail = (call: WaitingCall | undefined, error: unknown) =>
+		call?.items ? call.items.fail(error) : call?.reject(error);
+
+	async function answer(controller: AbortController, id: number, name: string, args: unknown[]) {
+		const call: RunningCall = { controller, untaken: 0, wake() {} };
+		running.set(id, call);
+		try {
+			const handler = handlers.get(name);
+			if (!handler) throw new Error(`No handler registered for '${name}'`);
+			const value = await handler(args, controller.signal);
+			if (isAsyncIterable(value)) await sendItems(id, call, value);
+			else send('answer', id, value);
+		} catch (error) {
+			send('failure', id, isSendable(error) ? error : new Error(String(error)));
+		} finally {
+			running.delete(id);
+		}
+	}
+
+	async function sendItems(id: number, call: RunningCall, items: AsyncIterable<unknown>) {
+		const { signal } = call.controller;
+		send('items', id);
+		for await (const item of items) {
+			while (call.untaken === maxUntaken && !signal.aborted)
+				await new Promise<void>(resolve => {
+					call.wake = resolve;
+				});
+			signal.throwIfAborted();
+			call.untaken++;
+			send('item', id, item);
+		}
+		send('end', id);
+	}
+
+	function abort(call: RunningCall | undefined, reason: unknown) {
+		call?.controller.abort(reason);
+		call?.wake();
+	}
+
+	const receivers: { [Type in keyof Omit<Messages, 'call'>]: (...message: Messages[Type]) => void } = {
+		message(...message) {
+			for (const listener of messageListeners) listener(...message);
+		},
+		abort: (id, reason) => abort(running.get(id), reason),
+		answer: (id, value) => settle(id)?.resolve(value),
+		failure: (id, error) => fail(settle(id), error),
+		items(id) {
+			const call = waiting.get(id);
+			if (!call) return;
+			call.items = createItemQueue(
+				() => send('taken', id),
+				() => {
+					settle(id);
+					send('abort', id, undefined);
+				},
+			);
+			call.resolve(call.items.items);
+		},
+		item: (id, item) => waiting.get(id)?.items?.push(item),
+		taken(id) {
+			const call = running.get(id);
+			if (!call) return;
+			call.untaken--;
+			call.wake();
+		},
+		end: id => settle(id)?.items?.end(),
+	};
+
+	channel.onMessage(data => {
+		const controller = new AbortController();
+		const [type, ...message] = decode(data, controller) as [keyof Messages, ...unknown[]];
+		if (type === 'call') void answer(controller, ...(message as Messages['call']));
+		else (receivers[type] as (...message: unknown[]) => void)(...message);
+	});
+	channel.onClosed(() => {
+		closed = true;
+		for (const call of running.values()) abort(call, closedError());
+		for (const id of [...waiting.keys()]) fail(settle(id), closedError());
+		for (const listener of closeListeners) listener();
+	});
+
+	return {
+		invoke,
+		handle: (name, handler) => void handlers.set(name, handler),
+		send: (...message) => send('message', ...message),
+		onMessage: listener => void messageListeners.push(listener),
+		onClosed: listener => void closeListeners.push(listener),
+	};
+}

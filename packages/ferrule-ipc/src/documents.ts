@@ -1,0 +1,40 @@
+const pieceSize = 2 ** 20;
+
+function join(documents: Uint8Array[], length: number) {
+	const piece = new Uint8Array(length);
+	let position = 0;
+	for (const document of documents) {
+		piece.set(document, position);
+		position += document.length;
+	}
+	return piece;
+}
+
+/**
+ * Joins documents, each given as its BSON bytes, to pieces of about 1 MB; a larger document is a piece of its own. As the
+ * answer of a service method, the pieces cross one by one and leave room for other answers between them.
+ */
+export async function* joinDocuments(documents: AsyncIterable<Uint8Array> | Iterable<Uint8Array>) {
+	let piece: Uint8Array[] = [];
+	let length = 0;
+	for await (const document of documents) {
+		if (length && length + document.length > pieceSize) {
+			yield join(piece, length);
+			piece = [];
+			length = 0;
+		}
+		piece.push(document);
+		length += document.length;
+	}
+	if (length) yield join(piece, length);
+}
+
+/** The documents of a piece, each as its BSON bytes, which begin with their length. */
+export function* splitDocuments(piece: Uint8Array) {
+	const view = new DataView(piece.buffer, piece.byteOffset);
+	for (let start = 0; start < piece.length; ) {
+		const end = start + view.getInt32(start, true);
+		yield piece.subarray(start, end);
+		start = end;
+	}
+}

@@ -1,0 +1,113 @@
+import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
+import { expect, test } from 'vitest';
+
+interface Jobs {
+	add(a: number, b: number): Promise<number>;
+	run(name: string, options: { signal?: AbortSignal }): Promise<string>;
+	count(end: number): Promise<AsyncIterable<number>>;
+	fail(): Promise<void>;
+}
+
+function setUp(overrides: Partial<Jobs> = {}) {
+	const { ends, close } = createChannelPair();
+	const [here, there] = [connect(ends[0]), connect(ends[1])];
+	/** How each run ended, by its name. */
+	const aborted: Record<string, unknown> = {};
+	class JobsImplementation implements Jobs {
+		private offset = 0;
+		async add(a: number, b: number) {
+			return a + b + this.offset;
+		}
+		run(name: string, { signal }: { signal?: AbortSignal }) {
+			return new Promise<string>((_, reject) => {
+				const end = () => {
+					aborted[name] = signal?.reason;
+					reject(signal?.reason);
+				};
+				if (signal?.aborted) end();
+				signal?.addEventListener('abort', end);
+			});
+		}
+		async count(end: number) {
+			return (async function* () {
+				for (let i = 0; i < end; i++) yield i;
+			})();
+		}
+		async fail() {
+			throw new TypeError('no');
+		}
+	}
+	serve<Jobs>(there, 'Jobs', Object.assign(new JobsImplementation(), overrides));
+	return { jobs: remote<Jobs>(here, 'Jobs'), close, aborted };
+}
+
+test('a call gives the answer or the error of the method', async () => {
+	const { jobs } = setUp();
+	expect(await jobs.add(1, 2)).toBe(3);
+	await expect(jobs.fail()).rejects.toThrow(TypeError);
+	await expect((jobs as unknown as { constructor(): Promise<void> }).constructor()).rejects.toThrow('No handler');
+});
+
+test('an abort signal stops its own call alone', async () => {
+	const { jobs, aborted } = setUp();
+	const [first, second] = [new AbortController(), new AbortController()];
+	const one = jobs.run('one', { signal: first.signal });
+	const two = jobs.run('two', { signal: second.signal });
+	first.abort();
+	await expect(one).rejects.toThrow(expect.objectContaining({ name: 'AbortError' }));
+	expect(aborted).toHaveProperty('one');
+	expect(aborted).not.toHaveProperty('two');
+	second.abort(new Error('enough'));
+	await expect(two).rejects.toThrow('enough');
+	await expect(jobs.run('three', { signal: AbortSignal.abort() })).rejects.toThrow();
+});
+
+test('an answer in pieces waits for its reader and ends when the reader leaves', async () => {
+	let made = 0;
+	let left = false;
+	const { jobs } = setUp({
+		async count() {
+			return (async function* () {
+				try {
+					while (true) yield made++;
+				} finally {
+					left = true;
+				}
+			})();
+		},
+	});
+	const seen: number[] = [];
+	for await (const item of await jobs.count(0)) {
+		await jobs.add(1, 1); // all that is under way has arrived
+		expect(made).toBeLessThanOrEqual(item + 4);
+		seen.push(item);
+		if (item === 9) break;
+	}
+	expect(seen).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9]);
+	await jobs.add(1, 1);
+	expect(left).toBe(true);
+});
+
+test('a failure in the middle of an answer reaches its reader', async () => {
+	const { jobs } = setUp({
+		async count() {
+			return (async function* () {
+				yield 1;
+				throw new RangeError('cursor lost');
+			})();
+		},
+	});
+	const items = (await jobs.count(0))[Symbol.asyncIterator]();
+	expect(await items.next()).toEqual({ value: 1, done: false });
+	await expect(items.next()).rejects.toThrow('cursor lost');
+});
+
+test('a closed channel ends what runs and what waits', async () => {
+	const { jobs, close, aborted } = setUp();
+	const run = jobs.run('one', { signal: new AbortController().signal });
+	await jobs.add(1, 1);
+	close();
+	await expect(run).rejects.toThrow('has ended');
+	expect(aborted.one).toBeInstanceOf(Error);
+	await expect(jobs.add(1, 2)).rejects.toThrow('has ended');
+});
