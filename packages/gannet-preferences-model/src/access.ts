@@ -54,17 +54,19 @@ export function createPreferencesAccess(find: () => Preferences | undefined): Pr
 			});
 			return end ?? (() => {});
 		},
-		async createSandbox() {
-			const properties = await find()?.getPreferenceSandboxProperties();
-			const sandbox = await Preferences.CreateSandbox(properties, createLogger('GANNET-PREFERENCES'));
-			return createPreferencesAccess(() => sandbox);
-		},
+		createSandbox: async () => createSandboxAccess(await find()?.getPreferenceSandboxProperties()),
 		getPreferencesUser() {
 			if (!find()) throw new Error('Can not get user');
 			return getActiveUser(access);
 		},
 	};
 	return access;
+}
+
+/** Access to a new sandbox with these properties */
+export async function createSandboxAccess(properties?: string) {
+	const sandbox = await Preferences.CreateSandbox(properties, createLogger('GANNET-PREFERENCES'));
+	return createPreferencesAccess(() => sandbox);
 }
 
 /** Preferences that never change, for tests and for components outside a window's provider */

@@ -1,0 +1,1 @@
+export { windowPreferencesAccess } from '../window-access';

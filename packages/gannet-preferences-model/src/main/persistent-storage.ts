@@ -1,0 +1,144 @@
+import { createLogger } from '@gannet/gannet-logging';
+import { FileUserData } from '@gannet/gannet-user-data/main';
+import omit from 'lodash/omit';
+import {
+	getUserPreferenceDefaults,
+	type PreferenceDefinition,
+	storedPreferences,
+	type UserPreferences,
+	userPreferencesValidator,
+} from '../definitions';
+import type { PreferencesStorage } from '../preferences';
+
+/** Seals short texts with a key that the operating system keeps. */
+export interface SafeStorage {
+	isEncryptionAvailable(): boolean;
+	encryptString(text: string): Uint8Array;
+	decryptString(sealed: Uint8Array): string;
+}
+
+const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
+const fileId = 'General';
+const noSecrets = '""';
+
+const keysWithSecrets = Object.entries<PreferenceDefinition>(storedPreferences).flatMap(([key, { secrets }]) =>
+	secrets ? [{ key: key as 'proxy', ...secrets }] : [],
+);
+
+/** Reads what can be read: one damaged value must not cost the others, nor the start of the program. */
+function keepValid(stored: unknown): UserPreferences {
+	const { success, data, error } = userPreferencesValidator.safeParse(stored);
+	if (success) return data;
+	const keys = error.issues.map(({ path }) => String(path[0]));
+	log.warn(veltoLogId(1_001_000_363), 'preferences', 'Ignoring invalid values in the preferences file', { keys });
+	return userPreferencesValidator.parse(omit(stored as object, keys));
+}
+
+/** The given values as they are stored. One that is set to `undefined` goes back to its default. */
+function validate(values: Partial<UserPreferences>): Partial<UserPreferences> {
+	const valid: Record<string, unknown> = userPreferencesValidator.parse(values);
+	const keys = Object.keys(values).filter(key => Object.hasOwn(storedPreferences, key));
+	return Object.fromEntries(keys.map(key => [key, valid[key]]));
+}
+
+/**
+ * The user's preferences in a file, with the secrets in them sealed. Two programs may use the file at once, so each update
+ * starts from what it holds.
+ */
+export class PersistentStorage implements PreferencesStorage {
+	#file: FileUserData<UserPreferences>;
+	#safeStorage: SafeStorage;
+	#values = getUserPreferenceDefaults();
+	/** Secrets that can't be sealed here; they last as long as the program runs. */
+	#unsealed = new Map<string, string>();
+	#lastUpdate: Promise<unknown> = Promise.resolve();
+
+	constructor(safeStorage: SafeStorage, basePath?: string) {
+		this.#safeStorage = safeStorage;
+		this.#file = new FileUserData({ parse: keepValid }, { subdir: 'AppPreferences', basePath });
+	}
+
+	/** Reads the file, or writes one with the defaults. */
+	setup() {
+		return this.updatePreferences({});
+	}
+
+	getPreferences() {
+		return this.#values;
+	}
+
+	/** One update follows the other, so that none loses what another has written. */
+	updatePreferences(values: Partial<UserPreferences>) {
+		const update = this.#lastUpdate.then(() => this.#update(values));
+		this.#lastUpdate = update.catch(() => {});
+		return update;
+	}
+
+	async #update(values: Partial<UserPreferences>) {
+		const changes = this.#seal(validate(values));
+		await this.#file.write(fileId, { ...(await this.#read()), ...changes });
+		this.#values = this.#unseal(await this.#read());
+	}
+
+	/** The file's content, with sealed secrets */
+	async #read(): Promise<UserPreferences> {
+		try {
+			return (await this.#file.readOne(fileId, { ignoreErrors: false })) as UserPreferences;
+		} catch (error) {
+			const isUnusable = error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT';
+			if (isUnusable) return getUserPreferenceDefaults();
+			throw error;
+		}
+	}
+
+	#seal(values: Partial<UserPreferences>) {
+		const sealed = { ...values };
+		for (const { key, extract } of keysWithSecrets) {
+			const value = values[key];
+			if (!value) continue;
+			const { remainder, secrets } = extract(value);
+			this.#unsealed.delete(key);
+			if (this.#safeStorage.isEncryptionAvailable()) {
+				const bytes = Buffer.from(this.#safeStorage.encryptString(secrets));
+				sealed[key] = JSON.stringify({ remainder, secrets: bytes.toString('base64') });
+			} else {
+				this.#unsealed.set(key, secrets);
+				sealed[key] = JSON.stringify({ remainder });
+			}
+		}
+		return sealed;
+	}
+
+	#unseal(stored: UserPreferences) {
+		const values = { ...stored };
+		for (const { key, merge } of keysWithSecrets) {
+			const value = stored[key];
+			if (!value) continue;
+			try {
+				const { remainder, secrets } = JSON.parse(value);
+				values[key] = merge({ remainder, secrets: this.#open(key, secrets) });
+			} catch (error) {
+				values[key] = '';
+				log.error(veltoLogId(1_001_000_364), 'preferences', 'Ignoring an unreadable preference', {
+					key,
+					error: (error as Error).message,
+				});
+			}
+		}
+		return values;
+	}
+
+	/** A secret that a locked keyring doesn't open stays in the file until the user sets the preference anew. */
+	#open(key: string, secrets?: string) {
+		if (!secrets) return this.#unsealed.get(key) ?? noSecrets;
+		try {
+			return this.#safeStorage.decryptString(Buffer.from(secrets, 'base64'));
+		} catch (error) {
+			log.warn(veltoLogId(1_001_000_365), 'preferences', 'Could not open the secrets of a preference', {
+				key,
+				error: (error as Error).message,
+			});
+			return noSecrets;
+		}
+	}
+}

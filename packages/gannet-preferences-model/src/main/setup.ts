@@ -1,0 +1,45 @@
+import { mainEndpoint } from '@gannet/ferrule-ipc';
+import { createLogger } from '@gannet/gannet-logging';
+import { createPreferencesAccess } from '../access';
+import type { UserPreferences } from '../definitions';
+import { InMemoryStorage, type PreferenceLayers, Preferences } from '../preferences';
+import { PersistentStorage, type SafeStorage } from './persistent-storage';
+import { UserStorage } from './user-storage';
+
+let preferences: Preferences | undefined;
+
+/** Makes the one `Preferences` object that is stored, and answers the windows that ask for it. */
+export async function setupPreferencesAndUser(globalPreferences: PreferenceLayers, safeStorage: SafeStorage) {
+	if (preferences) throw new Error('Preferences setup already been called!');
+	const isSandbox = process.env.GANNET_TEST_USE_PREFERENCES_SANDBOX === 'true';
+	preferences = new Preferences({
+		logger: createLogger('GANNET-PREFERENCES'),
+		globalPreferences,
+		preferencesStorage: isSandbox ? new InMemoryStorage() : new PersistentStorage(safeStorage),
+	});
+	await preferences.setupStorage();
+
+	if (mainEndpoint) answerWindows(preferences);
+	else if (!isSandbox) throw new Error('Trying to setup preferences in unsupported environments');
+
+	const access = createPreferencesAccess(() => preferences);
+	const userStorage = new UserStorage();
+	const { currentUserId, telemetryAnonymousId } = access.getPreferences();
+	const user = await userStorage.getOrCreate(currentUserId || telemetryAnonymousId);
+	await access.savePreferences({ telemetryAnonymousId: user.id, userCreatedAt: user.createdAt.getTime() });
+	await userStorage.updateUser(user.id, { lastUsed: new Date() });
+	return { preferences: access, userStorage };
+}
+
+function answerWindows(preferences: Preferences) {
+	preferences.onPreferencesChanged(changed => mainEndpoint?.broadcast('gannet:preferences-changed', changed));
+	const handlers = {
+		'gannet:get-preferences': () => preferences.getPreferences(),
+		'gannet:save-preferences': (values: Partial<UserPreferences>) => preferences.savePreferences(values),
+		'gannet:get-preference-states': () => preferences.getPreferenceStates(),
+		'gannet:ensure-default-configurable-user-preferences': () => preferences.ensureDefaultConfigurableUserPreferences(),
+		'gannet:get-configurable-user-preferences': () => preferences.getConfigurableUserPreferences(),
+		'gannet:get-preference-sandbox-properties': () => preferences.getPreferenceSandboxProperties(),
+	};
+	for (const [name, handler] of Object.entries(handlers)) mainEndpoint?.handle(name, (_, values) => handler(values));
+}
