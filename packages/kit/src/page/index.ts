@@ -1,4 +1,5 @@
 export * from './aliases';
+export { Button, type ButtonProps, ButtonSize, ButtonVariant } from './button/button';
 export {
 	type DescendantEntry,
 	DescendantsRegistryProvider,
@@ -24,5 +25,15 @@ export { registerRipple } from './foundation/ripple';
 export * from './foundation/style-instance';
 export { uniqueClassName } from './foundation/unique-class-name';
 export * from './foundation/value-hooks';
+export {
+	createGlyphComponent,
+	type GlyphComponent,
+	type GlyphProps,
+	type GlyphSize,
+	isGlyphElement,
+} from './icon/create-glyph';
+export { type GlyphName, glyphs } from './icon/glyphs';
+export { createIconComponent, Icon } from './icon/icon';
+export { IconButton, type IconButtonProps } from './icon-button/icon-button';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';

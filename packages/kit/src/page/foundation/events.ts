@@ -15,6 +15,12 @@ export const keyNames = {
 	Tab: 'Tab',
 } as const;
 
+/** What a disabled control does with a click: it stays focusable, so that its tooltip can say why it is disabled. */
+export function ignoreClick(event: SyntheticEvent): void {
+	event.preventDefault();
+	event.stopPropagation();
+}
+
 /** Dresses a native event that was never dispatched as one of React's, so that handlers can be called with it. */
 export function wrapNativeEvent<E extends Event, T extends Element>(event: E, target: T): SyntheticEvent<T, E> {
 	Object.defineProperty(event, 'target', { value: target, writable: false });

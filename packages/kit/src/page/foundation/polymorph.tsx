@@ -16,6 +16,7 @@ const logger = makeOnceLogger();
 export type PolymorphicProps<Own = unknown> = Own & {
 	as?: ElementType;
 	ref?: Ref<HTMLElement>;
+	[dataAttribute: `data-${string}`]: string | number | boolean | undefined;
 } & Omit<AllHTMLAttributes<HTMLElement>, keyof Own | 'as'>;
 
 type Render<Props> = ((props: Props, ref: Ref<HTMLElement>) => ReactNode) & { displayName?: string };
