@@ -28,3 +28,4 @@ export {
 } from './preferences';
 export { parseProxyPreference, serializeProxyPreference } from './proxy-preference';
 export { capMaxTimeMSAtPreferenceLimit, isAIFeatureEnabled } from './values';
+export { createWindowPreferencesAccess } from './window-access';

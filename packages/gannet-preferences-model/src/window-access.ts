@@ -1,14 +1,14 @@
-import { type WindowEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
+import type { WindowEndpoint } from '@gannet/ferrule-ipc';
 import isEqual from 'lodash/isEqual';
-import { createPreferencesAccess, createSandboxAccess, getActiveUser, type PreferencesAccess } from './access';
+import { createSandboxAccess, getActiveUser, type PreferencesAccess } from './access';
 import type { AllPreferences, PreferenceKey } from './definitions';
 
 /**
  * The preferences as a window's page or host sees them. The main process announces each change before it answers the
  * save that made it, so the values kept here are never behind an answer.
  */
-export function createWindowPreferencesAccess(endpoint: WindowEndpoint): PreferencesAccess {
-	let values = {} as AllPreferences;
+export function createWindowPreferencesAccess(endpoint: WindowEndpoint, initial: AllPreferences): PreferencesAccess {
+	let values = initial;
 	const subscriptions = new Set<{ key: PreferenceKey; callback: (value: never) => void }>();
 
 	function apply(changed: Partial<AllPreferences>) {
@@ -55,8 +55,3 @@ export function createWindowPreferencesAccess(endpoint: WindowEndpoint): Prefere
 	};
 	return access;
 }
-
-/** The access of this window. In a process that is none it reads as empty. */
-export const windowPreferencesAccess = windowEndpoint
-	? createWindowPreferencesAccess(windowEndpoint)
-	: createPreferencesAccess(() => undefined);

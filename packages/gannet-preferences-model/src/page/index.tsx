@@ -8,8 +8,6 @@ import {
 	ReadOnlyPreferenceAccess,
 } from '..';
 
-export { windowPreferencesAccess } from '../window-access';
-
 const PreferencesContext = createContext<PreferencesAccess | null>(null);
 
 /** Gives the components below it their access to preferences. */

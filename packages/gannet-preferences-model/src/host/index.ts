@@ -1,1 +1,0 @@
-export { windowPreferencesAccess } from '../window-access';

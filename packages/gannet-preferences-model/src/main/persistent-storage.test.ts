@@ -1,0 +1,94 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { parseProxyPreference } from '..';
+import { PersistentStorage, type SafeStorage } from './persistent-storage';
+
+let folder: string;
+let file: string;
+beforeEach(async () => {
+	folder = await mkdtemp(join(tmpdir(), 'gannet-preferences-'));
+	file = join(folder, 'AppPreferences', 'General.json');
+	await mkdir(join(folder, 'AppPreferences'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+const flip = (bytes: Uint8Array) => bytes.map(byte => byte ^ 0xff);
+const keyring: SafeStorage = {
+	isEncryptionAvailable: () => true,
+	encryptString: text => flip(Buffer.from(text)),
+	decryptString: sealed => Buffer.from(flip(sealed)).toString(),
+};
+const lockedKeyring: SafeStorage = {
+	...keyring,
+	decryptString: () => {
+		throw new Error('The keyring is locked');
+	},
+};
+const noKeyring: SafeStorage = { ...lockedKeyring, isEncryptionAvailable: () => false };
+
+async function open(safeStorage = keyring) {
+	const storage = new PersistentStorage(safeStorage, folder);
+	await storage.setup();
+	return storage;
+}
+const readStored = async () => JSON.parse(await readFile(file, 'utf8'));
+const proxyOf = (storage: PersistentStorage) => parseProxyPreference(storage.getPreferences().proxy).proxy;
+
+test('a first start and one after a damaged file begin with the defaults', async () => {
+	await open();
+	expect(await readStored()).toMatchObject({ id: 'General', maximumNumberOfActiveConnections: 10, proxy: '' });
+	await writeFile(file, '{"theme": "DA');
+	expect((await open()).getPreferences().theme).toBe('LIGHT');
+	expect(await readStored()).toMatchObject({ theme: 'LIGHT' });
+});
+
+test('an invalid value in the file costs only itself', async () => {
+	await writeFile(file, JSON.stringify({ theme: 'DARK', maxTimeMS: 'soon', proxy: '{"remainder": 5', unknown: 1 }));
+	const values = (await open()).getPreferences();
+	expect(values).toMatchObject({ theme: 'DARK', proxy: '' });
+	expect(values).not.toHaveProperty('unknown');
+	expect(values.maxTimeMS).toBeUndefined();
+});
+
+test('updates at the same time all arrive, and an invalid one changes nothing', async () => {
+	const storage = await open();
+	const other = await open();
+	await Promise.all([
+		storage.updatePreferences({ theme: 'DARK' }),
+		storage.updatePreferences({ maxTimeMS: 5 }),
+		expect(storage.updatePreferences({ readOnly: true, maxTimeMS: 'x' as never })).rejects.toThrow(),
+		storage.updatePreferences({ enableMaps: true }),
+	]);
+	expect(storage.getPreferences()).toMatchObject({ theme: 'DARK', maxTimeMS: 5, enableMaps: true, readOnly: false });
+
+	await other.updatePreferences({ maxTimeMS: undefined });
+	expect(other.getPreferences()).toMatchObject({ theme: 'DARK', enableMaps: true });
+	expect(await readStored()).not.toHaveProperty('maxTimeMS');
+});
+
+test('the password of a proxy is sealed, and outlives a keyring that stays locked for a while', async () => {
+	const proxy = 'http://me:secret@proxy.lan/';
+	await (await open()).updatePreferences({ proxy });
+	expect(JSON.stringify(await readStored())).toContain('me@proxy.lan');
+	expect(JSON.stringify(await readStored())).not.toContain('secret');
+	expect(proxyOf(await open())).toBe(proxy);
+
+	const locked = await open(lockedKeyring);
+	expect(proxyOf(locked)).toBe('http://me@proxy.lan/');
+	await locked.updatePreferences({ theme: 'DARK' });
+	expect(proxyOf(await open())).toBe(proxy);
+
+	await locked.updatePreferences({ proxy: '' });
+	expect((await open()).getPreferences().proxy).toBe('');
+});
+
+test('without a keyring the password of a proxy lasts until the end of the run', async () => {
+	const storage = await open(noKeyring);
+	await storage.updatePreferences({ proxy: 'http://me:secret@proxy.lan/' });
+	await storage.updatePreferences({ theme: 'DARK' });
+	expect(proxyOf(storage)).toBe('http://me:secret@proxy.lan/');
+	expect(JSON.stringify(await readStored())).not.toContain('secret');
+	expect(proxyOf(await open(noKeyring))).toBe('http://me@proxy.lan/');
+});
