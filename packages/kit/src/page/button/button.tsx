@@ -63,8 +63,8 @@ const rootStyle = css({
 });
 
 const baseTextStyles = {
-	[bodyFontSizes.Body1]: css({ fontSize: textScales.body1.fontSize, lineHeight: `${textScales.body1.lineHeight}px` }),
-	[bodyFontSizes.Body2]: css({ fontSize: textScales.body2.fontSize, lineHeight: `${textScales.body2.lineHeight}px` }),
+	[bodyFontSizes.Body1]: css({ fontSize: textScales.body1.fontSize, lineHeight: textScales.body1.lineHeight }),
+	[bodyFontSizes.Body2]: css({ fontSize: textScales.body2.fontSize, lineHeight: textScales.body2.lineHeight }),
 };
 
 const sizeStyles = {
@@ -78,7 +78,7 @@ const sizeStyles = {
 	}),
 	small: css({ height: 28 }),
 	default: css({ height: 36 }),
-	large: css({ height: 48, fontSize: textScales.large.fontSize, lineHeight: `${textScales.large.lineHeight}px` }),
+	large: css({ height: 48, fontSize: textScales.large.fontSize, lineHeight: textScales.large.lineHeight }),
 };
 
 const contentStyle = css({

@@ -175,14 +175,14 @@ export const fontWeightValues = { regular: 400, medium: 500, bold: 700 } as cons
 
 export const bodyFontSizes = { Body1: 13, Body2: 16 } as const;
 
-/** Pixels. */
+/** Style rules. The line height carries its unit, as a bare number would count in font sizes. */
 export const textScales = {
-	body1: { fontSize: bodyFontSizes.Body1, lineHeight: 20 },
-	body2: { fontSize: bodyFontSizes.Body2, lineHeight: 28 },
-	code1: { fontSize: 13, lineHeight: 20 },
-	code2: { fontSize: 15, lineHeight: 24 },
-	disclaimer: { fontSize: 12, lineHeight: 20 },
-	large: { fontSize: 18, lineHeight: 24 },
+	body1: { fontSize: bodyFontSizes.Body1, lineHeight: '20px' },
+	body2: { fontSize: bodyFontSizes.Body2, lineHeight: '28px' },
+	code1: { fontSize: 13, lineHeight: '20px' },
+	code2: { fontSize: 15, lineHeight: '24px' },
+	disclaimer: { fontSize: 12, lineHeight: '20px' },
+	large: { fontSize: 18, lineHeight: '24px' },
 } as const;
 
 /** Milliseconds. */
