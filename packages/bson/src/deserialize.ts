@@ -1,0 +1,243 @@
+import { Binary } from './binary';
+import { BSONError } from './bson-error';
+import { BSONType } from './bson-type';
+import { toUTF8 } from './byte-readers';
+import { Decimal128 } from './decimal128';
+import { type Document, setField } from './document';
+import { maxDepth } from './limits';
+import { Long } from './long';
+import { Double, Int32 } from './numbers';
+import { ObjectId } from './object-id';
+import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+import { Timestamp } from './timestamp';
+
+export interface DeserializeOptions {
+	/** Gives numbers, symbols and (with `promoteLongs`) 64-bit integers as plain values; true by default. */
+	promoteValues?: boolean;
+	/** Gives 64-bit integers as numbers where a number holds them exactly; true by default. */
+	promoteLongs?: boolean;
+	/** Gives binary data of the ordinary subtype as bytes. */
+	promoteBuffers?: boolean;
+	/** Gives 64-bit integers as bigints. */
+	useBigInt64?: boolean;
+	/** Gives all regular expressions as BSONRegExp, not only those that JavaScript can't hold. */
+	bsonRegExp?: boolean;
+	/** Leaves documents inside the document as the bytes they are. */
+	raw?: boolean;
+	/** Names of fields in which documents are left as bytes. */
+	fieldsAsRaw?: Readonly<Record<string, boolean>>;
+	/** Refuses text that is no UTF-8; true by default. */
+	enableUtf8Validation?: boolean;
+}
+
+export function deserialize(bytes: Uint8Array, options: DeserializeOptions = {}): Document {
+	const reader = new Reader(bytes, options);
+	const size = reader.documentSize(0, bytes.length);
+	if (size !== bytes.length) throw new BSONError(`The document ends before its ${bytes.length} bytes do`, size);
+	return reader.document(0, size, 1, options.raw ?? false);
+}
+
+class Reader {
+	readonly bytes: Uint8Array;
+	readonly view: DataView;
+	readonly options: DeserializeOptions;
+	readonly promoteValues: boolean;
+	readonly promoteLongs: boolean;
+	readonly strictText: boolean;
+	/** Where the next value begins. */
+	at = 0;
+
+	constructor(bytes: Uint8Array, options: DeserializeOptions) {
+		this.bytes = bytes;
+		this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+		this.options = options;
+		this.promoteValues = options.promoteValues ?? true;
+		this.promoteLongs = this.promoteValues && (options.promoteLongs ?? true);
+		this.strictText = options.enableUtf8Validation ?? true;
+	}
+
+	/** The length that a document gives itself, once it is known to lie within the bytes. */
+	documentSize(start: number, end: number): number {
+		if (end - start < 5) throw new BSONError('A document ends too early', start);
+		const size = this.view.getInt32(start, true);
+		if (size < 5 || size > end - start) throw new BSONError(`A document can't be ${size} bytes long here`, start);
+		if (this.bytes[start + size - 1] !== 0) throw new BSONError('A document lacks its closing zero', start + size - 1);
+		return size;
+	}
+
+	document(start: number, size: number, depth: number, raw: boolean): Document {
+		const document: Document = {};
+		const end = this.open(start, size, depth);
+		while (this.at < end) {
+			const type = this.view.getInt8(this.at++);
+			const name = this.name(end);
+			const value = this.value(type, end, depth, raw || this.options.fieldsAsRaw?.[name] === true);
+			setField(document, name, value);
+		}
+		this.at = end + 1;
+		return document;
+	}
+
+	array(start: number, size: number, depth: number, raw: boolean): unknown[] {
+		const array: unknown[] = [];
+		const end = this.open(start, size, depth);
+		while (this.at < end) {
+			const type = this.view.getInt8(this.at++);
+			this.at = this.zero(end) + 1; // the index counts for nothing: the order is the array's
+			array.push(this.value(type, end, depth, raw));
+		}
+		this.at = end + 1;
+		return array;
+	}
+
+	open(start: number, size: number, depth: number): number {
+		if (depth > maxDepth) throw new BSONError(`Documents nest deeper than ${maxDepth} levels`, start);
+		this.at = start + 4;
+		return start + size - 1;
+	}
+
+	/** Moves over `count` bytes and gives their start. */
+	take(count: number, end: number): number {
+		const start = this.at;
+		if (count < 0 || count > end - start) throw new BSONError(`A value can't be ${count} bytes long here`, start);
+		this.at = start + count;
+		return start;
+	}
+
+	zero(end: number): number {
+		const zero = this.bytes.indexOf(0, this.at);
+		if (zero === -1 || zero >= end) throw new BSONError('A name lacks its closing zero', this.at);
+		return zero;
+	}
+
+	name(end: number): string {
+		const start = this.at;
+		const zero = this.zero(end);
+		this.at = zero + 1;
+		return toUTF8(this.bytes, start, zero, this.strictText);
+	}
+
+	int32(end: number): number {
+		return this.view.getInt32(this.take(4, end), true);
+	}
+
+	text(end: number): string {
+		const length = this.int32(end);
+		if (length < 1) throw new BSONError(`A text can't be ${length} bytes long`, this.at - 4);
+		const start = this.take(length, end);
+		if (this.bytes[this.at - 1] !== 0) throw new BSONError('A text lacks its closing zero', this.at - 1);
+		return toUTF8(this.bytes, start, this.at - 1, this.strictText);
+	}
+
+	value(type: number, end: number, depth: number, raw: boolean): unknown {
+		switch (type) {
+			case BSONType.string:
+				return this.text(end);
+			case BSONType.int: {
+				const value = this.int32(end);
+				return this.promoteValues ? value : new Int32(value);
+			}
+			case BSONType.double: {
+				const value = this.view.getFloat64(this.take(8, end), true);
+				return this.promoteValues ? value : new Double(value);
+			}
+			case BSONType.objectId: {
+				const start = this.take(12, end);
+				return new ObjectId(this.bytes.subarray(start, start + 12));
+			}
+			case BSONType.bool: {
+				const byte = this.bytes[this.take(1, end)];
+				if (byte > 1) throw new BSONError(`A boolean is 0 or 1, not ${byte}`, this.at - 1);
+				return byte === 1;
+			}
+			case BSONType.date:
+				return new Date(Number(this.view.getBigInt64(this.take(8, end), true)));
+			case BSONType.null:
+				return null;
+			case BSONType.undefined:
+				return undefined;
+			case BSONType.object: {
+				const start = this.at;
+				const size = this.documentSize(start, end);
+				if (raw) return this.bytes.subarray(this.take(size, end), this.at);
+				return DBRef.fromDocument(this.document(start, size, depth + 1, raw));
+			}
+			case BSONType.array:
+				return this.array(this.at, this.documentSize(this.at, end), depth + 1, raw);
+			case BSONType.long:
+				return this.long(end);
+			case BSONType.decimal: {
+				const start = this.take(16, end);
+				return new Decimal128(this.view.getBigUint64(start, true), this.view.getBigUint64(start + 8, true));
+			}
+			case BSONType.binData:
+				return this.binary(end);
+			case BSONType.timestamp: {
+				const start = this.take(8, end);
+				return new Timestamp({ t: this.view.getUint32(start + 4, true), i: this.view.getUint32(start, true) });
+			}
+			case BSONType.regex:
+				return this.regularExpression(this.name(end), this.name(end));
+			case BSONType.javascript:
+				return new Code(this.text(end));
+			case BSONType.javascriptWithScope:
+				return this.codeWithScope(end, depth);
+			case BSONType.symbol: {
+				const text = this.text(end);
+				return this.promoteValues ? text : new BSONSymbol(text);
+			}
+			case BSONType.dbPointer: {
+				const collection = this.text(end);
+				const start = this.take(12, end);
+				return new DBRef(collection, new ObjectId(this.bytes.subarray(start, start + 12)));
+			}
+			case BSONType.minKey:
+				return new MinKey();
+			case BSONType.maxKey:
+				return new MaxKey();
+			default:
+				throw new BSONError(`There is no type ${type}`, this.at);
+		}
+	}
+
+	long(end: number): unknown {
+		const value = this.view.getBigInt64(this.take(8, end), true);
+		if (this.options.useBigInt64) return value;
+		const number = Number(value);
+		return this.promoteLongs && Number.isSafeInteger(number) ? number : new Long(value);
+	}
+
+	binary(end: number): Binary | Uint8Array {
+		let length = this.int32(end);
+		const subtype = this.bytes[this.take(1, end)];
+		if (subtype === Binary.SUBTYPE_BYTE_ARRAY) {
+			const inner = this.int32(end);
+			if (inner !== length - 4)
+				throw new BSONError(`Binary data in ${length} bytes can't be ${inner} bytes long`, this.at - 4);
+			length = inner;
+		}
+		const bytes = this.bytes.slice(this.take(length, end), this.at); // a copy, so that the answer it came in can go
+		return this.options.promoteBuffers && subtype === Binary.SUBTYPE_DEFAULT ? bytes : new Binary(bytes, subtype);
+	}
+
+	regularExpression(pattern: string, options: string): RegExp | BSONRegExp {
+		if (!this.options.bsonRegExp && /^[imsu]*$/.test(options)) {
+			try {
+				const expression = new RegExp(pattern, options);
+				if (expression.source === pattern) return expression;
+			} catch {} // the server knows forms that JavaScript doesn't
+		}
+		// Old documents hold options that nobody may write any more.
+		return Object.assign(new BSONRegExp(pattern), { options });
+	}
+
+	codeWithScope(end: number, depth: number): Code {
+		const start = this.at;
+		const size = this.int32(end);
+		const code = this.text(end);
+		const scopeSize = this.documentSize(this.at, end);
+		if (this.at + scopeSize !== start + size)
+			throw new BSONError(`Code with its scope can't be ${size} bytes long here`, start);
+		return new Code(code, this.document(this.at, scopeSize, depth + 1, false));
+	}
+}

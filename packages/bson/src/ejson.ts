@@ -1,0 +1,235 @@
+import type { AnyBSONValue } from './any-bson-value';
+import { Binary, UUID } from './binary';
+import { BSONError } from './bson-error';
+import { BSONValue } from './bson-value';
+import { Decimal128 } from './decimal128';
+import { type Document, setField } from './document';
+import { maxDepth } from './limits';
+import { Long } from './long';
+import { Double, Int32 } from './numbers';
+import { ObjectId } from './object-id';
+import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+import { Timestamp } from './timestamp';
+
+export interface EJSONOptions {
+	/**
+	 * Relaxed, the default, has plain numbers and readable dates. Canonical keeps every type: in texts each number says
+	 * what it is, and plain numbers read back become Int32 where they fit, else Long, else Double.
+	 */
+	relaxed?: boolean;
+}
+
+/** Whatever it is: its reader knows, as with `JSON.parse`. */
+type Value = Document[string];
+
+type Replacer = ((this: unknown, name: string, value: unknown) => unknown) | (string | number)[] | null;
+
+export function parse(text: string, options?: EJSONOptions): Value {
+	let value = JSON.parse(text);
+	if (/\d{16}/.test(text)) value = JSON.parse(quoteLongIntegers(text));
+	return deserialize(value, options);
+}
+
+/** Takes what `JSON.stringify` takes, and the options last. */
+export function stringify(value: unknown, options?: EJSONOptions): string;
+export function stringify(value: unknown, replacer?: Replacer, space?: string | number, options?: EJSONOptions): string;
+export function stringify(
+	value: unknown,
+	second?: Replacer | EJSONOptions,
+	space?: string | number,
+	options?: EJSONOptions,
+) {
+	const isReplacer = !second || typeof second === 'function' || Array.isArray(second);
+	const tree = serialize(value, isReplacer ? options : second);
+	return JSON.stringify(tree, (isReplacer ? second : undefined) as (string | number)[], space);
+}
+
+/** The plain JSON values that stand for a value. */
+export function serialize(value: unknown, { relaxed = true }: EJSONOptions = {}): Value {
+	return write(value, relaxed, 0);
+}
+
+/** The value that plain JSON values stand for. */
+export function deserialize(value: unknown, { relaxed = true }: EJSONOptions = {}): Value {
+	return read(value, relaxed, 0);
+}
+
+const checkDepth = (depth: number) => {
+	if (depth > maxDepth) throw new BSONError(`Documents nest deeper than ${maxDepth} levels, or one holds itself`);
+};
+
+function write(value: unknown, relaxed: boolean, depth: number): unknown {
+	switch (typeof value) {
+		case 'number':
+			return writeNumber(plainNumber(value), relaxed);
+		case 'bigint':
+			return writeNumber(new Long(value), relaxed);
+		case 'object':
+			return value === null ? null : writeObject(value, relaxed, depth);
+		case 'undefined':
+			return relaxed ? undefined : { $undefined: true };
+		default:
+			return value;
+	}
+}
+
+function writeNumber(number: Int32 | Long | Double, relaxed: boolean): unknown {
+	if (relaxed) return number.toJSON();
+	switch (number._bsontype) {
+		case 'Int32':
+			return { $numberInt: number.toString() };
+		case 'Long':
+			return { $numberLong: number.toString() };
+		case 'Double': {
+			const text = number.toString();
+			return { $numberDouble: /^-?\d+$/.test(text) ? `${text}.0` : text };
+		}
+	}
+}
+
+function writeObject(object: object, relaxed: boolean, depth: number): unknown {
+	checkDepth(depth);
+	if (Array.isArray(object)) return object.map(item => write(item, relaxed, depth + 1));
+	if (object instanceof BSONValue) {
+		const value = object as AnyBSONValue;
+		switch (value._bsontype) {
+			case 'Int32':
+			case 'Long':
+			case 'Double':
+				return writeNumber(value, relaxed);
+			case 'DBRef':
+			case 'Code':
+				return writeFields(Object.entries(value.toJSON()), relaxed, depth);
+			default:
+				return value.toJSON();
+		}
+	}
+	switch (Object.prototype.toString.call(object)) {
+		case '[object Date]':
+			return { $date: writeDate(object as Date, relaxed) };
+		case '[object RegExp]': {
+			const { source, flags } = object as RegExp;
+			return new BSONRegExp(source, flags.replace(/[^imsu]/g, '')).toJSON();
+		}
+		case '[object Uint8Array]':
+			return new Binary(object as Uint8Array).toJSON();
+		case '[object Map]':
+			return writeFields(object as Map<string, unknown>, relaxed, depth);
+	}
+	if ('toJSON' in object && typeof object.toJSON === 'function') return write(object.toJSON(), relaxed, depth);
+	return writeFields(Object.entries(object), relaxed, depth);
+}
+
+function writeFields(fields: Iterable<[string, unknown]>, relaxed: boolean, depth: number): Document {
+	const document: Document = {};
+	for (const [name, value] of fields) setField(document, name, write(value, relaxed, depth + 1));
+	return document;
+}
+
+const lastReadableDate = Date.UTC(9999, 11, 31, 23, 59, 59, 999);
+
+function writeDate(date: Date, relaxed: boolean): unknown {
+	const time = date.getTime();
+	if (Number.isNaN(time)) throw new BSONError('An invalid date has no Extended JSON');
+	return relaxed && time >= 0 && time <= lastReadableDate
+		? date.toISOString().replace('.000Z', 'Z')
+		: { $numberLong: String(time) };
+}
+
+/** The type that a plain number has where types are kept. */
+function plainNumber(value: number): Int32 | Long | Double {
+	if (!Number.isInteger(value) || Object.is(value, -0)) return new Double(value);
+	if (value === (value | 0)) return new Int32(value);
+	return value >= -(2 ** 63) && value < 2 ** 63 ? new Long(value) : new Double(value);
+}
+
+function read(value: unknown, relaxed: boolean, depth: number): unknown {
+	if (typeof value === 'number') return relaxed ? value : plainNumber(value);
+	if (typeof value !== 'object' || value === null) return value;
+	checkDepth(depth);
+	if (Array.isArray(value)) return value.map(item => read(item, relaxed, depth + 1));
+	const names = Object.keys(value);
+	if (names[0]?.startsWith('$')) {
+		const special = readWrapper(value, names, relaxed, depth);
+		if (special !== notSpecial) return special;
+	}
+	const document: Document = {};
+	for (const name of names) setField(document, name, read((value as Document)[name], relaxed, depth + 1));
+	return DBRef.fromDocument(document);
+}
+
+const notSpecial = Symbol();
+
+/** Reads a document that stands for a value of another type. */
+function readWrapper(wrapper: Document, names: string[], relaxed: boolean, depth: number): unknown {
+	const [name] = names;
+	const content = wrapper[name];
+	if (
+		name === '$code' &&
+		typeof content === 'string' &&
+		(names.length === 1 || (names.length === 2 && names[1] === '$scope'))
+	)
+		return new Code(content, names.length === 2 ? (read(wrapper.$scope, relaxed, depth + 1) as Document) : null);
+	if (names.length > 1) return notSpecial;
+	const refuse = (): never => {
+		throw new BSONError(`${JSON.stringify(wrapper)} is not valid Extended JSON`);
+	};
+	const text = (value: unknown = content): string => (typeof value === 'string' ? value : refuse());
+	switch (name) {
+		case '$oid':
+			return new ObjectId(text());
+		case '$numberInt':
+			return promote(new Int32(text()), relaxed);
+		case '$numberDouble':
+			return promote(new Double(text()), relaxed);
+		case '$numberLong':
+			return promote(Long.fromStringStrict(text()), relaxed);
+		case '$numberDecimal':
+			return new Decimal128(text());
+		case '$date':
+			return readDate(content) ?? refuse();
+		case '$binary':
+			return Binary.createFromBase64(text(content?.base64), Number.parseInt(text(content.subType), 16));
+		case '$uuid':
+			return new UUID(text());
+		case '$timestamp':
+			return new Timestamp(content ?? refuse());
+		case '$regularExpression':
+			return new BSONRegExp(text(content?.pattern), text(content.options));
+		case '$symbol':
+			return new BSONSymbol(text());
+		case '$minKey':
+			return new MinKey();
+		case '$maxKey':
+			return new MaxKey();
+		case '$undefined':
+			return undefined;
+		default:
+			return notSpecial;
+	}
+}
+
+const promote = (number: Int32 | Long | Double, relaxed: boolean) => {
+	if (!relaxed) return number;
+	const plain = number instanceof Long ? number.toNumber() : number.value;
+	return number instanceof Long && !Number.isSafeInteger(plain) ? number : plain;
+};
+
+function readDate(content: unknown): Date | undefined {
+	const time =
+		typeof content === 'string'
+			? Date.parse(/T[\d:.]+$/.test(content) ? `${content}Z` : content)
+			: typeof content === 'number'
+				? content
+				: Number((content as Document | null)?.$numberLong);
+	return Number.isNaN(time) ? undefined : new Date(time);
+}
+
+/** Numbers of more digits than a number holds would change in `JSON.parse`; those that fit into 64 bits become Long. */
+function quoteLongIntegers(text: string): string {
+	return text.replace(/"[^"\\]*(?:\\.[^"\\]*)*"|-?\d[\d.eE+-]*/g, token => {
+		if (token[0] === '"' || !/^-?\d{16,}$/.test(token) || Number.isSafeInteger(Number(token))) return token;
+		const value = BigInt(token);
+		return BigInt.asIntN(64, value) === value ? `{"$numberLong":"${token}"}` : token;
+	});
+}

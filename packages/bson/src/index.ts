@@ -1,0 +1,18 @@
+export type { AnyBSONValue } from './any-bson-value';
+export { Binary, UUID } from './binary';
+export { BSONError } from './bson-error';
+export { BSONType } from './bson-type';
+export { BSONValue } from './bson-value';
+export { getBigInt64LE, getFloat64LE, getInt32LE, toUTF8 } from './byte-readers';
+export { Decimal128 } from './decimal128';
+export { type DeserializeOptions, deserialize } from './deserialize';
+export type { Document } from './document';
+export type { EJSONOptions } from './ejson';
+export * as EJSON from './ejson';
+export { Long } from './long';
+export { Double, Int32 } from './numbers';
+export { ObjectId } from './object-id';
+export { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+export { calculateObjectSize, type SerializeOptions, serialize } from './serialize';
+export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';
+export { Timestamp } from './timestamp';

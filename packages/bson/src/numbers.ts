@@ -1,0 +1,74 @@
+import { BSONError } from './bson-error';
+import { BSONValue } from './bson-value';
+
+const readNumber = (value: number | string): number => {
+	if (typeof value === 'number') return value;
+	const number = value.trim() === '' ? Number.NaN : Number(value);
+	if (Number.isNaN(number) && value !== 'NaN') throw new BSONError(`${JSON.stringify(value)} is not a number`);
+	return number;
+};
+
+const numberText = (value: number, radix?: number) => (Object.is(value, -0) ? '-0' : value.toString(radix));
+
+export class Double extends BSONValue {
+	readonly _bsontype = 'Double';
+	readonly value: number;
+
+	constructor(value: number | string) {
+		super();
+		this.value = readNumber(value);
+	}
+
+	static fromString(text: string): Double {
+		return new Double(text);
+	}
+
+	override valueOf(): number {
+		return this.value;
+	}
+
+	override toString(radix?: number): string {
+		return numberText(this.value, radix);
+	}
+
+	toJSON(): unknown {
+		return Number.isFinite(this.value) && !Object.is(this.value, -0) ? this.value : { $numberDouble: this.toString() };
+	}
+
+	inspect(): string {
+		return `new Double(${this.toString()})`;
+	}
+}
+
+export class Int32 extends BSONValue {
+	readonly _bsontype = 'Int32';
+	readonly value: number;
+
+	/** Drops a fraction; a number beyond 32 bits is refused. */
+	constructor(value: number | string) {
+		super();
+		const number = Math.trunc(readNumber(value));
+		this.value = number | 0;
+		if (this.value !== number) throw new BSONError(`${value} is outside the range of Int32`);
+	}
+
+	static fromString(text: string): Int32 {
+		return new Int32(text);
+	}
+
+	override valueOf(): number {
+		return this.value;
+	}
+
+	override toString(radix?: number): string {
+		return this.value.toString(radix);
+	}
+
+	toJSON(): number {
+		return this.value;
+	}
+
+	inspect(): string {
+		return `new Int32(${this.value})`;
+	}
+}
