@@ -1,3 +1,4 @@
+import { Binary, Code, Decimal128, Double, Int32, Long, MinKey, ObjectId, Timestamp, UUID } from '@gannet/bson';
 import { expect, test } from 'vitest';
 import { decode, encode } from './codec';
 
@@ -9,6 +10,15 @@ test.each([
 	['dates', [new Date(0), new Date('2026-02-03T04:05:06.007Z')]],
 	['collections', new Map<unknown, unknown>([[1, new Set(['a', /b\/c/gi])]])],
 	['bytes', { first: new Uint8Array([1, 2]), 1: [new Uint8Array(0), new Uint8Array([255])], text: 'ä€' }],
+	[
+		'BSON values',
+		{
+			_id: new ObjectId('0123456789abcdef01234567'),
+			numbers: [new Int32(1), new Double(1), new Double(Number.NaN), new Long(-5n), new Decimal128('1.50')],
+			others: [new MinKey(), new Timestamp({ t: 1, i: 2 }), new Code('a', { b: new Int32(1) })],
+			bytes: [new Binary(new Uint8Array([1, 2]), 5), new UUID('0123456789ab4def8123456789abcdef')],
+		},
+	],
 	['fields that look like tags', { $: 'date', value: 1, nested: { $: undefined } }],
 	['a field named __proto__', JSON.parse('{"__proto__": {"$": 1, "date": null}, "a": 1}')],
 ])('%s cross unchanged', (_, value) => {

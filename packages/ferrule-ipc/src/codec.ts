@@ -1,3 +1,4 @@
+import { BSONValue, EJSON } from '@gannet/bson';
 import { type ErrorRecord, fromErrorRecord, toErrorRecord } from './errors';
 
 /**
@@ -42,6 +43,7 @@ function packRecord(value: Record<string, unknown>, packing: Packing) {
 
 function packObject(value: object, packing: Packing): unknown {
 	if (value instanceof Uint8Array) return packBytes(value, packing);
+	if (value instanceof BSONValue) return { $: 'bson', value: EJSON.serialize(value, { relaxed: false }) };
 	if (value instanceof Date) return { $: 'date', value: value.getTime() };
 	if (value instanceof Error) return { $: 'error', value: pack(toErrorRecord(value, isSendable), packing) };
 	if (value instanceof AbortSignal) {
@@ -114,6 +116,7 @@ const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unk
 	number: ({ value }) => Number(value),
 	bigint: ({ value }) => BigInt(value as string),
 	date: ({ value }) => new Date(value === null ? Number.NaN : (value as number)),
+	bson: ({ value }) => EJSON.deserialize(value, { relaxed: false }),
 	regexp: ({ value }) => new RegExp(...(value as [string, string])),
 	bytes({ value }, { bytes }) {
 		const [start, length] = value as [number, number];
