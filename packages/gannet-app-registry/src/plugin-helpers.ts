@@ -1,7 +1,4 @@
-interface Subscribable {
-	on(name: string, listener: (...args: never[]) => void): unknown;
-	removeListener(name: string, listener: (...args: never[]) => void): unknown;
-}
+import type { Subscribable } from '@gannet/gannet-utils';
 
 /** What a plugin gets to release everything it opened when its scope ends. */
 export interface PluginHelpers {
@@ -19,7 +16,7 @@ export function createPluginHelpers(): PluginHelpers {
 	const cleanups = new Set([() => controller.abort()]);
 	return {
 		on(emitter, name, listener) {
-			const own = (...args: never[]) => listener(...(args as unknown as Parameters<typeof listener>));
+			const own: typeof listener = (...args) => listener(...args);
 			emitter.on(name, own);
 			cleanups.add(() => emitter.removeListener(name, own));
 		},

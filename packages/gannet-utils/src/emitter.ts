@@ -1,6 +1,12 @@
 // biome-ignore lint/suspicious/noExplicitAny: listeners of untyped events state the arguments they expect
 type AnyArguments = any[];
 
+/** Anything that can be listened to. */
+export interface Subscribable {
+	on(name: string, listener: (...args: AnyArguments) => void): unknown;
+	removeListener(name: string, listener: (...args: AnyArguments) => void): unknown;
+}
+
 interface Entry {
 	listener: (...args: AnyArguments) => void;
 	once: boolean;

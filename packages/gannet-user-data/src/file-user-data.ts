@@ -1,0 +1,128 @@
+import { createLogger } from '@gannet/gannet-logging';
+import { createSemaphore } from './semaphore';
+import type { z } from './validator';
+
+/** Folders of small text files below one directory. It stands where the disk is; everybody else calls it from afar. */
+export interface FileBackend {
+	/** The names of everything in a folder, which is created when it's missing. */
+	list(folder: string): Promise<string[]>;
+	read(folder: string, file: string): Promise<string>;
+	/** Replaces the whole file, or fails and leaves it as it was. */
+	write(folder: string, file: string, text: string): Promise<void>;
+	remove(folder: string, file: string): Promise<void>;
+}
+
+/** The code of the error for a file that would lie outside of its folder. */
+export const invalidPathCode = 'ERR_INVALID_FILE_PATH';
+
+interface FileUserDataOptions<Schema extends z.ZodType> {
+	/** The folder of this kind of record. */
+	subdir: string;
+	backend: FileBackend;
+	serialize?: (record: z.input<Schema>) => string;
+	deserialize?: (text: string) => unknown;
+}
+
+interface ReadOptions {
+	/** Leaves out what can't be read, which is only logged then. */
+	ignoreErrors?: boolean;
+}
+
+const { log, veltoLogId } = createLogger('GANNET-USER-STORAGE');
+
+/** Records of one kind, each in a file named after its id and checked whenever it is read or written. */
+export class FileUserData<Schema extends z.ZodType> {
+	readonly #validator: Schema;
+	readonly #options: Required<FileUserDataOptions<Schema>>;
+	readonly #limitReads = createSemaphore(100);
+
+	constructor(validator: Schema, options: FileUserDataOptions<Schema>) {
+		this.#validator = validator;
+		this.#options = { serialize: record => JSON.stringify(record, null, 2), deserialize: JSON.parse, ...options };
+	}
+
+	/** Fails when the record is invalid; false tells that it couldn't be stored. */
+	async write(id: string, record: z.input<Schema>): Promise<boolean> {
+		this.#validator.parse(record);
+		const { backend, subdir, serialize } = this.#options;
+		const file = getFileName(id);
+		return succeeds(
+			this.#attempt(1001000233, 'Error writing file', file, () => backend.write(subdir, file, serialize(record))),
+		);
+	}
+
+	/** False tells that there was no such record, or that it is still there. */
+	async delete(id: string): Promise<boolean> {
+		const { backend, subdir } = this.#options;
+		const file = getFileName(id);
+		return succeeds(this.#attempt(1001000236, 'Error deleting file', file, () => backend.remove(subdir, file)));
+	}
+
+	async readOne(id: string, options: { ignoreErrors: false }): Promise<z.output<Schema>>;
+	async readOne(id: string, options?: ReadOptions): Promise<z.output<Schema> | undefined>;
+	async readOne(id: string, { ignoreErrors = true }: ReadOptions = {}) {
+		try {
+			return await this.#read(getFileName(id));
+		} catch (error) {
+			if (!ignoreErrors || isInvalidPath(error)) throw error;
+		}
+	}
+
+	async readAll({ ignoreErrors = true }: ReadOptions = {}): Promise<{ data: z.output<Schema>[]; errors: Error[] }> {
+		const { backend, subdir } = this.#options;
+		const data: z.output<Schema>[] = [];
+		const errors: Error[] = [];
+		try {
+			const files = await backend.list(subdir);
+			for (const result of await Promise.allSettled(files.map(file => this.#read(file)))) {
+				if (result.status === 'fulfilled') data.push(result.value);
+				else if (!ignoreErrors) errors.push(result.reason);
+			}
+		} catch (error) {
+			if (!ignoreErrors) throw error;
+		}
+		return { data, errors };
+	}
+
+	/** Changes some fields of a record, or begins one with them. A record that can't be read stays untouched. */
+	async updateAttributes(id: string, attributes: Partial<z.input<Schema>>): Promise<z.output<Schema> | undefined> {
+		const stored = await this.readOne(id, { ignoreErrors: false }).catch(error => {
+			if (error.code !== 'ENOENT') throw error;
+		});
+		await this.write(id, { ...(stored as object), ...attributes } as z.input<Schema>);
+		return this.readOne(id);
+	}
+
+	async #read(file: string): Promise<z.output<Schema>> {
+		const { backend, subdir, deserialize } = this.#options;
+		const text = await this.#attempt(1001000234, 'Error reading file', file, () =>
+			this.#limitReads(() => backend.read(subdir, file)),
+		);
+		return this.#attempt(1001000235, 'Error parsing data', file, () => this.#validator.parse(deserialize(text)));
+	}
+
+	/** Logs the failure of a step before it goes on to the caller. */
+	async #attempt<T>(logId: number, message: string, file: string, step: () => T | Promise<T>): Promise<T> {
+		try {
+			return await step();
+		} catch (error) {
+			const attributes = { path: `${this.#options.subdir}/${file}`, error: (error as Error).message };
+			if (!isInvalidPath(error)) log.error(veltoLogId(logId), 'Filesystem', message, attributes);
+			throw error;
+		}
+	}
+}
+
+const getFileName = (id: string) => `${id}.json`;
+
+/** A path out of the folder is the caller's fault, never something to be ignored. */
+const isInvalidPath = (error: unknown) => (error as { code?: unknown }).code === invalidPathCode;
+
+const succeeds = (step: Promise<unknown>) =>
+	step.then(
+		() => true,
+		error => {
+			if (isInvalidPath(error)) throw error;
+			return false;
+		},
+	);

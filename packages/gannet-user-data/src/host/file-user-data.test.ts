@@ -1,0 +1,115 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { forwardLogLines } from '@gannet/gannet-logging';
+import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createFileBackend } from '.';
+
+const schema = z.object({ name: z.string(), size: z.number().default(1) });
+let basePath: string;
+let logged: string[];
+
+beforeEach(async () => {
+	basePath = await mkdtemp(join(tmpdir(), 'gannet-user-data-'));
+	logged = [];
+	forwardLogLines(line => logged.push(JSON.parse(line).msg));
+});
+afterEach(async () => {
+	forwardLogLines(() => {});
+	await rm(basePath, { recursive: true });
+});
+
+const open = (backend: FileBackend = createFileBackend(basePath)) =>
+	new FileUserData(schema, { subdir: 'Things', backend });
+
+test('keeps a record as it was given and reads it as the validator gives it', async () => {
+	const things = open();
+	const record = { name: 'a', unknown: true };
+	expect(await things.write('one', record)).toBe(true);
+	expect(await readFile(join(basePath, 'Things', 'one.json'), 'utf8')).toBe(JSON.stringify(record, null, 2));
+	expect(await things.readOne('one')).toEqual({ name: 'a', size: 1 });
+	await expect(things.write('one', { name: 1 } as never)).rejects.toThrow(z.ZodError);
+	expect(await things.delete('one')).toBe(true);
+	expect(await things.delete('one')).toBe(false);
+	expect(await things.readOne('one')).toBeUndefined();
+	await expect(things.readOne('one', { ignoreErrors: false })).rejects.toMatchObject({ code: 'ENOENT' });
+	expect(logged).toEqual(['Error deleting file', 'Error reading file', 'Error reading file']);
+});
+
+test('reads all records and leaves out what is broken', async () => {
+	const things = open();
+	expect(await things.readAll()).toEqual({ data: [], errors: [] });
+	for (const name of ['a', 'b']) await things.write(name, { name });
+	await mkdir(join(basePath, 'Things', 'folder'));
+	await writeFile(join(basePath, 'Things', 'broken.json'), '{"name": ');
+	const { data, errors: none } = await things.readAll();
+	expect(data.map(({ name }) => name).sort()).toEqual(['a', 'b']);
+	expect(none).toEqual([]);
+	expect(logged.sort()).toEqual(['Error parsing data', 'Error reading file']);
+	const { errors } = await things.readAll({ ignoreErrors: false });
+	expect(errors.map(({ name }) => name).sort()).toEqual(['Error', 'SyntaxError']);
+});
+
+test.each(['../x', '..x', 'y/../../x'])('refuses the id %s, whose file would lie elsewhere', async id => {
+	const things = open();
+	const refusal = `Invalid file path: '${id}.json' is not a subpath of ${join(basePath, 'Things')}.`;
+	await expect(things.write(id, { name: 'a' })).rejects.toThrow(refusal);
+	await expect(things.delete(id)).rejects.toThrow(refusal);
+	await expect(things.readOne(id)).rejects.toThrow(refusal);
+	await expect(createFileBackend(basePath).read('../Things', 'x.json')).rejects.toThrow(/^Invalid file path/);
+});
+
+test('an update begins a missing record but leaves a damaged one alone', async () => {
+	const things = open();
+	expect(await things.updateAttributes('new', { name: 'a' })).toEqual({ name: 'a', size: 1 });
+	expect(await things.updateAttributes('new', { size: 2 })).toEqual({ name: 'a', size: 2 });
+	const damaged = join(basePath, 'Things', 'old.json');
+	await writeFile(damaged, '{"name": "a", "si');
+	await expect(things.updateAttributes('old', { name: 'b' })).rejects.toThrow(SyntaxError);
+	expect(await readFile(damaged, 'utf8')).toBe('{"name": "a", "si');
+});
+
+test('a file is whole at every moment while it is replaced', async () => {
+	const things = open();
+	const names = ['a', 'b'].map(letter => letter.repeat(3_000_000));
+	await things.write('big', { name: names[0] as string });
+	let isWriting = true;
+	const writes = Promise.all(
+		[1, 0, 1, 0, 1, 0, 1, 0].map(index => things.write('big', { name: names[index] as string })),
+	).finally(() => {
+		isWriting = false;
+	});
+	while (isWriting) {
+		const { name } = await things.readOne('big', { ignoreErrors: false });
+		expect(names.includes(name)).toBe(true);
+	}
+	await writes;
+	expect(await readdir(basePath)).toEqual(['Things']);
+});
+
+test('a write that fails is told, logged and leaves nothing behind', async () => {
+	const things = open();
+	await mkdir(join(basePath, 'Things', 'taken.json'), { recursive: true });
+	expect(await things.write('taken', { name: 'a' })).toBe(false);
+	expect(logged).toEqual(['Error writing file']);
+	expect(await readdir(basePath)).toEqual(['Things']);
+});
+
+test('at most 100 files are read at a time', async () => {
+	let reading = 0;
+	let most = 0;
+	const backend: FileBackend = {
+		...createFileBackend(basePath),
+		list: async () => Array.from({ length: 250 }, (_, index) => `${index}.json`),
+		async read(_folder, file) {
+			most = Math.max(most, ++reading);
+			await new Promise(resolve => setImmediate(resolve));
+			reading--;
+			return JSON.stringify({ name: file });
+		},
+	};
+	const { data } = await open(backend).readAll();
+	expect(data.map(({ name }) => name)).toEqual(await backend.list(''));
+	expect(most).toBe(100);
+});

@@ -1,0 +1,42 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, readFile, realpath, rename, rm, unlink, writeFile } from 'node:fs/promises';
+import { dirname, isAbsolute, join, relative } from 'node:path';
+import { type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
+import { getStoragePath } from '@gannet/gannet-utils';
+
+/** The files below a directory of this machine; the user-data directory, unless another is given. */
+export function createFileBackend(basePath = getStoragePath()): FileBackend {
+	const openFolder = async (folder: string) => {
+		const path = joinInside(basePath, folder);
+		await mkdir(path, { recursive: true });
+		return path;
+	};
+	const locate = async (folder: string, file: string) => joinInside(await openFolder(folder), file);
+
+	return {
+		list: async folder => readdir(await openFolder(folder)),
+		read: async (folder, file) => readFile(await locate(folder, file), 'utf8'),
+		remove: async (folder, file) => unlink(await locate(folder, file)),
+		async write(folder, file, text) {
+			const directory = await openFolder(folder);
+			const path = joinInside(directory, file);
+			// Everything inside the folder counts as a record, so the unfinished file stands beside the folder.
+			const unfinished = join(dirname(await realpath(directory)), `.gannet-${randomUUID()}.tmp`);
+			try {
+				await writeFile(unfinished, text, { mode: 0o600, flush: true });
+				await rename(unfinished, path);
+			} catch (error) {
+				await rm(unfinished, { force: true });
+				throw error;
+			}
+		},
+	};
+}
+
+function joinInside(directory: string, name: string) {
+	const path = join(directory, name);
+	const inner = relative(directory, path);
+	if (!inner.startsWith('..') && !isAbsolute(inner)) return path;
+	const error = new Error(`Invalid file path: '${name}' is not a subpath of ${directory}.`);
+	throw Object.assign(error, { code: invalidPathCode });
+}
