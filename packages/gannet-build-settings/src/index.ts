@@ -1,6 +1,10 @@
+import dialogIcon from './assets/gannet-dialog-icon.png?inline';
 import { applicationManifest } from './manifest';
 
 export { applicationManifest, type Edition } from './manifest';
+
+/** The picture in the message boxes of the main process, as a data address */
+export { dialogIcon };
 
 /** The maker's web domain. Its ending is reserved for examples, so no link can lead to a stranger's site. */
 export const makerDomain = 'veltodb.example';

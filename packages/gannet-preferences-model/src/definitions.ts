@@ -1,5 +1,5 @@
 import { makerPage } from '@gannet/gannet-build-settings';
-import { z } from 'zod';
+import { z } from '@gannet/gannet-user-data';
 import { type DeriveValue, onlyWhile } from './derivation';
 import { type FeatureFlag, featureFlags } from './feature-flags';
 import { readForcedConnectionOptions } from './force-connection-options';

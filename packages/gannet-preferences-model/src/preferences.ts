@@ -1,5 +1,5 @@
 import type { Logger } from '@gannet/gannet-logging';
-import { z } from 'zod';
+import { z } from '@gannet/gannet-user-data';
 import {
 	type AllPreferences,
 	findPreferenceDefinition,

@@ -1,5 +1,5 @@
 import { createLogger } from '@gannet/gannet-logging';
-import type { z } from 'zod';
+import type { z } from '@gannet/gannet-user-data';
 import { type AllPreferences, findPreferenceDefinition } from '../definitions';
 import type { PreferenceLayers } from '../preferences';
 import { parseCommandLine } from './command-line';

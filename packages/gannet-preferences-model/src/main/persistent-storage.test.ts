@@ -69,10 +69,10 @@ test('updates at the same time all arrive, and an invalid one changes nothing', 
 });
 
 test('the password of a proxy is sealed, and outlives a keyring that stays locked for a while', async () => {
-	const proxy = 'http://me:secret@proxy.lan/';
+	const proxy = 'http://me:hunter2@proxy.lan/';
 	await (await open()).updatePreferences({ proxy });
 	expect(JSON.stringify(await readStored())).toContain('me@proxy.lan');
-	expect(JSON.stringify(await readStored())).not.toContain('secret');
+	expect(JSON.stringify(await readStored())).not.toContain('hunter2');
 	expect(proxyOf(await open())).toBe(proxy);
 
 	const locked = await open(lockedKeyring);
@@ -86,9 +86,9 @@ test('the password of a proxy is sealed, and outlives a keyring that stays locke
 
 test('without a keyring the password of a proxy lasts until the end of the run', async () => {
 	const storage = await open(noKeyring);
-	await storage.updatePreferences({ proxy: 'http://me:secret@proxy.lan/' });
+	await storage.updatePreferences({ proxy: 'http://me:hunter2@proxy.lan/' });
 	await storage.updatePreferences({ theme: 'DARK' });
-	expect(proxyOf(storage)).toBe('http://me:secret@proxy.lan/');
-	expect(JSON.stringify(await readStored())).not.toContain('secret');
+	expect(proxyOf(storage)).toBe('http://me:hunter2@proxy.lan/');
+	expect(JSON.stringify(await readStored())).not.toContain('hunter2');
 	expect(proxyOf(await open(noKeyring))).toBe('http://me@proxy.lan/');
 });

@@ -1,5 +1,6 @@
 import { createLogger } from '@gannet/gannet-logging';
-import { FileUserData } from '@gannet/gannet-user-data/main';
+import { FileUserData, z } from '@gannet/gannet-user-data';
+import { createFileBackend } from '@gannet/gannet-user-data/host';
 import omit from 'lodash/omit';
 import {
 	getUserPreferenceDefaults,
@@ -25,7 +26,7 @@ const keysWithSecrets = Object.entries<PreferenceDefinition>(storedPreferences).
 	secrets ? [{ key: key as 'proxy', ...secrets }] : [],
 );
 
-/** Reads what can be read: one damaged value must not cost the others, nor the start of the program. */
+/** What can be read of the file's content: one damaged value must not cost the others, nor the start of the program. */
 function keepValid(stored: unknown): UserPreferences {
 	const { success, data, error } = userPreferencesValidator.safeParse(stored);
 	if (success) return data;
@@ -33,6 +34,8 @@ function keepValid(stored: unknown): UserPreferences {
 	log.warn(veltoLogId(1_001_000_363), 'preferences', 'Ignoring invalid values in the preferences file', { keys });
 	return userPreferencesValidator.parse(omit(stored as object, keys));
 }
+
+const fileContent = z.unknown().transform(keepValid);
 
 /** The given values as they are stored. One that is set to `undefined` goes back to its default. */
 function validate(values: Partial<UserPreferences>): Partial<UserPreferences> {
@@ -46,7 +49,7 @@ function validate(values: Partial<UserPreferences>): Partial<UserPreferences> {
  * starts from what it holds.
  */
 export class PersistentStorage implements PreferencesStorage {
-	#file: FileUserData<UserPreferences>;
+	#file: FileUserData<typeof fileContent>;
 	#safeStorage: SafeStorage;
 	#values = getUserPreferenceDefaults();
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
@@ -55,7 +58,7 @@ export class PersistentStorage implements PreferencesStorage {
 
 	constructor(safeStorage: SafeStorage, basePath?: string) {
 		this.#safeStorage = safeStorage;
-		this.#file = new FileUserData({ parse: keepValid }, { subdir: 'AppPreferences', basePath });
+		this.#file = new FileUserData(fileContent, { subdir: 'AppPreferences', backend: createFileBackend(basePath) });
 	}
 
 	/** Reads the file, or writes one with the defaults. */
@@ -83,7 +86,7 @@ export class PersistentStorage implements PreferencesStorage {
 	/** The file's content, with sealed secrets */
 	async #read(): Promise<UserPreferences> {
 		try {
-			return (await this.#file.readOne(fileId, { ignoreErrors: false })) as UserPreferences;
+			return await this.#file.readOne(fileId, { ignoreErrors: false });
 		} catch (error) {
 			const isUnusable = error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT';
 			if (isUnusable) return getUserPreferenceDefaults();

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { FileUserData } from '@gannet/gannet-user-data/main';
-import { z } from 'zod';
+import { FileUserData, z } from '@gannet/gannet-user-data';
+import { createFileBackend } from '@gannet/gannet-user-data/host';
 
 const userValidator = z.object({ id: z.uuid(), createdAt: z.coerce.date(), lastUsed: z.coerce.date() });
 
@@ -8,10 +8,10 @@ export type User = z.output<typeof userValidator>;
 
 /** One record for each user of this installation; its random id stands for the user in usage statistics. */
 export class UserStorage {
-	#files: FileUserData<User>;
+	#files: FileUserData<typeof userValidator>;
 
 	constructor(basePath?: string) {
-		this.#files = new FileUserData(userValidator, { subdir: 'Users', basePath });
+		this.#files = new FileUserData(userValidator, { subdir: 'Users', backend: createFileBackend(basePath) });
 	}
 
 	async getOrCreate(id?: string) {
@@ -29,7 +29,7 @@ export class UserStorage {
 	}
 
 	getUser(id: string) {
-		return this.#files.readOne(id, { ignoreErrors: false }) as Promise<User>;
+		return this.#files.readOne(id, { ignoreErrors: false });
 	}
 
 	createUser() {
