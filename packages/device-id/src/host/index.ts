@@ -1,0 +1,2 @@
+export { getDeviceId } from './device-id';
+export { getMachineId } from './machine-id';
