@@ -37,3 +37,7 @@ export { createIconComponent, Icon } from './icon/icon';
 export { IconButton, type IconButtonProps } from './icon-button/icon-button';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
+
+export { InlineCode, InlineKeyCode } from './typography/inline-code';
+export { Link, type LinkProps, linkAnchorClassName } from './typography/link';
+export * from './typography/typography';

@@ -1,3 +1,6 @@
+import '@fontsource/source-code-pro/400.css';
+import '@fontsource/source-code-pro/600.css';
+import '@fontsource/source-code-pro/700.css';
 import { palette } from '../foundation/palette';
 
 const { black, blue, gray, green, red, white, yellow } = palette;
