@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { glyphDrawings } from './packages/kit/vite/glyphs.ts';
 
 export default defineConfig({
 	root: 'src/app',
-	plugins: [react()],
+	plugins: [react(), glyphDrawings()],
 	build: { outDir: '../../dist/app', emptyOutDir: true },
 	environments: {
 		ssr: {

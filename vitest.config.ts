@@ -1,7 +1,9 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { glyphDrawings } from './packages/kit/vite/glyphs.ts';
 import { findChromium } from './scripts/chromium.mjs';
+import { pageLibraries } from './scripts/page-libraries.mjs';
 
 // Runs at the same time each keep their own prepared packages: GANNET_TEST_SCOPE tells them apart.
 const cacheDir = `node_modules/.vite/${process.env.GANNET_TEST_SCOPE ?? 'all'}`;
@@ -20,7 +22,8 @@ export default defineConfig({
 			},
 			{
 				cacheDir,
-				plugins: [react()],
+				plugins: [react(), glyphDrawings()],
+				optimizeDeps: { include: pageLibraries() },
 				test: {
 					name: 'page',
 					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}', 'gallery/*.test.tsx'],

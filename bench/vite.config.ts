@@ -1,4 +1,5 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { glyphDrawings } from '../packages/kit/vite/glyphs.ts';
 
-export default defineConfig({ root: 'bench', plugins: [react()], base: './' });
+export default defineConfig({ root: 'bench', plugins: [react(), glyphDrawings()], base: './' });
