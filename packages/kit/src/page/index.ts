@@ -35,9 +35,11 @@ export {
 export { type GlyphName, glyphs } from './icon/glyphs';
 export { createIconComponent, Icon } from './icon/icon';
 export { IconButton, type IconButtonProps } from './icon-button/icon-button';
+export { Align, Justify } from './popover/placement';
+export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
+export { Portal, type PortalProps } from './popover/portal';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
-
 export { InlineCode, InlineKeyCode } from './typography/inline-code';
 export { Link, type LinkProps, linkAnchorClassName } from './typography/link';
 export * from './typography/typography';

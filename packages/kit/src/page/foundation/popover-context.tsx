@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, type Ref, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, type Ref, useCallback, useContext, useMemo, useState } from 'react';
 import { PortalContainersProvider, usePortalContainers } from './provider';
 
 /** Where a popover lives: in place, in an element elsewhere in the document, or in the browser's top layer. */
@@ -48,10 +48,15 @@ const PopoverOpenContext = createContext({
 });
 const PopoverDefaultsContext = createContext<PopoverSettings>({});
 
-/** Lets popovers tell the component around them that one is open, so that it leaves Escape to them. */
+/**
+ * Lets popovers tell the component around them that one is open, so that it leaves Escape to them. Each says once that
+ * it opened and once that it closed: a tooltip that goes doesn't hide the menu that stays.
+ */
 export function PopoverProvider({ children }: { children?: ReactNode }) {
-	const [isPopoverOpen, setIsPopoverOpen] = useState(false);
-	const value = useMemo(() => ({ isPopoverOpen, setIsPopoverOpen }), [isPopoverOpen]);
+	const [open, setOpen] = useState(0);
+	const isPopoverOpen = open > 0;
+	const setIsPopoverOpen = useCallback((isOpen: boolean) => setOpen(count => count + (isOpen ? 1 : -1)), []);
+	const value = useMemo(() => ({ isPopoverOpen, setIsPopoverOpen }), [isPopoverOpen, setIsPopoverOpen]);
 	return <PopoverOpenContext value={value}>{children}</PopoverOpenContext>;
 }
 PopoverProvider.displayName = 'PopoverProvider';
