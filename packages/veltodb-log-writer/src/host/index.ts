@@ -1,0 +1,1 @@
+export { type LogManagerOptions, VeltoLogManager } from './log-manager';
