@@ -1,5 +1,8 @@
 export * from './aliases';
+export { Badge, type BadgeProps, BadgeVariant } from './badge/badge';
+export { Banner, type BannerProps, BannerVariant } from './banner/banner';
 export { Button, type ButtonProps, ButtonSize, ButtonVariant } from './button/button';
+export { Card } from './card/card';
 export {
 	type DescendantEntry,
 	DescendantsRegistryProvider,
@@ -38,6 +41,7 @@ export { IconButton, type IconButtonProps } from './icon-button/icon-button';
 export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';
+export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
 export { InlineCode, InlineKeyCode } from './typography/inline-code';

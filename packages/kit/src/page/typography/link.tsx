@@ -75,6 +75,25 @@ const arrows = {
 	}),
 };
 
+/** For boxes with a ground of their own: links inside them, the kit's and plain ones, are underlined in these colours. */
+export const linksInside = (color: string, hoverColor: string) =>
+	css({
+		[`&& a, && .${linkAnchorClassName}`]: {
+			display: 'inline',
+			fontSize: 'inherit',
+			lineHeight: 'inherit',
+			fontWeight: fontWeightValues.bold,
+			color,
+			textDecoration: 'underline',
+			textDecorationColor: 'currentColor',
+			textUnderlineOffset: 3,
+			textDecorationThickness: 2,
+			borderRadius: 4,
+			'&:hover, &:focus-visible': { color: hoverColor, outline: 'none', 'span::after': { display: 'none' } },
+			'&:focus-visible': { position: 'relative' },
+		},
+	});
+
 const isWebAddress = (href: string) => /^https?:/i.test(href) && URL.canParse(href);
 
 /** Links to the page's own host stay in the window, others open in a new one. */
