@@ -1,5 +1,6 @@
 import { createServiceLocator } from '@gannet/gannet-app-registry';
-import { type ComponentType, createContext, useContext, useMemo, useSyncExternalStore } from 'react';
+import { maybeProtectConnectionString } from '@gannet/gannet-utils';
+import { type ComponentType, createContext, useCallback, useContext, useMemo, useSyncExternalStore } from 'react';
 import {
 	type AllPreferences,
 	isAIFeatureEnabled,
@@ -80,3 +81,9 @@ export const useIsAIFeatureEnabled = () =>
 
 export const useHasAIFeatureCloudRolloutAccess = () =>
 	usePreference('cloudFeatureRolloutAccess')?.GEN_AI_GANNET === true;
+
+/** Gives a function that hides the credentials of a connection string when the preferences ask for it. */
+export function useMaybeProtectConnectionString() {
+	const protect = usePreference('protectConnectionStrings');
+	return useCallback((connectionString: string) => maybeProtectConnectionString(protect, connectionString), [protect]);
+}
