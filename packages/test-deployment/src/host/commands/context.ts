@@ -1,0 +1,118 @@
+import type { Document } from '@gannet/bson';
+import { isAllowed, rolesOf } from '../access';
+import type { Connection } from '../connection';
+import type { Deployment } from '../deployment';
+import { CommandError } from '../errors';
+import type { Operation } from '../operation';
+import { createCollation } from '../query/collation';
+import type { QueryContext } from '../query/expressions';
+import { toNumber } from '../query/numbers';
+import { isNumeric } from '../query/values';
+import { Collection } from '../storage/collection';
+import { describe } from '../storage/describe';
+import type { Session, Transaction } from '../transaction';
+
+/** What a command knows beside its own fields. */
+export interface Context {
+	database: string;
+	connection: Connection;
+	deployment: Deployment;
+	operation: Operation;
+	session: Session | undefined;
+	transaction: Transaction | undefined;
+}
+
+export interface Command {
+	run(command: Document, context: Context): Document | Promise<Document>;
+	/** What the user must be allowed to do to the collection, the database or the cluster. Without it everybody may. */
+	action?: string;
+	on?: 'database' | 'cluster';
+	/** Runs on the primary alone. */
+	writes?: boolean;
+	/** Makes no change that a transaction could take back, so none may hold it. */
+	outsideTransactions?: boolean;
+	/** Runs before the connection has signed in. */
+	beforeLogin?: boolean;
+}
+
+export type Commands = Record<string, Command>;
+
+/** Refuses what the signed-in user has no right to. */
+export function authorize(
+	command: Document,
+	action: string,
+	on: Command['on'],
+	{ connection, database }: Pick<Context, 'connection' | 'database'>,
+) {
+	if (!connection.user) return;
+	const collection = on ? '' : String(Object.values(command)[0]);
+	if (!isAllowed(connection.user, action, on === 'cluster' ? undefined : database, collection))
+		throw new CommandError('Unauthorized', `not authorized on ${database} to execute command ${describe(command)}`);
+}
+
+export const numberOr = <Fallback>(value: unknown, fallback: Fallback) =>
+	isNumeric(value) ? toNumber(value) : fallback;
+
+/** The namespace that a command names in its first field. */
+export function namespaceOf(command: Document, { database }: Context): string {
+	const [[name, collection] = []] = Object.entries(command);
+	if (typeof collection !== 'string' || !collection)
+		throw new CommandError('InvalidNamespace', `Invalid namespace specified '${database}.' for the command ${name}`);
+	if (
+		collection.includes('\0') ||
+		/[/\\ "$.\0]/.test(database) ||
+		(collection.includes('$') && !collection.startsWith('$cmd'))
+	)
+		throw new CommandError('InvalidNamespace', `Invalid namespace specified '${database}.${collection}'`);
+	return `${database}.${collection}`;
+}
+
+export function findCollection(namespace: string, { transaction, deployment }: Context): Collection | undefined {
+	return (transaction ?? deployment.catalog).get(namespace);
+}
+
+export function requireCollection(namespace: string, context: Context): Collection {
+	const collection = findCollection(namespace, context);
+	if (collection) return collection;
+	throw new CommandError('NamespaceNotFound', `ns does not exist: ${namespace}`);
+}
+
+/** The first write makes the collection. */
+export function collectionToWrite(namespace: string, context: Context): Collection {
+	const existing = findCollection(namespace, context);
+	if (existing?.isView)
+		throw new CommandError('CommandNotSupportedOnView', `Namespace ${namespace} is a view, not a collection`);
+	return existing ?? createCollection(namespace, {}, context);
+}
+
+export function createCollection(
+	namespace: string,
+	options: Document,
+	{ transaction, deployment }: Context,
+): Collection {
+	const collection = new Collection(namespace, options, deployment.now());
+	if (transaction) {
+		collection.originals = new Map();
+		transaction.add(collection);
+	} else deployment.catalog.set(namespace, collection);
+	return collection;
+}
+
+/** What the command says about texts and variables; texts compare as the collection says unless the command does. */
+export function queryContext(
+	command: Document,
+	{ deployment, connection }: Context,
+	collection?: Collection,
+): QueryContext {
+	const now = deployment.now();
+	return {
+		collation: command.collation ? createCollation(command.collation) : collection?.collation,
+		version: deployment.version,
+		variables: {
+			NOW: now,
+			CLUSTER_TIME: deployment.clusterTime,
+			USER_ROLES: connection.user ? rolesOf(connection.user) : [],
+			...command.let,
+		},
+	};
+}

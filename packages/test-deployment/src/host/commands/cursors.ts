@@ -1,0 +1,70 @@
+import type { Document, Long } from '@gannet/bson';
+import { Cursor } from '../cursor';
+import { CommandError } from '../errors';
+import { toWhole } from '../query/numbers';
+import { type Execution, read, type Stream } from '../query/stream';
+import { type Commands, type Context, numberOr } from './context';
+
+export interface CursorOptions {
+	batchSize?: unknown;
+	singleBatch?: boolean;
+}
+
+/** Replies with the first documents and keeps the cursor when there are more. */
+export async function replyWithCursor(
+	stream: Stream,
+	namespace: string,
+	{ batchSize, singleBatch }: CursorOptions,
+	execution: Execution,
+	{ deployment, connection, operation }: Context,
+): Promise<Document> {
+	const id = (BigInt(Date.now()) << 20n) + BigInt(++deployment.lastId);
+	const cursor = new Cursor(id, namespace, stream, execution, operation.sessionId);
+	const batch = await cursor.next('firstBatch', operation, numberOr(batchSize, undefined));
+	if (cursor.isDone) return { cursor: batch };
+	if (singleBatch) {
+		await cursor.close();
+		return { cursor: batch.atEnd() };
+	}
+	cursor.lastUsedAt = deployment.now().getTime();
+	connection.server.cursors.set(id, cursor);
+	return { cursor: batch };
+}
+
+export function replyWithList(documents: Document[], namespace: string, options: CursorOptions = {}, context: Context) {
+	const execution = { operation: context.operation };
+	return replyWithCursor(read(documents, execution), namespace, options, execution, context);
+}
+
+async function getMore(command: Document, { deployment, connection, operation, database }: Context): Promise<Document> {
+	const id = toWhole(command.getMore) as bigint;
+	const { cursors } = connection.server;
+	const cursor = cursors.get(id);
+	if (!cursor) throw new CommandError('CursorNotFound', `cursor id ${id} not found`);
+	if (cursor.namespace !== `${database}.${command.collection}`)
+		throw new CommandError(
+			'Unauthorized',
+			`Requested getMore on namespace '${database}.${command.collection}', but cursor belongs to a different namespace ${cursor.namespace}`,
+		);
+	cursors.delete(id); // a cursor that fails is gone, and nobody else may use it meanwhile
+	const batch = await cursor.next('nextBatch', operation, numberOr(command.batchSize, undefined) || undefined);
+	cursor.lastUsedAt = deployment.now().getTime();
+	if (!cursor.isDone) cursors.set(id, cursor);
+	return { cursor: batch };
+}
+
+function killCursors(command: Document, { connection }: Context): Document {
+	const { cursors } = connection.server;
+	const ids = (command.cursors as Long[]).map(id => toWhole(id) as bigint);
+	const [found, missing] = [ids.filter(id => cursors.has(id)), ids.filter(id => !cursors.has(id))];
+	for (const id of found) {
+		void cursors.get(id)?.close();
+		cursors.delete(id);
+	}
+	return { cursorsKilled: found, cursorsNotFound: missing, cursorsAlive: [], cursorsUnknown: [] };
+}
+
+export const cursorCommands: Commands = {
+	getMore: { run: getMore },
+	killCursors: { run: killCursors },
+};

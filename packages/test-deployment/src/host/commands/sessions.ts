@@ -1,0 +1,68 @@
+import { type Document, UUID } from '@gannet/bson';
+import { CommandError } from '../errors';
+import { toNumber } from '../query/numbers';
+import { isNumeric } from '../query/values';
+import { transient } from '../transaction';
+import type { Command, Commands, Context } from './context';
+
+/** Stops what the sessions run, wherever it is: commands, cursors and transactions. */
+function killSessions(ids: string[], { deployment, operation }: Context) {
+	const isKilled = (id: string | undefined) => id !== undefined && ids.includes(id);
+	for (const running of deployment.operations) if (running !== operation && isKilled(running.sessionId)) running.stop();
+	for (const { cursors } of deployment.servers)
+		for (const [id, cursor] of cursors) if (isKilled(cursor.sessionId)) cursors.delete(id);
+	for (const id of ids) {
+		deployment.sessions.get(id)?.transaction?.abort();
+		deployment.sessions.delete(id);
+	}
+}
+
+const killing = (name: string): Command => ({
+	run(command, context) {
+		killSessions(
+			(command[name] as Document[]).map(({ id }) => String(id)),
+			context,
+		);
+		return {};
+	},
+});
+
+function finishTransaction({ transaction }: Context) {
+	if (transaction) return transaction;
+	throw new CommandError('InvalidOptions', 'A transaction is finished by the session that runs it');
+}
+
+export const sessionCommands: Commands = {
+	startSession: { run: () => ({ id: { id: new UUID() }, timeoutMinutes: 30 }) },
+	endSessions: killing('endSessions'),
+	killSessions: killing('killSessions'),
+	killOp: {
+		action: 'killop',
+		on: 'cluster',
+		run({ op }, { deployment }) {
+			const id = isNumeric(op) ? toNumber(op) : Number(op);
+			for (const running of deployment.operations) if (running.id === id) running.stop();
+			return { info: 'attempting to kill op' };
+		},
+	},
+	commitTransaction: {
+		run(_, context) {
+			const transaction = finishTransaction(context);
+			if (transaction.state === 'aborted')
+				throw new CommandError('NoSuchTransaction', `Transaction ${transaction.number} has been aborted.`, transient);
+			if (transaction.state === 'open') transaction.commit();
+			return {};
+		},
+	},
+	abortTransaction: {
+		run(_, context) {
+			const transaction = finishTransaction(context);
+			if (transaction.state === 'aborted')
+				throw new CommandError('NoSuchTransaction', `Transaction ${transaction.number} has been aborted.`);
+			if (transaction.state === 'committed')
+				throw new CommandError('TransactionCommitted', `Transaction ${transaction.number} has been committed.`);
+			transaction.abort();
+			return {};
+		},
+	},
+};

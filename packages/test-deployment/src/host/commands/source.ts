@@ -1,0 +1,72 @@
+import { BSONRegExp, type Document } from '@gannet/bson';
+import type { Operation } from '../operation';
+import type { QueryContext } from '../query/expressions';
+import { compileFilter, isOperators } from '../query/filter';
+import { keyOf } from '../query/key';
+import { sortDocuments } from '../query/sort';
+import { type Execution, read, type Stream } from '../query/stream';
+import type { Collection } from '../storage/collection';
+import { type Context, findCollection } from './context';
+
+/** The documents of a collection or view that match the filter. A missing collection is an empty one. */
+export function openNamespace(
+	namespace: string,
+	filter: Document,
+	query: QueryContext,
+	execution: Execution,
+	context: Context,
+): Stream {
+	const collection = findCollection(namespace, context);
+	const matches = compileFilter(filter, query);
+	if (!collection) return read([], execution);
+	const keys = keysById(collection, filter, query);
+	if (!keys) return read(collection.documents.values(), execution, matches);
+	const { documents } = collection;
+	return read(
+		keys.map(key => documents.get(key)).filter(document => document !== undefined),
+		execution,
+		matches,
+	);
+}
+
+interface KeyQuery extends QueryContext {
+	sort?: Document;
+	/** Only the first one in the order. */
+	isSingle: boolean;
+}
+
+/** The places of all matching documents, for a write that is about to change them. */
+export async function findKeys(
+	collection: Collection,
+	filter: Document,
+	query: KeyQuery,
+	operation: Operation,
+): Promise<string[]> {
+	const matches = compileFilter(filter, query);
+	const { documents } = collection;
+	const found = new Map<Document, string>();
+	for (const key of keysById(collection, filter, query) ?? documents.keys()) {
+		const document = documents.get(key);
+		if (document && matches(document)) found.set(document, key);
+		if (found.size && query.isSingle && !query.sort) break;
+		await operation.breathe();
+	}
+	if (!query.sort) return [...found.values()];
+	const sorted = sortDocuments([...found.keys()], query.sort, query.collation);
+	return sorted.slice(0, query.isSingle ? 1 : undefined).map(document => found.get(document) as string);
+}
+
+/** Where the filter names documents by their `_id`, only those need a look. */
+function keysById(collection: Collection, filter: Document, { collation }: QueryContext): string[] | undefined {
+	if (collection.isTimeSeries || collation !== collection.collation) return undefined;
+	const ids = wantedIds(filter._id);
+	return ids && [...new Set(ids.map(id => keyOf(id, collation)))];
+}
+
+function wantedIds(condition: unknown): unknown[] | undefined {
+	const isRegex = (value: unknown) => value instanceof BSONRegExp;
+	if (condition === undefined || isRegex(condition)) return undefined;
+	if (!isOperators(condition)) return [condition];
+	if ('$eq' in condition) return [condition.$eq];
+	return Array.isArray(condition.$in) && !condition.$in.some(isRegex) ? condition.$in : undefined;
+}

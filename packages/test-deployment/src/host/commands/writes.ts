@@ -1,0 +1,224 @@
+import type { Document } from '@gannet/bson';
+import { CommandError } from '../errors';
+import { isEqual } from '../query/compare';
+import { encode } from '../query/encode';
+import { compileFilter, isOperators } from '../query/filter';
+import { compileFindProjection } from '../query/projection';
+import { compileUpdate } from '../query/update';
+import { defineField, isDocument } from '../query/values';
+import {
+	type Commands,
+	type Context,
+	collectionToWrite,
+	findCollection,
+	namespaceOf,
+	numberOr,
+	queryContext,
+} from './context';
+import { findKeys } from './source';
+
+/** Runs each statement; what it throws becomes a write error, after which only an unordered list goes on. */
+async function runStatements(
+	statements: Document[],
+	ordered: unknown,
+	run: (statement: Document, index: number) => unknown,
+): Promise<Document> {
+	const writeErrors: Document[] = [];
+	for (const [index, statement] of statements.entries()) {
+		try {
+			await run(statement, index);
+		} catch (error) {
+			if (!(error instanceof CommandError) || isFatal(error)) throw error;
+			const { code, message, details } = error;
+			writeErrors.push({ index, code, errmsg: message, ...details });
+			if (ordered !== false) break;
+		}
+	}
+	return writeErrors.length ? { writeErrors } : {};
+}
+
+/** These end the whole command, and with it a transaction. */
+const isFatal = ({ codeName }: CommandError) =>
+	['Interrupted', 'MaxTimeMSExpired', 'WriteConflict', 'InterruptedAtShutdown'].includes(codeName);
+
+function statementsOf(command: Document, name: string): Document[] {
+	const statements = command[name];
+	if (!Array.isArray(statements))
+		throw new CommandError(40414, `BSON field '${Object.keys(command)[0]}.${name}' is missing but a required field`);
+	if (!statements.length || statements.length > 100_000)
+		throw new CommandError(
+			'InvalidOptions',
+			`Write batch sizes must be between 1 and 100000. Got ${statements.length} operations.`,
+		);
+	return statements;
+}
+
+async function insert(command: Document, context: Context): Promise<Document> {
+	const documents = statementsOf(command, 'documents');
+	const collection = collectionToWrite(namespaceOf(command, context), context);
+	let n = 0;
+	const result = await runStatements(documents, command.ordered, async document => {
+		collection.insert(document, command.bypassDocumentValidation === true);
+		n++;
+		await context.operation.breathe();
+	});
+	return { n, ...result };
+}
+
+interface UpdateResult {
+	matched: number;
+	modified: number;
+	upsertedId?: unknown;
+	/** The last document that was found, before and after. */
+	before?: Document;
+	after?: Document;
+}
+
+async function update(
+	statement: Document,
+	command: Document,
+	namespace: string,
+	context: Context,
+): Promise<UpdateResult> {
+	const { q: filter = {}, u, c, multi, upsert, sort } = statement;
+	const collection = findCollection(namespace, context);
+	const query = queryContext({ ...statement, let: { ...command.let, ...c } }, context, collection);
+	const matches = compileFilter(filter, query);
+	const change = compileUpdate(u, {
+		...query,
+		arrayFilters: statement.arrayFilters,
+		matches,
+		now: context.deployment.now(),
+	});
+	if (multi && isDocument(u) && !isOperators(u))
+		throw new CommandError('FailedToParse', 'multi update is not supported for replacement-style update');
+
+	const result: UpdateResult = { matched: 0, modified: 0 };
+	if (collection) {
+		for (const key of await findKeys(collection, filter, { ...query, sort, isSingle: !multi }, context.operation)) {
+			const before = collection.documents.get(key);
+			if (!before || !matches(before)) continue; // changed since it was found
+			const after = change(before);
+			if (!isEqual(after._id, before._id))
+				throw new CommandError(
+					'ImmutableField',
+					"Performing an update on the path '_id' would modify the immutable field '_id'",
+				);
+			result.matched++;
+			if (!Buffer.from(encode(before)).equals(encode(after))) {
+				collection.replace(key, after, command.bypassDocumentValidation === true);
+				result.modified++;
+			}
+			Object.assign(result, { before, after });
+			await context.operation.breathe();
+		}
+	}
+	if (result.matched || !upsert) return result;
+	const inserted = collectionToWrite(namespace, context).insert(
+		change(seedOf(filter), true),
+		command.bypassDocumentValidation === true,
+	);
+	return { matched: 0, modified: 0, upsertedId: inserted._id, after: inserted };
+}
+
+/** What a document must hold to match the equalities of a filter: the start of one that is upserted. */
+function seedOf(filter: Document): Document {
+	const seed: Document = {};
+	for (const [path, condition] of Object.entries(filter)) {
+		if (path === '$and') for (const clause of condition) Object.assign(seed, seedOf(clause));
+		else if (!path.startsWith('$')) plant(seed, path.split('.'), condition);
+	}
+	return seed;
+}
+
+function plant(target: Document, [name = '', ...rest]: string[], condition: unknown) {
+	const value = isOperators(condition) ? condition.$eq : condition;
+	if (value === undefined) return;
+	if (!rest.length) return defineField(target, name, value);
+	const inner = isDocument(target[name]) ? target[name] : {};
+	defineField(target, name, inner);
+	plant(inner, rest, condition);
+}
+
+async function runUpdates(command: Document, context: Context): Promise<Document> {
+	const namespace = namespaceOf(command, context);
+	let [n, nModified] = [0, 0];
+	const upserted: Document[] = [];
+	const result = await runStatements(statementsOf(command, 'updates'), command.ordered, async (statement, index) => {
+		const { matched, modified, upsertedId } = await update(statement, command, namespace, context);
+		n += matched;
+		nModified += modified;
+		if (upsertedId === undefined) return;
+		n++;
+		upserted.push({ index, _id: upsertedId });
+	});
+	return { n, nModified, ...(upserted.length && { upserted }), ...result };
+}
+
+async function runDeletes(command: Document, context: Context): Promise<Document> {
+	const namespace = namespaceOf(command, context);
+	let n = 0;
+	const result = await runStatements(statementsOf(command, 'deletes'), command.ordered, async statement => {
+		const collection = findCollection(namespace, context);
+		if (!collection) return;
+		const query = queryContext({ ...statement, let: command.let }, context, collection);
+		const isSingle = numberOr(statement.limit, 0) === 1;
+		for (const key of await findKeys(collection, statement.q, { ...query, isSingle }, context.operation)) {
+			collection.remove(key);
+			n++;
+			await context.operation.breathe();
+		}
+	});
+	return { n, ...result };
+}
+
+async function findAndModify(command: Document, context: Context): Promise<Document> {
+	const namespace = namespaceOf(command, context);
+	const {
+		query: filter = {},
+		sort,
+		remove,
+		update: change,
+		new: wantsNew,
+		upsert,
+		fields,
+		arrayFilters,
+		collation,
+	} = command;
+	const collection = findCollection(namespace, context);
+	const query = queryContext(command, context, collection);
+	const project = (document: Document | undefined) => {
+		if (!document) return null;
+		return fields && Object.keys(fields).length
+			? compileFindProjection(fields, filter, query)(document, query.variables)
+			: document;
+	};
+	if (remove) {
+		const keys = collection
+			? await findKeys(collection, filter, { ...query, sort, isSingle: true }, context.operation)
+			: [];
+		const found = keys[0] === undefined ? undefined : collection?.documents.get(keys[0]);
+		if (found) collection?.remove(keys[0] as string);
+		return { lastErrorObject: { n: found ? 1 : 0 }, value: project(found) };
+	}
+	if (change === undefined)
+		throw new CommandError('FailedToParse', 'Either an update or remove=true must be specified');
+	const statement = { q: filter, u: change, upsert, sort, arrayFilters, collation };
+	const { matched, upsertedId, before, after } = await update(statement, command, namespace, context);
+	return {
+		lastErrorObject: {
+			n: matched || upsertedId !== undefined ? 1 : 0,
+			updatedExisting: matched > 0,
+			...(upsertedId !== undefined && { upserted: upsertedId }),
+		},
+		value: project(wantsNew ? after : before),
+	};
+}
+
+export const writes: Commands = {
+	insert: { action: 'insert', writes: true, run: insert },
+	update: { action: 'update', writes: true, run: runUpdates },
+	delete: { action: 'remove', writes: true, run: runDeletes },
+	findAndModify: { action: 'update', writes: true, run: findAndModify },
+	findandmodify: { action: 'update', writes: true, run: findAndModify },
+};

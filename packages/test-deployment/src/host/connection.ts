@@ -1,0 +1,43 @@
+import type { Socket } from 'node:net';
+import type { User } from './access';
+import { runCommand } from './commands/run';
+import type { Deployment, Server } from './deployment';
+import { createMessageSplitter, type Request, readRequest, writeReply } from './wire';
+
+export interface Connection {
+	id: number;
+	server: Server;
+	deployment: Deployment;
+	user?: User;
+	/** A login that waits for the client's next message. */
+	conversation?: { id: number; user: User; finish?: (answer: string) => string; mayStopEarly: boolean };
+	/** Belongs to the deployment itself: it needs no login. */
+	isInternal?: boolean;
+	close?: () => void;
+}
+
+export function serveConnection(socket: Socket, server: Server, deployment: Deployment) {
+	const connection: Connection = { id: ++deployment.lastId, server, deployment, close: () => socket.destroy() };
+	let last: Promise<unknown> = Promise.resolve();
+
+	async function answer(request: Request) {
+		const reply = await runCommand(request.command, request.database, connection);
+		if (reply && request.wantsReply && !socket.destroyed) socket.write(writeReply(request, reply));
+	}
+
+	// What is no message can't be answered: the connection ends, as it does when it breaks.
+	const fail = () => socket.destroy();
+	const split = createMessageSplitter(message => {
+		const request = readRequest(message);
+		last = last.then(() => answer(request)).catch(fail);
+	});
+	socket.setNoDelay(true);
+	socket.on('error', fail);
+	socket.on('data', chunk => {
+		try {
+			split(chunk);
+		} catch {
+			fail();
+		}
+	});
+}

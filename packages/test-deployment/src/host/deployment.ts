@@ -1,0 +1,162 @@
+import { createServer, type Server as Listener, type Socket } from 'node:net';
+import { createServer as createSecureServer } from 'node:tls';
+import { type Document, deserialize, ObjectId, serialize, Timestamp } from '@gannet/bson';
+import type { User } from './access';
+import { type Certificate, createAuthority } from './certificates';
+import { runCommand } from './commands/run';
+import { type Connection, serveConnection } from './connection';
+import type { Cursor } from './cursor';
+import type { Disturbance, ReceivedCommand } from './disturbance';
+import type { Operation } from './operation';
+import type { Catalog } from './storage/catalog';
+import type { Session } from './transaction';
+import { encodeReply, typed } from './wire';
+
+export interface DeploymentOptions {
+	/** "replicaSet" unless given. */
+	topology?: 'standalone' | 'replicaSet' | 'router';
+	/** How many servers a replica set has; the first one starts as its primary. */
+	members?: number;
+	version?: string;
+	/** Without users nobody has to sign in. */
+	users?: User[];
+	/** Speaks TLS, with a certificate that `authority` has signed. */
+	tls?: boolean;
+	port?: number;
+}
+
+/** One listening server. All members of a replica set hold the same data. */
+export interface Server {
+	address: string;
+	listener: Listener;
+	sockets: Set<Socket>;
+	cursors: Map<bigint, Cursor>;
+}
+
+export class Deployment {
+	readonly topology: 'standalone' | 'replicaSet' | 'router';
+	readonly version: string;
+	readonly users: User[];
+	/** The certificate to trust, in PEM. */
+	readonly authority: string | undefined;
+	readonly id = new ObjectId();
+	readonly catalog: Catalog = new Map();
+	readonly sessions = new Map<string, Session>();
+	readonly operations = new Set<Operation>();
+	readonly servers: Server[] = [];
+	primary: Server | undefined;
+	lastId = 0;
+	#clockOffset = 0;
+	#isRefusing = false;
+	readonly #certificate: Certificate | undefined;
+	readonly #disturbances: { name: string; disturbance: Disturbance; left: number }[] = [];
+	readonly #records = new Set<ReceivedCommand[]>();
+
+	constructor({ topology = 'replicaSet', version = '7.0.14', users = [], tls = false }: DeploymentOptions) {
+		this.topology = topology;
+		this.version = version;
+		this.users = users;
+		if (!tls) return;
+		const authority = createAuthority();
+		this.authority = authority.certificate;
+		this.#certificate = authority.issue('localhost', ['localhost', '127.0.0.1']);
+	}
+
+	/** Without a user's name and password. */
+	get connectionString(): string {
+		const options = [this.topology === 'replicaSet' && 'replicaSet=rs0', this.authority && 'tls=true'].filter(Boolean);
+		return `veltodb://${this.servers.map(({ address }) => address).join(',')}/${options.length ? `?${options.join('&')}` : ''}`;
+	}
+
+	async listen(port = 0) {
+		const accept = (socket: Socket) => {
+			if (this.#isRefusing) return socket.destroy();
+			server.sockets.add(socket.once('close', () => server.sockets.delete(socket)));
+			serveConnection(socket, server, this);
+		};
+		const listener = this.#certificate ? createSecureServer(this.#certificate, accept) : createServer(accept);
+		const server: Server = { address: '', listener, sockets: new Set(), cursors: new Map() };
+		await new Promise<void>((resolve, reject) => listener.once('error', reject).listen(port, '127.0.0.1', resolve));
+		const bound = listener.address();
+		server.address = `127.0.0.1:${typeof bound === 'object' ? bound?.port : port}`;
+		this.servers.push(server);
+		this.primary ??= server;
+	}
+
+	/** Runs a command as a server would, without a connection, a login or a record of it. Throws what it refuses. */
+	async run(database: string, command: Document): Promise<Document> {
+		const server = this.primary as Server;
+		const connection: Connection = { id: 0, server, deployment: this, isInternal: true };
+		const reply = await runCommand(deserialize(serialize({ ...command, $db: database }), typed), database, connection);
+		const plain = deserialize(encodeReply(reply as Document));
+		if (plain.ok !== 1) throw Object.assign(new Error(plain.errmsg), plain);
+		return plain;
+	}
+
+	/** Does something to the next commands of a name. Gives the function that ends it. */
+	disturb(name: string, disturbance: Disturbance): () => void {
+		const entry = { name, disturbance, left: disturbance.times ?? 1 };
+		this.#disturbances.push(entry);
+		return () => {
+			entry.left = 0;
+		};
+	}
+
+	disturbanceOf(name: string): Disturbance | undefined {
+		const entry = this.#disturbances.find(entry => entry.name === name && entry.left > 0);
+		if (entry) entry.left--;
+		return entry?.disturbance;
+	}
+
+	/** A list to which every command is added from now on. */
+	record(): ReceivedCommand[] {
+		const commands: ReceivedCommand[] = [];
+		this.#records.add(commands);
+		return commands;
+	}
+
+	received(command: ReceivedCommand) {
+		for (const commands of this.#records) commands.push(command);
+	}
+
+	/** Closes new connections at once, and with `true` also those that are open. */
+	refuseConnections(isRefusing = true) {
+		this.#isRefusing = isRefusing;
+		if (isRefusing) this.disconnect();
+	}
+
+	disconnect() {
+		for (const { sockets } of this.servers) for (const socket of sockets) socket.destroy();
+	}
+
+	/** Makes another member the primary, or none. */
+	elect(member: number | undefined) {
+		this.primary = member === undefined ? undefined : this.servers[member];
+	}
+
+	now(): Date {
+		return new Date(Date.now() + this.#clockOffset);
+	}
+
+	/** Moves the deployment's clock; whatever has expired by then is gone. */
+	async advance(milliseconds: number) {
+		this.#clockOffset += milliseconds;
+	}
+
+	get clusterTime(): Timestamp {
+		return new Timestamp({ t: Math.floor(this.now().getTime() / 1000), i: 1 });
+	}
+
+	async close() {
+		for (const operation of this.operations) operation.stop();
+		this.disconnect();
+		await Promise.all(this.servers.map(({ listener }) => new Promise(resolve => listener.close(resolve))));
+	}
+}
+
+export async function startDeployment(options: DeploymentOptions = {}): Promise<Deployment> {
+	const deployment = new Deployment(options);
+	const members = deployment.topology === 'replicaSet' ? (options.members ?? 1) : 1;
+	for (let member = 0; member < members; member++) await deployment.listen(member === 0 ? options.port : 0);
+	return deployment;
+}

@@ -1,0 +1,25 @@
+import type { Document } from '@gannet/bson';
+
+/** What a test does to the next commands of a name. */
+export interface Disturbance {
+	/** How many of them; one unless given. */
+	times?: number;
+	/** Before anything else happens: milliseconds, or a promise that the test keeps when it likes. */
+	delay?: number | Promise<unknown>;
+	/** Refuses the command with this reply: `code`, `errmsg`, and also `codeName`, `errorLabels`, `errInfo`. */
+	error?: Document & { code: number; errmsg: string };
+	/** Fields that are added to the reply of the command, which runs: `writeConcernError`. */
+	reply?: Document;
+	/** Closes the connection instead of running the command, or instead of sending its reply. */
+	close?: 'before' | 'after';
+}
+
+export interface ReceivedCommand {
+	name: string;
+	database: string;
+	command: Document;
+	/** The connection that it came over. */
+	connectionId: number;
+	/** The address of the server that it came to. */
+	server: string;
+}

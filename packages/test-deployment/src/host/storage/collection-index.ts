@@ -1,0 +1,102 @@
+import { type Document, Long } from '@gannet/bson';
+import { CommandError } from '../errors';
+import { type Collation, createCollation } from '../query/collation';
+import { compileFilter, type Predicate } from '../query/filter';
+import { keyOf } from '../query/key';
+import { valuesAt } from '../query/paths';
+import { describe } from './describe';
+
+/** What listing the indexes shows, and for a unique one which document holds each of its entries. */
+export class CollectionIndex {
+	readonly name: string;
+	readonly key: Document;
+	accesses = 0;
+	readonly since: Date;
+	readonly #paths: string[][];
+	readonly #collation: Collation | undefined;
+	readonly #covers: Predicate;
+	#owners: Map<string, string> | undefined;
+
+	constructor(
+		public specification: Document,
+		since: Date,
+	) {
+		this.name = specification.name;
+		this.key = specification.key;
+		this.since = since;
+		this.#paths = Object.keys(this.key).map(name => name.split('.'));
+		this.#collation = createCollation(specification.collation);
+		this.#covers = specification.partialFilterExpression
+			? compileFilter(specification.partialFilterExpression, { variables: {} })
+			: () => true;
+		if (specification.unique) this.#owners = new Map();
+	}
+
+	get isMultiKeyFor() {
+		return (document: Document) => this.#paths.some(path => valuesAt(document, path).length > 1);
+	}
+
+	/** One entry for each element of an array; none for documents that the index leaves out. */
+	entries(document: Document): string[] {
+		if (!this.#covers(document)) return [];
+		const values = this.#paths.map(path => valuesAt(document, path));
+		if (this.specification.sparse && values.every(found => found.every(value => value === undefined))) return [];
+		return values.reduce<string[]>(
+			(entries, found) =>
+				entries.flatMap(entry => found.map(value => `${entry}\0${keyOf(value ?? null, this.#collation)}`)),
+			[''],
+		);
+	}
+
+	/** Refuses what another document holds already. */
+	check(document: Document, owner: string, namespace: string) {
+		if (!this.#owners) return;
+		for (const entry of this.entries(document)) {
+			const holder = this.#owners.get(entry);
+			if (holder === undefined || holder === owner) continue;
+			const keyValue = Object.fromEntries(
+				Object.keys(this.key).map((name, index) => [
+					name,
+					valuesAt(document, this.#paths[index] as string[])[0] ?? null,
+				]),
+			);
+			throw duplicateKey(namespace, this, keyValue);
+		}
+	}
+
+	add(document: Document, owner: string) {
+		if (this.#owners) for (const entry of this.entries(document)) this.#owners.set(entry, owner);
+	}
+
+	remove(document: Document) {
+		if (this.#owners) for (const entry of this.entries(document)) this.#owners.delete(entry);
+	}
+
+	copy(): CollectionIndex {
+		const copy = new CollectionIndex(this.specification, this.since);
+		if (this.#owners) copy.#owners = new Map(this.#owners);
+		return copy;
+	}
+
+	/** What a server would need for it on disk, roughly: an entry is its values and a few bytes of bookkeeping. */
+	size(documents: Iterable<Document>): number {
+		let bytes = 4096;
+		for (const document of documents) for (const entry of this.entries(document)) bytes += entry.length + 8;
+		return bytes;
+	}
+
+	get usage() {
+		return { ops: Long.fromNumber(this.accesses), since: this.since };
+	}
+}
+
+export function duplicateKey(namespace: string, { name, key }: { name: string; key: Document }, keyValue: Document) {
+	return new CommandError(
+		'DuplicateKey',
+		`E11000 duplicate key error collection: ${namespace} index: ${name} dup key: ${describe(keyValue)}`,
+		{
+			keyPattern: key,
+			keyValue,
+		},
+	);
+}

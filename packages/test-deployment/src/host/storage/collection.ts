@@ -1,0 +1,114 @@
+import { type Document, ObjectId, UUID } from '@gannet/bson';
+import { CommandError } from '../errors';
+import { type Collation, createCollation } from '../query/collation';
+import { encode, encodeForStorage } from '../query/encode';
+import { keyOf } from '../query/key';
+import { toNumber } from '../query/numbers';
+import { CollectionIndex, duplicateKey } from './collection-index';
+import { checkValidity } from './validator';
+
+const maxDocumentSize = 16 * 1024 * 1024;
+
+/** Keeps its documents in the order of their insertion. They never change: a write puts another one in their place. */
+export class Collection {
+	/** Under a text that stands for their `_id`. */
+	documents = new Map<string, Document>();
+	indexes: CollectionIndex[] = [];
+	collation: Collation | undefined;
+	dataSize = 0;
+	/** In a transaction's copy: what was there before it wrote. */
+	originals: Map<string, Document | undefined> | undefined;
+	#serial = 0;
+
+	constructor(
+		public namespace: string,
+		public options: Document,
+		readonly createdAt: Date,
+		readonly uuid = new UUID(),
+	) {
+		this.collation = createCollation(options.collation);
+		if (!this.isView && !this.isTimeSeries)
+			this.indexes.push(new CollectionIndex({ v: 2, key: { _id: 1 }, name: '_id_' }, createdAt));
+	}
+
+	get isView() {
+		return 'viewOn' in this.options;
+	}
+
+	get isTimeSeries() {
+		return 'timeseries' in this.options;
+	}
+
+	get type() {
+		return this.isView ? 'view' : this.isTimeSeries ? 'timeseries' : 'collection';
+	}
+
+	/** Measurements of a time series may share an `_id`. */
+	keyOf(document: Document): string {
+		return this.isTimeSeries ? keyOf([document._id, ++this.#serial]) : keyOf(document._id, this.collation);
+	}
+
+	insert(document: Document, bypassValidation = false): Document {
+		const { _id = new ObjectId(), ...fields } = document;
+		const complete = { _id, ...fields };
+		if (Array.isArray(_id)) throw new CommandError('BadValue', "The '_id' value cannot be of type array");
+		const key = this.keyOf(complete);
+		if (this.documents.has(key)) throw duplicateKey(this.namespace, { name: '_id_', key: { _id: 1 } }, { _id });
+		if (!bypassValidation) checkValidity(this.options, complete);
+		this.put(key, complete);
+		this.#dropOldest();
+		return complete;
+	}
+
+	replace(key: string, document: Document, bypassValidation = false) {
+		if (!bypassValidation) checkValidity(this.options, document, this.documents.get(key));
+		this.put(key, document);
+	}
+
+	put(key: string, document: Document) {
+		const before = this.documents.get(key);
+		const size = encodeForStorage(document);
+		if (size > maxDocumentSize)
+			throw new CommandError(
+				'BSONObjectTooLarge',
+				`BSONObj size: ${size} is invalid. Size must be between 0 and ${maxDocumentSize}`,
+			);
+		for (const index of this.indexes) index.check(document, key, this.namespace);
+		this.#forget(key, before);
+		for (const index of this.indexes) index.add(document, key);
+		this.documents.set(key, document);
+		this.dataSize += size;
+	}
+
+	remove(key: string) {
+		this.#forget(key, this.documents.get(key));
+		this.documents.delete(key);
+	}
+
+	#forget(key: string, before: Document | undefined) {
+		if (this.originals && !this.originals.has(key)) this.originals.set(key, before);
+		if (!before) return;
+		for (const index of this.indexes) index.remove(before);
+		this.dataSize -= encode(before).length;
+	}
+
+	/** A capped collection makes room for what comes by dropping what came first. */
+	#dropOldest() {
+		if (!this.options.capped) return;
+		const most = this.options.max ? toNumber(this.options.max) : Number.POSITIVE_INFINITY;
+		for (const key of this.documents.keys()) {
+			if (this.documents.size <= most && this.dataSize <= toNumber(this.options.size)) break;
+			this.remove(key);
+		}
+	}
+
+	/** For a transaction, which writes here first and into the collection itself when it is committed. */
+	copy(): Collection {
+		const copy = new Collection(this.namespace, this.options, this.createdAt, this.uuid);
+		copy.documents = new Map(this.documents);
+		copy.indexes = this.indexes.map(index => index.copy());
+		copy.dataSize = this.dataSize;
+		copy.originals = new Map();
+		return copy;
+	}
+}

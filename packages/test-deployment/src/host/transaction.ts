@@ -1,0 +1,72 @@
+import type { Document } from '@gannet/bson';
+import { CommandError } from './errors';
+import type { Catalog } from './storage/catalog';
+import type { Collection } from './storage/collection';
+
+export const transient = { errorLabels: ['TransientTransactionError'] };
+
+/** Works on copies of the collections that it touches; nobody else sees them before they are committed. */
+export class Transaction {
+	state: 'open' | 'committed' | 'aborted' = 'open';
+	readonly #copies = new Map<string, Collection>();
+
+	constructor(
+		readonly number: bigint,
+		readonly catalog: Catalog,
+	) {}
+
+	get(namespace: string): Collection | undefined {
+		const known = this.#copies.get(namespace);
+		const copy = known ?? this.catalog.get(namespace)?.copy();
+		if (copy && !known) this.#copies.set(namespace, copy);
+		return copy;
+	}
+
+	add(collection: Collection) {
+		this.#copies.set(collection.namespace, collection);
+	}
+
+	commit() {
+		const touched = [...this.#copies.values()].filter(copy => copy.originals?.size);
+		for (const { namespace, originals } of touched) {
+			const current = this.catalog.get(namespace);
+			for (const [key, original] of originals as Map<string, Document | undefined>)
+				if (current?.documents.get(key) !== original) {
+					this.abort();
+					throw new CommandError(
+						'WriteConflict',
+						'Write conflict during commit: another operation has changed the same document.',
+						transient,
+					);
+				}
+		}
+		for (const copy of touched) {
+			const collection = this.catalog.get(copy.namespace);
+			if (!collection) {
+				copy.originals = undefined;
+				this.catalog.set(copy.namespace, copy);
+				continue;
+			}
+			for (const key of (copy.originals as Map<string, Document | undefined>).keys()) {
+				const document = copy.documents.get(key);
+				if (document) collection.put(key, document);
+				else collection.remove(key);
+			}
+		}
+		this.state = 'committed';
+		this.#copies.clear();
+	}
+
+	abort() {
+		this.state = 'aborted';
+		this.#copies.clear();
+	}
+}
+
+export interface Session {
+	id: string;
+	lastUsedAt: number;
+	transaction?: Transaction;
+	/** The reply to the last numbered write, for a client that lost it and asks again. */
+	lastWrite?: { number: bigint; reply: Document };
+}

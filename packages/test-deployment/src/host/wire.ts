@@ -1,0 +1,156 @@
+import { type Document, deserialize, serialize } from '@gannet/bson';
+import { defineField } from './query/values';
+
+const OP_REPLY = 1;
+const OP_QUERY = 2004;
+const OP_MSG = 2013;
+const HEADER_SIZE = 16;
+const MORE_TO_COME = 2;
+const KNOWN_FLAGS = MORE_TO_COME | 0x10000;
+
+export const maxMessageSize = 48_000_000;
+
+/** Every value keeps its BSON type: an Int32 and a Double are different things to a database. */
+export const typed = { promoteValues: false, bsonRegExp: true } as const;
+
+export interface Request {
+	id: number;
+	database: string;
+	command: Document;
+	/** False for writes that nobody waits for. */
+	wantsReply: boolean;
+	isLegacy: boolean;
+}
+
+/** Encoded documents that a reply carries as the first or next batch of a cursor. */
+export class CursorBatch {
+	constructor(
+		readonly name: 'firstBatch' | 'nextBatch',
+		readonly documents: Uint8Array[],
+		readonly namespace: string,
+		readonly id: bigint,
+	) {}
+
+	/** The same documents for a client that wants no more of them. */
+	atEnd() {
+		return new CursorBatch(this.name, this.documents, this.namespace, 0n);
+	}
+}
+
+/** Gives each whole message among the bytes of a connection; throws when they can't be messages. */
+export function createMessageSplitter(onMessage: (message: Buffer) => void) {
+	let waiting: Buffer[] = [];
+	let size = 0;
+	let needed = 4;
+	return (chunk: Buffer) => {
+		waiting.push(chunk);
+		size += chunk.length;
+		if (size < needed) return;
+		let rest = waiting.length === 1 ? chunk : Buffer.concat(waiting);
+		while (rest.length >= 4) {
+			needed = rest.readInt32LE(0);
+			if (needed < HEADER_SIZE || needed > maxMessageSize) throw new Error(`Message of ${needed} bytes`);
+			if (rest.length < needed) break;
+			onMessage(rest.subarray(0, needed));
+			rest = rest.subarray(needed);
+			needed = 4;
+		}
+		waiting = [rest];
+		size = rest.length;
+	};
+}
+
+export function readRequest(message: Buffer): Request {
+	const id = message.readInt32LE(4);
+	const opCode = message.readInt32LE(12);
+	if (opCode === OP_MSG) return { id, isLegacy: false, ...readSections(message) };
+	if (opCode === OP_QUERY) return { id, isLegacy: true, wantsReply: true, ...readQuery(message) };
+	throw new Error(`Unknown kind of message: ${opCode}`);
+}
+
+function readDocument(message: Buffer, offset: number): { document: Document; end: number } {
+	const end = offset + message.readInt32LE(offset);
+	if (end > message.length) throw new Error('A document reaches beyond its message');
+	return { document: deserialize(message.subarray(offset, end), typed), end };
+}
+
+function readSections(message: Buffer) {
+	const flags = message.readUInt32LE(HEADER_SIZE);
+	if (flags & ~KNOWN_FLAGS) throw new Error(`Unknown flags: ${flags}`);
+	let command: Document = {};
+	const sequences: [name: string, documents: Document[]][] = [];
+	for (let offset = HEADER_SIZE + 4; offset < message.length; ) {
+		const kind = message[offset++];
+		if (kind === 0) {
+			const body = readDocument(message, offset);
+			command = body.document;
+			offset = body.end;
+		} else if (kind === 1) {
+			const end = offset + message.readInt32LE(offset);
+			const nameEnd = message.indexOf(0, offset + 4);
+			const documents: Document[] = [];
+			for (let next = nameEnd + 1; next < end; ) {
+				const read = readDocument(message, next);
+				documents.push(read.document);
+				next = read.end;
+			}
+			sequences.push([message.toString('utf8', offset + 4, nameEnd), documents]);
+			offset = end;
+		} else throw new Error(`Unknown kind of section: ${kind}`);
+	}
+	for (const [name, documents] of sequences) defineField(command, name, documents);
+	return { command, database: String(command.$db ?? 'admin'), wantsReply: !(flags & MORE_TO_COME) };
+}
+
+/** The first hello of a connection comes as a query, because the client doesn't know yet what it speaks to. */
+function readQuery(message: Buffer) {
+	const namespaceEnd = message.indexOf(0, HEADER_SIZE + 4);
+	const namespace = message.toString('utf8', HEADER_SIZE + 4, namespaceEnd);
+	const { document } = readDocument(message, namespaceEnd + 1 + 8);
+	if (!namespace.endsWith('.$cmd')) throw new Error(`A query on ${namespace}, which isn't for commands`);
+	return { command: (document.$query as Document) ?? document, database: namespace.slice(0, -'.$cmd'.length) };
+}
+
+let lastReplyId = 0;
+
+export function writeReply(request: Pick<Request, 'id' | 'isLegacy'>, reply: Document): Buffer {
+	const body = encodeReply(reply);
+	const prefix = Buffer.alloc(request.isLegacy ? HEADER_SIZE + 20 : HEADER_SIZE + 5);
+	prefix.writeInt32LE(prefix.length + body.length, 0);
+	lastReplyId = (lastReplyId + 1) & 0x7fffffff;
+	prefix.writeInt32LE(lastReplyId, 4);
+	prefix.writeInt32LE(request.id, 8);
+	prefix.writeInt32LE(request.isLegacy ? OP_REPLY : OP_MSG, 12);
+	if (request.isLegacy) prefix.writeInt32LE(1, HEADER_SIZE + 16); // one document
+	return Buffer.concat([prefix, body]);
+}
+
+/** The documents of a cursor are already encoded, so this copies their bytes into the reply. */
+export function encodeReply(reply: Document): Uint8Array {
+	const { cursor, ...rest } = reply;
+	if (!(cursor instanceof CursorBatch)) return serialize(reply);
+	const elements = cursor.documents.flatMap((document, index) => [Buffer.from(`\x03${index}\0`, 'latin1'), document]);
+	const arraySize = elements.reduce((sum, { length }) => sum + length, 5);
+	const tail = serialize({ id: cursor.id, ns: cursor.namespace }).subarray(4);
+	const after = serialize(rest).subarray(4);
+	const name = Buffer.from(`\x04${cursor.name}\0`, 'latin1');
+	const cursorSize = 4 + name.length + arraySize + tail.length;
+	const cursorName = Buffer.from('\x03cursor\0', 'latin1');
+	return Buffer.concat([
+		int32(4 + cursorName.length + cursorSize + after.length),
+		cursorName,
+		int32(cursorSize),
+		name,
+		int32(arraySize),
+		...elements,
+		Buffer.alloc(1),
+		tail,
+		after,
+	]);
+}
+
+function int32(value: number) {
+	const bytes = Buffer.alloc(4);
+	bytes.writeInt32LE(value);
+	return bytes;
+}
