@@ -7,7 +7,9 @@ export function isPlainRecord(value: unknown): value is PlainRecord {
 	return prototype === null || Object.getPrototypeOf(prototype) === null;
 }
 
-/** Sets a field whose name comes from outside: assigning `__proto__` would change what the record inherits. */
-export function setField(record: object, name: string, value: unknown): void {
-	Object.defineProperty(record, name, { value, writable: true, enumerable: true, configurable: true });
+/** Sets a field whose name comes from outside: assigning to `__proto__` would change what the record inherits. */
+export function setField(record: PlainRecord, name: string, value: unknown): void {
+	if (name === '__proto__')
+		Object.defineProperty(record, name, { value, writable: true, enumerable: true, configurable: true });
+	else record[name] = value;
 }

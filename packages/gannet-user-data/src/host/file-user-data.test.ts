@@ -70,21 +70,23 @@ test('an update begins a missing record but leaves a damaged one alone', async (
 	expect(await readFile(damaged, 'utf8')).toBe('{"name": "a", "si');
 });
 
-test('a file is whole at every moment while it is replaced', async () => {
+test('a file is whole at every moment, so that a kill leaves the old or the new one', async () => {
 	const things = open();
-	const names = ['a', 'b'].map(letter => letter.repeat(3_000_000));
-	await things.write('big', { name: names[0] as string });
+	const names = ['a', 'b'].map(letter => letter.repeat(3_000_000)) as [string, string];
+	await things.write('big', { name: names[0] });
 	let isWriting = true;
-	const writes = Promise.all(
-		[1, 0, 1, 0, 1, 0, 1, 0].map(index => things.write('big', { name: names[index] as string })),
-	).finally(() => {
+	const writeOften = async () => {
+		for (let i = 0; i < 20; i++) await things.write('big', { name: names[i % 2] as string });
+	};
+	const writing = writeOften().finally(() => {
 		isWriting = false;
 	});
 	while (isWriting) {
-		const { name } = await things.readOne('big', { ignoreErrors: false });
-		expect(names.includes(name)).toBe(true);
+		const { data, errors } = await things.readAll({ ignoreErrors: false });
+		expect(errors).toEqual([]);
+		expect(data.map(({ name }) => names.includes(name))).toEqual([true]);
 	}
-	await writes;
+	await writing;
 	expect(await readdir(basePath)).toEqual(['Things']);
 });
 
