@@ -14,6 +14,14 @@ export {
 	useRegisteredDescendant,
 } from './descendants/descendants';
 export { reportMissingAriaLabel } from './descendants/report-missing-aria-label';
+export { FormField, type FormFieldProps } from './form-field/form-field';
+export { FormFieldState, useFormFieldContext } from './form-field/form-field-context';
+export {
+	FormFieldFeedback,
+	type FormFieldFeedbackProps,
+	formFieldDefaultMessages,
+} from './form-field/form-field-feedback';
+export { FormFieldInputWrapper, type FormFieldInputWrapperProps } from './form-field/form-field-input-wrapper';
 export * from './foundation/elements';
 export * from './foundation/events';
 export * from './foundation/layout-hooks';
@@ -38,6 +46,8 @@ export {
 export { type GlyphName, glyphs } from './icon/glyphs';
 export { createIconComponent, Icon } from './icon/icon';
 export { IconButton, type IconButtonProps } from './icon-button/icon-button';
+export { type FocusTrapSettings, useFocusTrap } from './modal/focus-trap';
+export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './modal/modal';
 export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';

@@ -1,0 +1,55 @@
+import { createFocusTrap, type FocusTrap } from 'focus-trap';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+
+export interface FocusTrapSettings {
+	active: boolean;
+	/** What gets the focus first: a selector, looked up in the whole document. */
+	initialFocus?: string;
+	/** What gets it when nothing inside can: a selector, too. */
+	fallbackFocus: string;
+}
+
+/**
+ * Keeps the keyboard inside an element and gives the focus back afterwards to what had it when the calling component
+ * mounted. Clicks outside pass, and the focus may enter popovers that lie over the element, such as context menus.
+ */
+export function useFocusTrap(
+	container: RefObject<HTMLElement | null>,
+	{ active, initialFocus, fallbackFocus }: FocusTrapSettings,
+): RefObject<FocusTrap | null> {
+	const current = useRef<FocusTrap>(null);
+	// Taken at the first render, before a field inside focuses itself.
+	const [opener] = useState(() => document.activeElement as HTMLElement | null);
+
+	useEffect(() => {
+		const element = container.current;
+		if (!active || !element) return;
+		let hasStarted = false;
+		const trap = createFocusTrap(element, {
+			initialFocus: () => (hasStarted ? undefined : initialFocus),
+			fallbackFocus,
+			setReturnFocus: () => opener ?? false,
+			onPostActivate: () => {
+				hasStarted = true;
+			},
+			escapeDeactivates: false,
+			allowOutsideClick: true,
+		});
+		// On the window, to be ahead of the trap's own listener on the document.
+		const follow = ({ target }: FocusEvent) => {
+			const isInPopover = target instanceof Element && target.closest('[popover]') && !element.contains(target);
+			if (isInPopover) trap.pause();
+			else trap.unpause();
+		};
+		trap.activate();
+		current.current = trap;
+		window.addEventListener('focusin', follow, true);
+		return () => {
+			window.removeEventListener('focusin', follow, true);
+			current.current = null;
+			trap.deactivate();
+		};
+	}, [active, container, initialFocus, fallbackFocus, opener]);
+
+	return current;
+}
