@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -88,6 +89,16 @@ test('a file is whole at every moment, so that a kill leaves the old or the new 
 	}
 	await writing;
 	expect(await readdir(basePath)).toEqual(['Things']);
+});
+
+test('a page works on the files of its host', async () => {
+	const { ends, close } = createChannelPair();
+	serve<FileBackend>(connect(ends[0]), 'FileBackend', createFileBackend(basePath));
+	const things = open(remote<FileBackend>(connect(ends[1]), 'FileBackend'));
+	expect(await things.updateAttributes('new', { name: 'a' })).toEqual({ name: 'a', size: 1 });
+	expect(await things.readAll()).toEqual({ data: [{ name: 'a', size: 1 }], errors: [] });
+	await expect(things.delete('../x')).rejects.toThrow(/^Invalid file path/);
+	close();
 });
 
 test('a write that fails is told, logged and leaves nothing behind', async () => {
