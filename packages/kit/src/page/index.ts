@@ -3,6 +3,7 @@ export { Badge, type BadgeProps, BadgeVariant } from './badge/badge';
 export { Banner, type BannerProps, BannerVariant } from './banner/banner';
 export { Button, type ButtonProps, ButtonSize, ButtonVariant } from './button/button';
 export { Card } from './card/card';
+export { codePalette } from './code/code-palette';
 export {
 	type DescendantEntry,
 	DescendantsRegistryProvider,
@@ -52,6 +53,7 @@ export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';
 export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
+export { Tab, type TabProps, Tabs, type TabsProps } from './tabs/tabs';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
 export { InlineCode, InlineKeyCode } from './typography/inline-code';
