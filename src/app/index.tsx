@@ -1,1 +1,3 @@
-export {};
+import { openWindow } from '@gannet/desktop-runtime/page';
+
+await openWindow(async () => {});

@@ -1,1 +1,3 @@
-export const a: number = 1;
+import { openHost } from '@gannet/desktop-runtime/host';
+
+openHost(async () => () => {});

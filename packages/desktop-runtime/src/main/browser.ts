@@ -1,0 +1,96 @@
+import { spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+
+/** A running Chromium, spoken to in its debugging protocol over a pipe that nobody else can reach. */
+export interface Browser {
+	send<Result = unknown>(method: string, params?: object, sessionId?: string): Promise<Result>;
+	/** How it ended; the last of its output tells why when it ended badly. */
+	ended: Promise<{ failed: boolean; output: string }>;
+	kill(): void;
+}
+
+export interface BrowserEvent {
+	method: string;
+	params: Record<string, unknown>;
+	sessionId?: string;
+}
+
+interface Reply {
+	id: number;
+	result: unknown;
+	error?: { message: string };
+}
+
+/** What every start of Chromium gets, also one that only opens a further window. */
+const createFlags = (profile: string, address: string) => [
+	`--user-data-dir=${profile}`,
+	`--app=${address}`,
+	'--test-type', // else a bar above the page warns of the other flags
+	...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+];
+
+/** Opens a further window of the browser that runs on the profile. */
+export function openFurtherWindow(executable: string, profile: string, address: string) {
+	spawn(executable, createFlags(profile, address), { stdio: 'ignore', detached: true }).unref();
+}
+
+export function startBrowser(
+	executable: string,
+	profile: string,
+	address: string,
+	flags: string[],
+	onEvent: (event: BrowserEvent) => void,
+): Browser {
+	// Detached: Ctrl+C in the terminal is for the main process, which then closes the browser in order.
+	const child = spawn(executable, [...createFlags(profile, address), '--remote-debugging-pipe', ...flags], {
+		stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+		detached: true,
+	});
+	const [, , errors, requests, replies] = child.stdio as [null, null, Readable, Writable, Readable];
+	const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
+	let lastId = 0;
+	let output = '';
+	let unfinished = '';
+
+	errors.setEncoding('utf8').on('data', (text: string) => {
+		output = (output + text).slice(-2000);
+	});
+	requests.on('error', () => {}); // the browser is gone, which `ended` tells
+	replies.setEncoding('utf8').on('data', (text: string) => {
+		const messages = (unfinished + text).split('\0');
+		unfinished = messages.pop() ?? '';
+		for (const message of messages) receive(JSON.parse(message));
+	});
+
+	function receive(message: Reply | BrowserEvent) {
+		if (!('id' in message)) return onEvent(message);
+		const call = waiting.get(message.id);
+		waiting.delete(message.id);
+		if (message.error) call?.reject(new Error(message.error.message));
+		else call?.resolve(message.result);
+	}
+
+	const ended = new Promise<{ failed: boolean; output: string }>(resolve => {
+		const end = (failed: boolean) => {
+			for (const { reject } of waiting.values()) reject(new Error('The browser has ended'));
+			waiting.clear();
+			resolve({ failed, output });
+		};
+		child.on('error', error => {
+			output = error.message;
+			end(true);
+		});
+		child.on('close', code => end(code !== 0));
+	});
+
+	return {
+		send: <Result>(method: string, params: object = {}, sessionId?: string) =>
+			new Promise<Result>((resolve, reject) => {
+				const id = ++lastId;
+				waiting.set(id, { resolve: resolve as (result: unknown) => void, reject });
+				requests.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+			}),
+		ended,
+		kill: () => void child.kill('SIGKILL'),
+	};
+}

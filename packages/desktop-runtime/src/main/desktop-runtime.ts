@@ -1,0 +1,276 @@
+import { EventEmitter } from 'node:events';
+import { realpathSync } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
+import type { Socket } from 'node:net';
+import { dirname, join } from 'node:path';
+import {
+	type Connection,
+	connect,
+	createMainEndpoint,
+	type MainEndpoint,
+	remote,
+	serve,
+	setMainEndpoint,
+} from '@gannet/ferrule-ipc';
+import { type ApplicationFacts, setApplicationFacts } from '@gannet/gannet-utils';
+import type { BootRecord } from '../boot-record';
+import { acceptPageSocket } from '../host/page-socket';
+import type { MessageBoxOptions } from '../message-box';
+import type { PageService, WindowBoot, WindowService } from '../protocol';
+import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
+import { origin, startPageServer } from './page-server';
+import { getUserDataPath, openExternal } from './system';
+import { createWindowBrowser, type WindowBrowser } from './window-browser';
+import { startWindowHost, type WindowHost } from './window-host';
+
+export interface RuntimeOptions {
+	name: string;
+	version: string;
+	/** The program of the Chromium family that shows the windows, if there is one. */
+	browser: string | undefined;
+	/** What windows know of the preferences before they ask. */
+	getPreferences(): BootRecord['preferences'];
+}
+
+interface Events {
+	/** The program is asked to quit; its windows are still open. */
+	'quit-requested': [];
+	'all-closed': [];
+	/** All windows are closed. The process ends when the work that listeners add is done, however that ends. */
+	'will-quit': [{ waitFor(work: Promise<unknown>): void }];
+}
+
+/** The build puts the programs into one folder and the pages into the one beside it. */
+const distribution = dirname(dirname(realpathSync(process.argv[1] ?? '.')));
+
+/** The environment variables that windows know, beside the build settings. */
+const sharedVariables = [
+	'APP_ENV',
+	'DISABLE_GUIDE_CUES',
+	'GANNET_DISABLE_ERROR_BOUNDARY',
+	'VELTODB_GANNET_TEST_UNCAUGHT_EXCEPTION',
+];
+
+const colorSchemes = { dark: 'dark', light: 'light', system: '' } as const;
+
+/** A window with what the runtime alone needs to know of it. */
+interface OpenWindow {
+	window: DesktopWindow;
+	/** A window that only asks something doesn't run the program. */
+	isQuestion: boolean;
+	targetId?: string;
+	/** Its present document has been loaded. */
+	isLoaded: boolean;
+	host?: WindowHost;
+}
+
+/** Windows, menus and dialogs for the main process. */
+export class DesktopRuntime extends EventEmitter<Events> {
+	focusedWindow?: DesktopWindow;
+	readonly endpoint: MainEndpoint = createMainEndpoint(() => this.focusedWindow?.id);
+
+	readonly name: string;
+	readonly version: string;
+
+	readonly #application: ApplicationFacts;
+	readonly #getPreferences: RuntimeOptions['getPreferences'];
+	readonly #browser: WindowBrowser;
+	readonly #open = new Map<number, OpenWindow>();
+	readonly #hosts = new Set<WindowHost>();
+	#server?: ReturnType<typeof startPageServer>;
+	#colorScheme: 'dark' | 'light' | '' = '';
+	#lastWindowId = 0;
+	#isQuitting = false;
+
+	constructor({ name, version, browser, getPreferences }: RuntimeOptions) {
+		super();
+		this.name = name;
+		this.version = version;
+		this.#application = { name, version, storagePath: getUserDataPath(name) };
+		this.#getPreferences = getPreferences;
+		this.#browser = createWindowBrowser({
+			executable: browser,
+			storagePath: this.#application.storagePath,
+			startServer: () => this.#startServer(),
+			onOpened: (address, target) => this.#attach(Number(address.split('?')[1]), target),
+			onClosed: targetId => this.#detach(targetId),
+			onEnded: complaint => {
+				if (complaint && !this.#isQuitting) this.fail(complaint);
+				for (const open of this.#open.values()) this.#remove(open);
+			},
+		});
+		setMainEndpoint(this.endpoint);
+		setApplicationFacts(this.#application);
+		for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.#quitWithinSeconds());
+	}
+
+	/** The windows that run the program, the oldest first. */
+	get windows() {
+		return [...this.#open.values()].filter(({ isQuestion }) => !isQuestion).map(({ window }) => window);
+	}
+
+	getWindow(id: number) {
+		return this.windows.find(window => window.id === id);
+	}
+
+	openWindow(options: WindowOptions) {
+		const open = this.#add(options, false);
+		this.#startHost(open);
+		this.#show(open).catch(error => this.fail(error.message));
+		return open.window;
+	}
+
+	/** Asks the user something: above the given or the focused window, or in a window of its own when none is open. */
+	async showMessageBox(options: MessageBoxOptions, window = this.focusedWindow ?? this.windows[0]) {
+		if (window) return window.showMessageBox(options);
+		console.error([options.message, options.detail].filter(Boolean).join('\n'));
+		const open = this.#add({ width: 540, height: 300, minWidth: 0, minHeight: 0 }, true);
+		const answer = open.window.showMessageBox(options);
+		try {
+			await this.#show(open);
+		} catch (error) {
+			console.error((error as Error).message);
+			this.#remove(open);
+		}
+		await answer;
+		if (this.#open.has(open.window.id)) await open.window.close();
+		return answer;
+	}
+
+	async setThemeSource(source: keyof typeof colorSchemes) {
+		this.#colorScheme = colorSchemes[source];
+		await Promise.all([...this.#open.values()].map(({ window }) => window.setColorScheme(this.#colorScheme)));
+	}
+
+	async writeClipboard(text: string) {
+		const window = this.focusedWindow ?? [...this.#open.values()][0]?.window;
+		if (!window) throw new Error('The clipboard needs an open window');
+		await window.writeClipboard(text, window === this.focusedWindow);
+	}
+
+	/** Closes the windows, waits for the work that "will-quit" adds, and ends the process. */
+	async quit() {
+		if (this.#isQuitting) return;
+		this.#isQuitting = true;
+		this.emit('quit-requested');
+		await this.#browser.close();
+		const work: Promise<unknown>[] = [...this.#hosts].map(host => host.stop());
+		this.emit('will-quit', { waitFor: promise => work.push(promise) });
+		await Promise.allSettled(work);
+		process.exit();
+	}
+
+	/** Quits because the program can't go on. */
+	fail(complaint: string) {
+		console.error(complaint);
+		process.exitCode = 1;
+		void this.quit();
+	}
+
+	/** For whoever ends the program from outside, who would not wait for long. */
+	#quitWithinSeconds() {
+		setTimeout(() => process.exit(), 1900);
+		void this.quit();
+	}
+
+	#createBootRecord(): BootRecord {
+		const environment = Object.fromEntries(
+			Object.entries(process.env).filter(([name]) => name.startsWith('FERRULE_') || sharedVariables.includes(name)),
+		);
+		return { application: this.#application, preferences: this.#getPreferences(), environment };
+	}
+
+	#startServer() {
+		this.#server ??= startPageServer({
+			pages: join(distribution, 'app'),
+			waitForCookie: windowId => (this.#open.get(windowId)?.isLoaded === false ? this.#browser.admit() : undefined),
+			loadDocument: windowId => {
+				const open = this.#open.get(windowId);
+				return open && this.#loadDocument(open);
+			},
+			acceptSocket: (path, windowId, ...socket) => {
+				const open = this.#open.get(windowId);
+				if (open) this.#acceptSocket(path, open, ...socket);
+			},
+		});
+		return this.#server;
+	}
+
+	#add(options: WindowOptions, isQuestion: boolean) {
+		const open: OpenWindow = { window: new DesktopWindow(++this.#lastWindowId, options), isQuestion, isLoaded: false };
+		this.#open.set(open.window.id, open);
+		return open;
+	}
+
+	#show({ window }: OpenWindow) {
+		return this.#browser.open(`${origin}/?${window.id}`, window.options);
+	}
+
+	#startHost(open: OpenWindow) {
+		const host = startWindowHost(join(distribution, 'node', 'host.js'), this.#createBootRecord());
+		open.host = host;
+		this.#hosts.add(host);
+		void host.ended.then(() => this.#hosts.delete(host));
+		this.endpoint.attach(open.window.id, host.connection);
+	}
+
+	#attach(windowId: number, target: Target) {
+		const open = this.#open.get(windowId);
+		if (!open) return;
+		open.targetId = target.targetId;
+		open.window.attach(target);
+	}
+
+	async #loadDocument(open: OpenWindow): Promise<WindowBoot> {
+		const { window, isQuestion } = open;
+		// A window gets its host before its first document, and another for each further one.
+		if (open.isLoaded && !isQuestion) this.#startHost(open);
+		open.isLoaded = true;
+		await window.setColorScheme(this.#colorScheme);
+		const { id: windowId, menu, options } = window;
+		return { windowId, menu, ...options, record: isQuestion ? undefined : this.#createBootRecord() };
+	}
+
+	#acceptSocket(path: string, open: OpenWindow, request: IncomingMessage, socket: Socket, head: Buffer) {
+		if (path === '/host') open.host?.takeSocket(request, socket, head);
+		else
+			acceptPageSocket({ method: 'GET', headers: request.headers, head }, socket, page =>
+				this.#connect(open, connect(page)),
+			);
+	}
+
+	#connect({ window, host, isQuestion }: OpenWindow, page: Connection) {
+		page.onClosed(() => void host?.stop());
+		serve<WindowService>(page, 'Window', {
+			setFocused: async isFocused => this.#setFocused(window, isFocused),
+			chooseMenuItem: async id => {
+				this.#setFocused(window, true);
+				await window.chooseMenuItem(id);
+			},
+			writeClipboard: text => this.writeClipboard(text),
+			openExternal,
+		});
+		if (!isQuestion) this.endpoint.attach(window.id, page);
+		window.connectPage(remote<PageService>(page, 'Page'));
+	}
+
+	#setFocused(window: DesktopWindow, isFocused: boolean) {
+		if (isFocused === (this.focusedWindow === window)) return;
+		this.focusedWindow = isFocused ? window : undefined;
+		if (isFocused) window.emit('focus');
+	}
+
+	#detach(targetId: string) {
+		for (const open of this.#open.values()) {
+			if (open.targetId === targetId) this.#remove(open);
+			else open.window.forgetDevTools(targetId);
+		}
+	}
+
+	#remove({ window, isQuestion }: OpenWindow) {
+		if (!this.#open.delete(window.id)) return;
+		if (this.focusedWindow === window) this.focusedWindow = undefined;
+		window.emit('closed');
+		if (!isQuestion && !this.windows.length) this.emit('all-closed');
+	}
+}

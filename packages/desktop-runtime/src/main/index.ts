@@ -1,0 +1,5 @@
+export { DesktopRuntime, type RuntimeOptions } from './desktop-runtime';
+export type { DesktopWindow, WindowOptions } from './desktop-window';
+export type { MenuItem } from './menu';
+export { openSafeStorage, type SafeStorage } from './safe-storage';
+export { getUserDataPath, openExternal, openPath, showItemInFolder } from './system';

@@ -1,0 +1,29 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { takeLock } from './lock';
+
+/** What the browser would otherwise offer by itself, over our pages. */
+const browserPreferences = {
+	credentials_enable_service: false,
+	profile: { password_manager_enabled: false },
+	autofill: { profile_enabled: false, credit_card_enabled: false },
+	translate: { enabled: false },
+	browser: { check_default_browser: false },
+};
+
+/**
+ * The folder in which the browser keeps our pages' local storage. Two browsers can't share one, so each copy of the
+ * program takes the first that is free.
+ */
+export async function takeProfile(userDataPath: string) {
+	for (let number = 1; ; number++) {
+		const profile = join(userDataPath, 'Browser', String(number));
+		if (!(await takeLock(profile))) continue;
+		const preferences = join(profile, 'Default', 'Preferences');
+		if (!existsSync(preferences)) {
+			mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+			writeFileSync(preferences, JSON.stringify(browserPreferences));
+		}
+		return profile;
+	}
+}

@@ -1,0 +1,62 @@
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+const { platform, env } = process;
+
+/** The folder of everything that a program of this name keeps for its user. */
+export function getUserDataPath(appName: string) {
+	if (platform === 'darwin') return join(homedir(), 'Library', 'Application Support', appName);
+	if (platform === 'win32') return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), appName);
+	return join(env.XDG_CONFIG_HOME || join(homedir(), '.config'), appName);
+}
+
+/** Runs a program of the system. One that still runs after some seconds has taken what it was given. */
+const run = (program: string, args: string[]) =>
+	new Promise<void>((resolve, reject) => {
+		const child = spawn(program, args, { stdio: 'ignore', detached: true });
+		const timer = setTimeout(resolve, 5000);
+		child.once('error', reject);
+		child.once('exit', code => {
+			clearTimeout(timer);
+			if (code) reject(new Error(`${program} ended with code ${code}`));
+			else resolve();
+		});
+		child.unref();
+	});
+
+/** Opens a file or an address with whatever the system has for it. */
+function open(target: string) {
+	if (platform === 'darwin') return run('open', [target]);
+	if (platform === 'win32') return run('rundll32', ['url.dll,FileProtocolHandler', target]);
+	return run('xdg-open', [target]);
+}
+
+const outsideProtocols = ['http:', 'https:', 'mailto:'];
+
+/** Opens an address in the system's browser or mail program; fulfils when the system has taken it. */
+export async function openExternal(url: string) {
+	const { protocol, href } = new URL(url);
+	if (!outsideProtocols.includes(protocol)) throw new Error(`Addresses with ${protocol} aren't opened`);
+	await open(href);
+}
+
+/** Opens a file with the program that the system has for its kind. */
+export const openPath = (path: string) => open(path);
+
+/** Shows a file in the system's file manager. */
+export async function showItemInFolder(path: string) {
+	if (platform === 'darwin') return run('open', ['-R', path]);
+	if (platform === 'win32') return run('explorer', [`/select,${path}`]).catch(() => {}); // it always ends with code 1
+	const address = pathToFileURL(path).href.replaceAll("'", '%27');
+	const fileManager = 'org.freedesktop.FileManager1';
+	try {
+		await run('gdbus', [
+			...['call', '--session', '--dest', fileManager, '--object-path', '/org/freedesktop/FileManager1'],
+			...['--method', `${fileManager}.ShowItems`, `['${address}']`, ''],
+		]);
+	} catch {
+		await open(dirname(path)); // no file manager that could mark the file
+	}
+}

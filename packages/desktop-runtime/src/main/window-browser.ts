@@ -1,0 +1,136 @@
+import { type Browser, type BrowserEvent, openFurtherWindow, startBrowser } from './browser';
+import type { Target } from './desktop-window';
+import { origin } from './page-server';
+import { takeProfile } from './profile';
+import { openExternal } from './system';
+
+interface Options {
+	executable: string | undefined;
+	/** The folder of the program's files, in which the browser gets its own. */
+	storagePath: string;
+	/** Where our pages are served, and the cookie that lets the browser in. */
+	startServer(): Promise<{ port: number; cookie: { name: string; value: string } }>;
+	/** Called when the browser shows a page of ours. */
+	onOpened(address: string, target: Target): void;
+	/** Called when something that it showed is gone. */
+	onClosed(targetId: string): void;
+	/** Called when it has ended, with a complaint if it wasn't meant to. */
+	onEnded(complaint?: string): void;
+}
+
+/** The browser that shows our windows. It starts with the first window and ends with the last. */
+export interface WindowBrowser {
+	open(address: string, size: { width: number; height: number }): Promise<void>;
+	/** Fulfils when the browser has its cookie. */
+	admit(): Promise<unknown>;
+	close(): Promise<unknown>;
+}
+
+interface Running {
+	browser: Browser;
+	profile: string;
+	hasCookie: Promise<unknown>;
+}
+
+interface TargetInfo {
+	targetId: string;
+	type: string;
+	url: string;
+}
+
+const noBrowser =
+	'The windows need Chromium, Chrome, Edge or Brave. Install one of them, or name its program in CHROMIUM_PATH.';
+const noAnswer =
+	"The browser for the windows doesn't let itself be controlled. A policy of this machine may forbid it.";
+const unexpectedEnd = 'The browser that shows the windows has ended unexpectedly.';
+
+/** Our pages need none of this, and nothing of it may appear above them. */
+const quietFlags = [
+	'--no-first-run',
+	'--no-default-browser-check',
+	'--no-proxy-server',
+	'--hide-crash-restore-bubble',
+	'--disable-extensions',
+	'--disable-sync',
+	'--disable-component-update',
+	'--disable-background-networking',
+	'--password-store=basic',
+];
+
+export function createWindowBrowser(options: Options): WindowBrowser {
+	const { executable } = options;
+	let profile: Promise<string> | undefined;
+	let running: Promise<Running> | undefined;
+
+	async function start(address: string, { width, height }: { width: number; height: number }): Promise<Running> {
+		if (!executable) throw new Error(noBrowser);
+		profile ??= takeProfile(options.storagePath);
+		const [{ port, cookie }, folder] = await Promise.all([options.startServer(), profile]);
+		const flags = [
+			...quietFlags,
+			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
+			`--window-size=${width},${height}`,
+		];
+		const browser = startBrowser(executable, folder, address, flags, event => receive(browser, event));
+		const hasCookie = Promise.all([
+			browser.send('Storage.setCookies', {
+				cookies: [{ ...cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
+			}),
+			browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }),
+			browser.send('Browser.grantPermissions', { origin, permissions: ['clipboardSanitizedWrite'] }),
+		]);
+
+		let complaint = unexpectedEnd;
+		const timer = setTimeout(() => {
+			complaint = noAnswer;
+			browser.kill();
+		}, 10_000);
+		hasCookie.then(
+			() => clearTimeout(timer),
+			() => clearTimeout(timer),
+		);
+		void browser.ended.then(({ failed, output }) => {
+			running = undefined;
+			options.onEnded(failed ? `${complaint}\n${output}`.trim() : undefined);
+		});
+		return { browser, profile: folder, hasCookie };
+	}
+
+	function receive(browser: Browser, { method, params }: BrowserEvent) {
+		if (method === 'Target.detachedFromTarget') options.onClosed(params.targetId as string);
+		if (method !== 'Target.attachedToTarget') return;
+		const { targetInfo, sessionId } = params as { targetInfo: TargetInfo; sessionId: string };
+		const { type, url, targetId } = targetInfo;
+		if (url.startsWith(`${origin}/?`)) options.onOpened(url, { browser, targetId, sessionId });
+		else if (type === 'page' && !url.startsWith('devtools:')) void sendOutside(browser, targetId);
+	}
+
+	/** Replaces a page that isn't ours by one in the user's own browser. */
+	async function sendOutside(browser: Browser, targetId: string) {
+		const { targetInfo } = await browser.send<{ targetInfo: TargetInfo }>('Target.getTargetInfo', { targetId });
+		await browser.send('Target.closeTarget', { targetId });
+		await openExternal(targetInfo.url);
+	}
+
+	return {
+		async open(address, size) {
+			if (!running) {
+				running = start(address, size);
+				await running;
+				return;
+			}
+			const { profile, hasCookie } = await running;
+			await hasCookie;
+			openFurtherWindow(executable as string, profile, address);
+		},
+		admit: async () => (await running)?.hasCookie,
+		async close() {
+			const { browser } = (await running?.catch(() => undefined)) ?? {};
+			if (!browser) return;
+			const timer = setTimeout(() => browser.kill(), 1000);
+			browser.send('Browser.close').catch(() => {});
+			await browser.ended;
+			clearTimeout(timer);
+		},
+	};
+}

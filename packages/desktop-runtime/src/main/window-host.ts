@@ -1,0 +1,39 @@
+import { fork } from 'node:child_process';
+import type { IncomingMessage } from 'node:http';
+import type { Socket } from 'node:net';
+import { type Connection, connect } from '@gannet/ferrule-ipc';
+import type { BootRecord } from '../boot-record';
+import type { SocketRequest } from '../host/page-socket';
+import { createProcessChannel, type HostMessage } from '../host/process-channel';
+
+/** The process beside a window's page that does what a page can't or shouldn't. */
+export interface WindowHost {
+	connection: Connection;
+	ended: Promise<void>;
+	/** Hands a page's socket over. */
+	takeSocket(request: IncomingMessage, socket: Socket, head: Buffer): void;
+	/** Gives the process a second to end what it runs on servers; fulfils when it is gone. */
+	stop(): Promise<void>;
+}
+
+export function startWindowHost(script: string, boot: BootRecord): WindowHost {
+	const child = fork(script, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+	const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));
+	const send = (message: HostMessage, socket?: Socket) => {
+		if (child.connected) child.send(message, socket);
+	};
+	send({ boot });
+	return {
+		connection: connect(createProcessChannel(child)),
+		ended,
+		takeSocket({ method = '', headers }, socket, head) {
+			send({ socketRequest: { method, headers, head } satisfies SocketRequest }, socket);
+		},
+		async stop() {
+			if (child.connected) child.disconnect();
+			const timer = setTimeout(() => child.kill('SIGKILL'), 1000);
+			await ended;
+			clearTimeout(timer);
+		},
+	};
+}

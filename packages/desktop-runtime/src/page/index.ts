@@ -1,0 +1,70 @@
+import { type Connection, connect, createWindowEndpoint, remote, serve, setWindowEndpoint } from '@gannet/ferrule-ipc';
+import { setBootRecord } from '../boot-record';
+import type { PageService, WindowBoot, WindowService } from '../protocol';
+import { handleKeys } from './keys';
+import { createMenuBar } from './menu-bar';
+import { showMessageBox } from './message-box';
+import { createSocketChannel } from './socket-channel';
+import { stayOnPage } from './stay';
+
+let mainProcess: WindowService | undefined;
+
+/** Puts a text on the clipboard, also while the window doesn't have the focus. */
+export const writeClipboard = (text: string) =>
+	mainProcess?.writeClipboard(text) ?? navigator.clipboard.writeText(text);
+
+/** Opens a web or mail address in the system's own program. */
+export async function openExternal(url: string) {
+	await mainProcess?.openExternal(url);
+}
+
+function deepFreeze<T>(value: T): T {
+	if (typeof value === 'object' && value !== null) Object.values(Object.freeze(value)).forEach(deepFreeze);
+	return value;
+}
+
+async function offerReload() {
+	const { button } = await showMessageBox({
+		type: 'error',
+		message: 'This window has lost its connections',
+		detail:
+			'The process that works for it has ended unexpectedly. Reload the window to go on. What you have not saved can still be copied before.',
+		buttons: ['Reload', 'Later'],
+		cancelButton: 1,
+	});
+	if (button === 0) location.reload();
+}
+
+/**
+ * Makes the page a window of the program. `load` then loads the program's part, given the connection to the window's host. A
+ * window that was opened for a question alone doesn't get that far.
+ */
+export async function openWindow(load: (host: Connection) => Promise<unknown>) {
+	const boot: WindowBoot = JSON.parse(document.getElementById('boot')?.textContent ?? '');
+	const { windowId, record, menu } = boot;
+	const main = connect(createSocketChannel(`/main?${windowId}`));
+	const service = remote<WindowService>(main, 'Window');
+	mainProcess = service;
+
+	const menuBar = record && createMenuBar({ ...boot, choose: item => void service.chooseMenuItem(item.id) });
+	menuBar?.setMenu(menu);
+	handleKeys(
+		() => menuBar?.getMenu() ?? [],
+		item => void service.chooseMenuItem(item.id),
+	);
+	stayOnPage(url => void service.openExternal(url));
+	addEventListener('focus', () => void service.setFocused(true));
+	addEventListener('blur', () => void service.setFocused(false));
+	if (document.hasFocus()) void service.setFocused(true);
+	serve<PageService>(main, 'Page', {
+		setMenu: async menu => menuBar?.setMenu(menu),
+		showMessageBox,
+	});
+	if (!record) return;
+
+	setBootRecord(deepFreeze(record));
+	setWindowEndpoint(createWindowEndpoint(main));
+	const host = connect(createSocketChannel(`/host?${windowId}`));
+	host.onClosed(offerReload);
+	await load(host);
+}

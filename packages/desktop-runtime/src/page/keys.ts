@@ -1,0 +1,68 @@
+import type { MenuEntry } from '../protocol';
+
+export const isMac = navigator.userAgent.includes('Mac');
+
+/** What the browser does with these beside Ctrl, or Command, is editing, and so it stays with them. */
+const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace'];
+const editingKeys = new Set([...movingKeys, 'a', 'c', 'v', 'x', 'y', 'z', 'Delete', 'Insert', 'Enter']);
+const editingKeysWithShift = new Set([...movingKeys, 'v', 'z']);
+
+/** The key in lower case, by its place on the keyboard where the layout has no Latin letters. */
+function getKey({ key, code }: KeyboardEvent) {
+	const letter = /^Key(.)$/.exec(code)?.[1];
+	return letter && !/^[ -~]$/.test(key) ? letter.toLowerCase() : key.length === 1 ? key.toLowerCase() : key;
+}
+
+/** Whether the browser could take a key press for one of its own commands. */
+function isBrowserKey(event: KeyboardEvent) {
+	const key = getKey(event);
+	if (event.getModifierState('AltGraph')) return false; // types a character
+	if (/^F\d+$/.test(key)) return !event.altKey;
+	if (event.ctrlKey || event.metaKey) return !(event.shiftKey ? editingKeysWithShift : editingKeys).has(key);
+	return key.startsWith('Browser') || (key === 'Escape' && event.shiftKey) || (event.altKey && !isMac);
+}
+
+/** Whether a key press is what an item's accelerator names, such as "CmdOrCtrl+Shift+R". */
+export function isAccelerator(accelerator: string, event: KeyboardEvent) {
+	const keys = accelerator.split('+');
+	const key = keys.pop()?.toLowerCase();
+	const control = keys.includes('CmdOrCtrl') || keys.includes('Command');
+	const pressed = getKey(event).toLowerCase();
+	return (
+		(isMac ? event.metaKey : event.ctrlKey) === control &&
+		event.altKey === keys.includes('Alt') &&
+		// "+" and "=" share a key, and whoever zooms in doesn't care which is written on it.
+		(pressed === key ? event.shiftKey === keys.includes('Shift') : key === '=' && pressed === '+')
+	);
+}
+
+const findItem = (menu: MenuEntry[], event: KeyboardEvent): MenuEntry | undefined =>
+	menu
+		.flatMap(({ submenu = [] }) => submenu)
+		.find(({ accelerator, isNative }) => accelerator && !isNative && isAccelerator(accelerator, event));
+
+/**
+ * Runs the menu's accelerators, and keeps from the browser every key press that it would act on: Ctrl+W would close the
+ * window, F5 load it again. Whatever else listens to keys comes first.
+ */
+export function handleKeys(getMenu: () => MenuEntry[], choose: (item: MenuEntry) => void) {
+	function handleLast(event: KeyboardEvent) {
+		if (event.defaultPrevented || event.isComposing) return;
+		const item = findItem(getMenu(), event);
+		if (item || isBrowserKey(event)) event.preventDefault();
+		if (item?.enabled && !event.repeat) choose(item);
+	}
+	function handleFirst(event: KeyboardEvent) {
+		// Moves the other listener behind those that were added since.
+		removeEventListener('keydown', handleLast);
+		addEventListener('keydown', handleLast);
+		// Whoever stops the event has dealt with it, but the browser would still act on it.
+		if (!isBrowserKey(event)) return;
+		for (const method of ['stopPropagation', 'stopImmediatePropagation'] as const)
+			event[method] = () => {
+				event.preventDefault();
+				Event.prototype[method].call(event);
+			};
+	}
+	addEventListener('keydown', handleFirst, { capture: true });
+}

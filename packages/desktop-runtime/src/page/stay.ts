@@ -1,0 +1,28 @@
+/**
+ * Keeps the page where it is: it shows the program, not the web. Addresses outside go to the system's own programs, and
+ * what a browser offers for web pages is off.
+ */
+export function stayOnPage(openExternal: (url: string) => void) {
+	window.open = url => {
+		if (url) openExternal(new URL(url, location.href).href);
+		return null;
+	};
+	const followLink = (event: MouseEvent) => {
+		const link = event.composedPath().find(target => target instanceof HTMLAnchorElement);
+		if (event.defaultPrevented || !link?.href || link.hasAttribute('download')) return;
+		if (link.origin === location.origin && event.type === 'click') return; // stays in the page, or is stopped below
+		event.preventDefault();
+		if (link.origin !== location.origin && event.button < 2) openExternal(link.href);
+	};
+	addEventListener('click', followLink);
+	addEventListener('auxclick', followLink);
+	navigation.addEventListener('navigate', event => {
+		const stays = event.destination.sameDocument || event.navigationType === 'reload' || event.downloadRequest !== null;
+		if (!stays && event.cancelable) event.preventDefault();
+	});
+
+	// A file that is dropped where nothing takes it would replace the page.
+	for (const type of ['dragover', 'drop'] as const) addEventListener(type, event => event.preventDefault());
+	addEventListener('contextmenu', event => event.preventDefault());
+	addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { passive: false });
+}
