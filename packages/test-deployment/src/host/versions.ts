@@ -62,5 +62,5 @@ const introduced: Record<string, string> = {
 	$unsetField: '5.0',
 };
 
-export const isKnownTo = (version: string, name: string) =>
-	!Object.hasOwn(introduced, name) || isAtLeast(version, introduced[name] as string);
+export const isKnownTo = (version: string | undefined, name: string) =>
+	!version || !Object.hasOwn(introduced, name) || isAtLeast(version, introduced[name] as string);

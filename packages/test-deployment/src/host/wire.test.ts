@@ -41,7 +41,11 @@ async function open({ servers, authority }: Deployment, member = 0) {
 	return {
 		socket,
 		send: (command: Document, ...sections: Buffer[]) =>
-			exchange(2013, Buffer.concat([Buffer.alloc(5), serialize({ ...command, $db: command.$db ?? 'admin' }), ...sections]), 21),
+			exchange(
+				2013,
+				Buffer.concat([Buffer.alloc(5), serialize({ ...command, $db: command.$db ?? 'admin' }), ...sections]),
+				21,
+			),
 		query: (command: Document) =>
 			exchange(
 				2004,

@@ -71,17 +71,26 @@ export function findCollection(namespace: string, { transaction, deployment }: C
 	return (transaction ?? deployment.catalog).get(namespace);
 }
 
+/** A collection that exists and is no view. */
+export function requireTable(namespace: string, context: Context): Collection {
+	const collection = requireCollection(namespace, context);
+	if (collection.isView) throw viewRefused(namespace);
+	return collection;
+}
+
 export function requireCollection(namespace: string, context: Context): Collection {
 	const collection = findCollection(namespace, context);
-	if (collection) return collection;
-	throw new CommandError('NamespaceNotFound', `ns does not exist: ${namespace}`);
+	if (!collection) throw new CommandError('NamespaceNotFound', `Collection [${namespace}] not found.`);
+	return collection;
 }
+
+export const viewRefused = (namespace: string) =>
+	new CommandError('CommandNotSupportedOnView', `Namespace ${namespace} is a view, not a collection`);
 
 /** The first write makes the collection. */
 export function collectionToWrite(namespace: string, context: Context): Collection {
 	const existing = findCollection(namespace, context);
-	if (existing?.isView)
-		throw new CommandError('CommandNotSupportedOnView', `Namespace ${namespace} is a view, not a collection`);
+	if (existing?.isView) throw viewRefused(namespace);
 	return existing ?? createCollection(namespace, {}, context);
 }
 

@@ -4,7 +4,7 @@ import { CommandError } from '../errors';
 import { compileFilter } from '../query/filter';
 import { collectionNameOf, collectionsOf, databaseOf } from '../storage/catalog';
 import type { Collection } from '../storage/collection';
-import { authorize, type Commands, type Context, namespaceOf, numberOr, requireCollection } from './context';
+import { authorize, type Commands, type Context, namespaceOf, numberOr, requireTable } from './context';
 import { replyWithList } from './cursors';
 
 const indexSizeOf = ({ indexes, documents }: Collection) =>
@@ -101,10 +101,7 @@ export const listings: Commands = {
 		action: 'listIndexes',
 		run(command, context) {
 			const namespace = namespaceOf(command, context);
-			const collection = requireCollection(namespace, context);
-			if (collection.isView)
-				throw new CommandError('CommandNotSupportedOnView', `Namespace ${namespace} is a view, not a collection`);
-			const specifications = collection.indexes.map(({ specification }) => specification);
+			const specifications = requireTable(namespace, context).indexes.map(({ specification }) => specification);
 			return replyWithList(specifications, namespace, command.cursor, context);
 		},
 	},

@@ -6,6 +6,8 @@ import { Operation } from '../operation';
 import { toWhole } from '../query/numbers';
 import { isNumeric } from '../query/values';
 import { Transaction, transient } from '../transaction';
+import { administration } from './administration';
+import { aggregation } from './aggregate';
 import { authorize, type Command, type Commands, type Context, numberOr } from './context';
 import { cursorCommands } from './cursors';
 import { diagnostics } from './diagnostics';
@@ -16,13 +18,15 @@ import { sessionCommands } from './sessions';
 import { writes } from './writes';
 
 const commands: Commands = {
-	...handshake,
-	...diagnostics,
-	...listings,
+	...administration,
+	...aggregation,
 	...cursorCommands,
+	...diagnostics,
+	...handshake,
+	...listings,
 	...reads,
-	...writes,
 	...sessionCommands,
+	...writes,
 };
 
 /** After these a client may send the same write again: the server says so with a label. */

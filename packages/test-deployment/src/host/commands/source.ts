@@ -1,12 +1,19 @@
 import { BSONRegExp, type Document } from '@gannet/bson';
+import { CommandError } from '../errors';
 import type { Operation } from '../operation';
+import { readStage } from '../query/document-stages';
 import type { QueryContext } from '../query/expressions';
 import { compileFilter, isOperators } from '../query/filter';
 import { keyOf } from '../query/key';
+import { compilePipeline } from '../query/pipeline';
 import { sortDocuments } from '../query/sort';
 import { type Execution, read, type Stream } from '../query/stream';
+import { isDocument } from '../query/values';
+import { databaseOf } from '../storage/catalog';
 import type { Collection } from '../storage/collection';
+import { isKnownTo } from '../versions';
 import { type Context, findCollection } from './context';
+import { firstStages } from './first-stages';
 
 /** The documents of a collection or view that match the filter. A missing collection is an empty one. */
 export function openNamespace(
@@ -17,16 +24,57 @@ export function openNamespace(
 	context: Context,
 ): Stream {
 	const collection = findCollection(namespace, context);
+	if (collection?.isView) return runPipeline(namespace, [{ $match: filter }], query, execution, context);
 	const matches = compileFilter(filter, query);
 	if (!collection) return read([], execution);
-	const keys = keysById(collection, filter, query);
-	if (!keys) return read(collection.documents.values(), execution, matches);
 	const { documents } = collection;
+	const keys = keysById(collection, filter, query);
+	if (!keys) return read(documents.values(), execution, matches);
 	return read(
 		keys.map(key => documents.get(key)).filter(document => document !== undefined),
 		execution,
 		matches,
 	);
+}
+
+export function runPipeline(
+	namespace: string,
+	pipeline: Document[],
+	query: QueryContext,
+	execution: Execution,
+	context: Context,
+): Stream {
+	const database = databaseOf(namespace);
+	const [first, ...rest] = pipeline;
+	const [name, argument] = first ? readStage(first) : ['', undefined];
+	const later = rest.map(stage => readStage(stage)[0]).find(stage => Object.hasOwn(firstStages, stage));
+	if (later) throw new CommandError(40602, `${later} is only valid as the first stage in a pipeline`);
+
+	const compile = (stages: Document[]) =>
+		compilePipeline(stages, {
+			...query,
+			execution,
+			run: (collection, pipeline, variables) =>
+				runPipeline(`${database}.${collection}`, pipeline, { ...query, variables }, execution, context),
+		});
+	if (Object.hasOwn(firstStages, name) && isKnownTo(query.version, name)) {
+		const documents = firstStages[name]?.(argument as Document, namespace, context, query) ?? [];
+		return compile(rest)(read(documents, execution));
+	}
+	if (namespace.endsWith('.$cmd.aggregate'))
+		throw new CommandError('InvalidNamespace', `{aggregate: 1} is not valid for '${name}'; a collection is required.`);
+	const { isView, options } = findCollection(namespace, context) ?? { isView: false, options: {} };
+	if (isView)
+		return runPipeline(
+			`${database}.${options.viewOn}`,
+			[...(options.pipeline ?? []), ...pipeline],
+			query,
+			execution,
+			context,
+		);
+	if (name !== '$match' || !isDocument(argument))
+		return compile(pipeline)(openNamespace(namespace, {}, query, execution, context));
+	return compile(rest)(openNamespace(namespace, argument, query, execution, context));
 }
 
 interface KeyQuery extends QueryContext {

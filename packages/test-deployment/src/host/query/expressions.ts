@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { CommandError } from '../errors';
+import { isKnownTo } from '../versions';
 import { accumulate, accumulators } from './accumulators';
 import type { Collation } from './collation';
 import { arithmetic } from './operators/arithmetic';
@@ -87,6 +88,8 @@ function follow(value: unknown, path: string[], step = 0): unknown {
 const operators: Record<string, Operator> = { ...arithmetic, ...conversion, ...dates, ...lists, ...text };
 
 function compileOperator(name: string, argument: unknown, context: QueryContext): Expression {
+	if (!isKnownTo(context.version, name))
+		throw new CommandError('InvalidPipelineOperator', `Unrecognized expression '${name}'`);
 	if (Object.hasOwn(forms, name)) return (forms[name] as Form)(argument, context);
 	if (Object.hasOwn(operators, name)) {
 		const operator = operators[name] as Operator;

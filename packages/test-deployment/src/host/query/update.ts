@@ -8,7 +8,7 @@ import { add, multiply, toNumber, toWhole } from './numbers';
 import { isIndex } from './paths';
 import { withField } from './projection';
 import { sortList } from './sort';
-import { defineField, fieldOf, isDocument, isNullish, isNumeric, type Numeric, typeName } from './values';
+import { defineField, fieldOf, isDocument, isNumeric, type Numeric, typeName } from './values';
 
 /** Gives the changed document; the given one stays as it is. */
 export type Update = (document: Document, isInsert?: boolean) => Document;
@@ -34,26 +34,21 @@ export function compileUpdate(update: unknown, context: UpdateContext): Update {
 	if (!Object.keys(update).some(name => name.startsWith('$')))
 		return document => ('_id' in document ? { _id: document._id, ...update } : update);
 
-	const elementFilters = compileArrayFilters(context);
 	const steps = Object.entries(update).flatMap(([operator, fields]) => compileOperator(operator, fields, context));
-	checkConflicts(steps.map(({ path }) => path));
+	checkConflicts(steps.flatMap(({ paths }) => paths));
 	return (document, isInsert = false) => {
 		const result = copy(document) as Document;
-		for (const { path, creates, onlyInsert, change } of steps) {
-			if (onlyInsert && !isInsert) continue;
-			const names = withPosition(path, document, context.matches);
-			visit(result, names, creates, change, elementFilters);
-		}
+		for (const { onlyInsert, apply } of steps) if (isInsert || !onlyInsert) apply(result, document);
 		return result;
 	};
 }
 
 interface Step {
-	path: string;
-	/** Makes the documents that are missing on the way to the field. */
-	creates: boolean;
+	/** The fields that it changes. */
+	paths: string[];
 	onlyInsert?: boolean;
-	change: Change;
+	/** Changes `result`, which began as a copy of `document`. */
+	apply(result: Document, document: Document): void;
 }
 
 /** Containers are copied, values never change. */
@@ -250,6 +245,7 @@ const extreme = (sign: 1 | -1) =>
 const set = replacing((_, argument) => argument);
 const unset: Operator = () => removeField;
 
+/** `creates` tells whether the documents that are missing on the way to the field are made. */
 const operators: Record<string, { creates: boolean; onlyInsert?: boolean; compile: Operator }> = {
 	$set: { creates: true, compile: set },
 	$setOnInsert: { creates: true, onlyInsert: true, compile: set },
@@ -302,29 +298,35 @@ function compileOperator(operator: string, fields: unknown, context: UpdateConte
 			'FailedToParse',
 			`Modifiers operate on fields but we found type ${typeName(fields)} instead.`,
 		);
-	return Object.entries(fields).flatMap(([path, argument]) => {
+	const elementFilters = compileArrayFilters(context);
+	return Object.entries(fields).map(([path, argument]) => {
 		if (path.split('.').includes(''))
 			throw new CommandError(56, `The update path '${path}' contains an empty field name, which is not allowed.`);
 		if (operator === '$rename') return rename(path, argument);
-		const { compile, ...step } = operators[operator] as (typeof operators)[string];
-		return { ...step, path, change: compile(argument, context) };
+		const { creates, onlyInsert, compile } = operators[operator] as (typeof operators)[string];
+		const change = compile(argument, context);
+		return {
+			paths: [path],
+			onlyInsert,
+			apply: (result, document) =>
+				visit(result, withPosition(path, document, context.matches), creates, change, elementFilters),
+		};
 	});
 }
 
-/** The old field hands its value to the new one, which is changed right after it. */
-function rename(from: string, to: unknown): Step[] {
+function rename(from: string, to: unknown): Step {
 	if (typeof to !== 'string') return fail(`The 'to' field for $rename must be a string: ${from}`);
-	let value: unknown;
-	const take: Change = (container, name) => {
-		value = getField(container, name);
-		if (value !== undefined) removeField(container, name);
+	return {
+		paths: [from, to],
+		apply(result) {
+			let value: unknown;
+			const take: Change = (container, name) => {
+				value = getField(container, name);
+				removeField(container, name);
+			};
+			visit(result, from.split('.'), false, take, new Map());
+			if (value !== undefined)
+				visit(result, to.split('.'), true, (container, name) => setField(container, name, value), new Map());
+		},
 	};
-	const give: Change = (container, name) => {
-		if (!isNullish(value) || value === null) setField(container, name, value);
-		value = undefined;
-	};
-	return [
-		{ path: from, creates: false, change: take },
-		{ path: to, creates: true, change: give },
-	];
 }

@@ -1,10 +1,14 @@
-import { type Document, ObjectId, UUID } from '@gannet/bson';
+import { type Document, Int32, ObjectId, UUID } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { type Collation, createCollation } from '../query/collation';
+import { isEqual } from '../query/compare';
 import { encode, encodeForStorage } from '../query/encode';
 import { keyOf } from '../query/key';
 import { toNumber } from '../query/numbers';
+import { isDocument } from '../query/values';
 import { CollectionIndex, duplicateKey } from './collection-index';
+import { describe } from './describe';
+import { completeSpecification, isKnown } from './index-specification';
 import { checkValidity } from './validator';
 
 const maxDocumentSize = 16 * 1024 * 1024;
@@ -27,8 +31,9 @@ export class Collection {
 		readonly uuid = new UUID(),
 	) {
 		this.collation = createCollation(options.collation);
-		if (!this.isView && !this.isTimeSeries)
-			this.indexes.push(new CollectionIndex({ v: 2, key: { _id: 1 }, name: '_id_' }, createdAt));
+		if (this.isView || this.isTimeSeries) return;
+		const clustered = options.clusteredIndex && { unique: true, clustered: true };
+		this.indexes.push(new CollectionIndex({ v: 2, key: { _id: new Int32(1) }, name: '_id_', ...clustered }, createdAt));
 	}
 
 	get isView() {
@@ -100,6 +105,31 @@ export class Collection {
 			if (this.documents.size <= most && this.dataSize <= toNumber(this.options.size)) break;
 			this.remove(key);
 		}
+	}
+
+	createIndex(given: Document, now: Date) {
+		const specification = completeSpecification(given);
+		if (
+			isKnown(
+				this.indexes.map(index => index.specification),
+				specification,
+			)
+		)
+			return;
+		const index = new CollectionIndex(specification, now);
+		for (const [key, document] of this.documents) {
+			index.check(document, key, this.namespace);
+			index.add(document, key);
+		}
+		this.indexes.push(index);
+	}
+
+	/** By its name or its key. */
+	findIndex(wanted: unknown): CollectionIndex {
+		const found = this.indexes.find(({ name, key }) => name === wanted || (isDocument(wanted) && isEqual(key, wanted)));
+		if (found) return found;
+		const description = typeof wanted === 'string' ? `name [${wanted}]` : `key ${describe(wanted)}`;
+		throw new CommandError('IndexNotFound', `index not found with ${description}`);
 	}
 
 	/** For a transaction, which writes here first and into the collection itself when it is committed. */

@@ -1,0 +1,84 @@
+import { type Document, Long } from '@gannet/bson';
+import { describeUser } from '../access';
+import { CommandError } from '../errors';
+import { compileExpression, type QueryContext } from '../query/expressions';
+import { isDocument } from '../query/values';
+import type { Collection } from '../storage/collection';
+import { type Context, requireTable } from './context';
+
+/** Stages that have no input: they tell about the server or bring documents of their own. */
+type FirstStage = (argument: Document, namespace: string, context: Context, query: QueryContext) => Document[];
+
+export function storageStatistics(collection: Collection): Document {
+	const { documents, dataSize, indexes, options } = collection;
+	const indexSizes = Object.fromEntries(indexes.map(index => [index.name, index.size(documents.values())]));
+	return {
+		size: dataSize,
+		count: documents.size,
+		...(documents.size && { avgObjSize: Math.floor(dataSize / documents.size) }),
+		numOrphanDocs: 0,
+		storageSize: dataSize + 4096,
+		freeStorageSize: 4096,
+		capped: options.capped === true,
+		...(options.capped && { max: options.max, maxSize: options.size }),
+		nindexes: indexes.length,
+		indexBuilds: [],
+		totalIndexSize: Object.values(indexSizes).reduce((sum, size) => sum + size, 0),
+		indexSizes,
+		scaleFactor: 1,
+	};
+}
+
+function currentOperations({ idleConnections }: Document, context: Context): Document[] {
+	const { deployment, connection } = context;
+	const host = connection.server.address;
+	const running = [...deployment.operations].map(({ id, database, command, startedAt }) => {
+		const microseconds = Math.round((performance.now() - startedAt) * 1000);
+		const [[name, target] = ['', 1]] = Object.entries(command);
+		return {
+			type: 'op',
+			host,
+			active: true,
+			opid: id,
+			op: name === 'find' ? 'query' : name === 'getMore' ? 'getmore' : 'command',
+			ns: `${database}.${typeof target === 'string' ? target : '$cmd'}`,
+			command,
+			secs_running: Long.fromNumber(Math.floor(microseconds / 1_000_000)),
+			microsecs_running: Long.fromNumber(microseconds),
+			effectiveUsers: connection.user ? [describeUser(connection.user)] : [],
+			waitingForLock: false,
+		};
+	});
+	return idleConnections ? [...running, { type: 'op', host, active: false, desc: 'idle' }] : running;
+}
+
+export const firstStages: Record<string, FirstStage> = {
+	$collStats(argument, namespace, context) {
+		const collection = requireTable(namespace, context);
+		return [
+			{
+				ns: namespace,
+				host: context.connection.server.address,
+				localTime: context.deployment.now(),
+				...(argument.storageStats && { storageStats: storageStatistics(collection) }),
+				...(argument.count && { count: collection.documents.size }),
+			},
+		];
+	},
+	$indexStats: (_, namespace, context) =>
+		requireTable(namespace, context).indexes.map(({ name, key, specification, usage }) => ({
+			name,
+			key,
+			host: context.connection.server.address,
+			accesses: usage,
+			spec: specification,
+		})),
+	$currentOp: (argument, _, context) => currentOperations(argument, context),
+	$documents(argument, _, __, query) {
+		const documents = compileExpression(argument, query)({}, query.variables);
+		if (Array.isArray(documents) && documents.every(isDocument)) return documents;
+		throw new CommandError(5858203, 'an array of documents is expected');
+	},
+	$listLocalSessions: (_, __, { deployment }) =>
+		[...deployment.sessions.values()].map(({ id, lastUsedAt }) => ({ _id: { id }, lastUse: new Date(lastUsedAt) })),
+};
