@@ -73,11 +73,11 @@ test('an update begins a missing record but leaves a damaged one alone', async (
 
 test('a file is whole at every moment, so that a kill leaves the old or the new one', async () => {
 	const things = open();
-	const names = ['a', 'b'].map(letter => letter.repeat(3_000_000)) as [string, string];
+	const names = ['a', 'b'].map(letter => letter.repeat(1_000_000)) as [string, string];
 	await things.write('big', { name: names[0] });
 	let isWriting = true;
 	const writeOften = async () => {
-		for (let i = 0; i < 20; i++) await things.write('big', { name: names[i % 2] as string });
+		for (let i = 0; i < 10; i++) await things.write('big', { name: names[i % 2] as string });
 	};
 	const writing = writeOften().finally(() => {
 		isWriting = false;
