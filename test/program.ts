@@ -1,0 +1,102 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright';
+import { findChromium } from '../scripts/chromium.mjs';
+
+/** The whole program as a user has it, with its windows as Playwright pages. */
+export interface Program {
+	/** The window that was opened as the first, second … one; waits for it. */
+	getWindow(index?: number): Promise<Page>;
+	getWindows(): Promise<Page[]>;
+	/** Everything that the program has printed. */
+	readonly output: string;
+	/** Fulfils with the exit code. */
+	readonly ended: Promise<number | null>;
+	readonly pid: number;
+	/** Ends the program as Ctrl+C does. */
+	stop(): Promise<void>;
+}
+
+interface Options {
+	/** The script to start; the window program unless given. */
+	script?: string;
+	args?: string[];
+	env?: Record<string, string>;
+	/** Takes the place of the user's home folder. Given the same one, the next start finds what this one has left. */
+	home?: string;
+}
+
+const getFreePort = () =>
+	new Promise<number>(done => {
+		const server = createServer().listen(0, '127.0.0.1', () => {
+			const { port } = server.address() as { port: number };
+			server.close(() => done(port));
+		});
+	});
+
+/** Starts the built program. */
+export async function startProgram({
+	script = 'dist/node/main.js',
+	args = [],
+	env = {},
+	home,
+}: Options = {}): Promise<Program> {
+	const folder = home ?? mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	const port = await getFreePort();
+	const child = spawn(process.execPath, [resolve(script), ...args], {
+		env: {
+			...process.env,
+			...{ HOME: folder, XDG_CONFIG_HOME: join(folder, '.config') },
+			...{ CHROMIUM_PATH: resolve('test/chromium.sh'), TESTED_CHROMIUM: findChromium(), TESTED_PORT: String(port) },
+			...env,
+		},
+	});
+	let output = '';
+	for (const stream of [child.stdout, child.stderr]) stream.on('data', text => (output += text));
+	const ended = new Promise<number | null>(done => child.once('close', done));
+
+	async function connect(): Promise<Browser> {
+		try {
+			return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+		} catch {
+			if (child.exitCode !== null) throw new Error(`The program has ended without a window.\n${output}`);
+			await wait(50);
+			return connect();
+		}
+	}
+	let browser: Promise<Browser> | undefined;
+	async function getWindows() {
+		browser ??= connect();
+		const pages = (await browser).contexts().flatMap(context => context.pages());
+		return pages.filter(page => page.url().startsWith('http://gannet.localhost/'));
+	}
+
+	return {
+		async getWindow(index = 0) {
+			let window: Page | undefined;
+			while (!window) {
+				window = (await getWindows())[index];
+				if (!window) await wait(50);
+			}
+			await window.waitForLoadState();
+			return window;
+		},
+		getWindows,
+		get output() {
+			return output;
+		},
+		ended,
+		pid: child.pid as number,
+		async stop() {
+			child.kill('SIGINT');
+			const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
+			await ended;
+			clearTimeout(timer);
+			if (!home) rmSync(folder, { recursive: true, force: true });
+		},
+	};
+}
