@@ -54,6 +54,8 @@ export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosit
 export { Portal, type PortalProps } from './popover/portal';
 export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
 export { Tab, type TabProps, Tabs, type TabsProps } from './tabs/tabs';
+export { TextArea, type TextAreaProps } from './text-input/text-area';
+export { TextInput, type TextInputProps } from './text-input/text-input';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
 export { InlineCode, InlineKeyCode } from './typography/inline-code';
