@@ -1,5 +1,5 @@
 import { type Document, deserialize, serialize } from '@gannet/bson';
-import { defineField } from './query/values';
+import { setField } from '@gannet/gannet-utils';
 
 const OP_REPLY = 1;
 const OP_QUERY = 2004;
@@ -98,7 +98,7 @@ function readSections(message: Buffer) {
 			offset = end;
 		} else throw new Error(`Unknown kind of section: ${kind}`);
 	}
-	for (const [name, documents] of sequences) defineField(command, name, documents);
+	for (const [name, documents] of sequences) setField(command, name, documents);
 	return { command, database: String(command.$db ?? 'admin'), wantsReply: !(flags & MORE_TO_COME) };
 }
 

@@ -116,6 +116,7 @@ export function queryContext(
 	const now = deployment.now();
 	return {
 		collation: command.collation ? createCollation(command.collation) : collection?.collation,
+		hint: command.hint,
 		version: deployment.version,
 		variables: {
 			NOW: now,

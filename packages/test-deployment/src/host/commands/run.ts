@@ -11,6 +11,7 @@ import { aggregation } from './aggregate';
 import { authorize, type Command, type Commands, type Context, numberOr } from './context';
 import { cursorCommands } from './cursors';
 import { diagnostics } from './diagnostics';
+import { explaining } from './explain';
 import { handshake } from './handshake';
 import { listings } from './listings';
 import { reads } from './reads';
@@ -22,6 +23,7 @@ const commands: Commands = {
 	...aggregation,
 	...cursorCommands,
 	...diagnostics,
+	...explaining,
 	...handshake,
 	...listings,
 	...reads,

@@ -6,6 +6,7 @@ import type { QueryContext } from '../query/expressions';
 import { compileFilter, isOperators } from '../query/filter';
 import { keyOf } from '../query/key';
 import { compilePipeline } from '../query/pipeline';
+import { choosePlan } from '../query/plan';
 import { sortDocuments } from '../query/sort';
 import { type Execution, read, type Stream } from '../query/stream';
 import { isDocument } from '../query/values';
@@ -27,14 +28,27 @@ export function openNamespace(
 	if (collection?.isView) return runPipeline(namespace, [{ $match: filter }], query, execution, context);
 	const matches = compileFilter(filter, query);
 	if (!collection) return read([], execution);
-	const { documents } = collection;
+	const { documents, indexes } = collection;
 	const keys = keysById(collection, filter, query);
+	const index = indexes.length > 1 || query.hint ? choosePlan(collection, filter, query).index : keys && indexes[0];
+	if (index) index.accesses++;
 	if (!keys) return read(documents.values(), execution, matches);
 	return read(
 		keys.map(key => documents.get(key)).filter(document => document !== undefined),
 		execution,
 		matches,
 	);
+}
+
+/** The collection that a view stands on, with the pipelines of all views in between before the given one. */
+export function resolveView(
+	namespace: string,
+	pipeline: Document[],
+	context: Context,
+): [namespace: string, pipeline: Document[]] {
+	const { isView, options } = findCollection(namespace, context) ?? { isView: false, options: {} };
+	if (!isView) return [namespace, pipeline];
+	return resolveView(`${databaseOf(namespace)}.${options.viewOn}`, [...(options.pipeline ?? []), ...pipeline], context);
 }
 
 export function runPipeline(
@@ -63,15 +77,8 @@ export function runPipeline(
 	}
 	if (namespace.endsWith('.$cmd.aggregate'))
 		throw new CommandError('InvalidNamespace', `{aggregate: 1} is not valid for '${name}'; a collection is required.`);
-	const { isView, options } = findCollection(namespace, context) ?? { isView: false, options: {} };
-	if (isView)
-		return runPipeline(
-			`${database}.${options.viewOn}`,
-			[...(options.pipeline ?? []), ...pipeline],
-			query,
-			execution,
-			context,
-		);
+	const [source, whole] = resolveView(namespace, pipeline, context);
+	if (source !== namespace) return runPipeline(source, whole, query, execution, context);
 	if (name !== '$match' || !isDocument(argument))
 		return compile(pipeline)(openNamespace(namespace, {}, query, execution, context));
 	return compile(rest)(openNamespace(namespace, argument, query, execution, context));

@@ -1,11 +1,12 @@
 import type { Document } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { isEqual } from '../query/compare';
 import { encode } from '../query/encode';
 import { compileFilter, isOperators } from '../query/filter';
 import { compileFindProjection } from '../query/projection';
 import { compileUpdate } from '../query/update';
-import { defineField, isDocument } from '../query/values';
+import { isDocument } from '../query/values';
 import {
 	type Commands,
 	type Context,
@@ -134,9 +135,9 @@ function seedOf(filter: Document): Document {
 function plant(target: Document, [name = '', ...rest]: string[], condition: unknown) {
 	const value = isOperators(condition) ? condition.$eq : condition;
 	if (value === undefined) return;
-	if (!rest.length) return defineField(target, name, value);
+	if (!rest.length) return setField(target, name, value);
 	const inner = isDocument(target[name]) ? target[name] : {};
-	defineField(target, name, inner);
+	setField(target, name, inner);
 	plant(inner, rest, condition);
 }
 

@@ -1,10 +1,11 @@
 import { Decimal128, type Document, Double, Int32 } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import type { Collation } from './collation';
 import { compare } from './compare';
 import { keyOf } from './key';
 import { add, divide, toNumber } from './numbers';
-import { defineField, isDocument, isNullish, isNumeric, type Numeric } from './values';
+import { isDocument, isNullish, isNumeric, type Numeric } from './values';
 
 /** Takes all values of a group in their order. `settings` are the accumulator's other arguments. */
 type Accumulator = (values: unknown[], settings: Document, collation?: Collation) => unknown;
@@ -91,7 +92,7 @@ export const accumulators: Record<string, Accumulator> = {
 	$mergeObjects(values) {
 		const result: Document = {};
 		for (const value of values.filter(isDocument))
-			for (const [name, field] of Object.entries(value)) defineField(result, name, field);
+			for (const [name, field] of Object.entries(value)) setField(result, name, field);
 		return result;
 	},
 };

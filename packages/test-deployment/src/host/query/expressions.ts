@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { isKnownTo } from '../versions';
 import { accumulate, accumulators } from './accumulators';
@@ -9,7 +10,7 @@ import { dates } from './operators/dates';
 import { lists } from './operators/lists';
 import { asList, type Operator } from './operators/operator';
 import { text } from './operators/text';
-import { defineField, fieldOf, isDocument, isNullish, isTruthy, typeName } from './values';
+import { fieldOf, isDocument, isNullish, isTruthy, typeName } from './values';
 
 /** What `$$name` reads: system variables, those of `let`, and those of the operators around the expression. */
 export type Variables = Readonly<Record<string, unknown>>;
@@ -18,6 +19,8 @@ export type Variables = Readonly<Record<string, unknown>>;
 export interface QueryContext {
 	collation?: Collation;
 	variables: Variables;
+	/** The index to use, by its name or its key. */
+	hint?: unknown;
 	/** The server's, which may be too old for an operator. */
 	version?: string;
 }
@@ -52,7 +55,7 @@ function compileRecord(source: Document, context: QueryContext): Expression {
 		const result: Document = {};
 		for (const [name, expression] of fields) {
 			const value = expression(root, variables);
-			if (value !== undefined) defineField(result, name, value);
+			if (value !== undefined) setField(result, name, value);
 		}
 		return result;
 	};

@@ -1,4 +1,5 @@
 import { type Document, Int32 } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { accumulate, accumulators } from './accumulators';
 import { compare } from './compare';
@@ -7,7 +8,7 @@ import { keyOf } from './key';
 import { toNumber } from './numbers';
 import { sortDocuments } from './sort';
 import type { Execution } from './stream';
-import { defineField, isDocument, isNumeric, type Numeric } from './values';
+import { isDocument, isNumeric, type Numeric } from './values';
 
 /** What a group shows of its documents. */
 type Summary = (documents: Document[]) => unknown;
@@ -59,7 +60,7 @@ export function compileSummaries(specification: Document, context: QueryContext)
 	return groups =>
 		groups.map(({ _id, documents }) => {
 			const result: Document = { _id };
-			for (const [name, summarize] of fields) defineField(result, name, summarize(documents) ?? null);
+			for (const [name, summarize] of fields) setField(result, name, summarize(documents) ?? null);
 			return result;
 		});
 }

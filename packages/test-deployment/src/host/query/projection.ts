@@ -1,9 +1,10 @@
 import type { Document } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { compileExpression, type Expression, type QueryContext, type Variables } from './expressions';
 import { compileFilter } from './filter';
 import { toNumber } from './numbers';
-import { defineField, fieldOf, isDocument, isNumeric, isTruthy } from './values';
+import { fieldOf, isDocument, isNumeric, isTruthy } from './values';
 
 export type Transform = (document: Document, variables: Variables) => Document;
 
@@ -63,8 +64,8 @@ function exclude(value: unknown, tree: Tree): unknown {
 	const result: Document = {};
 	for (const [name, field] of Object.entries(value)) {
 		const node = tree.get(name);
-		if (node === undefined) defineField(result, name, field);
-		else if (node instanceof Map) defineField(result, name, exclude(field, node));
+		if (node === undefined) setField(result, name, field);
+		else if (node instanceof Map) setField(result, name, exclude(field, node));
 	}
 	return result;
 }
@@ -83,13 +84,13 @@ function include(value: unknown, tree: Tree, root: Document, variables: Variable
 	for (const [name, field] of Object.entries(source)) {
 		const node = tree.get(name);
 		const kept = node === 'named' ? field : node instanceof Map ? include(field, node, root, variables) : undefined;
-		if (kept !== undefined) defineField(result, name, kept);
+		if (kept !== undefined) setField(result, name, kept);
 	}
 	for (const [name, node] of tree) {
 		const isAbsentBranch = node instanceof Map && !Object.hasOwn(source, name) && hasExpression(node);
 		if (typeof node !== 'function' && !isAbsentBranch) continue;
 		const computed = typeof node === 'function' ? node(root, variables) : include({}, node, root, variables);
-		if (computed !== undefined) defineField(result, name, computed);
+		if (computed !== undefined) setField(result, name, computed);
 	}
 	return result;
 }
@@ -108,7 +109,7 @@ function addTo(value: unknown, tree: Tree, root: Document, variables: Variables)
 		const field =
 			node instanceof Map ? addTo(fieldOf(result, name), node, root, variables) : (node as Expression)(root, variables);
 		if (field === undefined) delete result[name];
-		else defineField(result, name, field);
+		else setField(result, name, field);
 	}
 	return result;
 }
@@ -132,7 +133,7 @@ export function compileFindProjection(specification: Document, filter: Document,
 				changeList(name, (list, document) => firstOf(list, element => matches(withField(document, name, [element])))),
 			);
 			plain[name] = true;
-		} else defineField(plain, path, value);
+		} else setField(plain, path, value);
 	}
 	if (Object.keys(plain).length) steps.push(compileProjection(plain, context));
 	return (document, variables) => steps.reduce((result, step) => step(result, variables), document);

@@ -1,4 +1,5 @@
 import { type Document, Int32, Long, Timestamp } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { compare, isEqual } from './compare';
 import { compileTransforms } from './document-stages';
@@ -8,7 +9,7 @@ import { add, multiply, toNumber, toWhole } from './numbers';
 import { isIndex } from './paths';
 import { withField } from './projection';
 import { sortList } from './sort';
-import { defineField, fieldOf, isDocument, isNumeric, type Numeric, typeName } from './values';
+import { fieldOf, isDocument, isNumeric, type Numeric, typeName } from './values';
 
 /** Gives the changed document; the given one stays as it is. */
 export type Update = (document: Document, isInsert?: boolean) => Document;
@@ -56,7 +57,7 @@ function copy(value: unknown): unknown {
 	if (Array.isArray(value)) return value.map(copy);
 	if (!isDocument(value)) return value;
 	const result: Document = {};
-	for (const [name, field] of Object.entries(value)) defineField(result, name, copy(field));
+	for (const [name, field] of Object.entries(value)) setField(result, name, copy(field));
 	return result;
 }
 
@@ -106,8 +107,8 @@ function getField(container: Container, name: string): unknown {
 	return isDocument(container) ? fieldOf(container, name) : undefined;
 }
 
-function setField(container: Container, name: string, value: unknown) {
-	if (!Array.isArray(container)) return defineField(container, name, value);
+function putField(container: Container, name: string, value: unknown) {
+	if (!Array.isArray(container)) return setField(container, name, value);
 	const index = Number(name);
 	if (index > container.length + 1_500_000)
 		throw new CommandError('CannotCreateIndex', `can't backfill more than 1500000 elements`);
@@ -147,7 +148,7 @@ function visit(
 	if (next === undefined) {
 		if (!creates) return;
 		next = {};
-		setField(container, name, next);
+		putField(container, name, next);
 	}
 	if (isDocument(next) || Array.isArray(next)) return visit(next, rest, creates, change, elementFilters);
 	if (creates)
@@ -167,7 +168,7 @@ const replacing =
 	(container, name) => {
 		const current = getField(container, name);
 		const next = calculate(current, argument, context);
-		if (next !== current) setField(container, name, next);
+		if (next !== current) putField(container, name, next);
 	};
 
 /** For operators on arrays. What is missing counts as an empty one when `creates` is set. */
@@ -326,7 +327,7 @@ function rename(from: string, to: unknown): Step {
 			};
 			visit(result, from.split('.'), false, take, new Map());
 			if (value !== undefined)
-				visit(result, to.split('.'), true, (container, name) => setField(container, name, value), new Map());
+				visit(result, to.split('.'), true, (container, name) => putField(container, name, value), new Map());
 		},
 	};
 }

@@ -85,13 +85,6 @@ export function fieldOf(document: Document, name: string): unknown {
 	return Object.hasOwn(document, name) ? document[name] : undefined;
 }
 
-/** Sets a field under any name: assigning to `__proto__` would change the object's prototype instead. */
-export function defineField(document: Document, name: string, value: unknown) {
-	if (name === '__proto__')
-		Object.defineProperty(document, name, { value, enumerable: true, configurable: true, writable: true });
-	else document[name] = value;
-}
-
 export function isTruthy(value: unknown): boolean {
 	if (isNullish(value) || value === false) return false;
 	if (value instanceof Int32 || value instanceof Double || value instanceof Long) return Number(value.value) !== 0;

@@ -32,8 +32,8 @@ export class CollectionIndex {
 		if (specification.unique) this.#owners = new Map();
 	}
 
-	get isMultiKeyFor() {
-		return (document: Document) => this.#paths.some(path => valuesAt(document, path).length > 1);
+	isMultiKeyFor(document: Document): boolean {
+		return this.#paths.some(path => valuesAt(document, path).length > 1);
 	}
 
 	/** One entry for each element of an array; none for documents that the index leaves out. */

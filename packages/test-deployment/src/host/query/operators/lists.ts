@@ -1,11 +1,12 @@
 import { Binary, type Document, Int32 } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../../errors';
 import type { Collation } from '../collation';
 import { compare, isEqual } from '../compare';
 import { encode } from '../encode';
 import { keyOf } from '../key';
 import { sortList } from '../sort';
-import { defineField, fieldOf, isDocument, isNullish, isTruthy, typeName } from '../values';
+import { fieldOf, isDocument, isNullish, isTruthy, typeName } from '../values';
 import { asList, asText, asWhole, named, type Operator, positional, strict } from './operator';
 
 const any = Number.POSITIVE_INFINITY;
@@ -63,7 +64,7 @@ function toObject(list: unknown): Document {
 	const result: Document = {};
 	for (const entry of asList(list, '$arrayToObject')) {
 		const [name, value] = Array.isArray(entry) ? entry : isDocument(entry) ? [entry.k, entry.v] : [];
-		defineField(result, asText(name, '$arrayToObject'), value);
+		setField(result, asText(name, '$arrayToObject'), value);
 	}
 	return result;
 }
@@ -80,7 +81,7 @@ function merge(...values: unknown[]): Document {
 		if (isNullish(document)) continue;
 		if (!isDocument(document))
 			throw new CommandError(40400, `$mergeObjects requires object inputs, but input is of type ${typeName(document)}`);
-		for (const [name, value] of Object.entries(document)) defineField(result, name, value);
+		for (const [name, value] of Object.entries(document)) setField(result, name, value);
 	}
 	return result;
 }

@@ -1,0 +1,249 @@
+import { type Document, Int32, Long, UUID } from '@gannet/bson';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { type Deployment, startDeployment } from './index';
+
+let deployment: Deployment;
+beforeEach(async () => {
+	deployment = await startDeployment();
+});
+afterEach(() => deployment.close());
+
+const run = (command: Document, database = 'test') => deployment.run(database, command);
+const find = async (options: Document = {}) => (await run({ find: 'c', ...options })).cursor.firstBatch;
+const documents = (count: number) => Array.from({ length: count }, (_, _id) => ({ _id, a: _id % 10 }));
+const session = () => ({ id: new UUID() });
+
+test('hands out a cursor in batches, and only until it is killed', async () => {
+	await run({ insert: 'c', documents: documents(250) });
+	const first = (await run({ find: 'c' })).cursor;
+	expect(first.firstBatch).toHaveLength(101);
+	const second = (await run({ getMore: new Long(first.id), collection: 'c', batchSize: 100 })).cursor;
+	expect(second.nextBatch[0]).toEqual({ _id: 101, a: 1 });
+	const last = (await run({ getMore: new Long(first.id), collection: 'c' })).cursor;
+	expect([second.id, last.nextBatch.length, last.id]).toEqual([first.id, 49, 0]);
+	await expect(run({ getMore: new Long(first.id), collection: 'c' })).rejects.toMatchObject({ code: 43 });
+
+	const { id } = (await run({ find: 'c', batchSize: 0 })).cursor;
+	expect((await run({ killCursors: 'c', cursors: [new Long(id)] })).cursorsKilled).toEqual([id]);
+	await expect(run({ getMore: new Long(id), collection: 'c' })).rejects.toMatchObject({ code: 43 });
+	expect((await run({ find: 'c', batchSize: 5, singleBatch: true })).cursor.id).toBe(0);
+});
+
+test('reports each write that fails, and goes on after it only when the order does not matter', async () => {
+	await run({ createIndexes: 'c', indexes: [{ key: { a: 1 }, name: 'a', unique: true }] });
+	const twice = [{ _id: 1, a: 1 }, { _id: 1 }, { _id: 2, a: 1 }, { _id: 3, a: 3 }];
+	expect(await run({ insert: 'c', documents: twice })).toMatchObject({
+		n: 1,
+		writeErrors: [{ index: 1, code: 11000 }],
+	});
+	expect(await run({ insert: 'c', documents: twice.slice(1), ordered: false })).toMatchObject({
+		n: 1,
+		writeErrors: [
+			{ index: 0, keyPattern: { _id: 1 } },
+			{
+				index: 1,
+				keyPattern: { a: 1 },
+				keyValue: { a: 1 },
+				errmsg: expect.stringContaining('index: a dup key: { a: 1 }'),
+			},
+		],
+	});
+	expect(await run({ update: 'c', updates: [{ q: { _id: 3 }, u: { $set: { a: 1 } } }] })).toMatchObject({
+		writeErrors: [{ code: 11000 }],
+	});
+	await run({ delete: 'c', deletes: [{ q: { _id: 1 }, limit: 1 }] });
+	expect(await run({ update: 'c', updates: [{ q: { _id: 3 }, u: { $set: { a: 1 } } }] })).toMatchObject({
+		nModified: 1,
+	});
+});
+
+test('checks documents against the rules of their collection', async () => {
+	const validator = { $jsonSchema: { required: ['a'], properties: { a: { bsonType: 'int', minimum: 1 } } } };
+	await run({ insert: 'c', documents: [{ _id: 0 }] });
+	await run({ collMod: 'c', validator, validationLevel: 'moderate' });
+	expect((await run({ insert: 'c', documents: [{ _id: 1, a: 0 }] })).writeErrors).toMatchObject([
+		{
+			code: 121,
+			errInfo: {
+				failingDocumentId: 1,
+				details: {
+					operatorName: '$jsonSchema',
+					schemaRulesNotSatisfied: [
+						{
+							operatorName: 'properties',
+							propertiesNotSatisfied: [
+								{ propertyName: 'a', details: [{ operatorName: 'minimum', consideredValue: 0 }] },
+							],
+						},
+					],
+				},
+			},
+		},
+	]);
+	expect(await run({ update: 'c', updates: [{ q: { _id: 0 }, u: { $set: { b: 1 } } }] })).toMatchObject({
+		nModified: 1,
+	});
+	expect(await run({ insert: 'c', documents: [{ _id: 1 }], bypassDocumentValidation: true })).toMatchObject({ n: 1 });
+	await expect(run({ collMod: 'c', validator: { $foo: 1 } })).rejects.toThrow('unknown top level operator');
+});
+
+test('shows a view as the pipeline leaves it, and refuses to write to it', async () => {
+	await run({ insert: 'c', documents: documents(20) });
+	await run({ create: 'v', viewOn: 'c', pipeline: [{ $match: { a: 1 } }] });
+	await run({ create: 'w', viewOn: 'v', pipeline: [{ $project: { _id: 1 } }] });
+	expect((await run({ find: 'w', filter: { _id: { $gt: 5 } } })).cursor.firstBatch).toEqual([{ _id: 11 }]);
+	expect((await run({ count: 'v' })).n).toBe(2);
+	await expect(run({ insert: 'v', documents: [{}] })).rejects.toThrow('is a view, not a collection');
+	await expect(run({ aggregate: 'v', pipeline: [{ $collStats: { storageStats: {} } }], cursor: {} })).rejects.toThrow(
+		'is a view, not a collection',
+	);
+	await expect(run({ create: 'x', viewOn: 'c', pipeline: [{ $foo: 1 }] })).rejects.toThrow(
+		"Unrecognized pipeline stage name: '$foo'",
+	);
+	const { firstBatch } = (await run({ listCollections: 1 })).cursor;
+	expect(firstBatch.map(({ name, type }: Document) => [name, type])).toEqual([
+		['c', 'collection'],
+		['system.views', 'collection'],
+		['v', 'view'],
+		['w', 'view'],
+	]);
+});
+
+test('lists indexes as they were made, and refuses one that contradicts another', async () => {
+	const index = { key: { a: 1, b: -1 }, name: 'ab' };
+	const create = (...indexes: Document[]) => run({ createIndexes: 'c', indexes });
+	expect(await create(index, { key: { t: 'text' }, name: 't' })).toMatchObject({
+		numIndexesBefore: 1,
+		numIndexesAfter: 3,
+		createdCollectionAutomatically: true,
+	});
+	expect(await create(index)).toMatchObject({ note: 'all indexes already exist' });
+	await expect(create({ ...index, name: 'other' })).rejects.toMatchObject({ code: 85 });
+	await expect(create({ ...index, key: { c: 1 } })).rejects.toMatchObject({ code: 86 });
+	await expect(create({ ...index, foo: 1 })).rejects.toMatchObject({ code: 197 });
+	const list = async () => (await run({ listIndexes: 'c' })).cursor.firstBatch;
+	expect(await list()).toMatchObject([{ name: '_id_' }, { v: 2, ...index }, { name: 't', weights: { t: 1 } }]);
+	await run({ dropIndexes: 'c', index: ['ab', 't'] });
+	expect(await list()).toHaveLength(1);
+	await expect(run({ dropIndexes: 'c', index: '_id_' })).rejects.toMatchObject({ code: 72 });
+	await expect(run({ listIndexes: 'none' })).rejects.toMatchObject({ codeName: 'NamespaceNotFound' });
+});
+
+describe('explain', () => {
+	beforeEach(async () => {
+		await run({ insert: 'c', documents: documents(50) });
+		await run({ createIndexes: 'c', indexes: [{ key: { a: 1 }, name: 'a' }] });
+	});
+	const stagesOf = ({ stage, inputStage }: Document): string[] => [stage, ...(inputStage ? stagesOf(inputStage) : [])];
+
+	test.each<[command: Document, stages: string[], examined: [keys: number, documents: number]]>([
+		[{ find: 'c' }, ['COLLSCAN'], [0, 50]],
+		[{ find: 'c', filter: { b: 1 }, sort: { b: 1 }, limit: 5 }, ['LIMIT', 'SORT', 'COLLSCAN'], [0, 50]],
+		[{ find: 'c', filter: { _id: 7 } }, ['IDHACK'], [1, 1]],
+		[{ find: 'c', filter: { a: { $gt: 7 }, b: 1 } }, ['FETCH', 'IXSCAN'], [10, 10]],
+		[{ find: 'c', filter: { a: 1 }, projection: { a: 1, _id: 0 } }, ['PROJECTION_COVERED', 'IXSCAN'], [5, 0]],
+		[{ find: 'c', sort: { a: -1 } }, ['FETCH', 'IXSCAN'], [50, 50]],
+		[{ find: 'c', filter: { a: 1 }, hint: { $natural: 1 } }, ['COLLSCAN'], [0, 50]],
+		[{ aggregate: 'c', pipeline: [{ $match: { a: 1 } }], cursor: {} }, ['FETCH', 'IXSCAN'], [5, 5]],
+	])('%j', async (command, stages, [totalKeysExamined, totalDocsExamined]) => {
+		const { queryPlanner, executionStats } = await run({ explain: command, verbosity: 'executionStats' });
+		expect(stagesOf(queryPlanner.winningPlan)).toEqual(stages);
+		expect(executionStats).toMatchObject({ totalKeysExamined, totalDocsExamined });
+	});
+
+	test('tells the stages of a pipeline apart', async () => {
+		const pipeline = [{ $match: { a: { $lt: 3 } } }, { $group: { _id: '$a' } }, { $sort: { _id: 1 } }];
+		const { stages } = await run({ explain: { aggregate: 'c', pipeline, cursor: {} }, verbosity: 'executionStats' });
+		expect(stages).toMatchObject([
+			{ $cursor: { queryPlanner: { winningPlan: { stage: 'FETCH' } } }, nReturned: 15 },
+			{ $group: { _id: '$a' }, nReturned: 3 },
+			{ $sort: { _id: 1 }, nReturned: 3 },
+		]);
+		await expect(run({ find: 'c', hint: 'none' })).rejects.toThrow(
+			'hint provided does not correspond to an existing index',
+		);
+	});
+});
+
+describe('transactions', () => {
+	const start = { txnNumber: new Long(1), autocommit: false, startTransaction: true };
+	const go = { txnNumber: new Long(1), autocommit: false };
+
+	test('show their writes to nobody else and take all of them back', async () => {
+		await run({ insert: 'c', documents: [{ _id: 1, a: 1 }] });
+		const lsid = session();
+		await run({ update: 'c', updates: [{ q: {}, u: { $inc: { a: 1 } } }], lsid, ...start });
+		await run({ insert: 'new', documents: [{ _id: 1 }], lsid, ...go });
+		expect([await find({ lsid, ...go }), await find()]).toEqual([[{ _id: 1, a: 2 }], [{ _id: 1, a: 1 }]]);
+		await run({ abortTransaction: 1, lsid, ...go }, 'admin');
+		expect(await find()).toEqual([{ _id: 1, a: 1 }]);
+		await expect(run({ find: 'c', lsid, ...go })).rejects.toMatchObject({
+			codeName: 'NoSuchTransaction',
+			errorLabels: ['TransientTransactionError'],
+		});
+	});
+
+	test('are kept as a whole, unless somebody else changed the same document', async () => {
+		await run({
+			insert: 'c',
+			documents: [
+				{ _id: 1, a: 1 },
+				{ _id: 2, a: 1 },
+			],
+		});
+		const lsid = session();
+		await run({ update: 'c', updates: [{ q: { _id: 1 }, u: { $set: { a: 2 } } }], lsid, ...start });
+		await run({ insert: 'new', documents: [{ _id: 1 }], lsid, ...go });
+		await run({ delete: 'c', deletes: [{ q: { _id: 2 }, limit: 1 }] });
+		await run({ commitTransaction: 1, lsid, ...go }, 'admin');
+		await run({ commitTransaction: 1, lsid, ...go }, 'admin');
+		expect([await find(), (await run({ count: 'new' })).n]).toEqual([[{ _id: 1, a: 2 }], 1]);
+
+		const next = { txnNumber: new Long(2), autocommit: false, lsid };
+		await run({ update: 'c', updates: [{ q: {}, u: { $set: { a: 3 } } }], ...next, startTransaction: true });
+		await run({ update: 'c', updates: [{ q: {}, u: { $set: { a: 4 } } }] });
+		await expect(run({ commitTransaction: 1, ...next }, 'admin')).rejects.toMatchObject({ code: 112 });
+		expect(await find()).toEqual([{ _id: 1, a: 4 }]);
+	});
+
+	test('a write that is sent twice under one number runs once', async () => {
+		const write = {
+			update: 'c',
+			updates: [{ q: { _id: 1 }, u: { $inc: { a: 1 } }, upsert: true }],
+			lsid: session(),
+			txnNumber: new Long(5),
+		};
+		expect(await run(write)).toEqual(await run(write));
+		expect(await find()).toEqual([{ _id: 1, a: 1 }]);
+	});
+});
+
+test('stops what a killed session runs', async () => {
+	await run({ insert: 'c', documents: documents(3000) });
+	const lsid = session();
+	const endless = run({
+		aggregate: 'c',
+		pipeline: [
+			{ $lookup: { from: 'c', let: { a: '$a' }, pipeline: [{ $match: { $expr: { $lt: ['$a', '$$a'] } } }], as: 'x' } },
+			{ $count: 'n' },
+		],
+		cursor: {},
+		lsid,
+	});
+	const failure = expect(endless).rejects.toMatchObject({ code: 11601, codeName: 'Interrupted' });
+	await new Promise(resolve => setTimeout(resolve, 20));
+	const { inprog } = {
+		inprog: (await run({ aggregate: 1, pipeline: [{ $currentOp: {} }], cursor: {} }, 'admin')).cursor.firstBatch,
+	};
+	expect(inprog.some(({ ns }: Document) => ns === 'test.c')).toBe(true);
+	await run({ killSessions: [lsid] }, 'admin');
+	await failure;
+	await expect(
+		run({
+			aggregate: 'c',
+			pipeline: [{ $lookup: { from: 'c', pipeline: [], as: 'x' } }, { $count: 'n' }],
+			cursor: {},
+			maxTimeMS: new Int32(30),
+		}),
+	).rejects.toMatchObject({ code: 50 });
+});
