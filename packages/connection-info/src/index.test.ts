@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import {
+	type ConnectionInfo,
+	connectionSupports,
+	getConnectionTitle,
+	isConnectable,
+	type SkyloftMetadata,
+} from './index';
+
+const connection = (connectionString: string, other: Partial<ConnectionInfo> = {}): ConnectionInfo => ({
+	id: '0',
+	connectionOptions: { connectionString },
+	...other,
+});
+
+test.each([
+	['the cluster', connection('veltodb://a', { skyloftMetadata: { clusterName: 'C' }, favorite: { name: 'F' } }), 'C'],
+	['the favourite', connection('veltodb://a', { favorite: { name: 'Prod' } }), 'Prod'],
+	['the hosts', connection('veltodb://u:p@a:1,b:2/?tls=true', { favorite: { name: '' } }), 'a:1,b:2'],
+	['the one name of a service record', connection('veltodb+srv://c0.example.net'), 'c0.example.net'],
+	['the text', connection('localhost:27017'), 'localhost:27017'],
+	['the text without its secrets', connection('veltodb://u:secret@h:99999'), 'veltodb://<credentials>@h:99999'],
+	['nothing', connection(''), 'Connection'],
+])('a connection is called after %s', (_name, info, title) => {
+	expect(getConnectionTitle(info)).toBe(title);
+});
+
+test('only clusters of the cloud service can be out of reach or support more', () => {
+	const cluster = (skyloftMetadata?: SkyloftMetadata) => connection('veltodb://a', { skyloftMetadata });
+	expect(
+		['PAUSED', 'DELETED', 'IDLE', undefined].map(clusterState => isConnectable(cluster({ clusterState }))),
+	).toEqual([false, false, true, true]);
+	expect(isConnectable(cluster())).toBe(true);
+	expect(connectionSupports(cluster({ supports: { rollingIndexes: true } }), 'rollingIndexCreation')).toBe(true);
+	expect(connectionSupports(cluster({ supports: { rollingIndexes: true } }), 'globalWrites')).toBe(false);
+	expect(connectionSupports(cluster(), 'globalWrites')).toBe(false);
+});
