@@ -47,6 +47,25 @@ export {
 export { type GlyphName, glyphs } from './icon/glyphs';
 export { createIconComponent, Icon } from './icon/icon';
 export { IconButton, type IconButtonProps } from './icon-button/icon-button';
+export {
+	InputOption,
+	InputOptionContent,
+	type InputOptionContentProps,
+	type InputOptionProps,
+	inputOptionContentClassName,
+	inputOptionDescriptionClassName,
+	inputOptionGlyphClassName,
+	inputOptionTitleClassName,
+} from './input-option/input-option';
+export { Menu, type MenuProps } from './menu/menu';
+export { MenuStateContext } from './menu/menu-context';
+export {
+	FocusableMenuItem,
+	MenuItem,
+	type MenuItemProps,
+	MenuSeparator,
+} from './menu/menu-item';
+export { SubMenu } from './menu/sub-menu';
 export { type FocusTrapSettings, useFocusTrap } from './modal/focus-trap';
 export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './modal/modal';
 export { Align, Justify } from './popover/placement';

@@ -1,5 +1,5 @@
 import debounce from 'lodash/debounce';
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 
 const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
 
@@ -19,9 +19,14 @@ export function useWindowSize(): { width: number; height: number } {
 /** The room above or below the element, whichever is greater; unknown before the element is there. */
 export function useVerticalRoom(element: RefObject<Element | null>, margin = 8): number | undefined {
 	const { height } = useWindowSize();
-	if (!element.current) return undefined;
-	const { top, bottom } = element.current.getBoundingClientRect();
-	return Math.max(height - bottom, top) - margin;
+	const [room, setRoom] = useState<number>();
+	// After every render: nothing else tells that the element has moved.
+	useLayoutEffect(() => {
+		if (!element.current) return;
+		const { top, bottom } = element.current.getBoundingClientRect();
+		setRoom(Math.max(height - bottom, top) - margin);
+	});
+	return room;
 }
 
 export function useScrollIntoContainer(

@@ -28,7 +28,8 @@ export function useFocusTrap(
 		const trap = createFocusTrap(element, {
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
 			fallbackFocus,
-			setReturnFocus: () => opener ?? false,
+			// A menu's item is gone by then; the menu has given the focus to its trigger before the trap began.
+			setReturnFocus: before => (opener?.isConnected ? opener : !element.contains(before) && before),
 			onPostActivate: () => {
 				hasStarted = true;
 			},
