@@ -77,6 +77,14 @@ export { TextArea, type TextAreaProps } from './text-input/text-area';
 export { TextInput, type TextInputProps } from './text-input/text-input';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
+export {
+	Tooltip,
+	type TooltipProps,
+	type TooltipTriggerProps,
+	tooltipAlignments,
+	tooltipOpenDelay,
+	tooltipTriggerEvents,
+} from './tooltip/tooltip';
 export { InlineCode, InlineKeyCode } from './typography/inline-code';
 export { Link, type LinkProps, linkAnchorClassName } from './typography/link';
 export * from './typography/typography';

@@ -26,14 +26,14 @@ import { useMergeRefs } from '../foundation/ref-hooks';
 import { css, cx } from '../foundation/style-instance';
 import { uniqueClassName } from '../foundation/unique-class-name';
 import { motionDurations, spacing as spacings } from '../tokens/tokens';
-import { Align, animationOrigin, Justify, placementOf, splitPlacement } from './placement';
+import { Align, animationOrigin, Justify, placementOf, type Side, splitPlacement } from './placement';
 import { Portal } from './portal';
 
 /** The reference element's box in pixels, in the frame of the document or of the scroll container's content. */
 export type ReferencePosition = Record<'top' | 'bottom' | 'left' | 'right' | 'height' | 'width', number>;
 
 interface PlacementInfo {
-	align: Align;
+	align: Side;
 	justify: Justify;
 	referenceElPos: ReferencePosition;
 }
