@@ -51,7 +51,7 @@ export interface ClusterTime {
 
 /** Cluster times only move forward. */
 export function _advanceClusterTime(holder: { clusterTime?: ClusterTime }, offered: ClusterTime): void {
-	if (!holder.clusterTime || offered.clusterTime.greaterThan(holder.clusterTime.clusterTime)) {
+	if (!holder.clusterTime || offered.clusterTime.toBigInt() > holder.clusterTime.clusterTime.toBigInt()) {
 		holder.clusterTime = offered;
 	}
 }

@@ -2,8 +2,8 @@ import type { Document, ObjectId } from '@gannet/bson';
 import type { ReadPreferenceLike } from '../read-preference';
 import type { BSONOptions } from './bson-options';
 import type { ReadConcernLike, WriteConcernLike } from './concerns';
-import type { ClientSession } from './declared';
 import type { ExplainVerbosity } from './explain';
+import type { ClientSession } from './session';
 
 // The options and results of the public calls. An option that a call doesn't name is inherited: from the collection, its
 // database or the client.
@@ -41,7 +41,7 @@ export interface Collation {
 }
 
 /** The name or the key of an index. */
-export type Hint = string | Document;
+export type Hint = string | string[] | Document;
 export type SortDirection = 1 | -1 | 'asc' | 'desc' | 'ascending' | 'descending' | { $meta: string };
 export type Sort =
 	| string

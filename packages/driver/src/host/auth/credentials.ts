@@ -1,0 +1,56 @@
+import type { Document } from '@gannet/bson';
+import { VeltoInvalidArgumentError } from '../../errors';
+
+export const AuthMechanism = Object.freeze({
+	VELTODB_AWS: 'VELTODB-AWS',
+	VELTODB_DEFAULT: 'DEFAULT',
+	VELTODB_GSSAPI: 'GSSAPI',
+	VELTODB_PLAIN: 'PLAIN',
+	VELTODB_SCRAM_SHA1: 'SCRAM-SHA-1',
+	VELTODB_SCRAM_SHA256: 'SCRAM-SHA-256',
+	VELTODB_X509: 'VELTODB-X509',
+	VELTODB_OIDC: 'VELTODB-OIDC',
+} as const);
+export type AuthMechanism = (typeof AuthMechanism)[keyof typeof AuthMechanism];
+
+/** Mechanisms whose users the server doesn't keep itself. */
+const external: ReadonlySet<string> = new Set(['VELTODB-AWS', 'GSSAPI', 'PLAIN', 'VELTODB-X509', 'VELTODB-OIDC']);
+const withoutName: ReadonlySet<string> = new Set(['VELTODB-AWS', 'VELTODB-X509', 'VELTODB-OIDC']);
+
+export class VeltoCredentials {
+	readonly username: string;
+	readonly password: string;
+	/** The database that knows the user. */
+	readonly source: string;
+	readonly mechanism: AuthMechanism;
+	readonly mechanismProperties: Document;
+
+	constructor(settings: {
+		username?: string;
+		password?: string;
+		source?: string;
+		/** Used without a source of its own: the database that the connection string names. */
+		database?: string;
+		mechanism?: string;
+		mechanismProperties?: Document;
+	}) {
+		const mechanism = settings.mechanism ?? 'DEFAULT';
+		if (!Object.values<string>(AuthMechanism).includes(mechanism)) {
+			throw new VeltoInvalidArgumentError(`The authentication mechanism ${mechanism} is unknown`);
+		}
+		this.username = settings.username ?? '';
+		this.password = settings.password ?? '';
+		this.mechanism = mechanism as AuthMechanism;
+		this.mechanismProperties = settings.mechanismProperties ?? {};
+		this.source = settings.source || (external.has(mechanism) ? '$external' : settings.database || 'admin');
+		if (!this.username && !withoutName.has(mechanism)) {
+			throw new VeltoInvalidArgumentError(`Username required for mechanism '${mechanism}'`);
+		}
+		if (mechanism === 'VELTODB-X509' && this.password) {
+			throw new VeltoInvalidArgumentError('Password not allowed for mechanism VELTODB-X509');
+		}
+		if (external.has(mechanism) && mechanism !== 'PLAIN' && this.source !== '$external') {
+			throw new VeltoInvalidArgumentError(`Invalid source '${this.source}' for mechanism '${mechanism}' specified.`);
+		}
+	}
+}

@@ -1,0 +1,25 @@
+import { VeltoInvalidArgumentError } from '../../errors';
+import type { AuthProvider } from './auth-provider';
+import type { AuthMechanism } from './credentials';
+import { ScramProvider } from './scram';
+import { X509Provider } from './x509';
+
+const makers: { [mechanism in AuthMechanism]?: () => AuthProvider } = {
+	'SCRAM-SHA-1': () => new ScramProvider('SCRAM-SHA-1'),
+	'SCRAM-SHA-256': () => new ScramProvider('SCRAM-SHA-256'),
+	'VELTODB-X509': () => new X509Provider(),
+};
+
+/** The mechanisms that one client uses, each made when it is first needed. */
+export class VeltoClientAuthProviders {
+	private readonly providers = new Map<AuthMechanism, AuthProvider>();
+
+	getOrCreateProvider(mechanism: AuthMechanism): AuthProvider {
+		const existing = this.providers.get(mechanism);
+		if (existing) return existing;
+		const provider = makers[mechanism]?.();
+		if (!provider) throw new VeltoInvalidArgumentError(`The authentication mechanism ${mechanism} is not supported`);
+		this.providers.set(mechanism, provider);
+		return provider;
+	}
+}

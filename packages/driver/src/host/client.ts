@@ -1,0 +1,112 @@
+import { EventEmitter } from 'node:events';
+import type { Document } from '@gannet/bson';
+import { VeltoTopologyClosedError } from '../errors';
+import { ReadPreference } from '../read-preference';
+import { type ClientOptions, parseOptions, type VeltoClientOptions } from './client-options';
+import { loadSecureContext } from './connection/socket';
+import { Db } from './db';
+import type { Emit, VeltoClientEvents } from './events';
+import type { DbOptions } from './inherit';
+import { VeltoDBNamespace } from './namespace';
+import { ServerSessionPool } from './server-session';
+import { ClientSession, type ClientSessionOptions } from './session';
+import { readPreferenceServerSelector } from './topology/server-selection';
+import { Topology } from './topology/topology';
+
+/** How long the servers may take to note that the client leaves. */
+const farewellMS = 1000;
+
+/** The way to one deployment. Its first operation connects it; once closed it stays so until it is connected again. */
+export class VeltoClient extends EventEmitter<VeltoClientEvents> {
+	options: ClientOptions;
+	/** Absent while the client isn't connected. */
+	topology?: Topology;
+	closed = false;
+	/** Always absent: automatic encryption needs a library that isn't part of the program. */
+	readonly autoEncrypter?: { cryptSharedLibVersionInfo?: Document };
+	/** Those that haven't ended yet. */
+	readonly sessions = new Set<ClientSession>();
+	readonly serverSessions = new ServerSessionPool(
+		() => this.topology?.description.logicalSessionTimeoutMinutes ?? null,
+	);
+	private connecting?: Promise<void>;
+
+	constructor(connectionString: string, options?: VeltoClientOptions) {
+		super();
+		this.options = parseOptions(connectionString, options);
+	}
+
+	async connect(): Promise<this> {
+		if (!this.topology) this.connecting ??= this.open();
+		try {
+			await this.connecting;
+		} finally {
+			this.connecting = undefined;
+		}
+		return this;
+	}
+
+	private async open(): Promise<void> {
+		this.closed = false;
+		const { options } = this;
+		const secureContext = await loadSecureContext(options);
+		if (this.closed) throw new VeltoTopologyClosedError('The client was closed while it connected');
+		this.topology = new Topology(options, secureContext, this.tell);
+		try {
+			const { readPreference = ReadPreference.primary } = options;
+			const operationName = 'connect';
+			await this.topology.selectServer(readPreferenceServerSelector(readPreference), { operationName });
+			if (!options.__skipPingOnConnect) await this.db('admin').command({ ping: 1 }, { readPreference });
+		} catch (error) {
+			await this.close();
+			throw error;
+		}
+	}
+
+	/** Ends all sessions and connections. Commands that still run come to their end, unless `force` is given. */
+	async close(force = false): Promise<void> {
+		this.closed = true;
+		const { topology } = this;
+		if (!topology) return;
+		for (const session of this.sessions) session.abandon();
+		await this.endServerSessions(topology);
+		if (this.topology !== topology) return; // closed by another call meanwhile
+		this.topology = undefined;
+		topology.close(force);
+		this.emit('close');
+	}
+
+	/** Only a courtesy: the servers end sessions by themselves after a while. */
+	private async endServerSessions(topology: Topology): Promise<void> {
+		const commands = this.serverSessions.drain();
+		if (!commands.length || !topology.description.hasDataBearingServers) return;
+		const signal = AbortSignal.timeout(farewellMS);
+		try {
+			const selector = readPreferenceServerSelector(ReadPreference.primaryPreferred);
+			const server = await topology.selectServer(selector, { operationName: 'endSessions', signal });
+			for (const command of commands) await server.command(new VeltoDBNamespace('admin', '$cmd'), command, { signal });
+		} catch {}
+	}
+
+	db(name: string = this.options.dbName, options?: DbOptions): Db {
+		return new Db(this, name, options);
+	}
+
+	startSession(options?: ClientSessionOptions): ClientSession {
+		const session = new ClientSession(this, options);
+		this.sessions.add(session);
+		return session;
+	}
+
+	/** A listener that fails must not disturb the driver in the middle of its work. */
+	private readonly tell: Emit = (name, event) => {
+		if (!this.listenerCount(name)) return;
+		try {
+			(this as EventEmitter).emit(name, event());
+		} catch (error) {
+			queueMicrotask(() => {
+				throw error;
+			});
+		}
+	};
+}

@@ -1,0 +1,99 @@
+import type { Document } from '@gannet/bson';
+import { VeltoCompatibilityError } from '../../errors';
+import type { AuthContext, AuthProvider } from '../auth/auth-provider';
+import type { VeltoClientAuthProviders } from '../auth/providers';
+import type { ClientOptions, ServerApi } from '../client-options';
+import { LEGACY_HELLO_COMMAND } from '../command-events';
+import type { HostAddress } from '../host-address';
+import { availableCompressors, type CompressorName } from '../wire/compression';
+import { MIN_SUPPORTED_SERVER_VERSION, MIN_SUPPORTED_WIRE_VERSION } from '../wire/constants';
+import type { Connection } from './connection';
+
+export const apiFields = (serverApi: ServerApi | undefined): Document => {
+	if (!serverApi) return {};
+	const { version, strict, deprecationErrors } = serverApi;
+	return {
+		apiVersion: version,
+		...(strict !== undefined && { apiStrict: strict }),
+		...(deprecationErrors !== undefined && { apiDeprecationErrors: deprecationErrors }),
+	};
+};
+
+/** The first command on every connection, without which the server wouldn't know who speaks. */
+function firstHello(options: ClientOptions): { command: Document; asQuery: boolean } {
+	const { serverApi, loadBalanced, metadata, compressors } = options;
+	// a server of any age understands the old form; who asks for an API version or a load balancer needs a new one anyway
+	const isNew = serverApi !== undefined || loadBalanced === true;
+	const command = {
+		...(isNew ? { hello: 1 } : { [LEGACY_HELLO_COMMAND]: 1 }),
+		helloOk: true,
+		client: metadata,
+		compression: compressors.filter(name => availableCompressors.includes(name)),
+		...(loadBalanced && { loadBalanced: true }),
+		...apiFields(serverApi),
+	};
+	return { command, asQuery: !isNew };
+}
+
+/** Introduces a connection on which only the server's state is asked for. */
+export async function introduce(connection: Connection, options: ClientOptions): Promise<Document> {
+	const { command, asQuery } = firstHello(options);
+	connection.hello = await connection.command('admin', command, {
+		asQuery,
+		socketTimeoutMS: options.connectTimeoutMS,
+	});
+	return connection.hello;
+}
+
+/** Makes a new connection ready for the client's commands: agrees on compression and signs in. */
+export async function handshake(
+	connection: Connection,
+	hostAddress: HostAddress,
+	options: ClientOptions,
+	providers: VeltoClientAuthProviders,
+	signal?: AbortSignal,
+): Promise<void> {
+	const { credentials } = options;
+	const { command, asQuery } = firstHello(options);
+	const context: AuthContext = { connection, credentials, options: { hostAddress }, reauthenticating: false };
+	let provider: AuthProvider | undefined;
+	let prepared: Document = command;
+	if (credentials) {
+		const isOpen = credentials.mechanism === 'DEFAULT';
+		if (isOpen) prepared = { ...command, saslSupportedMechs: `${credentials.source}.${credentials.username}` };
+		provider = providers.getOrCreateProvider(isOpen ? 'SCRAM-SHA-256' : credentials.mechanism);
+		prepared = await provider.prepare(prepared, context);
+	}
+	const hello = await connection.command('admin', prepared, {
+		asQuery,
+		signal,
+		socketTimeoutMS: options.connectTimeoutMS,
+	});
+	connection.hello = hello;
+	if ((hello.maxWireVersion ?? 0) < MIN_SUPPORTED_WIRE_VERSION) {
+		throw new VeltoCompatibilityError(
+			`Server at ${connection.address} is too old: this driver requires VeltoDB ${MIN_SUPPORTED_SERVER_VERSION} or later`,
+		);
+	}
+	if (options.loadBalanced) {
+		if (!hello.serviceId) {
+			throw new VeltoCompatibilityError(
+				'Driver attempted to initialize in load balancing mode, but the server does not support this mode.',
+			);
+		}
+		connection.serviceId = hello.serviceId;
+	}
+	const agreedCompressor = (hello.compression as CompressorName[] | undefined)?.find(name =>
+		command.compression.includes(name),
+	);
+	if (agreedCompressor) {
+		connection.compression = { agreedCompressor, zlibCompressionLevel: options.zlibCompressionLevel };
+	}
+	if (!credentials || hello.arbiterOnly) return; // an arbiter keeps no users
+	context.response = hello;
+	if (credentials.mechanism === 'DEFAULT' && !hello.saslSupportedMechs?.includes('SCRAM-SHA-256')) {
+		provider = providers.getOrCreateProvider('SCRAM-SHA-1');
+		context.response = undefined; // what has begun with the handshake was the other mechanism's
+	}
+	await provider?.auth(context);
+}

@@ -1,0 +1,172 @@
+import { isRetryableReadError, isRetryableWriteError, VELTODB_ERROR_CODES } from '../error-codes';
+import {
+	VeltoCompatibilityError,
+	VeltoError,
+	VeltoExpiredSessionError,
+	VeltoInvalidArgumentError,
+	VeltoNetworkError,
+	VeltoNotConnectedError,
+	VeltoRuntimeError,
+	VeltoServerError,
+	VeltoTransactionError,
+	VeltoUnexpectedServerResponseError,
+} from '../errors';
+import { ReadPreference } from '../read-preference';
+import type { VeltoClient } from './client';
+import { AbstractOperation } from './operations/operation';
+import type { ClientSession } from './session';
+import { TimeoutContext } from './timeout-context';
+import type { Server } from './topology/server';
+import type { ServerDescription } from './topology/server-description';
+import {
+	readPreferenceServerSelector,
+	sameServerSelector,
+	secondaryWritableServerSelector,
+} from './topology/server-selection';
+import type { Topology } from './topology/topology';
+
+/** Runs an operation: connects if need be, finds a session and a server, and tries again where that is safe. */
+export async function executeOperation<Result>(
+	client: VeltoClient,
+	operation: AbstractOperation<Result>,
+	timeoutContext?: TimeoutContext,
+): Promise<Result> {
+	if (!(operation instanceof AbstractOperation)) {
+		throw new VeltoRuntimeError('This method requires a valid operation instance');
+	}
+	const topology = client.topology ?? (await connectFirst(client, operation.options.signal));
+
+	let { session } = operation;
+	let owner: symbol | undefined;
+	if (!session) {
+		owner = Symbol();
+		session = client.startSession({ owner, explicit: false });
+	} else if (session.hasEnded) {
+		throw new VeltoExpiredSessionError('Use of expired sessions is not permitted');
+	} else if (session.snapshotEnabled && !topology.supportsSnapshotReads) {
+		throw new VeltoCompatibilityError('Snapshot reads require VeltoDB 5.0 or later');
+	} else if (session.client !== client) {
+		throw new VeltoInvalidArgumentError('ClientSession must be from the same VeltoClient');
+	}
+
+	try {
+		const readPreference = operation.readPreference ?? ReadPreference.primary;
+		const mustReadPrimary = operation.hasAspect('READ_OPERATION') || operation.commandName === 'runCommand';
+		if (session.inTransaction() && readPreference.mode !== 'primary' && mustReadPrimary) {
+			throw new VeltoTransactionError(`Read preference in a transaction must be primary, not: ${readPreference.mode}`);
+		}
+		if (session.isPinned && session.transaction.isCommitted && !operation.bypassPinningCheck) session.unpin();
+		const { serverSelectionTimeoutMS, waitQueueTimeoutMS, socketTimeoutMS } = client.options;
+		const context =
+			timeoutContext ??
+			new TimeoutContext({
+				serverSelectionTimeoutMS,
+				waitQueueTimeoutMS,
+				socketTimeoutMS,
+				timeoutMS: operation.options.timeoutMS ?? session.defaultTimeoutMS,
+			});
+		return await tryOperation(operation, { topology, session, readPreference, timeoutContext: context });
+	} finally {
+		if (owner && session.owner === owner) await session.endSession();
+	}
+}
+
+/** An operation may come before `connect`; after `close` none may. */
+async function connectFirst(client: VeltoClient, signal: AbortSignal | undefined): Promise<Topology> {
+	signal?.throwIfAborted();
+	if (client.closed) throw new VeltoNotConnectedError('Client must be connected before running operations');
+	client.options.__skipPingOnConnect = true;
+	try {
+		const connected = client.connect();
+		await (signal ? unlessAborted(connected, signal) : connected);
+	} finally {
+		delete client.options.__skipPingOnConnect;
+	}
+	if (client.topology) return client.topology;
+	throw new VeltoRuntimeError('client.connect did not create a topology but also did not throw');
+}
+
+function unlessAborted<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
+	return new Promise((resolve, reject) => {
+		const abort = () => reject(signal.reason);
+		signal.addEventListener('abort', abort, { once: true });
+		promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+	});
+}
+
+interface Surroundings {
+	topology: Topology;
+	session: ClientSession;
+	readPreference: ReadPreference;
+	timeoutContext: TimeoutContext;
+}
+
+async function tryOperation<Result>(
+	operation: AbstractOperation<Result>,
+	{ topology, session, readPreference, timeoutContext }: Surroundings,
+): Promise<Result> {
+	const { commandName: operationName, options } = operation;
+	const { signal } = options;
+	const selector = operation.hasAspect('MUST_SELECT_SAME_SERVER')
+		? sameServerSelector((operation.server as Server).description)
+		: operation.trySecondaryWrite
+			? secondaryWritableServerSelector(topology.description.commonWireVersion, readPreference)
+			: readPreferenceServerSelector(readPreference);
+	let server = await topology.selectServer(selector, { session, operationName, timeoutContext, signal });
+
+	const isRead = operation.hasAspect('READ_OPERATION');
+	const isWrite = operation.hasAspect('WRITE_OPERATION');
+	const mayRetryRead = isRead && topology.retryReads && !session.inTransaction() && operation.canRetryRead;
+	const mayRetryWrite =
+		isWrite &&
+		topology.retryWrites &&
+		!session.inTransaction() &&
+		supportsRetryableWrites(server) &&
+		operation.canRetryWrite;
+	const willRetry = operation.hasAspect('RETRYABLE') && (mayRetryRead || mayRetryWrite);
+	if (mayRetryWrite) {
+		options.willRetryWrite = true;
+		session.incrementTransactionNumber();
+	}
+
+	const attempts = willRetry ? (timeoutContext.csotEnabled ? Number.POSITIVE_INFINITY : 2) : 1;
+	let previousError: VeltoError | undefined;
+	let previousServer: ServerDescription | undefined;
+	for (let attempt = 0; attempt < attempts; attempt++) {
+		if (previousError) {
+			checkRetry(operation, previousError, isWrite);
+			if (previousError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
+				if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
+			}
+			server = await topology.selectServer(selector, { session, operationName, previousServer, signal });
+			if (isWrite && !supportsRetryableWrites(server)) {
+				throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
+			}
+			if (operation.hasAspect('COMMAND_BATCHING')) operation.resetBatch();
+		}
+		try {
+			return await operation.execute(server, session, timeoutContext);
+		} catch (error) {
+			if (!(error instanceof VeltoError)) throw error;
+			if (previousError && error.hasErrorLabel('NoWritesPerformed')) throw previousError;
+			previousError = error;
+			previousServer = server.description;
+		}
+	}
+	throw previousError ?? new VeltoRuntimeError('Tried to propagate retryability error, but no error was found.');
+}
+
+/** Fails unless the last failure allows another attempt. */
+function checkRetry(operation: AbstractOperation, error: VeltoError, isWrite: boolean): void {
+	if (isWrite && error.code === VELTODB_ERROR_CODES.IllegalOperation) {
+		const message =
+			'This VeltoDB deployment does not support retryable writes. Please add retryWrites=false to your connection string.';
+		throw new VeltoServerError({ message, errmsg: message, originalError: error });
+	}
+	if (operation.hasAspect('COMMAND_BATCHING') && !operation.canRetryWrite) throw error;
+	if (!(isWrite ? isRetryableWriteError(error) : isRetryableReadError(error))) throw error;
+}
+
+/** Standalone servers keep no record of writes by which they would know a repetition. */
+const supportsRetryableWrites = ({ description, loadBalanced }: Server): boolean =>
+	loadBalanced || (description.logicalSessionTimeoutMinutes !== null && description.type !== 'Standalone');

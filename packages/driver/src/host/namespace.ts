@@ -1,0 +1,23 @@
+import { VeltoRuntimeError } from '../errors';
+
+/** The full name of a collection, or of a database alone. */
+export class VeltoDBNamespace {
+	constructor(
+		readonly db: string,
+		readonly collection?: string,
+	) {}
+
+	static fromString(text: string): VeltoDBNamespace {
+		const dot = text.indexOf('.');
+		if (!text || dot === 0) throw new VeltoRuntimeError(`Cannot parse namespace from "${text}"`);
+		return dot === -1 ? new VeltoDBNamespace(text) : new VeltoDBNamespace(text.slice(0, dot), text.slice(dot + 1));
+	}
+
+	toString(): string {
+		return this.collection ? `${this.db}.${this.collection}` : this.db;
+	}
+
+	withCollection(collection: string): VeltoDBNamespace {
+		return new VeltoDBNamespace(this.db, collection);
+	}
+}

@@ -1,0 +1,122 @@
+import type { Document } from '@gannet/bson';
+import { ReadPreference } from '../../read-preference';
+import { type BSONOptions, pluckBSONSerializeOptions } from '../bson-options';
+import { ReadConcern, WriteConcern } from '../concerns';
+import { decorateWithExplain, Explain, validateExplainTimeoutOptions } from '../explain';
+import type { VeltoDBNamespace } from '../namespace';
+import type { ClientSession } from '../session';
+import type { TimeoutContext } from '../timeout-context';
+import type { ResponseType, Server, ServerCommandOptions } from '../topology/server';
+import type { CommandOperationOptions, OperationOptions } from '../types';
+
+export const Aspect = Object.freeze({
+	READ_OPERATION: 'READ_OPERATION',
+	WRITE_OPERATION: 'WRITE_OPERATION',
+	/** May get a second attempt. */
+	RETRYABLE: 'RETRYABLE',
+	EXPLAINABLE: 'EXPLAINABLE',
+	/** The statements carry their own collation. */
+	SKIP_COLLATION: 'SKIP_COLLATION',
+	CURSOR_CREATING: 'CURSOR_CREATING',
+	MUST_SELECT_SAME_SERVER: 'MUST_SELECT_SAME_SERVER',
+	/** The command is one batch of a longer list. */
+	COMMAND_BATCHING: 'COMMAND_BATCHING',
+} as const);
+export type Aspect = keyof typeof Aspect;
+
+/** Says what an operation class is like; classes derived from it are like it unless they say otherwise. */
+export function defineAspects(operation: { aspects: ReadonlySet<Aspect> }, aspects: Aspect[]): void {
+	operation.aspects = new Set(aspects);
+}
+
+/** One request to a deployment. `executeOperation` finds it a server and a session. */
+export abstract class AbstractOperation<Result = unknown> {
+	static aspects: ReadonlySet<Aspect> = new Set();
+	abstract readonly commandName: string;
+	readonly session?: ClientSession;
+	readonly readPreference?: ReadPreference;
+	readonly bsonOptions: BSONOptions;
+	/** Where the operation has run; what follows may have to run there too. */
+	server?: Server;
+	/** Runs on a secondary if those of this deployment can take it, though it writes. */
+	trySecondaryWrite = false;
+	/** Keeps the session with its server after its transaction has ended. */
+	bypassPinningCheck = false;
+
+	constructor(readonly options: OperationOptions & { willRetryWrite?: boolean } = {}) {
+		this.session = options.session;
+		this.readPreference = ReadPreference.from(options.readPreference);
+		this.bsonOptions = pluckBSONSerializeOptions(options);
+	}
+
+	hasAspect(aspect: Aspect): boolean {
+		return (this.constructor as typeof AbstractOperation).aspects.has(aspect);
+	}
+
+	get canRetryRead(): boolean {
+		return this.hasAspect('RETRYABLE') && this.hasAspect('READ_OPERATION');
+	}
+
+	get canRetryWrite(): boolean {
+		return this.hasAspect('RETRYABLE') && this.hasAspect('WRITE_OPERATION');
+	}
+
+	/** Only for operations that send batches: the next one will be the same again. */
+	resetBatch(): void {}
+
+	abstract execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Result>;
+}
+
+/** What an operation takes over from the database or collection that it belongs to. */
+export interface OperationParent {
+	ns: VeltoDBNamespace;
+}
+
+const withReadConcern: ReadonlySet<string> = new Set(['aggregate', 'count', 'distinct']);
+
+/** An operation that consists of one command. */
+export abstract class CommandOperation<Result = unknown> extends AbstractOperation<Result> {
+	declare readonly options: CommandOperationOptions & { willRetryWrite?: boolean };
+	declare ns: VeltoDBNamespace;
+	readonly writeConcern?: WriteConcern;
+	readonly explain?: Explain;
+
+	constructor(parent: OperationParent | undefined, options: CommandOperationOptions = {}) {
+		super(options);
+		if (parent) this.ns = parent.ns;
+		this.writeConcern = WriteConcern.from(options.writeConcern);
+		if (this.hasAspect('EXPLAINABLE')) {
+			this.explain = Explain.fromOptions(options);
+			if (this.explain) validateExplainTimeoutOptions(options, this.explain);
+		}
+	}
+
+	/** Sends the command with what the options ask for all commands alike. */
+	executeCommand<T = Document>(
+		server: Server,
+		session: ClientSession | undefined,
+		command: Document,
+		timeoutContext: TimeoutContext,
+		responseType?: ResponseType<T>,
+	): Promise<T> {
+		const { options, explain, writeConcern } = this;
+		const isRead = !this.hasAspect('WRITE_OPERATION');
+		if (!isRead && writeConcern && !explain && !session?.inTransaction()) command.writeConcern = writeConcern.toJSON();
+		if (options.collation && !this.hasAspect('SKIP_COLLATION')) command.collation = options.collation;
+		if (options.maxTimeMS && !explain) command.maxTimeMS = options.maxTimeMS;
+		if (withReadConcern.has(this.commandName)) {
+			const readConcern = ReadConcern.from(options.readConcern);
+			if (readConcern) command.readConcern = readConcern.toJSON();
+		}
+		const sent = explain ? decorateWithExplain(command, explain) : command;
+		const commandOptions: ServerCommandOptions = {
+			...this.bsonOptions,
+			session,
+			timeoutContext,
+			signal: options.signal,
+			willRetryWrite: options.willRetryWrite,
+			...(isRead && { readPreference: this.readPreference ?? ReadPreference.primary }),
+		};
+		return server.command(this.ns, sent, commandOptions, responseType);
+	}
+}

@@ -1,0 +1,325 @@
+import { type Document, Long, type Timestamp, type UUID } from '@gannet/bson';
+import { isRetryableWriteError } from '../error-codes';
+import { VeltoError, VeltoExpiredSessionError, VeltoInvalidArgumentError, VeltoTransactionError } from '../errors';
+import { ReadPreference } from '../read-preference';
+import { _advanceClusterTime, type ClusterTime, isTransactionCommand } from '../topology-constants';
+import type { VeltoClient } from './client';
+import type { Connection } from './connection/connection';
+import type { ConnectionPool } from './connection/pool';
+import { executeOperation } from './execute-operation';
+import { RunAdminCommandOperation } from './operations/run-command';
+import type { ServerSession } from './server-session';
+import { Transaction, type TransactionOptions } from './transaction';
+import type { RawDocument } from './wire/raw-document';
+
+export interface ClientSessionOptions {
+	/** Reads see what the session has written before; true unless given. */
+	causalConsistency?: boolean;
+	/** All reads see the data of one moment. */
+	snapshot?: boolean;
+	defaultTransactionOptions?: TransactionOptions;
+	defaultTimeoutMS?: number;
+	/** Whoever started the session for itself ends it too. */
+	owner?: symbol | object;
+	explicit?: boolean;
+}
+
+/** Reads that may ask for a state of the data. */
+const withReadConcern: ReadonlySet<string> = new Set(['aggregate', 'count', 'distinct', 'find']);
+/** How long `withTransaction` goes on trying. */
+const defaultRetryMS = 120_000;
+
+export class ClientSession {
+	readonly owner?: symbol | object;
+	readonly explicit: boolean;
+	readonly causalConsistency: boolean;
+	readonly snapshotEnabled: boolean;
+	readonly defaultTransactionOptions: TransactionOptions;
+	readonly defaultTimeoutMS?: number;
+	hasEnded = false;
+	clusterTime?: ClusterTime;
+	operationTime?: Timestamp;
+	transaction = new Transaction();
+	/** The router that carries the transaction. */
+	pinnedAddress?: string;
+	/** A load balancer would send the next command elsewhere. */
+	private pinned?: { connection: Connection; pool: ConnectionPool };
+	private snapshotTime?: Timestamp;
+	private serverSession?: ServerSession;
+	/** Commands that a server still works on. */
+	private running = 0;
+
+	constructor(
+		readonly client: VeltoClient,
+		options: ClientSessionOptions = {},
+	) {
+		if (options.snapshot && options.causalConsistency) {
+			throw new VeltoInvalidArgumentError('Properties "causalConsistency" and "snapshot" are mutually exclusive');
+		}
+		this.owner = options.owner;
+		this.explicit = options.explicit ?? true;
+		this.snapshotEnabled = options.snapshot ?? false;
+		this.causalConsistency = options.causalConsistency ?? (this.explicit && !this.snapshotEnabled);
+		this.defaultTransactionOptions = options.defaultTransactionOptions ?? {};
+		this.defaultTimeoutMS = options.defaultTimeoutMS;
+	}
+
+	/** By this the servers know the session, also after its end. */
+	get id(): { id: UUID } {
+		return this.acquire().id;
+	}
+
+	private acquire(): ServerSession {
+		this.serverSession ??= this.client.serverSessions.acquire();
+		return this.serverSession;
+	}
+
+	get isPinned(): boolean {
+		return this.pinnedAddress !== undefined || this.pinned !== undefined;
+	}
+
+	get pinnedConnection(): Connection | undefined {
+		return this.pinned?.connection;
+	}
+
+	pin(connection: Connection, pool: ConnectionPool): void {
+		this.pinned = { connection, pool };
+	}
+
+	/** Lets the next command go to any server again. An open transaction keeps its place unless `force` is given. */
+	unpin({ force, forceClear }: { force?: boolean; forceClear?: boolean } = {}): void {
+		if (this.inTransaction() && !force) return;
+		this.pinnedAddress = undefined;
+		const { pinned } = this;
+		if (!pinned) return;
+		this.pinned = undefined;
+		const { connection, pool } = pinned;
+		if (forceClear)
+			pool.clear(new Error('A connection in use by a session failed'), { serviceId: connection.serviceId });
+		pool.checkIn(connection);
+	}
+
+	incrementTransactionNumber(): void {
+		this.acquire().txnNumber++;
+	}
+
+	advanceClusterTime(time: ClusterTime): void {
+		if (time?.clusterTime?._bsontype !== 'Timestamp') {
+			throw new VeltoInvalidArgumentError('input cluster time "clusterTime" property must be a valid BSON Timestamp');
+		}
+		_advanceClusterTime(this, time);
+	}
+
+	advanceOperationTime(time: Timestamp): void {
+		if (!this.operationTime || time.toBigInt() > this.operationTime.toBigInt()) this.operationTime = time;
+	}
+
+	/** Writes into a command what ties it to this session. */
+	decorate(command: Document, { willRetryWrite }: { willRetryWrite?: boolean }): void {
+		const serverSession = this.acquire();
+		serverSession.lastUse = performance.now();
+		this.running++;
+		command.lsid = serverSession.id;
+		const { transaction } = this;
+		if (this.inTransaction() || isTransactionCommand(command)) {
+			command.txnNumber = Long.fromNumber(serverSession.txnNumber);
+			command.autocommit = false;
+			delete command.readConcern;
+			if (!isTransactionCommand(command)) delete command.writeConcern;
+			if (!transaction.isStarting) return;
+			transaction.transition('TRANSACTION_IN_PROGRESS');
+			command.startTransaction = true;
+			const readConcern = { ...transaction.readConcern?.toJSON(), ...this.afterClusterTime() };
+			if (Object.keys(readConcern).length) command.readConcern = readConcern;
+			return;
+		}
+		if (transaction.state !== 'NO_TRANSACTION') transaction.transition('NO_TRANSACTION');
+		if (willRetryWrite) command.txnNumber = Long.fromNumber(serverSession.txnNumber);
+		if (!withReadConcern.has(Object.keys(command)[0] as string)) return;
+		if (this.snapshotEnabled) {
+			command.readConcern = { level: 'snapshot', ...(this.snapshotTime && { atClusterTime: this.snapshotTime }) };
+		} else if (this.causalConsistency && this.operationTime) {
+			command.readConcern = { ...command.readConcern, ...this.afterClusterTime() };
+		}
+	}
+
+	private afterClusterTime(): Document | undefined {
+		return this.causalConsistency && this.operationTime ? { afterClusterTime: this.operationTime } : undefined;
+	}
+
+	/** Takes over what a reply tells of the deployment's time and of the transaction. */
+	observe(reply: RawDocument | undefined, clusterTime: ClusterTime | undefined): void {
+		this.running--;
+		if (clusterTime) _advanceClusterTime(this, clusterTime);
+		const operationTime = reply?.timestamp('operationTime');
+		if (operationTime) this.advanceOperationTime(operationTime);
+		if (this.snapshotEnabled) {
+			this.snapshotTime ??= reply?.document('cursor')?.timestamp('atClusterTime') ?? reply?.timestamp('atClusterTime');
+		}
+		if (this.inTransaction()) {
+			const recoveryToken = reply?.document('recoveryToken');
+			if (recoveryToken) this.transaction.recoveryToken = recoveryToken.decode();
+		}
+	}
+
+	/** A command got no answer: nobody knows what the server still does. */
+	lost(): void {
+		this.running--;
+		if (this.serverSession) this.serverSession.isDirty = true;
+	}
+
+	async endSession(): Promise<void> {
+		if (this.hasEnded) return;
+		try {
+			if (this.inTransaction()) await this.abortTransaction();
+		} finally {
+			this.abandon();
+		}
+	}
+
+	/** Ends the session without a word to the server. */
+	abandon(): void {
+		if (this.hasEnded) return;
+		this.unpin({ force: true });
+		this.hasEnded = true;
+		this.client.sessions.delete(this);
+		if (!this.serverSession) return;
+		// what still runs may be killed by the session's id, and must not take others with it
+		if (this.running) this.serverSession.isDirty = true;
+		this.client.serverSessions.release(this.serverSession);
+	}
+
+	inTransaction(): boolean {
+		return this.transaction.isActive;
+	}
+
+	startTransaction(options: TransactionOptions = {}): void {
+		this.checkOpen();
+		if (this.snapshotEnabled) {
+			throw new VeltoTransactionError('Transactions are not supported in snapshot sessions');
+		}
+		if (this.inTransaction()) throw new VeltoTransactionError('Transaction already in progress');
+		this.unpin();
+		const { readConcern, writeConcern } = this.client.options;
+		this.transaction = new Transaction({
+			readConcern,
+			writeConcern,
+			...this.defaultTransactionOptions,
+			...options,
+		});
+		this.transaction.transition('STARTING_TRANSACTION');
+		this.incrementTransactionNumber();
+	}
+
+	async commitTransaction(): Promise<void> {
+		this.checkOpen();
+		const { transaction } = this;
+		switch (transaction.state) {
+			case 'NO_TRANSACTION':
+				throw new VeltoTransactionError('No transaction started');
+			case 'TRANSACTION_ABORTED':
+				throw new VeltoTransactionError('Cannot call commitTransaction after calling abortTransaction');
+			case 'STARTING_TRANSACTION':
+			case 'TRANSACTION_COMMITTED_EMPTY':
+				transaction.transition('TRANSACTION_COMMITTED_EMPTY');
+				return;
+		}
+		const isRepeated = transaction.state === 'TRANSACTION_COMMITTED';
+		transaction.transition('TRANSACTION_COMMITTED');
+		const { maxCommitTimeMS } = transaction;
+		const writeConcern = transaction.writeConcern?.toJSON();
+		const commit = (mustSpread: boolean) =>
+			this.endTransaction(
+				{ commitTransaction: 1, ...(maxCommitTimeMS !== undefined && { maxTimeMS: maxCommitTimeMS }) },
+				mustSpread ? { wtimeout: 10_000, ...writeConcern, w: 'majority' } : writeConcern,
+			);
+		try {
+			await commit(isRepeated);
+		} catch (error) {
+			if (!(error instanceof VeltoError) || !isRetryableWriteError(error)) throw error;
+			this.unpin({ force: true });
+			// the first try may have succeeded on a server that is gone: only a majority knows
+			await commit(true);
+		}
+	}
+
+	async abortTransaction(): Promise<void> {
+		this.checkOpen();
+		const { transaction } = this;
+		switch (transaction.state) {
+			case 'NO_TRANSACTION':
+				throw new VeltoTransactionError('No transaction started');
+			case 'STARTING_TRANSACTION':
+				transaction.transition('TRANSACTION_ABORTED');
+				return;
+			case 'TRANSACTION_ABORTED':
+				throw new VeltoTransactionError('Cannot call abortTransaction twice');
+			case 'TRANSACTION_COMMITTED':
+			case 'TRANSACTION_COMMITTED_EMPTY':
+				throw new VeltoTransactionError('Cannot call abortTransaction after calling commitTransaction');
+		}
+		transaction.transition('TRANSACTION_ABORTED');
+		const abort = () => this.endTransaction({ abortTransaction: 1 }, transaction.writeConcern?.toJSON());
+		try {
+			await abort().catch(error => {
+				if (error instanceof VeltoError && isRetryableWriteError(error)) return abort();
+			});
+		} catch {
+			// the server drops a transaction that nobody commits
+		} finally {
+			this.unpin({ force: true });
+		}
+	}
+
+	private async endTransaction(command: Document, writeConcern: Document | undefined): Promise<void> {
+		const { recoveryToken } = this.transaction;
+		const operation = new RunAdminCommandOperation(
+			{ ...command, ...(writeConcern && { writeConcern }), ...(recoveryToken && { recoveryToken }) },
+			{ session: this, readPreference: ReadPreference.primary },
+		);
+		operation.bypassPinningCheck = true;
+		await executeOperation(this.client, operation);
+	}
+
+	/**
+	 * Runs the callback in a transaction and commits it, as often as the server allows another try. A callback that commits
+	 * or aborts itself has the last word.
+	 */
+	async withTransaction<T>(run: (session: ClientSession) => Promise<T>, options: TransactionOptions = {}): Promise<T> {
+		const deadline = performance.now() + (options.timeoutMS ?? options.maxTimeMS ?? defaultRetryMS);
+		const isInTime = () => performance.now() < deadline;
+		while (true) {
+			this.startTransaction(options);
+			let result: T;
+			try {
+				result = await run(this);
+			} catch (error) {
+				if (this.inTransaction() && !this.hasEnded) await this.abortTransaction();
+				if (error instanceof VeltoError && error.hasErrorLabel('TransientTransactionError') && isInTime()) continue;
+				throw error;
+			}
+			if (!this.inTransaction()) return result;
+			if (await this.commitInTime(isInTime)) return result;
+		}
+	}
+
+	/** False when the whole transaction has to be run again. */
+	private async commitInTime(isInTime: () => boolean): Promise<boolean> {
+		while (true) {
+			try {
+				await this.commitTransaction();
+				return true;
+			} catch (error) {
+				if (!(error instanceof VeltoError) || !isInTime()) throw error;
+				if (error.hasErrorLabel('TransientTransactionError')) return false;
+				const isUnknown =
+					error.hasErrorLabel('UnknownTransactionCommitResult') && error.codeName !== 'MaxTimeMSExpired';
+				if (!isUnknown) throw error;
+			}
+		}
+	}
+
+	private checkOpen(): void {
+		if (this.hasEnded) throw new VeltoExpiredSessionError('Cannot use a session that has ended');
+	}
+}

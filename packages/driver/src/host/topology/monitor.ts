@@ -1,0 +1,139 @@
+import type { Document } from '@gannet/bson';
+import type { ClientOptions } from '../client-options';
+import { LEGACY_HELLO_COMMAND } from '../command-events';
+import type { Connection } from '../connection/connection';
+import { apiFields, introduce } from '../connection/handshake';
+import * as names from '../event-names';
+import * as events from '../events';
+import { ServerDescription } from './server-description';
+
+/** The share of a new measurement in the average round trip. */
+const newShare = 0.2;
+
+export interface MonitorSettings {
+	address: string;
+	options: ClientOptions;
+	emit: events.Emit;
+	connect: (signal: AbortSignal) => Promise<Connection>;
+	/** Takes each new description; gives how long the next check may wait. */
+	report: (description: ServerDescription) => number;
+}
+
+/**
+ * Asks one server over and over how it is. Between two of these heartbeats a server that can do so tells at once when
+ * something changes.
+ */
+export class Monitor {
+	private connection?: Connection;
+	private roundTripTime = -1;
+	private readonly recentRoundTrips: number[] = [];
+	private readonly stopping = new AbortController();
+	private isListening = false;
+	private wake?: () => void;
+
+	constructor(private readonly settings: MonitorSettings) {}
+
+	async start(): Promise<void> {
+		while (!this.stopping.signal.aborted) {
+			const description = await this.check();
+			if (this.stopping.signal.aborted) return;
+			const pause = this.settings.report(description);
+			if (!(await this.listen(description))) await this.sleep(pause);
+		}
+	}
+
+	stop(): void {
+		this.stopping.abort();
+		this.connection?.close();
+		this.wake?.();
+	}
+
+	/** Checks as soon as may be: something speaks against what is known. */
+	requestCheck(): void {
+		this.wake?.();
+		if (this.isListening) this.connection?.close();
+	}
+
+	private async check(): Promise<ServerDescription> {
+		const { address, emit, options } = this.settings;
+		emit(names.SERVER_HEARTBEAT_STARTED, () => new events.ServerHeartbeatStartedEvent(address));
+		let start = performance.now();
+		try {
+			const isNew = !this.connection || this.connection.closed;
+			if (isNew) this.connection = await this.settings.connect(this.stopping.signal);
+			const connection = this.connection as Connection;
+			start = performance.now();
+			const hello = await (isNew ? introduce(connection, options) : this.hello(connection));
+			const duration = performance.now() - start;
+			this.measured(duration);
+			emit(names.SERVER_HEARTBEAT_SUCCEEDED, () => new events.ServerHeartbeatSucceededEvent(address, duration, hello));
+			return this.describe(hello);
+		} catch (error) {
+			this.connection?.close();
+			if (!this.stopping.signal.aborted) {
+				const duration = performance.now() - start;
+				emit(
+					names.SERVER_HEARTBEAT_FAILED,
+					() => new events.ServerHeartbeatFailedEvent(address, duration, error as Error),
+				);
+			}
+			this.roundTripTime = -1;
+			this.recentRoundTrips.length = 0;
+			return new ServerDescription(address, undefined, { error: error as Error });
+		}
+	}
+
+	/** Waits for the server to tell of a change. False when it can't do so. */
+	private async listen({ topologyVersion }: ServerDescription): Promise<boolean> {
+		const { heartbeatFrequencyMS, minHeartbeatFrequencyMS, serverMonitoringMode } = this.settings.options;
+		const { connection } = this;
+		if (!topologyVersion || serverMonitoringMode === 'poll' || !connection) return false;
+		const start = performance.now();
+		this.isListening = true;
+		try {
+			const hello = await this.hello(connection, { topologyVersion, maxAwaitTimeMS: heartbeatFrequencyMS });
+			if (!this.stopping.signal.aborted) this.settings.report(this.describe(hello));
+			await this.sleep(minHeartbeatFrequencyMS - (performance.now() - start));
+		} catch {
+			connection.close(); // the next heartbeat finds out what is wrong
+		} finally {
+			this.isListening = false;
+		}
+		return true;
+	}
+
+	private hello(
+		connection: Connection,
+		wait?: { topologyVersion: unknown; maxAwaitTimeMS: number },
+	): Promise<Document> {
+		const { serverApi, connectTimeoutMS, loadBalanced } = this.settings.options;
+		const name = connection.hello.helloOk || serverApi || loadBalanced ? 'hello' : LEGACY_HELLO_COMMAND;
+		return connection.command(
+			'admin',
+			{ [name]: 1, ...apiFields(serverApi), ...wait },
+			{ socketTimeoutMS: connectTimeoutMS && connectTimeoutMS + (wait?.maxAwaitTimeMS ?? 0) },
+		);
+	}
+
+	private describe(hello: Document): ServerDescription {
+		const { roundTripTime } = this;
+		const minRoundTripTime = Math.min(...this.recentRoundTrips);
+		return new ServerDescription(this.settings.address, hello, { roundTripTime, minRoundTripTime });
+	}
+
+	private measured(duration: number): void {
+		this.recentRoundTrips.push(duration);
+		if (this.recentRoundTrips.length > 10) this.recentRoundTrips.shift();
+		this.roundTripTime = this.roundTripTime < 0 ? duration : newShare * duration + (1 - newShare) * this.roundTripTime;
+	}
+
+	private sleep(duration: number): Promise<void> {
+		return new Promise(resolve => {
+			const timer = setTimeout(resolve, duration);
+			this.wake = () => {
+				clearTimeout(timer);
+				resolve();
+			};
+		});
+	}
+}

@@ -1,0 +1,294 @@
+import type { Socket } from 'node:net';
+import type { Document } from '@gannet/bson';
+import {
+	isNodeShuttingDownError,
+	isRetryableWriteCode,
+	isStateChangeError,
+	VELTODB_ERROR_CODES,
+} from '../../error-codes';
+import {
+	VeltoAPIError,
+	VeltoCompatibilityError,
+	VeltoError,
+	VeltoNetworkError,
+	VeltoNetworkTimeoutError,
+	VeltoServerError,
+	VeltoWriteConcernError,
+} from '../../errors';
+import { ReadPreference } from '../../read-preference';
+import { type ClusterTime, isTransactionCommand, type TopologyType } from '../../topology-constants';
+import type { VeltoClientAuthProviders } from '../auth/providers';
+import type { BSONOptions } from '../bson-options';
+import type { ClientOptions } from '../client-options';
+import { Connection, type SendOptions } from '../connection/connection';
+import { apiFields, handshake } from '../connection/handshake';
+import { ConnectionPool } from '../connection/pool';
+import type { Emit } from '../events';
+import type { HostAddress } from '../host-address';
+import type { VeltoDBNamespace } from '../namespace';
+import type { ClientSession } from '../session';
+import type { TimeoutContext } from '../timeout-context';
+import type { RawDocument } from '../wire/raw-document';
+import { CursorResponse } from '../wire/responses';
+import { Monitor } from './monitor';
+import { compareTopologyVersions, readTopologyVersion, ServerDescription } from './server-description';
+
+export interface ServerCommandOptions extends BSONOptions {
+	session?: ClientSession;
+	readPreference?: ReadPreference;
+	timeoutContext?: TimeoutContext;
+	signal?: AbortSignal;
+	checkKeys?: boolean;
+	/** The field of a cursor's answer that holds the batch. */
+	documentsReturnedIn?: 'firstBatch' | 'nextBatch';
+	/** The server will recognise a repetition of this write. */
+	willRetryWrite?: boolean;
+}
+
+/** How to read the answer to a command. */
+export type ResponseType<T> = new (reply: RawDocument, documentsReturnedIn?: 'firstBatch' | 'nextBatch') => T;
+
+/** What a server needs of the deployment that it belongs to. */
+export interface ServerContext {
+	options: ClientOptions;
+	providers: VeltoClientAuthProviders;
+	emit: Emit;
+	connectSocket: (address: HostAddress, signal: AbortSignal) => Promise<Socket>;
+	topologyType: () => TopologyType;
+	clusterTime: () => ClusterTime | undefined;
+	advanceClusterTime: (time: ClusterTime) => void;
+	/** Takes what a server or the lack of one tells; gives how long the next check may wait. */
+	update: (description: ServerDescription) => number;
+}
+
+export class Server {
+	readonly pool: ConnectionPool;
+	readonly monitor?: Monitor;
+	/** Commands under way: of several servers that fit, one with few is chosen. */
+	operationCount = 0;
+
+	constructor(
+		public description: ServerDescription,
+		private readonly hostAddress: HostAddress,
+		private readonly context: ServerContext,
+	) {
+		const { options, emit } = context;
+		const { address } = description;
+		this.pool = new ConnectionPool(address, options, emit, (id, signal) => this.connect(id, signal));
+		if (options.loadBalanced) this.pool.ready();
+		else {
+			this.monitor = new Monitor({
+				address,
+				options,
+				emit,
+				connect: async signal => new Connection('<monitor>', address, await context.connectSocket(hostAddress, signal)),
+				report: context.update,
+			});
+			this.monitor.start();
+		}
+	}
+
+	get loadBalanced(): boolean {
+		return this.context.options.loadBalanced === true;
+	}
+
+	close(force: boolean): void {
+		this.monitor?.stop();
+		this.pool.close(force);
+	}
+
+	private async connect(id: number, signal: AbortSignal): Promise<Connection> {
+		const { options, providers, emit, connectSocket } = this.context;
+		const generation = this.pool.generation();
+		let connection: Connection | undefined;
+		try {
+			const socket = await connectSocket(this.hostAddress, signal);
+			connection = new Connection(id, this.description.address, socket, options.monitorCommands ? emit : undefined);
+			connection.generation = generation;
+			await handshake(connection, this.hostAddress, options, providers, signal);
+			if (connection.serviceId) connection.generation = this.pool.generation(connection.serviceId);
+			return connection;
+		} catch (error) {
+			connection?.close(error);
+			if (error instanceof VeltoError) {
+				error.addErrorLabel('HandshakeError');
+				// nothing has been sent but the greeting, so every operation may be tried again
+				if (error instanceof VeltoNetworkError) error.addErrorLabel('PoolRequestedRetry');
+				this.examine(error, connection ?? { generation });
+			}
+			throw error;
+		}
+	}
+
+	/** Runs a command on a connection of the pool, or on the one that the session holds. */
+	async command<T = Document>(
+		ns: VeltoDBNamespace,
+		command: Document,
+		options: ServerCommandOptions,
+		responseType?: ResponseType<T>,
+	): Promise<T> {
+		const { session, timeoutContext, signal } = options;
+		const { pool } = this;
+		this.operationCount++;
+		let connection: Connection | undefined;
+		try {
+			connection = session?.pinnedConnection ?? (await pool.checkOut(timeoutContext?.checkOutLimitMS ?? 0, signal));
+			if (this.loadBalanced && session?.inTransaction() && !session.pinnedConnection) session.pin(connection, pool);
+			const reply = await this.run(connection, ns, command, options);
+			if (!responseType) return (reply?.decode(options) ?? { ok: 1 }) as T;
+			const response = new responseType(reply as RawDocument, options.documentsReturnedIn);
+			if (this.loadBalanced && response instanceof CursorResponse && response.id.value) {
+				if (session && !session.pinnedConnection) session.pin(connection, pool);
+			}
+			return response;
+		} finally {
+			this.operationCount--;
+			if (connection && session?.pinnedConnection !== connection) pool.checkIn(connection);
+		}
+	}
+
+	private async run(
+		connection: Connection,
+		{ db }: VeltoDBNamespace,
+		command: Document,
+		options: ServerCommandOptions,
+	): Promise<RawDocument | undefined> {
+		const { timeoutContext, signal, serializeFunctions, ignoreUndefined, checkKeys } = options;
+		const prepared = this.prepare(connection, command, options);
+		const session = prepared.lsid && options.session;
+		const socketTimeoutMS = timeoutContext?.answerLimitMS;
+		const sending: SendOptions = { serializeFunctions, ignoreUndefined, checkKeys, signal, socketTimeoutMS };
+		let reply: RawDocument | undefined;
+		try {
+			reply = await connection.send(db, prepared, sending);
+			if (reply?.number('code') === VELTODB_ERROR_CODES.ReauthenticationRequired) {
+				await this.authenticateAgain(connection);
+				reply = await connection.send(db, prepared, sending);
+			}
+			session?.observe(reply, this.readClusterTime(reply));
+			const error = reply && failureIn(reply);
+			if (error) throw error;
+			return reply;
+		} catch (error) {
+			if (!(error instanceof VeltoServerError)) session?.lost();
+			if (error instanceof VeltoError) {
+				this.label(error, prepared, options);
+				this.examine(error, connection, reply);
+			}
+			throw error;
+		}
+	}
+
+	/** Adds to a command what ties it to the session, the deployment's time and the wished servers. */
+	private prepare(connection: Connection, command: Document, options: ServerCommandOptions): Document {
+		const { session, readPreference, timeoutContext } = options;
+		const { hello } = connection;
+		const prepared = { ...command, ...apiFields(this.context.options.serverApi) };
+		const isUnacknowledged = command.writeConcern?.w === 0;
+		if (session?.explicit && isUnacknowledged) {
+			throw new VeltoAPIError('Cannot have explicit session with unacknowledged writes');
+		}
+		const hasSessions = hello.logicalSessionTimeoutMinutes != null || this.loadBalanced;
+		if (session?.explicit && !hasSessions) {
+			throw new VeltoCompatibilityError('Current topology does not support sessions');
+		}
+		if (session && hasSessions && !isUnacknowledged) {
+			session.decorate(prepared, options);
+			if (session.inTransaction() && this.description.type === 'Veltos')
+				session.pinnedAddress = this.description.address;
+		}
+		const clusterTime = latest(this.context.clusterTime(), session?.clusterTime);
+		if (clusterTime) prepared.$clusterTime = clusterTime;
+		const wished = readPreference && this.readPreferenceFor(readPreference);
+		if (wished) prepared.$readPreference = wished.toJSON();
+		const maxTimeMS = timeoutContext?.maxTimeMS(this.description.minRoundTripTime);
+		if (maxTimeMS !== undefined && !prepared.getMore) prepared.maxTimeMS = maxTimeMS;
+		return prepared;
+	}
+
+	/** The one server that a client speaks to directly has to answer even when it is no primary. */
+	private readPreferenceFor(wished: ReadPreference): ReadPreference | undefined {
+		const isMember = this.description.setName !== null;
+		if (this.context.topologyType() === 'Single') {
+			if (!isMember) return undefined;
+			return wished.mode === 'primary' ? ReadPreference.primaryPreferred : wished;
+		}
+		return wished.mode === 'primary' ? undefined : wished;
+	}
+
+	/** The deployment's time as the reply tells it; the one that is known already when it says nothing newer. */
+	private readClusterTime(reply: RawDocument | undefined): ClusterTime | undefined {
+		const offered = reply?.document('$clusterTime');
+		const time = offered?.timestamp('clusterTime');
+		if (!offered || !time) return undefined;
+		const known = this.context.clusterTime();
+		if (known && time.toBigInt() <= known.clusterTime.toBigInt()) return known;
+		const newer = offered.decode() as ClusterTime;
+		this.context.advanceClusterTime(newer);
+		return newer;
+	}
+
+	private async authenticateAgain(connection: Connection): Promise<void> {
+		const { options, providers } = this.context;
+		const { credentials } = options;
+		if (!credentials) return;
+		const context = { connection, credentials, options: { hostAddress: this.hostAddress }, reauthenticating: true };
+		await providers.getOrCreateProvider(credentials.mechanism).auth(context);
+	}
+
+	/** Says what may be done about a failure where the server doesn't say it itself. */
+	private label(error: VeltoError, command: Document, { session, willRetryWrite }: ServerCommandOptions): void {
+		const isNetworkError = error instanceof VeltoNetworkError;
+		const isCommit = Boolean(command.commitTransaction);
+		if (session?.inTransaction() && isNetworkError) error.addErrorLabel('TransientTransactionError');
+		if (willRetryWrite || isTransactionCommand(command)) {
+			const isOldServer = this.description.maxWireVersion < 9;
+			if (isNetworkError || (isOldServer && isRetryableWriteCode(error.code)))
+				error.addErrorLabel('RetryableWriteError');
+		}
+		if (isCommit && (error.hasErrorLabel('RetryableWriteError') || isUnsureCommit(error))) {
+			error.addErrorLabel('UnknownTransactionCommitResult');
+		}
+		if (error.hasErrorLabel('TransientTransactionError')) session?.unpin({ force: true });
+	}
+
+	/** Draws from a failure what it says about the server's state. */
+	private examine(
+		error: VeltoError,
+		{ generation, serviceId }: Pick<Connection, 'generation' | 'serviceId'>,
+		reply?: RawDocument,
+	): void {
+		const { address, topologyVersion } = this.description;
+		if (generation !== this.pool.generation(serviceId)) return; // it tells of a state that is known to be over
+		if (error instanceof VeltoNetworkError) {
+			if (error instanceof VeltoNetworkTimeoutError && !error.hasErrorLabel('HandshakeError')) return; // only the command is slow
+			if (this.loadBalanced) this.pool.clear(error, { serviceId });
+			else this.context.update(new ServerDescription(address, undefined, { error }));
+		} else if (isStateChangeError(error)) {
+			const offered = readTopologyVersion(reply?.document('topologyVersion')?.decode());
+			if (offered && compareTopologyVersions(topologyVersion, offered) >= 0) return;
+			if (isNodeShuttingDownError(error)) this.pool.clear(error, { serviceId });
+			if (this.loadBalanced) return;
+			this.context.update(new ServerDescription(address, undefined, { error, topologyVersion: offered }));
+		} else return;
+		this.monitor?.requestCheck();
+	}
+}
+
+function failureIn(reply: RawDocument): VeltoServerError | undefined {
+	if (!reply.number('ok')) return new VeltoServerError(reply.decode());
+	return reply.has('writeConcernError') ? new VeltoWriteConcernError(reply.decode()) : undefined;
+}
+
+function latest(a: ClusterTime | undefined, b: ClusterTime | undefined): ClusterTime | undefined {
+	if (!a || !b) return a ?? b;
+	return a.clusterTime.toBigInt() > b.clusterTime.toBigInt() ? a : b;
+}
+
+const { MaxTimeMSExpired, UnknownReplWriteConcern, UnsatisfiableWriteConcern } = VELTODB_ERROR_CODES;
+/** Whether a failed commit may have succeeded all the same. */
+const isUnsureCommit = (error: VeltoError) =>
+	error.code === MaxTimeMSExpired ||
+	(error instanceof VeltoWriteConcernError &&
+		error.code !== UnknownReplWriteConcern &&
+		error.code !== UnsatisfiableWriteConcern);
