@@ -23,18 +23,18 @@ const drawingStyle = css({ position: 'absolute', width, height: width, margin: 0
 const outside = 'calc(100% - 1px)';
 const push = -(width - height) / 2;
 const sides = {
-	top: { box: css({ top: outside, left: 0, right: 0 }), drawing: css({ top: push }) },
+	top: { box: css({ top: outside, left: 0, right: 0 }), drawing: css({ top: push, left: 0 }) },
 	bottom: {
 		box: css({ bottom: outside, left: 0, right: 0 }),
-		drawing: css({ bottom: push, transform: 'rotate(180deg)' }),
+		drawing: css({ bottom: push, left: 0, transform: 'rotate(180deg)' }),
 	},
 	left: {
 		box: css({ left: outside, top: 0, bottom: 0 }),
-		drawing: css({ left: push, transform: 'rotate(-90deg)' }),
+		drawing: css({ left: push, top: 0, transform: 'rotate(-90deg)' }),
 	},
 	right: {
 		box: css({ right: outside, top: 0, bottom: 0 }),
-		drawing: css({ right: push, transform: 'rotate(90deg)' }),
+		drawing: css({ right: push, top: 0, transform: 'rotate(90deg)' }),
 	},
 };
 
