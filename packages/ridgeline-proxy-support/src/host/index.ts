@@ -1,0 +1,1 @@
+export { type Certificates, mergeCA, resetSystemCACache, type SystemCA, systemCA } from './system-ca';

@@ -1,0 +1,55 @@
+import { readFile } from 'node:fs/promises';
+import { rootCertificates } from 'node:tls';
+import { readSystemCertificates } from './system-certificates';
+
+type Certificate = string | Uint8Array;
+export type Certificates = Certificate | readonly Certificate[];
+
+export interface SystemCA {
+	/** All certificates in PEM form, each once. */
+	ca: string;
+	/** Why the operating system's own certificates are missing. */
+	systemCertsError?: Error;
+	/** Those of the system and those built in, before anything is dropped. */
+	systemCACount: number;
+	messages: string[];
+}
+
+/** Reading them takes long on some systems, so a process does it once. */
+let systemCertificates: Promise<string[]> | undefined;
+
+/** Reads the operating system's certificates anew. */
+export function resetSystemCACache(): void {
+	systemCertificates = readSystemCertificates();
+	systemCertificates.catch(() => {}); // told by whoever asks for them
+}
+
+/** Joins lists of certificates; the same text stands in the result once. */
+export function mergeCA(...sources: (Certificates | undefined)[]): string {
+	const all = sources.flatMap((source): readonly Certificate[] => {
+		if (!source?.length) return [];
+		return typeof source === 'string' || source instanceof Uint8Array ? [source] : source;
+	});
+	const texts = all.map(item => (typeof item === 'string' ? item : new TextDecoder().decode(item)));
+	return Array.from(new Set(texts)).join('\n');
+}
+
+/** The authorities to trust: the system's, those built in, the caller's and those of a file. */
+export async function systemCA(options: { ca?: Certificates; tlsCAFile?: string } = {}): Promise<SystemCA> {
+	const file = options.tlsCAFile === undefined ? undefined : readFile(options.tlsCAFile, 'utf8');
+	file?.catch(() => {}); // awaited below
+	if (!systemCertificates) resetSystemCACache();
+	let found: string[] = [];
+	let systemCertsError: Error | undefined;
+	try {
+		found = (await systemCertificates) ?? [];
+	} catch (error) {
+		systemCertsError = error as Error;
+	}
+	return {
+		ca: mergeCA(found, rootCertificates, options.ca, await file),
+		...(systemCertsError && { systemCertsError }),
+		systemCACount: found.length + rootCertificates.length,
+		messages: [],
+	};
+}
