@@ -1,13 +1,17 @@
 import { buildSettings } from '@gannet/gannet-build-settings';
 
-const { FERRULE_PRODUCT_NAME: name, FERRULE_APP_VERSION: version } = buildSettings;
+for (const [name, value] of Object.entries(buildSettings)) if (value !== undefined) process.env[name] = value;
 
-if (process.argv.includes('--version')) {
+const name = process.env.FERRULE_PRODUCT_NAME_OVERRIDE ?? buildSettings.FERRULE_PRODUCT_NAME;
+const version = buildSettings.FERRULE_APP_VERSION;
+process.title = name;
+
+const argv = process.argv.slice(2);
+const options = argv.includes('--') ? argv.slice(0, argv.indexOf('--')) : argv;
+if (options.includes('--version')) {
+	// Answered before anything else is loaded, and whatever else stands on the command line
 	console.log(`${name} ${version}`);
 } else {
-	const { DesktopRuntime } = await import('@gannet/desktop-runtime/main');
-	const { findChromium } = await import('../../scripts/chromium.mjs');
-	const runtime = new DesktopRuntime({ name, version, browser: findChromium(), getPreferences: () => ({}) });
-	runtime.on('all-closed', () => runtime.quit());
-	runtime.openWindow({ width: 1432, height: 810, minWidth: 1025, minHeight: 640 });
+	const { start } = await import('./start');
+	await start(name, version);
 }

@@ -1,0 +1,66 @@
+import { type DesktopRuntime, type DesktopWindow, openSafeStorage } from '@gannet/desktop-runtime/main';
+import { createLogger } from '@gannet/gannet-logging';
+import { type AllPreferences, createPreferencesAccess, type PreferenceLayers } from '@gannet/gannet-preferences-model';
+import { setupPreferencesAndUser } from '@gannet/gannet-preferences-model/main';
+import { Emitter } from '@gannet/gannet-utils';
+import { setupLogging } from './logging';
+import { setupApplicationMenu } from './menu';
+import { setupWindowManager } from './window-manager';
+
+interface ApplicationEvents {
+	'new-window': [window: DesktopWindow];
+	'show-connect-window': [];
+	'show-log-file-dialog': [];
+}
+
+/** What the parts of the main process know of the application, and through which they meet */
+export type MainApplication = Pick<GannetApplication, 'runtime' | 'preferences' | 'addExitHandler' | 'on' | 'emit'>;
+
+const { log, veltoLogId } = createLogger('GANNET-MAIN');
+
+const themeSources = { DARK: 'dark', LIGHT: 'light', OS_THEME: 'system' } as const;
+
+/** The one application of the main process */
+export class GannetApplication extends Emitter<ApplicationEvents> {
+	/** Empty until the application has started */
+	preferences = createPreferencesAccess(() => undefined);
+	readonly #exitHandlers: (() => Promise<unknown>)[] = [];
+
+	constructor(readonly runtime: DesktopRuntime) {
+		super();
+		runtime.on('will-quit', ({ waitFor }) => waitFor(this.#runExitHandlers()));
+	}
+
+	/** Starts the application and opens its first window. */
+	async init(globalPreferences: PreferenceLayers) {
+		const safeStorage = await openSafeStorage(this.runtime.name);
+		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
+		await setupLogging(this);
+		log.info(veltoLogId(1_001_000_307), 'Application', 'SafeStorage initialized', {
+			isAvailable: safeStorage.isEncryptionAvailable(),
+			backend: safeStorage.backend,
+		});
+
+		this.#followTheme();
+		this.runtime.endpoint.respondTo('gannet:check-secret-storage-is-available', () =>
+			safeStorage.isEncryptionAvailable(),
+		);
+		setupApplicationMenu(this);
+		setupWindowManager(this);
+	}
+
+	#followTheme() {
+		const apply = (theme: AllPreferences['theme']) => this.runtime.setThemeSource(themeSources[theme]);
+		apply(this.preferences.getPreferences().theme);
+		this.preferences.onPreferenceValueChanged('theme', apply);
+	}
+
+	/** The handlers run at the end of the program, the last one first. */
+	addExitHandler(handler: () => Promise<unknown>) {
+		this.#exitHandlers.push(handler);
+	}
+
+	async #runExitHandlers() {
+		for (let handler = this.#exitHandlers.pop(); handler; handler = this.#exitHandlers.pop()) await handler();
+	}
+}

@@ -1,0 +1,51 @@
+import { forwardLogLines } from '@gannet/gannet-logging';
+import { afterAll, expect, test, vi } from 'vitest';
+import { shouldBlockAutoConnect } from './connection-string-guard';
+
+const reported: string[][] = [];
+forwardLogLines(line => {
+	const { id, attr } = JSON.parse(line);
+	if (id === 1_001_000_291) reported.push(attr.options);
+	expect(line).not.toContain('hunter2');
+});
+const stderr = vi.spyOn(process.stderr, 'write').mockReturnValue(true);
+afterAll(() => {
+	forwardLogLines(() => {});
+	stderr.mockRestore();
+});
+
+const fakeRuntime = (button: number) => ({ showMessageBox: vi.fn(async () => ({ button, checkbox: false })) });
+
+test.each<[connectionString: string, options: string[]]>([
+	['veltodb://me:hunter2@example.com/', ['ssl/tls']],
+	['veltodb://example.com/?tls=true', []],
+	['veltodb://localhost,example.com/?tlsInsecure=true', ['ssl/tls']],
+	['veltodb+srv://example.com/', []],
+	['veltodb+srv://example.com/?ssl=false', ['ssl/tls']],
+	['veltodb://LOCALHOST:27017,127.0.0.1,[::1]:1/?appName=x&replicaSet=y', []],
+	['veltodb://localhost/?tlsInsecure=true&proxyHost=x&retryWrites=true', ['tlsInsecure', 'proxyHost']],
+	['veltodb://localhost/?somethingNew=1', ['somethingNew']],
+	[
+		'veltodb://localhost/?authMechanismProperties=SERVICE_NAME:x,ENVIRONMENT:azure',
+		['authMechanismProperties.SERVICE_NAME'],
+	],
+])('%s needs a confirmation for %j', async (connectionString, options) => {
+	reported.length = 0;
+	const isHarmless = options.length === 0;
+	const cancelling = fakeRuntime(1);
+	expect(await shouldBlockAutoConnect({ connectionString }, cancelling)).toBe(!isHarmless);
+	expect(cancelling.showMessageBox).toHaveBeenCalledTimes(isHarmless ? 0 : 1);
+	expect(JSON.stringify(cancelling.showMessageBox.mock.calls)).not.toContain('hunter2');
+
+	expect(await shouldBlockAutoConnect({ connectionString }, fakeRuntime(0))).toBe(false);
+
+	const trusting = fakeRuntime(1);
+	expect(await shouldBlockAutoConnect({ connectionString, trustedConnectionString: true }, trusting)).toBe(false);
+	expect(trusting.showMessageBox).not.toHaveBeenCalled();
+	expect(reported).toEqual(isHarmless ? [] : [options, options, options]);
+});
+
+test('a string that nobody can read needs a confirmation, none at all needs nothing', async () => {
+	expect(await shouldBlockAutoConnect({ connectionString: 'http://localhost' }, fakeRuntime(1))).toBe(true);
+	expect(await shouldBlockAutoConnect({}, fakeRuntime(1))).toBe(false);
+});

@@ -1,0 +1,124 @@
+import { type DesktopWindow, type MenuItem, openExternal } from '@gannet/desktop-runtime/main';
+import { dialogIcon, makerPage } from '@gannet/gannet-build-settings';
+import { debug } from '@gannet/gannet-logging';
+import { track } from '@gannet/gannet-telemetry';
+import type { MainApplication } from './application';
+
+const isMac = process.platform === 'darwin';
+const separator: MenuItem = { type: 'separator' };
+
+/** Gives every window its menu, and keeps it in step with the preferences. */
+export function setupApplicationMenu(application: MainApplication) {
+	const { runtime, preferences } = application;
+	const refresh = () => {
+		for (const window of runtime.windows) window.setMenu(buildMenu(application, window));
+	};
+	application.on('new-window', window => window.setMenu(buildMenu(application, window)));
+	preferences.onPreferenceValueChanged('theme', theme => track('Theme Changed', { theme }));
+	preferences.onPreferenceValueChanged('enableDevTools', isEnabled => {
+		refresh();
+		if (!isEnabled) for (const window of runtime.windows) window.closeDevTools();
+	});
+}
+
+function buildMenu(application: MainApplication, window: DesktopWindow): MenuItem[] {
+	const { runtime, preferences } = application;
+	const { name, endpoint } = runtime;
+	const quit: MenuItem = {
+		label: isMac ? 'Quit' : 'E&xit',
+		accelerator: 'CmdOrCtrl+Q',
+		click: () => askToQuit(application),
+	};
+	const about: MenuItem = { label: `${isMac ? '' : '&'}About ${name}`, click: () => showAbout(application) };
+	const link = (label: string, path: string, accelerator?: string): MenuItem => ({
+		label,
+		accelerator,
+		click: () => openExternal(makerPage(path)).catch(error => debug(`Could not open ${path}`, error)),
+	});
+	const zoom = (getLevel: (level: number) => number) => () => {
+		for (const each of runtime.windows) void each.setZoomLevel(getLevel(each.zoomLevel));
+	};
+	const windowMenu: MenuItem = {
+		label: 'Window',
+		submenu: [
+			{ label: 'New &Window', accelerator: 'CmdOrCtrl+N', click: () => application.emit('show-connect-window') },
+			{ label: 'Minimize', accelerator: 'Command+M', role: 'minimize' },
+			{ label: 'Close', accelerator: 'Command+Shift+W', role: 'close' },
+		],
+	};
+	const devTools: MenuItem[] = [
+		separator,
+		{ label: '&Toggle DevTools', accelerator: 'Alt+CmdOrCtrl+I', click: () => window.toggleDevTools() },
+	];
+
+	return [
+		isMac ? { label: name, submenu: [about, separator, quit] } : { label: '&Connections', submenu: [quit] },
+		{
+			label: 'Edit',
+			submenu: [
+				{ label: 'Undo', accelerator: 'CmdOrCtrl+Z', role: 'undo' },
+				{ label: 'Redo', accelerator: 'Shift+CmdOrCtrl+Z', role: 'redo' },
+				separator,
+				{ label: 'Cut', accelerator: 'CmdOrCtrl+X', role: 'cut' },
+				{ label: 'Copy', accelerator: 'CmdOrCtrl+C', role: 'copy' },
+				{ label: 'Paste', accelerator: 'CmdOrCtrl+V', role: 'paste' },
+				{ label: 'Select All', accelerator: 'CmdOrCtrl+A', role: 'selectAll' },
+			],
+		},
+		{
+			label: '&View',
+			submenu: [
+				{ label: '&Reload', accelerator: 'CmdOrCtrl+Shift+R', click: () => window.reload() },
+				{ label: '&Reload Data', accelerator: 'CmdOrCtrl+R', click: () => endpoint.broadcast('app:refresh-data') },
+				separator,
+				{ label: 'Actual Size', accelerator: 'CmdOrCtrl+0', click: zoom(() => 0) },
+				{ label: 'Zoom In', accelerator: 'CmdOrCtrl+=', click: zoom(level => Math.min(level + 0.5, 5)) },
+				{ label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', click: zoom(level => Math.max(level - 0.5, -3)) },
+				...(preferences.getPreferences().enableDevTools ? devTools : []),
+			],
+		},
+		...(isMac ? [windowMenu] : []),
+		{
+			label: '&Help',
+			submenu: [
+				link(`&Online ${name} Help`, '/docs/gannet/', 'F1'),
+				link('&View Source Code on GitHub', '/gannet/source'),
+				link('&Suggest a Feature', '/gannet/feedback'),
+				link('&Report a Bug', '/gannet/issues'),
+				{ label: '&Open Log File', click: () => application.emit('show-log-file-dialog') },
+				...(isMac ? [] : [separator, about]),
+			],
+		},
+	];
+}
+
+async function askToQuit({ runtime, preferences }: MainApplication) {
+	if (preferences.getPreferences().enableShowDialogOnQuit) {
+		const { button, checkbox } = await runtime.showMessageBox(
+			{
+				type: 'warning',
+				icon: dialogIcon,
+				title: `Quit ${runtime.name}`,
+				message: 'Are you sure you want to quit?',
+				buttons: ['Quit', 'Cancel'],
+				checkbox: 'Do not ask me again',
+			},
+			runtime.focusedWindow,
+		);
+		if (button !== 0) return;
+		if (checkbox) await preferences.savePreferences({ enableShowDialogOnQuit: false });
+	}
+	runtime.quit();
+}
+
+const showAbout = ({ runtime }: MainApplication) =>
+	runtime.showMessageBox(
+		{
+			type: 'info',
+			icon: dialogIcon,
+			title: `About ${runtime.name}`,
+			message: runtime.name,
+			detail: `Version ${runtime.version}`,
+		},
+		runtime.focusedWindow,
+	);

@@ -1,0 +1,53 @@
+import { styleText } from 'node:util';
+import { DesktopRuntime } from '@gannet/desktop-runtime/main';
+import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import { getExampleConfigFile, getHelpText, parseGlobalPreferences } from '@gannet/gannet-preferences-model/main';
+import { findChromium } from '../../scripts/chromium.mjs';
+import { GannetApplication } from './application';
+import { captureEarlyLogEvents } from './logging';
+import { handleUncaughtException, handleUnexpectedErrors } from './unexpected-errors';
+
+/** Answers what the command line asks for, or opens Gannet. */
+export async function start(name: string, version: string) {
+	captureEarlyLogEvents();
+	const { preferenceParseErrors, ...layers } = await parseGlobalPreferences();
+	const globalPreferences = { ...layers, hardcoded: getHardcodedPreferences() };
+	const preferences = { ...layers.cli, ...layers.global, ...globalPreferences.hardcoded };
+
+	if (preferences.versions) return console.log(JSON.stringify(process.versions));
+	if (preferences.help) return void process.stdout.write(getHelpText());
+	if (preferences.showExampleConfig) return void process.stdout.write(getExampleConfigFile());
+
+	const runtime = new DesktopRuntime({
+		name,
+		version,
+		browser: findChromium(),
+		getPreferences: () => application.preferences.getPreferences(),
+	});
+	const application = new GannetApplication(runtime);
+	if (preferenceParseErrors.length > 0 && !preferences.ignoreAdditionalCommandLineFlags) {
+		const message = preferenceParseErrors.join('\n');
+		console.error(process.stderr.hasColors?.() ? styleText('yellow', message) : message);
+		console.error('Use --ignore-additional-command-line-flags to allow passing additional options to Chromium/Node.js');
+		await runtime.showMessageBox({ type: 'error', title: 'Errors while parsing Gannet preferences', message });
+		process.exitCode = 1;
+		return runtime.quit();
+	}
+
+	handleUnexpectedErrors(runtime);
+	try {
+		await application.init(globalPreferences);
+	} catch (error) {
+		process.exitCode = 1;
+		await handleUncaughtException(runtime, error);
+		await runtime.quit();
+	}
+}
+
+/** What the edition fixes, whatever anybody else says */
+function getHardcodedPreferences() {
+	const hardcoded: Partial<AllPreferences> = {};
+	if (process.env.FERRULE_ISOLATED === 'true') hardcoded.networkTraffic = false;
+	if (process.env.FERRULE_READONLY === 'true') hardcoded.readOnly = true;
+	return hardcoded;
+}

@@ -1,0 +1,73 @@
+import { UUID } from '@gannet/bson';
+import { type DesktopWindow, showItemInFolder } from '@gannet/desktop-runtime/main';
+import type { MainEvent } from '@gannet/ferrule-ipc';
+import { debug } from '@gannet/gannet-logging';
+import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import type { MainApplication } from './application';
+import { shouldBlockAutoConnect } from './connection-string-guard';
+
+/** Tells a window whether to connect by itself, and with what. */
+export type AutoConnectPreferences = { shouldAutoConnect: boolean } & Partial<
+	Pick<AllPreferences, 'positionalArguments' | 'file' | 'passphrase' | 'username' | 'password'>
+>;
+
+const heights: Partial<Record<NodeJS.Platform, number>> = { win32: 840, darwin: 780 };
+
+/** Opens the first window, and further ones when they are asked for. */
+export function setupWindowManager(application: MainApplication) {
+	const { runtime, preferences } = application;
+	/** The saved connections that windows were opened for */
+	const connectionIds = new Map<number, string>();
+	/** Only the first window gets the connection of the command line. */
+	let firstWindowId: number | undefined;
+
+	function createMainWindow(connectionId?: string) {
+		const window = runtime.openWindow({
+			width: 1432,
+			height: heights[process.platform] ?? 810,
+			minWidth: Number(process.env.GANNET_MIN_WIDTH ?? 1025),
+			minHeight: Number(process.env.GANNET_MIN_HEIGHT ?? 640),
+		});
+		if (connectionId) connectionIds.set(window.id, connectionId);
+		window.on('closed', () => connectionIds.delete(window.id));
+		application.emit('new-window', window);
+	}
+
+	async function getWindowAutoConnectPreferences(window?: DesktopWindow): Promise<AutoConnectPreferences> {
+		if (!window) return { shouldAutoConnect: false };
+		firstWindowId ??= window.id;
+		const connectionId = connectionIds.get(window.id);
+		if (connectionId) return { positionalArguments: [connectionId], shouldAutoConnect: true };
+		if (window.id !== firstWindowId) return { shouldAutoConnect: false };
+
+		const {
+			file,
+			positionalArguments = [],
+			passphrase,
+			username,
+			password,
+			trustedConnectionString,
+		} = preferences.getPreferences();
+		const [connectionString] = positionalArguments;
+		const isSavedConnection = !file && positionalArguments.length === 1 && UUID.isValid(connectionString);
+		if (isSavedConnection) return { positionalArguments, shouldAutoConnect: true };
+		if (!file) {
+			if (positionalArguments.every(argument => argument.startsWith('about:'))) return { shouldAutoConnect: false };
+			if (await shouldBlockAutoConnect({ connectionString, trustedConnectionString }, runtime, window))
+				return { shouldAutoConnect: false };
+		}
+		return { file, positionalArguments, passphrase, username, password, shouldAutoConnect: true };
+	}
+
+	application.on('show-connect-window', () => createMainWindow());
+	runtime.endpoint.respondTo({
+		'gannet:get-window-auto-connect-preferences': ({ windowId }: MainEvent) =>
+			getWindowAutoConnectPreferences(runtime.getWindow(windowId)),
+		'app:connect-in-new-window': (_: MainEvent, connectionId: string) => createMainWindow(connectionId),
+	});
+	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
+		showItemInFolder(path).catch(error => debug(`Could not show ${path}`, error));
+	});
+	runtime.on('all-closed', () => runtime.quit());
+	createMainWindow();
+}

@@ -1,0 +1,102 @@
+import { execFile } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { type Program, startProgram } from './program';
+
+let home: string;
+beforeAll(() => {
+	home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+});
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+
+const start = async (options: Parameters<typeof startProgram>[0] = {}) => {
+	const program = await startProgram({ home, ...options });
+	onTestFinished(() => program.stop());
+	return program;
+};
+
+const run = (...args: string[]) =>
+	new Promise<{ code: number; stdout: string; stderr: string }>(resolve => {
+		execFile(process.execPath, ['dist/node/main.js', ...args], (error, stdout, stderr) =>
+			resolve({ code: Number(error?.code ?? 0), stdout, stderr }),
+		);
+	});
+
+const name = 'VeltoDB Gannet Isolated Edition';
+
+test('questions on the command line are answered without a window, the first of them alone', async () => {
+	const version = { code: 0, stdout: `${name} 1.46.7\n`, stderr: '' };
+	expect(await run('--help', '--version', '--foo')).toEqual(version);
+	expect(await run('--foo', '--help')).toMatchObject({
+		code: 0,
+		stdout: expect.stringMatching(/^Available options:\n\n {2}--theme/),
+		stderr: '',
+	});
+	expect(JSON.parse((await run('--versions')).stdout)).toMatchObject({ node: process.versions.node });
+	expect((await run('--show-example-config')).stdout).toMatch(/^# Gannet supports .*# - readPreferenceTags: \S+\n$/s);
+});
+
+test('an unknown option stops the start, unless it is to be ignored', async () => {
+	const program = await start({ args: ['--foo'] });
+	const box = (await program.getWindow()).getByRole('alertdialog');
+	await box.getByText('Unknown option "foo"').waitFor();
+	await box
+		.getByRole('button', { name: 'OK' })
+		.click()
+		.catch(() => {});
+	expect(await program.ended).toBe(1);
+	expect(program.output).toContain('Use --ignore-additional-command-line-flags');
+
+	const tolerant = await start({ args: ['--foo', '--ignore-additional-command-line-flags'] });
+	await (await tolerant.getWindow()).getByRole('menuitem', { name: 'Help' }).waitFor();
+	expect(tolerant.output).toBe('');
+});
+
+test("an administrator's file that can't be read stops the start", async () => {
+	const file = join(home, 'gannet.conf');
+	writeFileSync(file, 'readOnly: true\n: [');
+	const program = await start({ env: { GANNET_GLOBAL_CONFIG_FILE_FOR_TESTING: file } });
+	const box = (await program.getWindow()).getByRole('alertdialog');
+	await box.getByText('Invalid global configuration file').waitFor();
+	await program.stop();
+	expect(await program.ended).toBe(1);
+});
+
+const quit = async (program: Program) => {
+	const window = await program.getWindow();
+	await window.getByRole('menuitem', { name: 'Connections' }).click();
+	await window.getByRole('menuitem', { name: 'Exit' }).click();
+	return window.getByRole('alertdialog');
+};
+
+test('quitting asks until the user has enough of it, and the log tells the run from start to end', async () => {
+	const env = { VELTODB_GANNET_TEST_LOG_DIR: join(home, 'new', 'logs') };
+	const first = await start({ env });
+	const box = await quit(first);
+	await box.getByRole('button', { name: 'Cancel' }).click();
+	await (await quit(first)).getByLabel('Do not ask me again').check();
+	await box
+		.getByRole('button', { name: 'Quit' })
+		.click()
+		.catch(() => {});
+	expect(await first.ended).toBe(0);
+
+	const [log = ''] = readdirSync(env.VELTODB_GANNET_TEST_LOG_DIR);
+	const records = gunzipSync(readFileSync(join(env.VELTODB_GANNET_TEST_LOG_DIR, log)))
+		.toString()
+		.trimEnd()
+		.split('\n')
+		.map(line => JSON.parse(line));
+	const [startRecord, ...others] = records;
+	expect(startRecord.msg).toBe('Starting logging');
+	const isEarly = others.map(({ t }) => t.$date < startRecord.t.$date);
+	expect(isEarly.lastIndexOf(true) + 1).toBe(startRecord.attr.pendingEarlyLogEventCount);
+	expect(records.at(-1)).toMatchObject({ c: 'GANNET-MAIN', msg: 'Closing application' });
+
+	const second = await start({ env });
+	await quit(second).catch(() => {});
+	expect(await second.ended).toBe(0);
+});
