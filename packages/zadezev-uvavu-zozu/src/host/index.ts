@@ -1,0 +1,1 @@
+export { type CloudInfo, getCloudInfo } from './cloud-info';
