@@ -1,0 +1,7 @@
+export {
+	type ConnectedClient,
+	connectVeltoClient,
+	RidgelineConnectionState,
+	type RidgelineConnectOptions,
+} from './connect';
+export { isFastFailureConnectionError, isPotentialTLSCertificateError } from './connection-errors';
