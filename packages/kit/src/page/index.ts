@@ -3,7 +3,13 @@ export { Badge, type BadgeProps, BadgeVariant } from './badge/badge';
 export { Banner, type BannerProps, BannerVariant } from './banner/banner';
 export { Button, type ButtonProps, ButtonSize, ButtonVariant } from './button/button';
 export { Card } from './card/card';
+export { Checkbox, type CheckboxProps } from './checkbox/checkbox';
 export { codePalette } from './code/code-palette';
+export {
+	ConfirmationModal,
+	type ConfirmationModalProps,
+	ConfirmationModalVariant,
+} from './confirmation-modal/confirmation-modal';
 export {
 	type DescendantEntry,
 	DescendantsRegistryProvider,
