@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
@@ -62,6 +62,20 @@ test("an administrator's file that can't be read stops the start", async () => {
 	const box = (await program.getWindow()).getByRole('alertdialog');
 	await box.getByText('Invalid global configuration file').waitFor();
 	await program.stop();
+	expect(await program.ended).toBe(1);
+});
+
+test('a start that fails says why', async () => {
+	const broken = join(home, 'broken');
+	mkdirSync(join(broken, '.config', name), { recursive: true });
+	writeFileSync(join(broken, '.config', name, 'Users'), 'not a folder');
+	const program = await start({ home: broken });
+	const box = (await program.getWindow()).getByRole('alertdialog');
+	await box.getByText('has encountered an unexpected error').waitFor();
+	await box
+		.getByRole('button', { name: 'OK' })
+		.click()
+		.catch(() => {});
 	expect(await program.ended).toBe(1);
 });
 

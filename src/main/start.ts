@@ -18,6 +18,12 @@ export async function start(name: string, version: string) {
 	if (preferences.help) return void process.stdout.write(getHelpText());
 	if (preferences.showExampleConfig) return void process.stdout.write(getExampleConfigFile());
 
+	if (preferences.exportConnections || preferences.importConnections) {
+		console.error('Saved connections can not be exported or imported yet.');
+		process.exitCode = 1;
+		return;
+	}
+
 	const runtime = new DesktopRuntime({
 		name,
 		version,
