@@ -1,0 +1,114 @@
+import { TreeNode } from './tree-node';
+
+/** What a collection needs of its members. */
+export interface Member extends TreeNode {
+	readonly _id: string;
+	set(values: object): void;
+	toJSON(): object;
+}
+
+type ValuesOf<Model extends Member> = Parameters<Model['set']>[0] & { _id: string };
+
+/**
+ * Models by `_id`, sorted by it. The collection has its members' events, too, and everything above it has them under the
+ * collection's name: "add:collections", "remove:collections", "change:collections", "change:collections.status".
+ */
+export abstract class ModelCollection<Model extends Member = Member> extends TreeNode implements Iterable<Model> {
+	protected abstract readonly name: string;
+	#members: readonly Model[] = [];
+	#byId: ReadonlyMap<string, Model> = new Map();
+
+	constructor(override readonly parent: TreeNode) {
+		super();
+	}
+
+	protected abstract create(values: ValuesOf<Model>): Model;
+
+	get length(): number {
+		return this.#members.length;
+	}
+
+	get(id: string): Model | undefined {
+		return this.#byId.get(id);
+	}
+
+	at(index: number): Model | undefined {
+		return this.#members.at(index);
+	}
+
+	map<T>(callback: (model: Model, index: number) => T): T[] {
+		return this.#members.map(callback);
+	}
+
+	[Symbol.iterator](): Iterator<Model> {
+		return this.#members[Symbol.iterator]();
+	}
+
+	toJSON(): ReturnType<Model['toJSON']>[] {
+		return this.#members.map(model => model.toJSON() as ReturnType<Model['toJSON']>);
+	}
+
+	/** Makes the members those of the list. Members that are here already keep what the list doesn't say. */
+	set(list: readonly ValuesOf<Model>[]): void {
+		const old = this.#byId;
+		this.#arrange(list.map(values => old.get(values._id) ?? this.#createMember(values)));
+		for (const model of old.values()) if (!this.#byId.has(model._id)) this.#release(model);
+		for (const model of this.#members) if (!old.has(model._id)) this.#tell('add', model);
+		for (const values of list) old.get(values._id)?.set(values);
+	}
+
+	add(values: ValuesOf<Model>): Model {
+		const model = this.#createMember(values);
+		this.#arrange([...this.#members, model]);
+		this.#tell('add', model);
+		return model;
+	}
+
+	/** Gives the model that was removed, if there was one. */
+	remove(id: string): Model | undefined {
+		const model = this.#byId.get(id);
+		if (model) {
+			this.#arrange(this.#members.filter(other => other !== model));
+			this.#release(model);
+		}
+		return model;
+	}
+
+	/** Called by a member with a new `_id`: it takes the place of any other one with that. */
+	takeRenamed(model: TreeNode): void {
+		this.#arrange([...this.#members.filter(other => other !== model), model as Model]);
+	}
+
+	/** Called by a member that has changed, for each value and at the end without a name. */
+	tellOfChange(model: TreeNode, name?: string, value?: unknown): void {
+		this.#tell('change', model, name, value);
+	}
+
+	override removeAllListeners(name?: string): this {
+		if (name === undefined) for (const model of this.#members) model.removeAllListeners();
+		return super.removeAllListeners(name);
+	}
+
+	#createMember(values: ValuesOf<Model>): Model {
+		const model = this.create(values);
+		model.parent = this;
+		return model;
+	}
+
+	#arrange(models: Model[]): void {
+		const byId = new Map(models.map(model => [model._id, model]));
+		this.#members = Array.from(byId.values()).sort((one, other) => (one._id < other._id ? -1 : 1));
+		this.#byId = byId;
+	}
+
+	#release(model: Model): void {
+		this.#tell('remove', model);
+		model.parent = undefined;
+	}
+
+	#tell(event: 'add' | 'remove' | 'change', model: TreeNode, name?: string, value?: unknown): void {
+		this.emit(name ? `${event}:${name}` : event, model, value);
+		const eventAbove = name ? `${event}:${this.name}.${name}` : `${event}:${this.name}`;
+		for (let node: TreeNode | undefined = this.parent; node; node = node.parent) node.emit(eventAbove, model, value);
+	}
+}
