@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
@@ -77,6 +77,19 @@ test('a start that fails says why', async () => {
 		.click()
 		.catch(() => {});
 	expect(await program.ended).toBe(1);
+});
+
+test('the log of the running program can be read as a text', async () => {
+	const bin = join(home, 'bin');
+	mkdirSync(bin);
+	writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\ncp "$1" "${home}/opened"\n`, { mode: 0o755 });
+	const program = await start({ env: { TMPDIR: home, PATH: `${bin}:${process.env.PATH}` } });
+	const window = await program.getWindow();
+	await window.getByRole('menuitem', { name: 'Help' }).click();
+	await window.getByRole('menuitem', { name: 'Open Log File' }).click();
+	await window.getByRole('button', { name: 'Extract and open as .txt' }).click();
+	await expect.poll(() => existsSync(join(home, 'opened'))).toBe(true);
+	expect(readFileSync(join(home, 'opened'), 'utf8')).toMatch(/"msg":"Starting logging".*\n$/s);
 });
 
 const quit = async (program: Program) => {
