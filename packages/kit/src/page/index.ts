@@ -77,6 +77,15 @@ export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './mod
 export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';
+export {
+	Option,
+	OptionGroup,
+	type OptionGroupProps,
+	type OptionProps,
+	Select,
+	type SelectProps,
+	SelectSize,
+} from './select/select';
 export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
 export { Tab, type TabProps, Tabs, type TabsProps } from './tabs/tabs';
 export { TextArea, type TextAreaProps } from './text-input/text-area';
