@@ -77,6 +77,11 @@ export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './mod
 export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';
+export { SegmentedControl, type SegmentedControlProps } from './segmented-control/segmented-control';
+export {
+	SegmentedControlOption,
+	type SegmentedControlOptionProps,
+} from './segmented-control/segmented-control-option';
 export {
 	Option,
 	OptionGroup,

@@ -1,0 +1,104 @@
+import { createContext, type ReactElement, type Ref, useContext, useEffect } from 'react';
+import { makeOnceLogger } from '../foundation/once-logger';
+import { Box, definePolymorphic } from '../foundation/polymorph';
+import { type Theme, useBaseFontSize } from '../foundation/provider';
+import { cx } from '../foundation/style-instance';
+import { isGlyphElement } from '../icon/create-glyph';
+import { bodyFontSizes, type ControlSize } from '../tokens/tokens';
+import {
+	boxStyle,
+	buttonLooks,
+	buttonSizes,
+	buttonStyle,
+	contentStyle,
+	glyphStyle,
+	idleGlyphStyle,
+	largeTextStyle,
+	lineHeights,
+	optionLooks,
+	optionStyle,
+	textStyle,
+} from './looks';
+
+interface OptionOwnProps {
+	value: string;
+	glyph?: ReactElement;
+	disabled?: boolean;
+	/** The panel that the option shows. */
+	'aria-controls'?: string;
+}
+
+export type SegmentedControlOptionProps = Parameters<typeof SegmentedControlOption>[0];
+
+/** What the control tells each of its options. */
+export const OptionStateContext = createContext({
+	id: undefined as string | undefined,
+	size: 'default' as ControlSize,
+	theme: 'light' as Theme,
+	ariaControls: undefined as string | undefined,
+	isChecked: false,
+	isTabStop: false,
+	select: (_value: string) => {},
+});
+
+const logger = makeOnceLogger();
+
+export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, ref) => {
+	const {
+		value,
+		glyph,
+		disabled = false,
+		as = 'div',
+		id: _,
+		className,
+		'aria-controls': ownAriaControls,
+		children,
+		...rest
+	} = props;
+	const {
+		id,
+		size,
+		theme,
+		ariaControls = ownAriaControls,
+		isChecked,
+		isTabStop,
+		select,
+	} = useContext(OptionStateContext);
+	const hasLargeText = useBaseFontSize() === bodyFontSizes.Body2 && size === 'default';
+	if (!ariaControls) {
+		logger.warn(
+			'The property `aria-controls` is required on each Segmented Control option, or on the Segmented Control parent.',
+		);
+	}
+	const hasGlyph = isGlyphElement(glyph);
+	useEffect(() => {
+		if (glyph && !isGlyphElement(glyph)) console.warn('Please provide a Palisade UI Icon or Glyph component.');
+	}, [glyph]);
+	const hasText = children != null || !glyph;
+	return (
+		<div
+			ref={ref as Ref<HTMLDivElement>}
+			data-pal-checked={isChecked}
+			className={cx(optionStyle, optionLooks[theme], lineHeights[size], className)}
+		>
+			<Box {...rest} as={as} tabIndex={-1} className={boxStyle}>
+				<button
+					role="tab"
+					type="button"
+					id={id}
+					tabIndex={isTabStop ? 0 : -1}
+					aria-selected={isChecked}
+					aria-controls={ariaControls}
+					disabled={disabled}
+					className={cx(buttonStyle, buttonSizes[size], hasLargeText && largeTextStyle, buttonLooks[theme])}
+					onClick={() => select(value)}
+				>
+					<span className={contentStyle}>
+						{hasGlyph && <span className={cx(glyphStyle, hasText && idleGlyphStyle)}>{glyph}</span>}
+						{hasText && <span className={textStyle}>{children}</span>}
+					</span>
+				</button>
+			</Box>
+		</div>
+	);
+}, 'SegmentedControlOption');
