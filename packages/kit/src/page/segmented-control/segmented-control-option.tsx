@@ -81,7 +81,7 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 			data-pal-checked={isChecked}
 			className={cx(optionStyle, optionLooks[theme], lineHeights[size], className)}
 		>
-			<Box {...rest} as={as} tabIndex={-1} className={boxStyle}>
+			<Box {...rest} as={as} tabIndex={as === 'div' ? undefined : -1} className={boxStyle}>
 				<button
 					role="tab"
 					type="button"

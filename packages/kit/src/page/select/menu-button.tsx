@@ -14,6 +14,7 @@ export type MenuButtonProps = ButtonProps & {
 	/** What is chosen; without it the placeholder shows. */
 	text: ReactNode;
 	placeholder: ReactNode;
+	textId: string;
 	/** Draws the button in place of the kit's. */
 	buttonSlot?: ComponentType<ButtonProps>;
 	slotProps?: ButtonProps;
@@ -25,6 +26,7 @@ export function MenuButton({
 	state,
 	text,
 	placeholder,
+	textId,
 	buttonSlot: Slot,
 	slotProps,
 	className,
@@ -47,7 +49,11 @@ export function MenuButton({
 			{...slotProps}
 			className={cx(!Slot && ownStyle, className, slotProps?.className)}
 		>
-			<span data-palid="pal-select-button_text" className={cx(buttonTextStyle, hasPlaceholder && look.placeholder)}>
+			<span
+				id={textId}
+				data-palid="pal-select-button_text"
+				className={cx(buttonTextStyle, hasPlaceholder && look.placeholder)}
+			>
 				{text ?? placeholder}
 			</span>
 		</Component>

@@ -243,9 +243,9 @@ export function Select({
 
 	const labelId = ariaLabelledBy ?? `${id}-label`;
 	const descriptionId = `${id}-description`;
+	const textId = `${id}-text`;
 	const listId = `${id}-menu`;
-	const isNamedByText = !label && !ariaLabelledBy && ariaLabel;
-	const name = isNamedByText ? { 'aria-label': ariaLabel } : { 'aria-labelledby': labelId };
+	const ownLabel = label || ariaLabelledBy ? undefined : ariaLabel;
 	const textSize = fieldTextSize(size, baseFontSize);
 	return (
 		<PalisadeProvider darkMode={darkMode}>
@@ -267,10 +267,12 @@ export function Select({
 				)}
 				<MenuButton
 					{...rest}
-					{...name}
 					ref={button}
 					id={buttonId}
 					value={selected?.value ?? ''}
+					aria-label={ownLabel}
+					// Its name is the label and what it shows: people who speak to the computer say what they see.
+					aria-labelledby={`${ownLabel ? buttonId : labelId} ${textId}`}
 					aria-controls={listId}
 					aria-expanded={open}
 					aria-describedby={description ? descriptionId : undefined}
@@ -281,6 +283,7 @@ export function Select({
 					state={state}
 					text={selected?.props.children}
 					placeholder={placeholder}
+					textId={textId}
 					buttonSlot={buttonSlot}
 					slotProps={slotProps}
 					onClick={clickButton}
@@ -313,7 +316,8 @@ export function Select({
 						onExited={onExited}
 					>
 						<ListMenu
-							{...name}
+							aria-label={ownLabel}
+							aria-labelledby={ownLabel ? undefined : labelId}
 							ref={list}
 							id={listId}
 							entries={entries}
