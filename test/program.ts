@@ -70,8 +70,9 @@ export async function startProgram({
 	}
 	let browser: Promise<Browser> | undefined;
 	async function getWindows() {
-		browser ??= connect();
-		const pages = (await browser).contexts().flatMap(context => context.pages());
+		// The browser ends with its last window, and another may follow.
+		if (!(await browser)?.isConnected()) browser = connect();
+		const pages = ((await browser) as Browser).contexts().flatMap(context => context.pages());
 		return pages.filter(page => page.url().startsWith('http://gannet.localhost/'));
 	}
 
@@ -96,7 +97,7 @@ export async function startProgram({
 			const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
 			await ended;
 			clearTimeout(timer);
-			if (!home) rmSync(folder, { recursive: true, force: true });
+			if (!home) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 		},
 	};
 }

@@ -30,8 +30,10 @@ const createFlags = (profile: string, address: string) => [
 ];
 
 /** Opens a further window of the browser that runs on the profile. */
-export function openFurtherWindow(executable: string, profile: string, address: string) {
-	spawn(executable, createFlags(profile, address), { stdio: 'ignore', detached: true }).unref();
+export function openFurtherWindow({ ended }: Browser, executable: string, profile: string, address: string) {
+	const child = spawn(executable, createFlags(profile, address), { stdio: 'ignore', detached: true });
+	// Where the browser has just ended, this start would be a browser of its own that nobody wants.
+	void ended.then(() => child.kill());
 }
 
 export function startBrowser(

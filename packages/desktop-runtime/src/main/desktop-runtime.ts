@@ -1,4 +1,4 @@
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { realpathSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
@@ -94,9 +94,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			startServer: () => this.#startServer(),
 			onOpened: (address, target) => this.#attach(Number(address.split('?')[1]), target),
 			onClosed: targetId => this.#detach(targetId),
-			onEnded: complaint => {
-				if (complaint && !this.#isQuitting) this.fail(complaint);
-				for (const open of this.#open.values()) this.#remove(open);
+			onFailed: complaint => {
+				if (!this.#isQuitting) this.fail(complaint);
 			},
 		});
 		setMainEndpoint(this.endpoint);
@@ -133,7 +132,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			this.#remove(open);
 		}
 		await answer;
-		if (this.#open.has(open.window.id)) await open.window.close();
+		if (this.#open.has(open.window.id)) await Promise.all([once(open.window, 'closed'), open.window.close()]);
 		return answer;
 	}
 
@@ -225,8 +224,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const { window, isQuestion } = open;
 		// A window gets its host before its first document, and another for each further one.
 		if (open.isLoaded && !isQuestion) this.#startHost(open);
+		if (!open.isLoaded && this.#colorScheme) await window.setColorScheme(this.#colorScheme);
 		open.isLoaded = true;
-		await window.setColorScheme(this.#colorScheme);
 		const { id: windowId, menu, options } = window;
 		return { windowId, menu, ...options, record: isQuestion ? undefined : this.#createBootRecord() };
 	}

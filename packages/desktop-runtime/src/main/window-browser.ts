@@ -14,8 +14,8 @@ interface Options {
 	onOpened(address: string, target: Target): void;
 	/** Called when something that it showed is gone. */
 	onClosed(targetId: string): void;
-	/** Called when it has ended, with a complaint if it wasn't meant to. */
-	onEnded(complaint?: string): void;
+	/** Called when the browser has ended though nobody closed it, with what there is to say about it. */
+	onFailed(complaint: string): void;
 }
 
 /** The browser that shows our windows. It starts with the first window and ends with the last. */
@@ -29,6 +29,8 @@ export interface WindowBrowser {
 interface Running {
 	browser: Browser;
 	profile: string;
+	/** Our pages in it. */
+	pages: Set<string>;
 	hasCookie: Promise<unknown>;
 }
 
@@ -61,6 +63,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	const { executable } = options;
 	let profile: Promise<string> | undefined;
 	let running: Promise<Running> | undefined;
+	let ending: Promise<void> = Promise.resolve();
 
 	async function start(address: string, { width, height }: { width: number; height: number }): Promise<Running> {
 		if (!executable) throw new Error(noBrowser);
@@ -71,7 +74,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
 			`--window-size=${width},${height}`,
 		];
-		const browser = startBrowser(executable, folder, address, flags, event => receive(browser, event));
+		const pages = new Set<string>();
+		const browser = startBrowser(executable, folder, address, flags, event => receive(browser, pages, event));
 		const hasCookie = Promise.all([
 			browser.send('Storage.setCookies', {
 				cookies: [{ ...cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
@@ -85,24 +89,29 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			complaint = noAnswer;
 			browser.kill();
 		}, 10_000);
-		hasCookie.then(
-			() => clearTimeout(timer),
-			() => clearTimeout(timer),
-		);
+		const stopTimer = () => clearTimeout(timer);
+		hasCookie.then(stopTimer, stopTimer);
 		void browser.ended.then(({ failed, output }) => {
-			running = undefined;
-			options.onEnded(failed ? `${complaint}\n${output}`.trim() : undefined);
+			if (failed) options.onFailed(`${complaint}\n${output}`.trim());
+			for (const targetId of pages) closePage(pages, targetId);
 		});
-		return { browser, profile: folder, hasCookie };
+		return { browser, profile: folder, pages, hasCookie };
 	}
 
-	function receive(browser: Browser, { method, params }: BrowserEvent) {
-		if (method === 'Target.detachedFromTarget') options.onClosed(params.targetId as string);
+	function closePage(pages: Set<string>, targetId: string) {
+		options.onClosed(targetId);
+		if (pages.delete(targetId) && !pages.size) void close();
+	}
+
+	function receive(browser: Browser, pages: Set<string>, { method, params }: BrowserEvent) {
+		if (method === 'Target.detachedFromTarget') closePage(pages, params.targetId as string);
 		if (method !== 'Target.attachedToTarget') return;
 		const { targetInfo, sessionId } = params as { targetInfo: TargetInfo; sessionId: string };
 		const { type, url, targetId } = targetInfo;
-		if (url.startsWith(`${origin}/?`)) options.onOpened(url, { browser, targetId, sessionId });
-		else if (type === 'page' && !url.startsWith('devtools:')) void sendOutside(browser, targetId);
+		if (url.startsWith(`${origin}/?`)) {
+			pages.add(targetId);
+			options.onOpened(url, { browser, targetId, sessionId });
+		} else if (type === 'page' && !url.startsWith('devtools:')) void sendOutside(browser, targetId);
 	}
 
 	/** Replaces a page that isn't ours by one in the user's own browser. */
@@ -112,25 +121,31 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		await openExternal(targetInfo.url);
 	}
 
+	function close() {
+		if (running) ending = running.then(end, () => {});
+		running = undefined;
+		return ending;
+	}
+
+	async function end({ browser }: Running) {
+		const timer = setTimeout(() => browser.kill(), 1000);
+		browser.send('Browser.close').catch(() => {});
+		await browser.ended;
+		clearTimeout(timer);
+	}
+
 	return {
 		async open(address, size) {
 			if (!running) {
-				running = start(address, size);
+				running = ending.then(() => start(address, size));
 				await running;
 				return;
 			}
-			const { profile, hasCookie } = await running;
+			const { browser, profile, hasCookie } = await running;
 			await hasCookie;
-			openFurtherWindow(executable as string, profile, address);
+			openFurtherWindow(browser, executable as string, profile, address);
 		},
 		admit: async () => (await running)?.hasCookie,
-		async close() {
-			const { browser } = (await running?.catch(() => undefined)) ?? {};
-			if (!browser) return;
-			const timer = setTimeout(() => browser.kill(), 1000);
-			browser.send('Browser.close').catch(() => {});
-			await browser.ended;
-			clearTimeout(timer);
-		},
+		close,
 	};
 }

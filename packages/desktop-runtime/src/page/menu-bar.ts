@@ -35,14 +35,13 @@ const styles = `
 	#menu > [aria-disabled='true'] { opacity: 0.5; }
 	#menu > hr { border: 0; border-top: 1px solid light-dark(#e8edeb, #3d4f58); margin: 4px 0; }
 	.accelerator { opacity: 0.7; }
-	u { text-decoration: none; }
-	.mnemonics u { text-decoration: underline; }
+	u { text-decoration-thickness: 1px; text-underline-offset: 2px; }
 `;
 
 /** The page begins below the bar, and scrolls where the window is smaller than it can use. */
 const pageStyles = (minWidth: number, minHeight: number) => `
 	html { box-sizing: border-box; height: 100%; padding-top: ${height}px; overflow: auto; }
-	body { position: relative; margin: 0; height: 100%; min-width: ${minWidth}px; min-height: ${minHeight - height}px; }
+	body { display: flow-root; position: relative; margin: 0; height: 100%; min-width: ${minWidth}px; min-height: ${minHeight - height}px; }
 `;
 
 function createLabel(label: string) {
@@ -76,41 +75,38 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	let menus: MenuEntry[] = [];
 	let openMenu: MenuEntry | undefined;
 	let activeItem: MenuEntry | undefined;
-	/** What the mouse finds under it. */
 	const entries = new WeakMap<EventTarget, MenuEntry>();
+	const elements = new WeakMap<MenuEntry, HTMLElement>();
 
 	function createItem(item: MenuEntry) {
 		if (item.isSeparator) return createElement('hr');
-		const accelerator = createElement('span', { className: 'accelerator' }, printAccelerator(item.accelerator));
-		const element = createElement(
-			'div',
-			{ role: 'menuitem', ariaDisabled: String(!item.enabled), className: item === activeItem ? 'active' : '' },
-			createElement('span', {}, ...createLabel(item.label)),
-			accelerator,
-		);
+		const element = createElement('div', { role: 'menuitem' }, createElement('span', {}, ...createLabel(item.label)));
+		if (item.submenu) element.ariaHasPopup = 'menu';
+		else element.append(createElement('span', { className: 'accelerator' }, printAccelerator(item.accelerator)));
+		if (!item.enabled) element.ariaDisabled = 'true';
 		entries.set(element, item);
+		elements.set(item, element);
 		return element;
 	}
 
-	function draw() {
-		const elements = menus.map(menu => {
-			const element = createElement('div', { role: 'menuitem', ariaHasPopup: 'menu' }, ...createLabel(menu.label));
-			element.ariaExpanded = String(menu === openMenu);
-			element.className = menu === openMenu ? 'active' : '';
-			entries.set(element, menu);
-			return element;
-		});
-		bar.replaceChildren(...elements);
-		popup.replaceChildren(...(openMenu?.submenu ?? []).map(createItem));
-		popup.style.left = `${elements.find(element => entries.get(element) === openMenu)?.offsetLeft ?? 0}px`;
-		popup.togglePopover(!!openMenu);
+	const mark = (entry: MenuEntry | undefined, isActive: boolean) =>
+		entry && elements.get(entry)?.classList.toggle('active', isActive);
+
+	function activate(item?: MenuEntry) {
+		mark(activeItem, false);
+		activeItem = item;
+		mark(item, true);
 	}
 
-	function open(menu?: MenuEntry, item?: MenuEntry) {
-		if (menu === openMenu && item === activeItem) return;
+	function open(menu?: MenuEntry) {
+		if (menu === openMenu) return;
+		mark(openMenu, false);
 		openMenu = menu;
-		activeItem = item;
-		draw();
+		mark(menu, true);
+		activate();
+		popup.replaceChildren(...(menu?.submenu ?? []).map(createItem));
+		popup.style.left = `${(menu && elements.get(menu)?.offsetLeft) ?? 0}px`;
+		popup.togglePopover(!!menu);
 	}
 
 	function chooseItem(item?: MenuEntry) {
@@ -142,7 +138,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		const entry = findEntry(event);
 		if (!openMenu || !entry) return;
 		if (entry.submenu) open(entry);
-		else open(openMenu, entry);
+		else activate(entry);
 	});
 	addEventListener('blur', () => open());
 
@@ -161,8 +157,8 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		if (key === 'Escape' || key === 'Alt') open();
 		else if (key === 'ArrowLeft') open(step(menus, openMenu, -1));
 		else if (key === 'ArrowRight') open(step(menus, openMenu, 1));
-		else if (key === 'ArrowUp') open(openMenu, step(items, activeItem, -1));
-		else if (key === 'ArrowDown') open(openMenu, step(items, activeItem, 1));
+		else if (key === 'ArrowUp') activate(step(items, activeItem, -1));
+		else if (key === 'ArrowDown') activate(step(items, activeItem, 1));
 		else if (key === 'Enter') chooseItem(activeItem);
 		else chooseItem(items.find(item => isMnemonic(item, key)));
 	}
@@ -179,9 +175,9 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	return {
 		getMenu: () => menus,
 		setMenu(menu: MenuEntry[]) {
+			open();
 			menus = menu;
-			openMenu = undefined;
-			draw();
+			bar.replaceChildren(...menu.map(createItem));
 		},
 	};
 }

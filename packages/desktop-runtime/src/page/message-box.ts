@@ -12,9 +12,9 @@ const styles = `
 		color: light-dark(#001e2b, #e8edeb);
 		box-shadow: 0 8px 24px rgb(0 0 0 / 30%);
 	}
-	dialog[open] { display: grid; grid-template: auto auto minmax(0, 1fr) auto auto / auto 1fr; gap: 8px 16px; }
+	dialog[open] { display: grid; grid-template: auto auto minmax(0, 1fr) auto auto / auto 1fr; row-gap: 8px; }
 	dialog::backdrop { background: rgb(0 30 43 / 50%); }
-	.icon { grid-row: 1 / 4; width: 48px; height: 48px; }
+	.icon { grid-row: 1 / 4; width: 48px; height: 48px; margin-right: 16px; }
 	.message { grid-column: 2; font-weight: 600; font-size: 15px; white-space: pre-wrap; overflow-wrap: anywhere; }
 	.detail { grid-column: 2; white-space: pre-wrap; overflow: auto; overflow-wrap: anywhere; user-select: text; }
 	.title { grid-column: 2; color: light-dark(#5c6c75, #c1c7c6); }

@@ -1,0 +1,76 @@
+// A program that shows what the runtime does, and prints what happens to it. The runtime's own tests drive it.
+import { setTimeout as wait } from 'node:timers/promises';
+import { DesktopRuntime, type DesktopWindow } from '@gannet/desktop-runtime/main';
+
+const runtime = new DesktopRuntime({
+	name: 'Runtime Test',
+	version: '1.2.3',
+	browser: process.env.CHROMIUM_PATH,
+	getPreferences: () => ({ theme: 'DARK' }),
+});
+
+async function ask() {
+	const answer = await runtime.showMessageBox({
+		type: 'warning',
+		title: 'Quit Runtime Test',
+		message: 'Are you sure you want to quit?',
+		detail: 'Work that is under way will be lost.',
+		buttons: ['Quit', 'Cancel'],
+		checkbox: 'Do not ask me again',
+	});
+	console.log('answer', JSON.stringify(answer));
+}
+
+function openWindow() {
+	const window = runtime.openWindow({ width: 1000, height: 700, minWidth: 600, minHeight: 400 });
+	const zoom = (step: number) => () => window.setZoomLevel(window.zoomLevel + step);
+	window.setMenu([
+		{
+			label: '&File',
+			submenu: [
+				{ label: '&New Window', accelerator: 'CmdOrCtrl+N', click: openWindow },
+				{ label: '&Ask', accelerator: 'CmdOrCtrl+K', click: ask },
+				{ type: 'separator' },
+				{ label: 'Close', role: 'close' },
+				{ label: 'E&xit', accelerator: 'CmdOrCtrl+Q', click: () => runtime.quit() },
+			],
+		},
+		{
+			label: 'Edit',
+			submenu: [
+				{ label: 'Undo', accelerator: 'Command+Z', role: 'undo' },
+				{ label: 'Cut', accelerator: 'Command+X', role: 'cut' },
+				{ label: 'Paste', accelerator: 'Command+V', role: 'paste' },
+				{ label: 'Select All', accelerator: 'Command+A', role: 'selectAll' },
+				{ label: 'Not Now', accelerator: 'CmdOrCtrl+J', enabled: false, click: () => console.log('disabled item') },
+			],
+		},
+		{
+			label: '&View',
+			submenu: [
+				{ label: 'Zoom In', accelerator: 'CmdOrCtrl+=', click: zoom(0.5) },
+				{ label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', click: zoom(-0.5) },
+				{ label: 'Dark', click: () => runtime.setThemeSource('dark') },
+			],
+		},
+	]);
+	report(window);
+}
+
+function report(window: DesktopWindow) {
+	window.on('closed', () => console.log('closed', window.id));
+	runtime.endpoint.handle('window-id', ({ windowId }) => windowId);
+}
+
+runtime.on('quit-requested', () => console.log('quit-requested', runtime.windows.length));
+runtime.on('all-closed', () => {
+	console.log('all-closed');
+	void runtime.quit();
+});
+runtime.on('will-quit', ({ waitFor }) => {
+	console.log('will-quit');
+	waitFor(wait(100).then(() => console.log('work done')));
+});
+
+if (process.argv.includes('--ask-first')) await ask();
+openWindow();

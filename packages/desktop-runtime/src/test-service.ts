@@ -1,0 +1,20 @@
+import type { BootRecord } from './boot-record';
+
+/** What the host of the test program's windows does for their pages. */
+export interface TestService {
+	echo(bytes: Uint8Array): Promise<Uint8Array>;
+	/** Gives so many pieces of 1 MB. */
+	stream(pieces: number): Promise<AsyncIterable<Uint8Array>>;
+	/** Ends the host as a crash would. */
+	crash(): Promise<void>;
+}
+
+/** What tests find on the global object of the test program's windows. */
+export interface TestGlobals {
+	service: TestService;
+	writeClipboard(text: string): Promise<void>;
+	getBootRecord(): BootRecord | undefined;
+	getWindowId(): Promise<unknown>;
+	/** Reads an answer of so many MB and makes a small call meanwhile; gives the order in which the two end. */
+	streamAndCall(megabytes: number): Promise<{ order: string[]; received: number }>;
+}

@@ -1,0 +1,169 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import type { Page } from 'playwright';
+import { build } from 'vite';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import type { TestGlobals } from '../packages/desktop-runtime/src/test-service';
+import { type Program, startProgram } from './program';
+
+const source = resolve('packages/desktop-runtime/src');
+const output = resolve('dist/runtime-test');
+
+beforeAll(async () => {
+	const common = { configFile: false, logLevel: 'error' } as const;
+	const target = { emptyOutDir: true, reportCompressedSize: false };
+	await build({ ...common, root: `${source}/page/test-window`, build: { ...target, outDir: `${output}/app` } });
+	const input = { main: `${source}/main/test-main.ts`, host: `${source}/host/test-host.ts` };
+	await build({ ...common, build: { ...target, ssr: true, outDir: `${output}/node`, rolldownOptions: { input } } });
+});
+
+type Options = Parameters<typeof startProgram>[0];
+
+async function start(options: Options = {}) {
+	const program = await startProgram({ ...options, script: `${output}/node/main.js` });
+	onTestFinished(() => program.stop());
+	return program;
+}
+
+const waitForOutput = (program: Program, text: string) => expect.poll(() => program.output).toContain(text);
+
+async function getWindow(program: Program, index = 0) {
+	const window = await program.getWindow(index);
+	await window.locator('[data-ready]').waitFor();
+	return window;
+}
+
+const chooseMenuItem = async (window: Page, menu: string, item: string) => {
+	await window.getByRole('menuitem', { name: menu }).click();
+	await window.getByRole('menuitem', { name: item }).click();
+};
+
+test('menu, message box, second window and quit', async () => {
+	const program = await start();
+	const first = await getWindow(program);
+	await chooseMenuItem(first, 'File', 'New Window');
+	const second = await getWindow(program, 1);
+	const getId = () => (globalThis as unknown as TestGlobals).getWindowId();
+	expect([await first.evaluate(getId), await second.evaluate(getId)]).toEqual([1, 2]);
+
+	await second.keyboard.press('Control+K');
+	const box = second.getByRole('alertdialog');
+	await box.getByText('Do not ask me again').click();
+	await box.getByRole('button', { name: 'Cancel' }).click();
+	await waitForOutput(program, 'answer {"button":1,"checkbox":true}');
+
+	await chooseMenuItem(first, 'File', 'Exit').catch(() => {});
+	expect(await program.ended).toBe(0);
+	const events = program.output.split('\n').slice(1);
+	expect(events).toEqual(['quit-requested 2', 'closed 1', 'closed 2', 'all-closed', 'will-quit', 'work done', '']);
+});
+
+test('edit commands, zoom, colours and the clipboard', async () => {
+	const program = await start();
+	const window = await getWindow(program);
+	const text = window.getByRole('textbox');
+	await text.focus();
+	await chooseMenuItem(window, 'Edit', 'Select All');
+	await chooseMenuItem(window, 'Edit', 'Cut');
+	await expect.poll(() => text.inputValue()).toBe('');
+	await window.evaluate(() => (globalThis as unknown as TestGlobals).writeClipboard('from the page'));
+	await chooseMenuItem(window, 'Edit', 'Paste');
+	await expect.poll(() => text.inputValue()).toBe('from the page');
+	await chooseMenuItem(window, 'Edit', 'Undo');
+	await expect.poll(() => text.inputValue()).toBe('');
+
+	const getWidth = () => window.evaluate('innerWidth');
+	await window.keyboard.press('Control+=');
+	await window.keyboard.press('Control+=');
+	await expect.poll(getWidth).toBe(Math.floor(1000 / 1.2));
+	await window.keyboard.press('Control+-');
+	await window.keyboard.press('Control+-');
+	await expect.poll(getWidth).toBe(1000);
+
+	const isDark = () => window.evaluate('matchMedia("(prefers-color-scheme: dark)").matches');
+	expect(await isDark()).toBe(false);
+	await chooseMenuItem(window, 'View', 'Dark');
+	await expect.poll(isDark).toBe(true);
+});
+
+test('a small answer overtakes a large one', async () => {
+	const window = await getWindow(await start());
+	const result = await window.evaluate(() => (globalThis as unknown as TestGlobals).streamAndCall(20));
+	expect(result).toEqual({ order: ['small', 'large'], received: 20 * 2 ** 20 });
+});
+
+test('the page stays where it is', async () => {
+	const program = await start();
+	const window = await getWindow(program);
+	const address = window.url();
+	await window.evaluate(() => {
+		const { document, location } = globalThis as unknown as { document: { title: string }; location: { href: string } };
+		document.title = 'same document';
+		location.href = 'http://gannet.localhost/?99';
+	});
+	for (const key of ['Control+W', 'F5', 'Control+R', 'Alt+ArrowLeft', 'Control+T']) await window.keyboard.press(key);
+	expect(await window.title()).toBe('same document');
+	expect(window.url()).toBe(address);
+	expect(await program.getWindows()).toHaveLength(1);
+});
+
+test('a host that dies is reported, and a reload replaces it', async () => {
+	const window = await getWindow(await start());
+	await window.evaluate(() => void (globalThis as unknown as TestGlobals).service.crash().catch(() => {}));
+	await window.getByRole('alertdialog').getByRole('button', { name: 'Reload' }).click();
+	await window.getByRole('alertdialog').waitFor({ state: 'detached' });
+	await window.locator('[data-ready]').waitFor();
+	const echo = () => (globalThis as unknown as TestGlobals).service.echo(new Uint8Array([7])).then(bytes => bytes[0]);
+	expect(await window.evaluate(echo)).toBe(7);
+});
+
+test('two copies use one home, and what a window keeps is there at the next start', async () => {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(home, { recursive: true }));
+	const first = await start({ home });
+	const window = await getWindow(first);
+	await window.evaluate('localStorage.setItem("kept", "yes")');
+	const second = await getWindow(await start({ home }));
+	expect(await second.evaluate('localStorage.getItem("kept")')).toBeNull();
+	await first.stop();
+	const again = await getWindow(await start({ home }));
+	expect(await again.evaluate('localStorage.getItem("kept")')).toBe('yes');
+});
+
+test('a question before the first window has a window of its own', async () => {
+	const program = await start({ args: ['--ask-first'] });
+	const question = await program.getWindow();
+	await question.getByRole('button', { name: 'Quit' }).click();
+	await waitForOutput(program, 'answer {"button":0,"checkbox":false}');
+	expect(program.output).toContain('Are you sure you want to quit?');
+	await expect.poll(() => question.isClosed()).toBe(true);
+	await getWindow(program);
+});
+
+test('without a browser, or when it is killed, the program says so and fails', async () => {
+	const missing = await start({ env: { CHROMIUM_PATH: '/nowhere/chromium' } });
+	expect(await missing.ended).toBe(1);
+	expect(missing.output).toContain('/nowhere/chromium');
+	const killed = await start();
+	await getWindow(killed);
+	const browser = execFileSync('pgrep', ['-P', String(killed.pid), '-f', 'remote-debugging-pipe']);
+	process.kill(Number(browser), 'SIGKILL');
+	expect(await killed.ended).toBe(1);
+	expect(killed.output).toContain('ended unexpectedly');
+});
+
+test('nothing is left of a program that was killed', async () => {
+	const program = await start();
+	await getWindow(program);
+	const children = String(execFileSync('pgrep', ['-P', String(program.pid)]))
+		.trim()
+		.split('\n')
+		.map(Number);
+	expect(children).toHaveLength(2);
+	process.kill(program.pid, 'SIGKILL');
+	// What has ended may stay in the list of processes, without its command line.
+	const isRunning = (pid: number) => existsSync(`/proc/${pid}`) && !!readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+	await expect.poll(() => children.filter(isRunning)).toEqual([]);
+});
