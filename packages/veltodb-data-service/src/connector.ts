@@ -1,0 +1,32 @@
+import type { ConnectionOptions } from '@gannet/connection-info';
+import type { DataService } from '@gannet/data-service-types';
+import { type Connection, remote, serve } from '@gannet/ferrule-ipc';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+import { type DataServiceHost, type DataServicePage, registerDriverErrors } from './protocol';
+import { RemoteDataService } from './remote-data-service';
+
+/** Gives a data service that is connected. */
+export type ConnectFunction = (request: {
+	connectionOptions: ConnectionOptions;
+	/** How the application reaches the network. */
+	proxyOptions: ProxyOptions;
+	signal: AbortSignal;
+}) => Promise<DataService>;
+
+/** Connects data services whose work the window's host does. A window makes one connector. */
+export function createDataServiceConnector(host: Connection): ConnectFunction {
+	registerDriverErrors();
+	const dataServiceHost = remote<DataServiceHost>(host, 'DataServiceHost');
+	const listening = new Map<number, RemoteDataService>();
+	serve<DataServicePage>(host, 'DataServicePage', {
+		emit: async (id, name, args) => listening.get(id)?.receive(name, args),
+		requestReauthentication: async id => listening.get(id)?.requestReauthentication(),
+	});
+
+	let count = 0;
+	return async ({ connectionOptions, proxyOptions, signal }) => {
+		const dataService = new RemoteDataService(count++, connectionOptions, proxyOptions, dataServiceHost, listening);
+		await dataService.connect({ signal });
+		return dataService;
+	};
+}

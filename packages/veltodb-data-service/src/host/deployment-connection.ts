@@ -1,0 +1,143 @@
+import type { Document } from '@gannet/bson';
+import type { ConnectionOptions } from '@gannet/connection-info';
+import { redactConnectionString } from '@gannet/connection-string';
+import type { TopologyDescription } from '@gannet/data-service-types';
+import type { Collection, TopologyDescription as DriverDescription, VeltoClient } from '@gannet/driver/host';
+import type { Logger } from '@gannet/gannet-logging';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+import { Namespace } from '@gannet/veltodb-ns';
+import { ConnectionState } from '../connection-state';
+import { getConfiguredKMSProviders } from '../kms-providers';
+import { type ConnectionLog, createConnectionLog, logClientEvents } from './connection-log';
+import { type OpenedClient, openClient } from './open-client';
+
+/** Holds the client of a data service, from its connect to its disconnect. */
+export class DeploymentConnection extends ConnectionState {
+	readonly log: ConnectionLog;
+	#connecting?: AbortController;
+	#opened?: OpenedClient;
+	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
+
+	constructor(
+		id: number,
+		connectionOptions: ConnectionOptions,
+		private readonly proxyOptions: ProxyOptions,
+		logger: Logger,
+	) {
+		super(id, connectionOptions);
+		this.log = createConnectionLog(logger, id);
+	}
+
+	isConnected(): boolean {
+		return this.#opened !== undefined;
+	}
+
+	get client(): VeltoClient {
+		if (!this.#opened) throw new Error('Client not yet initialized [CRUD]');
+		return this.#opened.client;
+	}
+
+	collection(ns: string): Collection {
+		const { database, collection } = new Namespace(ns);
+		return this.client.db(database).collection(collection);
+	}
+
+	async connect({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
+		if (this.#opened || this.#connecting) return;
+		const { id: connectionId, log, connectionOptions } = this;
+		const disconnected = new AbortController();
+		this.#connecting = disconnected;
+		log.info(1_001_000_014, 'Connecting Started', {
+			connectionId,
+			url: redactConnectionString(connectionOptions.connectionString),
+			csfle: describeEncryption(connectionOptions),
+		});
+		try {
+			const stop = signal ? AbortSignal.any([signal, disconnected.signal]) : disconnected.signal;
+			this.#opened = await openClient(connectionOptions, this.proxyOptions, stop, client => this.#listen(client));
+			log.info(1_001_000_015, 'Connecting Succeeded', {
+				connectionId,
+				isWritable: this.isWritable(),
+				isVeltos: this.isVeltos(),
+			});
+		} catch (error) {
+			const { message = 'unknown error' } = (error ?? {}) as Partial<Error>;
+			log.info(1_001_000_359, 'Connecting Failed', { connectionId, error: message });
+			throw error;
+		} finally {
+			this.#connecting = undefined;
+		}
+	}
+
+	/** Never fails. Also ends a connect that still runs. */
+	async disconnect(): Promise<void> {
+		this.log.info(1_001_000_016, 'Disconnecting');
+		this.#connecting?.abort();
+		const opened = this.#opened;
+		await Promise.allSettled([opened?.client.close(true), opened?.state.destroy()]);
+		opened?.client.removeAllListeners();
+		this.#opened = undefined;
+		this.clear();
+		this.log.info(1_001_000_017, 'Fully closed');
+	}
+
+	/** What the next connect with the same options can do without. */
+	async getUpdatedSecrets(): Promise<Partial<ConnectionOptions>> {
+		return {};
+	}
+
+	addReauthenticationHandler(handler: () => Promise<void>): void {
+		this.#reauthenticationHandlers.add(handler);
+	}
+
+	/** Asks the user before they have to sign in again. Fails when they don't want to. */
+	async requestReauthentication(): Promise<void> {
+		this.log.info(1_001_000_194, 'Requesting re-authentication from user');
+		let wantsReauth = false;
+		try {
+			for (const handler of this.#reauthenticationHandlers) await handler();
+			wantsReauth = true;
+		} finally {
+			this.log.info(1_001_000_193, 'Completed re-authentication request', { wantsReauth });
+		}
+	}
+
+	#listen(client: VeltoClient): void {
+		const { log } = this;
+		logClientEvents(client, log);
+		client
+			.on('topologyDescriptionChanged', ({ previousDescription, newDescription }) => {
+				const topology = describeTopology(newDescription);
+				this.follow(topology);
+				log.info(1_001_000_021, 'Topology description changed', {
+					isWritable: this.isWritable(),
+					isVeltos: this.isVeltos(),
+					previousType: previousDescription.type,
+					newType: newDescription.type,
+				});
+				this.emit('topologyDescriptionChanged', { newDescription: topology });
+			})
+			.on('serverHeartbeatFailed', ({ connectionId, duration, failure }) =>
+				this.emit('serverHeartbeatFailed', { connectionId, duration, failure }),
+			)
+			.on('close', () => this.emit('close'));
+	}
+}
+
+/** What the log may say of in-use encryption: names, but no keys. */
+function describeEncryption({ fleOptions }: ConnectionOptions): Document | null {
+	const { autoEncryption, storeCredentials } = fleOptions ?? {};
+	const kmsProviders = getConfiguredKMSProviders(autoEncryption);
+	if (!kmsProviders.length) return null;
+	const { encryptedFieldsMap, schemaMap, keyVaultNamespace } = autoEncryption ?? {};
+	const encryptedFieldsMapNamespaces = Object.keys({ ...encryptedFieldsMap, ...schemaMap });
+	return { storeCredentials, encryptedFieldsMapNamespaces, keyVaultNamespace, kmsProviders };
+}
+
+/** The part of the driver's description that can go to the page. */
+function describeTopology({ type, setName, servers }: DriverDescription): TopologyDescription {
+	const described = [...servers.values()].map(({ address, type, tags, isWritable, error }) => {
+		return [address, { address, type, tags, isWritable, error }] as const;
+	});
+	return { type, setName, servers: new Map(described) };
+}

@@ -1,0 +1,2 @@
+export type { HostDataService } from './operation';
+export { type DataServices, serveDataServices } from './serve';

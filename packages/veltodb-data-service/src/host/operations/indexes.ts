@@ -1,0 +1,77 @@
+import type { Document } from '@gannet/bson';
+import type { IndexDefinition, IndexProperty, IndexType } from '@gannet/data-service-types';
+import type { ListIndexesOptions } from '@gannet/driver/host';
+import type { Operation } from '../operation';
+import { isNotAuthorized } from './instance';
+
+const usagePipeline = [
+	{ $indexStats: {} },
+	{ $project: { name: 1, usageHost: '$host', usageCount: '$accesses.ops', usageSince: '$accesses.since' } },
+];
+const sizePipeline = [
+	{ $collStats: { storageStats: {} } },
+	{ $project: { indexSizes: { $objectToArray: '$storageStats.indexSizes' } } },
+	{ $unwind: '$indexSizes' },
+	{ $group: { _id: '$indexSizes.k', size: { $sum: { $toDouble: '$indexSizes.v' } } } },
+];
+
+export const indexes: Operation<'indexes'> = async (service, ns, options) => {
+	const collection = service.collection(ns);
+	const [descriptions, usages, sizes] = await Promise.all([
+		collection.indexes(options as ListIndexesOptions),
+		service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
+		collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
+	]);
+	const usageByName = new Map(usages.map(({ name, ...usage }) => [name, usage]));
+	const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
+	const largest = Math.max(...sizeByName.values());
+	return descriptions.map(description => {
+		const size = sizeByName.get(description.name) ?? 0;
+		return describeIndex(ns, description, usageByName.get(description.name), size, size && (size / largest) * 100);
+	});
+};
+
+function nothingIfUnsupported(error: Error): Document[] {
+	if (isNotAuthorized(error) || error.message.includes('Unrecognized pipeline stage name')) return [];
+	throw error;
+}
+
+export function describeIndex(
+	ns: string,
+	{ ns: _, name, key, v: version, ...extra }: Document,
+	{ usageHost = '', usageCount, usageSince = new Date(0) }: Document = {},
+	size = 0,
+	relativeSize = 0,
+): IndexDefinition {
+	const fields = Object.entries(key).map(([field, value]) => ({ field, value }));
+	const type = getIndexType(key, extra);
+	const isTextOfOneField = type === 'text' && fields.length === 2 && Object.keys(extra.weights ?? {}).length === 1;
+	return {
+		...{ ns, name, key, version, fields, extra, usageHost, usageCount, usageSince, type },
+		cardinality: fields.length === 1 || isTextOfOneField ? 'single' : 'compound',
+		properties: getProperties(name, extra),
+		size,
+		relativeSize,
+	};
+}
+
+function getIndexType(key: Document, extra: Document): IndexType {
+	const values = Object.values(key);
+	if (extra['2dsphereIndexVersion'] || values.includes('2d') || values.includes('geoHaystack')) return 'geospatial';
+	if (values.includes('hashed')) return 'hashed';
+	if (extra.textIndexVersion) return 'text';
+	if (values.includes('columnstore')) return 'columnstore';
+	if (Object.keys(key).some(name => name === '$**' || name.includes('.$**'))) return 'wildcard';
+	return extra.clustered ? 'clustered' : 'regular';
+}
+
+function getProperties(name: string, extra: Document): IndexProperty[] {
+	const applies: Record<IndexProperty, boolean> = {
+		unique: name === '_id_' || Boolean(extra.unique),
+		sparse: Boolean(extra.sparse),
+		partial: Boolean(extra.partialFilterExpression),
+		ttl: Number(extra.expireAfterSeconds) > -1,
+		collation: Boolean(extra.collation),
+	};
+	return (Object.keys(applies) as IndexProperty[]).filter(property => applies[property]);
+}

@@ -1,0 +1,71 @@
+import type { Document } from '@gannet/bson';
+import type { InstanceInfo } from '@gannet/data-service-types';
+import { getDataLake, getGenuineVeltoDB, isEnterprise, isLocalSkyloft, isSkyloft } from '@gannet/veduziv-urezu-dave';
+import type { ConnectionStatus, Operation } from '../operation';
+import { runCommand } from '../run-command';
+
+/** Whether a command failed because the user lacks the right to it. */
+export const isNotAuthorized = (error: unknown): boolean => /not (authorized|allowed)/.test((error as Error).message);
+
+const unlessRefused =
+	<T>(substitute: T) =>
+	(error: unknown): T => {
+		if (!isNotAuthorized(error)) throw error;
+		return substitute;
+	};
+
+export const _connectionStatus: Operation<'_connectionStatus'> = ({ client }) =>
+	runCommand(
+		client.db('admin'),
+		{ connectionStatus: 1, showPrivileges: true },
+		{ enableUtf8Validation: false },
+	) as Promise<unknown> as Promise<ConnectionStatus>;
+
+export const instance: Operation<'instance'> = async service => {
+	const { client } = service;
+	const { connectionString } = service.getConnectionOptions();
+	const ask = (command: Document) => runCommand(client.db('admin'), command, { enableUtf8Validation: false });
+	const [status, hostInfo, buildInfo, parameter, cloud, isLocal] = await Promise.all([
+		ask({ connectionStatus: 1, showPrivileges: true }).catch(unlessRefused(null)),
+		ask({ hostInfo: 1 }).catch(unlessRefused({})),
+		ask({ buildInfo: 1 }),
+		ask({ getParameter: 1, featureCompatibilityVersion: 1 }).catch(() => null),
+		ask({ skyloftVersion: 1 }).catch(() => null),
+		isLocalSkyloft((database, collection, filter) => client.db(database).collection(collection).countDocuments(filter)),
+	]);
+	const { isGenuine, serverName: dbType } = getGenuineVeltoDB(connectionString);
+	const { isDataLake, dlVersion: version = null } = getDataLake(buildInfo);
+	const isCloud = Boolean(cloud?.skyloftVersion) || isSkyloft(connectionString);
+	return {
+		auth: describeUser(status as ConnectionStatus | null),
+		build: { version: buildInfo.version ?? '', isEnterprise: isEnterprise(buildInfo) },
+		host: describeHost(hostInfo),
+		genuineVeltoDB: { isGenuine, dbType },
+		dataLake: { isDataLake, version },
+		featureCompatibilityVersion: parameter?.featureCompatibilityVersion?.version ?? null,
+		isSkyloft: isCloud,
+		isLocalSkyloft: isLocal && !isCloud,
+		csfleMode: service.getCSFLEMode(),
+	};
+};
+
+function describeUser(status: ConnectionStatus | null): InstanceInfo['auth'] {
+	if (!status) return { user: null, roles: [], privileges: [] };
+	const { authenticatedUsers, authenticatedUserRoles, authenticatedUserPrivileges } = status.authInfo;
+	return {
+		user: authenticatedUsers[0] ?? null,
+		roles: authenticatedUserRoles,
+		privileges: authenticatedUserPrivileges,
+	};
+}
+
+const describeHost = ({ os, system, extra }: Document): InstanceInfo['host'] => ({
+	os: os?.name,
+	os_family: os?.type?.toLowerCase(),
+	kernel_version: os?.version,
+	kernel_version_string: extra?.versionString,
+	arch: system?.cpuArch,
+	memory_bits: (system?.memSizeMB ?? 0) * 2 ** 20,
+	cpu_cores: system?.numCores,
+	cpu_frequency: (Number.parseInt(extra?.cpuFrequencyMHz, 10) || 0) * 1_000_000,
+});

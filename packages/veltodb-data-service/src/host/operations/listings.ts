@@ -1,0 +1,135 @@
+import type { Document } from '@gannet/bson';
+import type { CollectionInfo, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
+import { ReadPreference } from '@gannet/driver';
+import { Namespace } from '@gannet/veltodb-ns';
+import type { DeploymentConnection } from '../deployment-connection';
+import type { HostDataService, Operation } from '../operation';
+import { runCommand } from '../run-command';
+
+/** A database or collection as the server lists it, or as far as it is known from rights alone. */
+type Listed = Document & { name: string; is_non_existent: boolean };
+
+/** Routers refuse a listing that asks for servers with tags. */
+export function listingReadPreference(connection: DeploymentConnection): { readPreference?: ReadPreference } {
+	const { readPreference } = connection.client.options;
+	if (!connection.isVeltos() || !readPreference?.tags) return {};
+	return { readPreference: new ReadPreference(readPreference.mode, undefined, readPreference) };
+}
+
+/** What the server lists, and beside it what the user may read though they may not list it. */
+function merge(listed: Listed[], readable: string[]): Listed[] {
+	const placeholders = readable.filter(Boolean).map((name): Listed => ({ name, is_non_existent: true }));
+	return [...new Map([...placeholders, ...listed].map(entry => [entry.name, entry])).values()];
+}
+
+const readableResources = (privileges: Privilege[]) =>
+	privileges
+		.filter(({ actions, resource: { db, collection } }) => {
+			return actions.includes('find') && db !== undefined && collection !== undefined;
+		})
+		.map(({ resource }) => resource as { db: string; collection: string });
+
+const readingRoles = ['read', 'readWrite', 'dbAdmin', 'dbOwner'];
+const readableDatabases = (roles: Role[]) =>
+	roles.filter(({ role }) => readingRoles.includes(role)).map(({ db }) => db);
+
+export const listDatabases: Operation<'listDatabases'> = async (
+	service,
+	{ nameOnly = false, privileges, roles } = {},
+) => {
+	const [listed, rights] = await Promise.all([
+		readDatabases(service, nameOnly),
+		privileges && roles ? { privileges, roles } : readRights(service),
+	]);
+	const resources = readableResources(privileges ?? rights.privileges);
+	const names = [...resources.map(({ db }) => db), ...readableDatabases(roles ?? rights.roles)];
+	return merge(listed, names).map(entry => ({
+		_id: entry.name,
+		is_non_existent: entry.is_non_existent,
+		...toDatabaseStats(entry.name, entry),
+	}));
+};
+
+async function readRights(service: HostDataService) {
+	const { authInfo } = await service._connectionStatus();
+	return { privileges: authInfo.authenticatedUserPrivileges, roles: authInfo.authenticatedUserRoles };
+}
+
+async function readDatabases(service: HostDataService, nameOnly: boolean): Promise<Listed[]> {
+	try {
+		const options = { enableUtf8Validation: false, ...listingReadPreference(service) };
+		const { databases } = await runCommand(service.client.db('admin'), { listDatabases: 1, nameOnly }, options);
+		return databases.map((entry: Document) => ({ ...entry, is_non_existent: false }));
+	} catch (error) {
+		service.log.warn(1_001_000_098, 'Failed to run listDatabases', { message: (error as Error).message });
+		return [];
+	}
+}
+
+export const toDatabaseStats = (name: string, counts: Document): DatabaseStats => ({
+	name,
+	collection_count: counts.collections ?? 0,
+	document_count: counts.objects ?? 0,
+	index_count: counts.indexes ?? 0,
+	storage_size: counts.storageSize ?? 0,
+	data_size: counts.dataSize ?? 0,
+	index_size: counts.indexSize ?? 0,
+});
+
+export const listCollections: Operation<'listCollections'> = async (
+	service,
+	database,
+	filter = {},
+	{ nameOnly = false, privileges } = {},
+) => {
+	const isFiltered = Object.keys(filter).length > 0;
+	const [listed, known] = await Promise.all([
+		readCollections(service, database, filter, nameOnly),
+		isFiltered ? [] : (privileges ?? readRights(service).then(rights => rights.privileges)),
+	]);
+	const readable = readableResources(known).filter(({ db }) => db === database);
+	return merge(
+		listed,
+		readable.map(({ collection }) => collection),
+	).map(entry => ({ is_non_existent: entry.is_non_existent, ...toCollectionInfo(database, entry) }));
+};
+
+export const collectionInfo: Operation<'collectionInfo'> = async (service, database, name) => {
+	const [entry] = await readCollections(service, database, { name });
+	return entry ? toCollectionInfo(database, entry) : null;
+};
+
+async function readCollections(
+	service: HostDataService,
+	database: string,
+	filter: Document,
+	nameOnly = false,
+): Promise<Listed[]> {
+	try {
+		const options = { nameOnly, ...listingReadPreference(service) };
+		const entries = await service.client.db(database).listCollections(filter, options).toArray();
+		return entries.map(entry => ({ ...entry, name: entry.name, is_non_existent: false }));
+	} catch (error) {
+		service.log.warn(1_001_000_099, 'Failed to run listCollections', { message: (error as Error).message });
+		return [];
+	}
+}
+
+function toCollectionInfo(database: string, { name: entryName, type, info, options }: Listed): CollectionInfo {
+	const namespace = new Namespace(`${database}.${entryName}`);
+	const { ns: _id, collection: name, system, oplog, command, special, specialish, normal } = namespace;
+	const { collation, viewOn, pipeline, clusteredIndex, encryptedFields } = options ?? {};
+	const { validator, validationAction, validationLevel } = options ?? {};
+	const hasValidation = validator || validationAction || validationLevel;
+	return {
+		...{ _id, name, database: namespace.database, system, oplog, command, special, specialish, normal },
+		type: type ?? 'collection',
+		readonly: info?.readOnly ?? false,
+		collation: collation ?? null,
+		view_on: viewOn ?? null,
+		pipeline: pipeline ?? null,
+		clustered: Boolean(clusteredIndex),
+		fle2: Boolean(encryptedFields),
+		validation: hasValidation ? { validator, validationAction, validationLevel } : null,
+	};
+}

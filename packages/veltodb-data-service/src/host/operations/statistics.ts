@@ -1,0 +1,69 @@
+import type { Document } from '@gannet/bson';
+import type { Operation } from '../operation';
+import { runCommand } from '../run-command';
+import { listingReadPreference, toDatabaseStats } from './listings';
+
+export const databaseStats: Operation<'databaseStats'> = async (service, database) => {
+	const options = { enableUtf8Validation: false, ...listingReadPreference(service) };
+	return toDatabaseStats(database, await runCommand(service.client.db(database), { dbStats: 1 }, options));
+};
+
+/** A sharded collection has one document of statistics for each shard. */
+const sumOverShards = [
+	{ $collStats: { storageStats: {} } },
+	{
+		$group: {
+			_id: null,
+			capped: { $first: '$storageStats.capped' },
+			count: { $sum: '$storageStats.count' },
+			size: { $sum: { $toDouble: '$storageStats.size' } },
+			storageSize: { $sum: { $toDouble: '$storageStats.storageSize' } },
+			totalIndexSize: { $sum: { $toDouble: '$storageStats.totalIndexSize' } },
+			freeStorageSize: { $sum: { $toDouble: '$storageStats.freeStorageSize' } },
+			unscaledCollSize: {
+				$sum: { $multiply: [{ $toDouble: '$storageStats.avgObjSize' }, { $toDouble: '$storageStats.count' }] },
+			},
+			nindexes: { $max: '$storageStats.nindexes' },
+		},
+	},
+	{
+		$addFields: {
+			avgObjSize: { $cond: [{ $ne: ['$count', 0] }, { $divide: ['$unscaledCollSize', '$count'] }, 0] },
+		},
+	},
+];
+
+export const collectionStats: Operation<'collectionStats'> = async (service, database, name) => {
+	const ns = `${database}.${name}`;
+	const hasNoStatistics = ({ message }: Error) =>
+		[
+			'not valid for Data Lake',
+			'is a view, not a collection',
+			`Database [${database}] not found`,
+			`Collection [${ns}] not found`,
+		].some(reason => message.includes(reason));
+
+	const stats = await service
+		.collection(ns)
+		.aggregate(sumOverShards, { enableUtf8Validation: false })
+		.toArray()
+		.then(([summary]) => {
+			if (!summary) throw new Error(`Error running $collStats aggregation stage on ${ns}`);
+			return summary;
+		})
+		.catch((error): Document => {
+			if (!hasNoStatistics(error)) throw error;
+			return {};
+		});
+	return {
+		...{ ns, name, database },
+		is_capped: stats.capped,
+		document_count: stats.count ?? 0,
+		document_size: stats.size,
+		avg_document_size: stats.avgObjSize ?? 0,
+		storage_size: stats.storageSize ?? 0,
+		free_storage_size: stats.freeStorageSize ?? 0,
+		index_count: stats.nindexes ?? 0,
+		index_size: stats.totalIndexSize ?? 0,
+	};
+};

@@ -1,0 +1,3 @@
+export { type ConnectionAttempt, createConnectionAttempt } from './connection-attempt';
+export { type ConnectFunction, createDataServiceConnector } from './connector';
+export { getConfiguredKMSProviders } from './kms-providers';
