@@ -184,7 +184,7 @@ function Panel({
 				return -(rects.reference[length] + rects.floating[length]) / 2;
 			}),
 			!isCentred && flip({ boundary }),
-			shift({ boundary }),
+			shift({ boundary, crossAxis: isCentred }),
 		],
 	});
 	const referenceElPos = useMemo(() => measure(reference, scrollContainer), [reference, scrollContainer]);

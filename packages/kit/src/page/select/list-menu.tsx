@@ -43,7 +43,8 @@ const OptionRow = memo(({ option, isSelected, isFocused, hasGlyphs, theme }: Opt
 	);
 	return (
 		<InputOption
-			aria-label={typeof children === 'string' ? children : 'option'}
+			// Whatever else a row shows belongs to its name, except for its glyph.
+			aria-label={typeof children === 'string' && !description ? children : undefined}
 			{...rest}
 			data-index={option.index}
 			checked={isSelected}
