@@ -1,4 +1,4 @@
-export { defineModel } from './model';
+export { type Changes, defineModel } from './model';
 export { ModelCollection } from './model-collection';
 export { shareCall } from './share-call';
 export { TreeNode } from './tree-node';

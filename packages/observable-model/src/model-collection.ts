@@ -1,3 +1,4 @@
+import { forEachInParts } from './in-parts';
 import { TreeNode } from './tree-node';
 
 /** What a collection needs of its members. */
@@ -15,14 +16,15 @@ type ValuesOf<Model extends Member> = Parameters<Model['set']>[0] & { _id: strin
  */
 export abstract class ModelCollection<Model extends Member = Member> extends TreeNode implements Iterable<Model> {
 	protected abstract readonly name: string;
+	protected abstract readonly Member: new (
+		values: ValuesOf<Model>,
+	) => Model;
 	#members: readonly Model[] = [];
 	#byId: ReadonlyMap<string, Model> = new Map();
 
 	constructor(override readonly parent: TreeNode) {
 		super();
 	}
-
-	protected abstract create(values: ValuesOf<Model>): Model;
 
 	get length(): number {
 		return this.#members.length;
@@ -48,13 +50,20 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 		return this.#members.map(model => model.toJSON() as ReturnType<Model['toJSON']>);
 	}
 
-	/** Makes the members those of the list. Members that are here already keep what the list doesn't say. */
-	set(list: readonly ValuesOf<Model>[]): void {
+	/**
+	 * Makes the members those of the list. Members that are here already keep what the list doesn't say. Nothing is told
+	 * before all are there.
+	 */
+	async set(list: readonly ValuesOf<Model>[]): Promise<void> {
+		const made = new Map<string, Model>();
+		await forEachInParts(list, values => {
+			if (!this.#byId.has(values._id)) made.set(values._id, this.#createMember(values));
+		});
 		const old = this.#byId;
-		this.#arrange(list.map(values => old.get(values._id) ?? this.#createMember(values)));
+		this.#arrange(list.flatMap(({ _id }) => old.get(_id) ?? made.get(_id) ?? []));
 		for (const model of old.values()) if (!this.#byId.has(model._id)) this.#release(model);
 		for (const model of this.#members) if (!old.has(model._id)) this.#tell('add', model);
-		for (const values of list) old.get(values._id)?.set(values);
+		await forEachInParts(list, values => old.get(values._id)?.set(values));
 	}
 
 	add(values: ValuesOf<Model>): Model {
@@ -90,7 +99,7 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 	}
 
 	#createMember(values: ValuesOf<Model>): Model {
-		const model = this.create(values);
+		const model = new this.Member(values);
 		model.parent = this;
 		return model;
 	}

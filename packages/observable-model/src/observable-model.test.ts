@@ -1,19 +1,19 @@
 import { expect, test, vi } from 'vitest';
 import { defineModel, ModelCollection, shareCall, type TreeNode } from './index';
 
-class Book extends defineModel('Book', { _id: '', pages: 0, tags: [] as string[] }, { isLong: ['pages'] }) {
-	get isLong() {
-		return this.pages > 500;
-	}
-}
+class Book extends defineModel('Book', { _id: '', pages: 0, tags: [] as string[] }, ({ pages }) => ({
+	isLong: pages > 500,
+})) {}
 class Books extends ModelCollection<Book> {
 	readonly modelType = 'Books';
 	protected readonly name = 'books';
-	protected create(values: ConstructorParameters<typeof Book>[0]) {
-		return new Book(values);
-	}
+	protected readonly Member = Book;
 }
-class Library extends defineModel('Library', { name: '', place: { city: 'Bern', street: null as string | null } }, {}) {
+class Library extends defineModel(
+	'Library',
+	{ name: '', place: { city: 'Bern', street: null as string | null } },
+	() => ({}),
+) {
 	readonly books = new Books(this);
 	override removeAllListeners(name?: string) {
 		if (name === undefined) this.books.removeAllListeners();
@@ -50,20 +50,20 @@ test('a change is told once for each value, field and consequence that is differ
 	expect(book.toJSON()).toEqual({ _id: 'a', pages: 501, tags: ['x'], isLong: true });
 });
 
-test('a collection follows a list, and everything above hears of it when all are there', () => {
+test('a collection follows a list, and everything above hears of it when all are there', async () => {
 	const { books } = new Library();
 	const events = record(books.parent);
 	const lengths: number[] = [];
 	books.on('add', () => lengths.push(books.length));
-	books.set([{ _id: 'b' }, { _id: 'a', pages: 1 }, { _id: 'B' }]);
+	await books.set([{ _id: 'b' }, { _id: 'a', pages: 1 }, { _id: 'B' }]);
 	expect(books.map(book => book._id)).toEqual(['B', 'a', 'b']);
 	expect(lengths).toEqual([3, 3, 3]);
 	expect(events.splice(0)).toEqual(['add:books B', 'add:books a', 'add:books b']);
 
 	const a = books.get('a');
-	books.set([{ _id: 'a', tags: ['new'] }, { _id: 'c' }]);
+	await books.set([{ _id: 'a', tags: ['new'] }, { _id: 'c' }]);
 	expect(books.get('a')).toBe(a);
-	expect(a?.values).toEqual({ _id: 'a', pages: 1, tags: ['new'] });
+	expect(a?.values).toEqual({ _id: 'a', pages: 1, tags: ['new'], isLong: false });
 	expect(events.splice(0)).toEqual([
 		'remove:books b',
 		'remove:books B',
@@ -75,9 +75,9 @@ test('a collection follows a list, and everything above hears of it when all are
 	expect(books.remove('c')?.parent).toBeUndefined();
 });
 
-test('a member with a new id is found and sorted under it when the event comes', () => {
+test('a member with a new id is found and sorted under it when the event comes', async () => {
 	const library = new Library();
-	library.books.set([{ _id: 'a' }, { _id: 'b' }, { _id: 'c' }]);
+	await library.books.set([{ _id: 'a' }, { _id: 'b' }, { _id: 'c' }]);
 	const seen: unknown[] = [];
 	library.on('change:books._id', (book: Book) =>
 		seen.push(
