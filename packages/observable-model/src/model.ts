@@ -8,7 +8,8 @@ export type Changes<Values> = { [Name in keyof Values]?: Values[Name] | Partial<
 
 /**
  * Makes the base class of models with these values and what `derive` makes of them, all readable as properties. `set`
- * changes values and tells of it: "change:" and the name for each one that is different now, then one "change". Listeners get the model and the value.
+ * changes values and tells of it: "change:" and the name for each one that is different now, then one "change". Listeners
+ * get the model and the value.
  *
  * A value whose default is a record keeps the fields that a change doesn't name, and its fields have events, too, such as
  * "change:build.version".

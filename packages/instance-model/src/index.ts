@@ -1,0 +1,11 @@
+export {
+	CollectionCollection,
+	type CollectionMetadata,
+	CollectionModel,
+	type CollectionProperty,
+	getCollectionProperties,
+} from './collection';
+export { DatabaseCollection, DatabaseModel } from './database';
+export { type InstanceValues, type RefreshOptions, VeltoDBInstance } from './instance';
+export type { FetchOptions, LoadStatus } from './loads';
+export { ServerType, TopologyType } from './topology';

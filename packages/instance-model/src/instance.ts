@@ -1,0 +1,160 @@
+import type { CSFLEMode, InstanceInfo, ServerDescription, TopologyDescription } from '@gannet/data-service-types';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import { type Changes, defineModel, shareCall } from '@gannet/observable-model';
+import type { CollectionModel } from './collection';
+import { DatabaseCollection } from './database';
+import { type FetchOptions, fetchEach, type LoadOptions, type LoadStatus, load } from './loads';
+import { ServerType, TopologyType } from './topology';
+
+export interface RefreshOptions {
+	/** These load what hasn't been loaded yet; what has been is loaded again in any case. */
+	fetchDatabases?: boolean;
+	fetchDbStats?: boolean;
+	fetchCollections?: boolean;
+	fetchCollStats?: boolean;
+	/** The details that the model was made with are still fresh. */
+	firstRun?: boolean;
+}
+
+const values = {
+	/** The first host of the connection string. */
+	_id: '',
+	hostname: '',
+	port: undefined as number | undefined,
+
+	/** How the load of the instance's own details stands. */
+	status: 'initial' as LoadStatus,
+	statusError: null as string | null,
+	databasesStatus: 'initial' as LoadStatus,
+	databasesStatusError: null as string | null,
+	refreshingStatus: 'initial' as LoadStatus,
+	refreshingStatusError: null as string | null,
+
+	isSkyloft: false,
+	isLocalSkyloft: false,
+	skyloftVersion: '',
+	/** Undefined until somebody asks. */
+	isSearchIndexesSupported: undefined as boolean | undefined,
+	csfleMode: 'unavailable' as CSFLEMode,
+	/** Follows the preference `enableDbAndCollStats`. */
+	shouldFetchDbAndCollStats: false,
+
+	host: {} as Partial<InstanceInfo['host']>,
+	build: { isEnterprise: false, version: '' },
+	genuineVeltoDB: { isGenuine: true, dbType: '' },
+	dataLake: { isDataLake: false, version: null as string | null },
+	auth: { user: null, roles: null, privileges: null } as {
+		[Name in keyof InstanceInfo['auth']]: InstanceInfo['auth'][Name] | null;
+	},
+	topologyDescription: { type: undefined, servers: [], setName: undefined } as {
+		type?: TopologyDescription['type'];
+		servers: Pick<ServerDescription, 'address' | 'type' | 'tags'>[];
+		setName?: string | null;
+	},
+};
+
+export type InstanceValues = Changes<typeof values> & {
+	preferences: Pick<PreferencesAccess, 'getPreferences' | 'onPreferenceValueChanged'>;
+};
+
+function derive({ refreshingStatus, topologyDescription, isSkyloft, isLocalSkyloft, dataLake }: typeof values) {
+	const { type, servers } = topologyDescription;
+	const isTopologyWritable = TopologyType.isWritable(type);
+	/** Null unless the connection is to one server. */
+	const singleServerType = type === 'Single' ? (servers[0]?.type ?? null) : null;
+	const isServerWritable = ServerType.isWritable(singleServerType);
+	const isWritable = isTopologyWritable && (type !== 'Single' || isServerWritable);
+	const subject =
+		type === 'Single'
+			? `Single connection to server type: ${ServerType.humanize(singleServerType)}`
+			: `Topology type: ${TopologyType.humanize(type)}`;
+	const cloudEnv = dataLake.isDataLake ? 'qdl' : 'skyloft';
+	return {
+		isRefreshing: refreshingStatus === 'fetching' || refreshingStatus === 'refreshing',
+		...{ isTopologyWritable, singleServerType, isServerWritable, isWritable },
+		/** Says whether, and if not why not, this can be written to. */
+		description: `${subject} is ${isWritable ? '' : 'not '}writable`,
+		/** "qdl" is a data lake of the cloud service. */
+		env: isSkyloft || isLocalSkyloft ? (cloudEnv as 'qdl' | 'skyloft') : ('on-prem' as const),
+	};
+}
+
+/** A connected deployment, with its databases and collections as far as they have been loaded. */
+export class VeltoDBInstance extends defineModel('Instance', values, derive) {
+	readonly databases = new DatabaseCollection(this);
+	readonly #ignorePreference: () => void;
+
+	constructor({ preferences, ...values }: InstanceValues) {
+		super({ ...values, shouldFetchDbAndCollStats: preferences.getPreferences().enableDbAndCollStats });
+		this.#ignorePreference = preferences.onPreferenceValueChanged('enableDbAndCollStats', value =>
+			this.set({ shouldFetchDbAndCollStats: value }),
+		);
+	}
+
+	/** Loads the instance's own details. */
+	fetch({ dataService, force = false }: FetchOptions): Promise<void> {
+		return shareCall(this, 'fetch', async () => {
+			if (force || this.status !== 'ready') await load(this, 'status', () => dataService.instance());
+		});
+	}
+
+	fetchDatabases({ dataService, force = false }: FetchOptions): Promise<void> {
+		return shareCall(this, 'fetchDatabases', async () => {
+			if (this.databasesStatus === 'ready' && !force) return;
+			await load(this, 'databasesStatus', () => this.databases.fetch({ dataService }));
+		});
+	}
+
+	/** Loads again whatever has been loaded before, and what the options name. */
+	refresh({ dataService, ...options }: RefreshOptions & LoadOptions): Promise<void> {
+		const force = true;
+		return shareCall(this, 'refresh', () =>
+			load(this, 'refreshingStatus', async () => {
+				await this.fetch({ dataService, force: !options.firstRun });
+				if (options.fetchDatabases || this.databasesStatus !== 'initial') {
+					await this.fetchDatabases({ dataService, force });
+				}
+				const listed = [...this.databases].filter(
+					({ collectionsStatus }) => options.fetchCollections || collectionsStatus !== 'initial',
+				);
+				await Promise.all(listed.map(database => database.fetchCollections({ dataService, force })));
+
+				const databases = [...this.databases].filter(({ status }) => options.fetchDbStats || status !== 'initial');
+				const collections = [...this.databases]
+					.flatMap(database => [...database.collections])
+					.filter(({ status }) => options.fetchCollStats || status !== 'initial');
+				await Promise.all([
+					fetchEach(databases, database => database.fetch({ dataService, force })),
+					fetchEach(collections, collection => collection.fetch({ dataService, force, fetchInfo: false })),
+				]);
+			}),
+		);
+	}
+
+	async getIsSearchSupported({ ns, dataService, force = false }: FetchOptions & { ns: string }): Promise<boolean> {
+		if (this.isSearchIndexesSupported === undefined || force) {
+			this.set({ isSearchIndexesSupported: await dataService.isListSearchIndexesSupported(ns) });
+		}
+		return Boolean(this.isSearchIndexesSupported);
+	}
+
+	/** Gives the model of a collection, or null when there is none. Loads the lists that it takes to know. */
+	async getNamespace({
+		dataService,
+		database,
+		collection,
+	}: LoadOptions & { database: string; collection: string }): Promise<CollectionModel | null> {
+		await this.fetchDatabases({ dataService });
+		const model = this.databases.get(database);
+		await model?.fetchCollections({ dataService });
+		return model?.collections.get(`${database}.${collection}`) ?? null;
+	}
+
+	override removeAllListeners(name?: string): this {
+		if (name === undefined) {
+			this.#ignorePreference();
+			this.databases.removeAllListeners();
+		}
+		return super.removeAllListeners(name);
+	}
+}
