@@ -1,0 +1,138 @@
+import { FakeDataService, plainInstance } from '@gannet/data-service-types';
+import { AppRegistry, createPluginHelpers } from '@gannet/gannet-app-registry';
+import { createNoopLogger } from '@gannet/gannet-logging';
+import { createPreferencesAccess, InMemoryStorage, Preferences } from '@gannet/gannet-preferences-model';
+import { Emitter } from '@gannet/gannet-utils';
+import { expect, test, vi } from 'vitest';
+import { activateInstanceStore } from './instance-store';
+
+const content = () => ({ shop: { orders: { documents: [{ _id: 1 }] }, users: {} }, logs: { lines: {} } });
+
+async function connect({ connectionString = 'veltodb://localhost:27017', hold = false } = {}) {
+	const logger = createNoopLogger();
+	const warn = vi.spyOn(logger.log, 'warn');
+	const stored = new Preferences({ logger, preferencesStorage: new InMemoryStorage({ enableDbAndCollStats: true }) });
+	const preferences = createPreferencesAccess(() => stored);
+	const dataService = new FakeDataService(content(), connectionString);
+	const connections = Object.assign(new Emitter(), { getDataServiceForConnection: () => dataService });
+	const registry = new AppRegistry();
+	const openToast = vi.fn();
+	const helpers = createPluginHelpers();
+	const { store } = activateInstanceStore(
+		{ connections, globalAppRegistry: registry, logger, preferences, openToast },
+		helpers,
+	);
+	const { instancesManager } = store.state;
+	const held = hold ? dataService.hold('listDatabases') : undefined;
+	connections.emit('connected', 'one', {}, plainInstance);
+	const instance = instancesManager.getVeltoDBInstanceForConnection('one');
+	if (!hold) await vi.waitFor(() => expect(instance.refreshingStatus).toBe('ready'));
+	const names = (database = 'shop') => instance.databases.get(database)?.collections.map(({ name }) => name);
+	const emit = (event: string, ...args: unknown[]) => registry.emit(event, ...args, { connectionId: 'one' });
+	return {
+		connections,
+		dataService,
+		emit,
+		helpers,
+		held,
+		instance,
+		instancesManager,
+		names,
+		openToast,
+		preferences,
+		warn,
+	};
+}
+
+test.each([
+	['veltodb://[::1]:27017,b:2', { _id: '[::1]:27017', hostname: '::1', port: 27017 }],
+	['veltodb://localhost', { _id: 'localhost', hostname: 'localhost', port: undefined }],
+	['veltodb+srv://c0.example.net', { _id: 'c0.example.net', hostname: 'c0.example.net', port: undefined }],
+])('the instance of %s', async (connectionString, address) => {
+	const { dataService, instance } = await connect({ connectionString });
+	expect(instance).toMatchObject({ ...address, status: 'ready', isWritable: true, databasesStatus: 'ready' });
+	expect(instance.databases.map(({ document_count }) => document_count)).toEqual([0, 1]);
+	dataService.changeTopology('ReplicaSetNoPrimary', ['RSSecondary']);
+	expect(instance.isWritable).toBe(false);
+});
+
+test('the tree follows what features say that they changed', async () => {
+	const { dataService, emit, instance, names, warn } = await connect();
+	emit('sidebar-expand-database', 'shop');
+	await vi.waitFor(() => expect(names()).toEqual(['orders', 'users']));
+
+	emit('collection-renamed', { from: 'shop.orders', to: 'shop.sales' });
+	expect(names()).toEqual(['sales', 'users']);
+
+	const { shop } = dataService.databases;
+	delete shop?.users;
+	emit('collection-dropped', 'shop.users');
+	await vi.waitFor(() => expect(instance.databases.get('shop')).toMatchObject({ collection_count: 1 }));
+	emit('collection-dropped', 'shop.sales');
+	expect(instance.databases.map(({ name }) => name)).toEqual(['logs']);
+
+	dataService.databases.new = { first: { clustered: true, documents: [{ _id: 1 }] } };
+	emit('collection-created', 'new.first');
+	const first = () => instance.databases.get('new')?.collections.get('new.first');
+	await vi.waitFor(() => expect(first()).toMatchObject({ clustered: true, document_count: 1 }));
+	dataService.databases.new.first.documents?.push({ _id: 2 });
+	emit('document-inserted', { ns: 'new.first' });
+	await vi.waitFor(() => expect(first()?.document_count).toBe(2));
+	// The list of this database was never loaded, so there may be more in it.
+	emit('collection-dropped', 'new.first');
+	expect(instance.databases.get('new')?.collections.length).toBe(0);
+
+	emit('database-dropped', 'new');
+	expect(instance.databases.get('new')).toBeUndefined();
+	delete dataService.databases.shop;
+	emit('refresh-databases');
+	await vi.waitFor(() => expect(names('logs')).toEqual(['lines']));
+	expect(warn).not.toHaveBeenCalled();
+});
+
+test('a reaction that fails is logged and nothing more', async () => {
+	const { dataService, emit, connections, warn } = await connect();
+	dataService.hold('listDatabases').fail(new Error('refused'));
+	emit('refresh-databases');
+	await vi.waitFor(() => expect(warn).toHaveBeenCalledOnce());
+	expect(warn.mock.calls[0]?.slice(1)).toEqual([
+		'Instance Store',
+		'Failed to refresh databases',
+		{ message: 'refused', connectionId: 'one' },
+	]);
+	connections.emit('disconnected', 'two');
+	expect(warn).toHaveBeenCalledTimes(2);
+});
+
+test('the user hears of a first load that fails, unless they have disconnected', async () => {
+	const { held, instance, openToast } = await connect({ hold: true });
+	held?.fail(new TypeError('refused'));
+	await vi.waitFor(() => expect(openToast).toHaveBeenCalledOnce());
+	expect(openToast.mock.calls[0]).toMatchObject(['instance-refresh-failed', { description: 'TypeError: refused' }]);
+	expect(instance.databasesStatus).toBe('error');
+
+	const second = await connect({ hold: true });
+	const removed = vi.fn();
+	second.instancesManager.on('instance-removed', removed);
+	second.connections.emit('disconnected', 'one');
+	expect(removed).toHaveBeenCalledWith('one');
+	second.held?.fail(new Error('closed'));
+	await vi.waitFor(() => expect(second.instance.refreshingStatus).toBe('error'));
+	expect(second.openToast).not.toHaveBeenCalled();
+	expect(() => second.instancesManager.getVeltoDBInstanceForConnection('one')).toThrow(
+		'connectionId - one not present',
+	);
+});
+
+test('statistics that are switched on are loaded for all, until the window lets go', async () => {
+	const { emit, helpers, instance, preferences, dataService } = await connect();
+	await preferences.savePreferences({ enableDbAndCollStats: false });
+	dataService.databases.shop?.orders?.documents?.push({ _id: 2 });
+	await preferences.savePreferences({ enableDbAndCollStats: true });
+	await vi.waitFor(() => expect(instance.databases.get('shop')?.document_count).toBe(2));
+	helpers.cleanup();
+	emit('database-dropped', 'shop');
+	dataService.changeTopology('Unknown', []);
+	expect(instance.databases.length).toBe(2);
+	expect(instance.isWritable).toBe(true);
+});

@@ -1,0 +1,214 @@
+import type { DataService, InstanceInfo, TopologyDescription } from '@gannet/data-service-types';
+import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
+import type { Logger } from '@gannet/gannet-logging';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import type { Subscribable } from '@gannet/gannet-utils';
+import type { RefreshOptions, VeltoDBInstance } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
+import { VeltoDBInstancesManager } from './instances-manager';
+
+export interface InstanceStoreServices {
+	/** Tells "connected" and "disconnected". */
+	connections: Subscribable & { getDataServiceForConnection(connectionId: string): DataService };
+	globalAppRegistry: AppRegistry;
+	logger: Pick<Logger, 'log' | 'veltoLogId'>;
+	preferences: PreferencesAccess;
+	openToast(id: string, toast: { title: string; description: string; variant: 'important' }): void;
+}
+
+interface Connected {
+	instance: VeltoDBInstance;
+	dataService: DataService;
+}
+
+/** Keeps a model of each connected deployment, and follows what features say that they have changed there. */
+export function activateInstanceStore(
+	{ connections, globalAppRegistry, logger, preferences, openToast }: InstanceStoreServices,
+	{ on, addCleanup, cleanup }: PluginHelpers,
+) {
+	const instancesManager = new VeltoDBInstancesManager();
+
+	const find = (connectionId?: string): Connected => {
+		if (!connectionId) throw new Error('No connectionId provided');
+		return {
+			instance: instancesManager.getVeltoDBInstanceForConnection(connectionId),
+			dataService: connections.getDataServiceForConnection(connectionId),
+		};
+	};
+
+	const warn = (logId: number, message: string, error: unknown, attributes: object) => {
+		const { log, veltoLogId } = logger;
+		log.warn(veltoLogId(logId), 'Instance Store', message, { message: (error as Error).message, ...attributes });
+	};
+
+	async function refreshInstance(connectionId: string, options?: RefreshOptions) {
+		try {
+			const { instance, dataService } = find(connectionId);
+			await instance.refresh({ ...options, dataService });
+		} catch (error) {
+			// Whoever disconnects meanwhile doesn't want to hear that the rest couldn't be loaded.
+			if (!instancesManager.listVeltoDBInstances().has(connectionId)) return;
+			const isFirstRun = options?.firstRun;
+			warn(1001000295, 'Failed to refresh instance', error, { connectionId, isFirstRun });
+			if (!isFirstRun) return;
+			openToast('instance-refresh-failed', {
+				title: 'Failed to retrieve server info',
+				description: `${(error as Error).name}: ${(error as Error).message}`,
+				variant: 'important',
+			});
+		}
+	}
+
+	const refreshAll = (options?: RefreshOptions) => {
+		for (const connectionId of instancesManager.listVeltoDBInstances().keys()) refreshInstance(connectionId, options);
+	};
+
+	async function fetchAllCollections(connectionId: string) {
+		try {
+			const { instance, dataService } = find(connectionId);
+			await instance.fetchDatabases({ dataService });
+			await Promise.all(instance.databases.map(database => database.fetchCollections({ dataService })));
+		} catch (error) {
+			warn(1001000324, 'Failed to respond to fetch all collections', error, { connectionId });
+		}
+	}
+
+	addCleanup(
+		preferences.onPreferenceValueChanged('enableDbAndCollStats', isEnabled => {
+			if (isEnabled) refreshAll({ fetchDbStats: true });
+		}),
+	);
+
+	on(connections, 'connected', (connectionId: string, _info: unknown, instanceInfo: InstanceInfo) => {
+		const dataService = connections.getDataServiceForConnection(connectionId);
+		const instance = instancesManager.createVeltoDBInstanceForConnection(connectionId, {
+			...instanceInfo,
+			...describeHost(dataService.getConnectionString().hosts[0]),
+			status: 'ready',
+			topologyDescription: toTopologyDescription(dataService.getLastSeenTopology()),
+			preferences,
+		});
+		addCleanup(() => instance.removeAllListeners());
+		refreshInstance(connectionId, { fetchDatabases: true, fetchDbStats: true, firstRun: true });
+		on(dataService, 'topologyDescriptionChanged', ({ newDescription }: { newDescription: TopologyDescription }) =>
+			instance.set({ topologyDescription: toTopologyDescription(newDescription) }),
+		);
+	});
+
+	on(connections, 'disconnected', (connectionId: string) => {
+		try {
+			instancesManager.getVeltoDBInstanceForConnection(connectionId).removeAllListeners();
+		} catch (error) {
+			warn(1001000322, 'Failed to remove instance listeners upon disconnect', error, { connectionId });
+		}
+		instancesManager.removeVeltoDBInstanceForConnection(connectionId);
+	});
+
+	/** Features name the connection in the last argument of their events. A failure is only logged. */
+	function react<Args extends unknown[]>(
+		event: string,
+		[logId, warning]: [number, string],
+		reaction: (connected: Connected, ...args: Args) => unknown,
+	) {
+		on(globalAppRegistry, event, async (...args: unknown[]) => {
+			const { connectionId } = (args.at(-1) ?? {}) as { connectionId?: string };
+			try {
+				await reaction(find(connectionId), ...(args as Args));
+			} catch (error) {
+				warn(logId, warning, error, { connectionId });
+			}
+		});
+	}
+
+	on(globalAppRegistry, 'refresh-data', (options?: RefreshOptions) => refreshAll(options));
+
+	react('refresh-databases', [1001000296, 'Failed to refresh databases'], async ({ instance, dataService }) => {
+		await instance.fetchDatabases({ dataService, force: true });
+		await Promise.allSettled(
+			instance.databases.map(database => database.fetchCollections({ dataService, force: true })),
+		);
+	});
+
+	on(globalAppRegistry, 'sidebar-filter-navigation-list', () => {
+		for (const connectionId of instancesManager.listVeltoDBInstances().keys()) fetchAllCollections(connectionId);
+	});
+
+	react(
+		'sidebar-expand-database',
+		[1001000323, 'Failed to respond to sidebar-expand-database'],
+		({ instance, dataService }, name: string) => instance.databases.get(name)?.fetchCollections({ dataService }),
+	);
+
+	react('database-dropped', [1001000325, 'Failed to respond to database-dropped'], ({ instance }, name: string) =>
+		instance.databases.remove(name)?.removeAllListeners(),
+	);
+
+	react(
+		'collection-dropped',
+		[1001000317, 'Failed to respond to collection-dropped'],
+		({ instance, dataService }, ns: string) => {
+			const database = instance.databases.get(new Namespace(ns).database);
+			if (!database?.collections.get(ns)) return;
+			// A database goes with its last collection. Before the list is loaded, nobody knows which is the last one.
+			if (database.collectionsStatus === 'ready' && database.collections.length === 1) {
+				instance.databases.remove(database._id)?.removeAllListeners();
+			} else {
+				database.collections.remove(ns)?.removeAllListeners();
+				database.fetch({ dataService, force: true }).catch(() => {});
+			}
+		},
+	);
+
+	react(
+		'collection-renamed',
+		[1001000318, 'Failed to respond to collection-renamed'],
+		({ instance }, { from, to }: { from: string; to: string }) =>
+			instance.databases.get(new Namespace(from).database)?.collections.get(from)?.set({ _id: to }),
+	);
+
+	react('view-edited', [1001000321, 'Failed to respond to view-edited'], ({ instance, dataService }, ns: string) =>
+		instance.databases.get(new Namespace(ns).database)?.collections.get(ns)?.fetch({ dataService, force: true }),
+	);
+
+	for (const event of ['document-deleted', 'document-inserted', 'import-finished']) {
+		react(event, [1001000319, 'Failed to refresh databases'], ({ instance, dataService }, { ns }: { ns: string }) => {
+			const database = instance.databases.get(new Namespace(ns).database);
+			const models = [database, database?.collections.get(ns)];
+			return Promise.allSettled(models.map(model => model?.fetch({ dataService, force: true })));
+		});
+	}
+
+	for (const event of ['collection-created', 'view-created', 'agg-pipeline-out-executed']) {
+		react(
+			event,
+			[1001000320, 'Failed to refresh collection model'],
+			async ({ instance, dataService }, ns: string | null) => {
+				if (!ns) return;
+				const name = new Namespace(ns).database;
+				const database = instance.databases.get(name) ?? instance.databases.add({ _id: name, name });
+				const known = database.collections.get(ns);
+				const collection = known ?? database.collections.add({ _id: ns });
+				const fetchInfo = !known || known.is_non_existent;
+				await Promise.allSettled([database.fetch({ dataService, force: true })]);
+				await Promise.allSettled([collection.fetch({ dataService, force: true, fetchInfo })]);
+			},
+		);
+	}
+
+	return { store: { state: { instancesManager } }, deactivate: cleanup };
+}
+
+function describeHost(host = '') {
+	const [, bracketed, plain, port] = /^(?:\[(.*)\]|([^:]*))(?::(\d+))?/.exec(host) ?? [];
+	return { _id: host, hostname: bracketed ?? plain, port: port ? Number(port) : undefined };
+}
+
+function toTopologyDescription(description: TopologyDescription | null) {
+	if (!description) return undefined;
+	const { type, setName, servers } = description;
+	return {
+		type,
+		setName,
+		servers: Array.from(servers.values(), ({ address, type, tags }) => ({ address, type, tags })),
+	};
+}
