@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright';
@@ -83,9 +83,9 @@ test('edit commands, zoom, colours and the clipboard', async () => {
 	await expect.poll(getWidth).toBe(1000);
 
 	const isDark = () => window.evaluate('matchMedia("(prefers-color-scheme: dark)").matches');
-	expect(await isDark()).toBe(false);
-	await chooseMenuItem(window, 'View', 'Dark');
-	await expect.poll(isDark).toBe(true);
+	expect(await isDark()).toBe(true);
+	await chooseMenuItem(window, 'View', 'Light');
+	await expect.poll(isDark).toBe(false);
 });
 
 test('a small answer overtakes a large one', async () => {
@@ -94,8 +94,11 @@ test('a small answer overtakes a large one', async () => {
 	expect(result).toEqual({ order: ['small', 'large'], received: 20 * 2 ** 20 });
 });
 
-test('the page stays where it is', async () => {
-	const program = await start();
+test('the page stays where it is, and addresses outside go to the system', async () => {
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(folder, { recursive: true }));
+	writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${folder}/opened`, { mode: 0o755 });
+	const program = await start({ env: { PATH: `${folder}:${process.env.PATH}` } });
 	const window = await getWindow(program);
 	const address = window.url();
 	await window.evaluate(() => {
@@ -106,6 +109,11 @@ test('the page stays where it is', async () => {
 	for (const key of ['Control+W', 'F5', 'Control+R', 'Alt+ArrowLeft', 'Control+T']) await window.keyboard.press(key);
 	expect(await window.title()).toBe('same document');
 	expect(window.url()).toBe(address);
+
+	await window.getByRole('link', { name: 'outside' }).click();
+	await window.evaluate('open("mailto:support@example.org"), open("file:///etc/passwd"), undefined');
+	const opened = () => readFileSync(join(folder, 'opened'), 'utf8').trim().split('\n').sort();
+	await expect.poll(opened).toEqual(['https://example.org/page', 'mailto:support@example.org']);
 	expect(await program.getWindows()).toHaveLength(1);
 });
 
@@ -154,8 +162,10 @@ test('without a browser, or when it is killed, the program says so and fails', a
 	expect(killed.output).toContain('ended unexpectedly');
 });
 
-test('nothing is left of a program that was killed', async () => {
-	const program = await start();
+test('nothing is left of a program that was killed, and the next one starts at once', async () => {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(home, { recursive: true, maxRetries: 5 }));
+	const program = await start({ home });
 	await getWindow(program);
 	const children = String(execFileSync('pgrep', ['-P', String(program.pid)]))
 		.trim()
@@ -163,6 +173,7 @@ test('nothing is left of a program that was killed', async () => {
 		.map(Number);
 	expect(children).toHaveLength(2);
 	process.kill(program.pid, 'SIGKILL');
+	await getWindow(await start({ home }));
 	// What has ended may stay in the list of processes, without its command line.
 	const isRunning = (pid: number) => existsSync(`/proc/${pid}`) && !!readFileSync(`/proc/${pid}/cmdline`, 'utf8');
 	await expect.poll(() => children.filter(isRunning)).toEqual([]);

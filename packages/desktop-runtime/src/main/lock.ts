@@ -17,7 +17,8 @@ const listen = (address: string) =>
 		server.once('error', () => resolve(undefined)).listen(address, () => resolve(server.unref()));
 	});
 
-const isAnswering = (address: string) =>
+/** Whether somebody listens on a local address. */
+export const isAnswering = (address: string) =>
 	new Promise<boolean>(resolve => {
 		const socket = connect(address, () => {
 			socket.destroy();

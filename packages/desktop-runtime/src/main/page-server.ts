@@ -49,6 +49,7 @@ export async function startPageServer({ pages, waitForCookie, loadDocument, acce
 			.filter(entry => entry.isFile())
 			.map(entry => join(entry.parentPath, entry.name).slice(pages.length).replaceAll(sep, '/')),
 	);
+	files.delete('/index.html'); // goes out with a boot record alone
 	const [documentStart, documentEnd] = readFileSync(join(pages, 'index.html'), 'utf8').split('>null<');
 
 	const isOurs = ({ headers }: IncomingMessage) =>

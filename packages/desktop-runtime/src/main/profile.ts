@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { takeLock } from './lock';
+import { isAnswering, takeLock } from './lock';
 
 /** What the browser would otherwise offer by itself, over our pages. */
 const browserPreferences = {
@@ -11,6 +11,15 @@ const browserPreferences = {
 	browser: { check_default_browser: false },
 };
 
+/** Whether a browser still runs on the profile though its program was killed. It listens where this link leads. */
+async function isInUse(profile: string) {
+	try {
+		return await isAnswering(readlinkSync(join(profile, 'SingletonSocket')));
+	} catch {
+		return false; // there is no such link
+	}
+}
+
 /**
  * The folder in which the browser keeps our pages' local storage. Two browsers can't share one, so each copy of the
  * program takes the first that is free.
@@ -18,7 +27,7 @@ const browserPreferences = {
 export async function takeProfile(userDataPath: string) {
 	for (let number = 1; ; number++) {
 		const profile = join(userDataPath, 'Browser', String(number));
-		if (!(await takeLock(profile))) continue;
+		if (!(await takeLock(profile)) || (await isInUse(profile))) continue;
 		const preferences = join(profile, 'Default', 'Preferences');
 		if (!existsSync(preferences)) {
 			mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });

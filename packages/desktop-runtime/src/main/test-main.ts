@@ -50,7 +50,8 @@ function openWindow() {
 			submenu: [
 				{ label: 'Zoom In', accelerator: 'CmdOrCtrl+=', click: zoom(0.5) },
 				{ label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', click: zoom(-0.5) },
-				{ label: 'Dark', click: () => runtime.setThemeSource('dark') },
+				{ label: 'Light', click: () => runtime.setThemeSource('light') },
+				{ label: 'Developer Tools', click: () => window.toggleDevTools() },
 			],
 		},
 	]);
@@ -72,5 +73,6 @@ runtime.on('will-quit', ({ waitFor }) => {
 	waitFor(wait(100).then(() => console.log('work done')));
 });
 
+void runtime.setThemeSource('dark');
 if (process.argv.includes('--ask-first')) await ask();
 openWindow();

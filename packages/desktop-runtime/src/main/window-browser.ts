@@ -89,10 +89,15 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			complaint = noAnswer;
 			browser.kill();
 		}, 10_000);
-		const stopTimer = () => clearTimeout(timer);
-		hasCookie.then(stopTimer, stopTimer);
+		let hasStarted = false;
+		hasCookie
+			.then(() => {
+				hasStarted = true;
+			})
+			.catch(() => {}) // told by the end of the browser
+			.finally(() => clearTimeout(timer));
 		void browser.ended.then(({ failed, output }) => {
-			if (failed) options.onFailed(`${complaint}\n${output}`.trim());
+			if (failed || !hasStarted) options.onFailed(`${complaint}\n${output}`.trim());
 			for (const targetId of pages) closePage(pages, targetId);
 		});
 		return { browser, profile: folder, pages, hasCookie };

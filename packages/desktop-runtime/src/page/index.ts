@@ -35,6 +35,12 @@ async function offerReload() {
 	if (button === 0) location.reload();
 }
 
+/** Leaves nothing in the window but the question that it was opened for. */
+function showQuestionAlone() {
+	document.body.hidden = true;
+	document.documentElement.style.setProperty('--backdrop', 'Canvas');
+}
+
 /**
  * Makes the page a window of the program. `load` then loads the program's part, given the connection to the window's host. A
  * window that was opened for a question alone doesn't get that far.
@@ -60,7 +66,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 		setMenu: async menu => menuBar?.setMenu(menu),
 		showMessageBox,
 	});
-	if (!record) return;
+	if (!record) return void showQuestionAlone();
 
 	setBootRecord(deepFreeze(record));
 	setWindowEndpoint(createWindowEndpoint(main));

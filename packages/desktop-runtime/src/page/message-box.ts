@@ -13,7 +13,7 @@ const styles = `
 		box-shadow: 0 8px 24px rgb(0 0 0 / 30%);
 	}
 	dialog[open] { display: grid; grid-template: auto auto minmax(0, 1fr) auto auto / auto 1fr; row-gap: 8px; }
-	dialog::backdrop { background: rgb(0 30 43 / 50%); }
+	dialog::backdrop { background: var(--backdrop, rgb(0 30 43 / 50%)); }
 	.icon { grid-row: 1 / 4; width: 48px; height: 48px; margin-right: 16px; }
 	.message { grid-column: 2; font-weight: 600; font-size: 15px; white-space: pre-wrap; overflow-wrap: anywhere; }
 	.detail { grid-column: 2; white-space: pre-wrap; overflow: auto; overflow-wrap: anywhere; user-select: text; }

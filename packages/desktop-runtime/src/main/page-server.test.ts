@@ -1,0 +1,77 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { type ClientRequest, type IncomingMessage, request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { WindowBoot } from '../protocol';
+import { startPageServer } from './page-server';
+
+async function start() {
+	const pages = mkdtempSync(join(tmpdir(), 'gannet-pages-'));
+	onTestFinished(() => rmSync(pages, { recursive: true }));
+	writeFileSync(join(pages, 'index.html'), '<script type="application/json" id="boot">null</script>');
+	writeFileSync(join(pages, 'code.js'), 'run()');
+	const sockets: string[] = [];
+	const { port, cookie } = await startPageServer({
+		pages,
+		waitForCookie: windowId => (windowId === 2 ? Promise.resolve() : undefined),
+		loadDocument: windowId =>
+			windowId === 1 ? Promise.resolve({ windowId, menu: [{ label: '</script>' }] } as WindowBoot) : undefined,
+		acceptSocket(path, _, _request, socket) {
+			sockets.push(path);
+			socket.end('HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+		},
+	});
+	const ours = { host: 'gannet.localhost', cookie: `${cookie.name}=${cookie.value}` };
+	const send = (path: string, headers: Record<string, string | undefined>) =>
+		request({ port, host: '127.0.0.1', path, headers });
+	return { ours, send, sockets };
+}
+
+const finish = (sent: ClientRequest) =>
+	new Promise<{ status?: number; text: string; headers: IncomingMessage['headers'] }>((resolve, reject) => {
+		sent.on('error', reject).on('upgrade', ({ statusCode: status, headers }) => resolve({ status, headers, text: '' }));
+		sent.on('response', async response => {
+			let text = '';
+			for await (const part of response) text += part;
+			resolve({ status: response.statusCode, text, headers: response.headers });
+		});
+		sent.end();
+	});
+
+test('our browser gets its pages, with the boot record as mere data', async () => {
+	const { send, ours } = await start();
+	const page = await finish(send('/?1', ours));
+	expect(page.headers['content-security-policy']).toContain("default-src 'self'");
+	const [, record = ''] = /^<script type="application\/json" id="boot">([^<]*)<\/script>$/.exec(page.text) ?? [];
+	expect(JSON.parse(record)).toEqual({ windowId: 1, menu: [{ label: '</script>' }] });
+	expect(await finish(send('/code.js', ours))).toMatchObject({ status: 200, text: 'run()' });
+	for (const path of ['/?9', '/other.js', '/index.html', '/%2e%2e/%2e%2e/etc/passwd'])
+		expect((await finish(send(path, ours))).text).toBe('');
+	expect(await finish(send('/?2', { host: ours.host }))).toMatchObject({ status: 307, headers: { location: '/?2' } });
+});
+
+test('a stranger gets nothing, whatever else is right', async () => {
+	const { send, ours, sockets } = await start();
+	const strangers = [
+		{ host: ours.host },
+		{ host: ours.host, cookie: 'gannet=0' },
+		{ ...ours, host: 'evil.example' },
+		{ ...ours, host: '127.0.0.1' },
+	];
+	for (const headers of strangers)
+		for (const path of ['/?1', '/code.js'])
+			expect(await finish(send(path, headers))).toMatchObject({ status: 403, text: '' });
+
+	const upgrade = { connection: 'Upgrade', upgrade: 'websocket' };
+	const origin = 'http://gannet.localhost';
+	for (const headers of [
+		...strangers.map(headers => ({ ...headers, origin })),
+		{ ...ours, origin: 'http://evil.example' },
+		ours,
+	])
+		expect((await finish(send('/host?1', { ...upgrade, ...headers }))).status).toBe(403);
+	expect(sockets).toEqual([]);
+	expect((await finish(send('/host?1', { ...upgrade, ...ours, origin }))).status).toBe(101);
+	expect(sockets).toEqual(['/host']);
+});

@@ -1,0 +1,63 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { openSafeStorage } from './safe-storage';
+
+const home = mkdtempSync(join(tmpdir(), 'gannet-keyring-'));
+const oldAddress = process.env.DBUS_SESSION_BUS_ADDRESS;
+const started: ChildProcess[] = [];
+
+function start(program: string, args: string[]) {
+	const env = { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home };
+	const child = spawn(program, args, { env, stdio: ['pipe', 'pipe', 'ignore'] });
+	started.push(child);
+	return child;
+}
+
+const firstOutput = (child: ChildProcess) =>
+	new Promise<string>((resolve, reject) => {
+		child.once('error', reject).stdout?.once('data', text => resolve(String(text).trim()));
+	});
+
+function setAddress(address: string | undefined) {
+	if (address === undefined) delete process.env.DBUS_SESSION_BUS_ADDRESS;
+	else process.env.DBUS_SESSION_BUS_ADDRESS = address;
+}
+
+beforeAll(async () => {
+	setAddress(await firstOutput(start('dbus-daemon', ['--session', '--nofork', '--print-address'])));
+	start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin?.end('password');
+	await vi.waitFor(async () => expect((await openSafeStorage('Probe')).isEncryptionAvailable()).toBe(true), 9000);
+});
+
+afterAll(() => {
+	for (const child of started) child.kill();
+	setAddress(oldAddress);
+	rmSync(home, { recursive: true, force: true });
+});
+
+test('texts are sealed with a key that the keyring keeps, the same for copies that start together', async () => {
+	const [first, second] = await Promise.all([openSafeStorage('Gannet Test'), openSafeStorage('Gannet Test')]);
+	expect(first).toMatchObject({ backend: 'secret-service' });
+	const sealed = first.encryptString('pässword');
+	expect(Buffer.from(sealed).includes('ssword')).toBe(false);
+	expect(first.encryptString('pässword')).not.toEqual(sealed);
+	expect(second.decryptString(sealed)).toBe('pässword');
+	expect((await openSafeStorage('Gannet Test')).decryptString(sealed)).toBe('pässword');
+
+	sealed[sealed.length - 1] = (sealed.at(-1) as number) ^ 1;
+	expect(() => first.decryptString(sealed)).toThrow();
+	expect(() => first.decryptString(new Uint8Array(3))).toThrow();
+	const other = await openSafeStorage('Other');
+	expect(() => other.decryptString(first.encryptString('a'))).toThrow();
+});
+
+test('without a keyring nothing is sealed', async () => {
+	for (const child of started) child.kill();
+	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).backend).toBe('none'));
+	const storage = await openSafeStorage('Gannet Test');
+	expect(storage.isEncryptionAvailable()).toBe(false);
+	expect(() => storage.encryptString('secret')).toThrow('no keyring');
+});

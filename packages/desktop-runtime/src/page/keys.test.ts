@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import type { MenuEntry } from '../protocol';
+import { handleKeys } from './keys';
+
+const createItem = (label: string, accelerator: string, more: Partial<MenuEntry> = {}): MenuEntry => ({
+	...{ id: 0, label, accelerator, enabled: true, isNative: false, isSeparator: false },
+	...more,
+});
+
+const menu = createItem('Menu', '', {
+	submenu: [
+		createItem('Refresh', 'CmdOrCtrl+R'),
+		createItem('Reload', 'CmdOrCtrl+Shift+R'),
+		createItem('Zoom In', 'CmdOrCtrl+='),
+		createItem('Help', 'F1'),
+		createItem('Undo', 'Command+Z', { isNative: true }),
+		createItem('Later', 'CmdOrCtrl+L', { enabled: false }),
+	],
+});
+const chosen: string[] = [];
+handleKeys(
+	() => [menu],
+	item => chosen.push(item.label),
+);
+
+/** Presses "Ctrl+Shift+R" and the like on an element; tells whether the browser would still act on it. */
+function press(keys: string, target: EventTarget = document.body) {
+	const names = keys.split('+');
+	const key = names.pop() || '+';
+	const [ctrlKey, shiftKey, altKey] = ['Ctrl', 'Shift', 'Alt'].map(name => names.includes(name));
+	const code = /^[a-zа-я]$/i.test(key) ? `Key${key === 'к' ? 'R' : key.toUpperCase()}` : key;
+	return target.dispatchEvent(
+		new KeyboardEvent('keydown', { key, code, ctrlKey, shiftKey, altKey, bubbles: true, cancelable: true }),
+	);
+}
+
+test.each([
+	['Ctrl+r', 'Refresh'],
+	['Ctrl+к', 'Refresh'],
+	['Ctrl+Shift+R', 'Reload'],
+	['Ctrl+=', 'Zoom In'],
+	['Ctrl+Shift++', 'Zoom In'],
+	['F1', 'Help'],
+])('%s chooses %s', (keys, label) => {
+	chosen.length = 0;
+	expect(press(keys)).toBe(false);
+	expect(chosen).toEqual([label]);
+});
+
+test('no key of the browser reaches it, also when somebody stops the event', () => {
+	chosen.length = 0;
+	const stop = (event: Event) => event.stopPropagation();
+	const keys = ['w', 'n', 't', 'p', 'l', 'h', 'j', 'd', 'Tab', 'Shift+Delete', 'Shift+T', 'Shift+N', 'Shift+A'];
+	for (const key of [
+		...keys.map(key => `Ctrl+${key}`),
+		'F5',
+		'F11',
+		'F12',
+		'Alt+ArrowLeft',
+		'Alt+Home',
+		'Shift+Escape',
+	]) {
+		expect(press(key), key).toBe(false);
+		document.body.addEventListener('keydown', stop, { once: true });
+		expect(press(key), key).toBe(false);
+	}
+	expect(chosen).toEqual([]);
+});
+
+test('editing and typing stay with the browser, and what others handle stays with them', () => {
+	chosen.length = 0;
+	for (const key of ['a', 'Ctrl+c', 'Ctrl+z', 'Ctrl+Shift+Z', 'Ctrl+Backspace', 'Ctrl+Shift+ArrowLeft', 'Enter', 'Tab'])
+		expect(press(key), key).toBe(true);
+	addEventListener('keydown', event => event.preventDefault(), { once: true });
+	press('Ctrl+r');
+	expect(chosen).toEqual([]);
+});
