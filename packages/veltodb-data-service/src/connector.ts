@@ -21,6 +21,7 @@ export function createDataServiceConnector(host: Connection): ConnectFunction {
 	serve<DataServicePage>(host, 'DataServicePage', {
 		emit: async (id, name, args) => listening.get(id)?.receive(name, args),
 		requestReauthentication: async id => listening.get(id)?.requestReauthentication(),
+		notifyDeviceFlow: async (id, info) => listening.get(id)?.getConnectionOptions().oidc?.notifyDeviceFlow?.(info),
 	});
 
 	let count = 0;

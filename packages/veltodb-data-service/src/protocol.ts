@@ -1,4 +1,4 @@
-import type { ConnectionOptions } from '@gannet/connection-info';
+import type { ConnectionOptions, OIDCOptions } from '@gannet/connection-info';
 import type { DataServiceEvents } from '@gannet/data-service-types';
 import * as driver from '@gannet/driver';
 import { registerErrorClasses } from '@gannet/ferrule-ipc';
@@ -25,10 +25,13 @@ export interface DataServiceHost {
  */
 export type Pieces<Piece> = Piece[] | AsyncIterable<Piece>;
 
+type DeviceFlowInfo = Parameters<NonNullable<OIDCOptions['notifyDeviceFlow']>>[0];
+
 /** What the host tells the page of them. */
 export interface DataServicePage {
 	emit<Name extends keyof DataServiceEvents>(id: number, name: Name, args: DataServiceEvents[Name]): Promise<void>;
 	requestReauthentication(id: number): Promise<void>;
+	notifyDeviceFlow(id: number, info: DeviceFlowInfo): Promise<void>;
 }
 
 /** Lets the driver's errors arrive in the page as what they are. */

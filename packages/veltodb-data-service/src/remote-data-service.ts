@@ -6,6 +6,9 @@ import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { ConnectionState } from './connection-state';
 import type { DataServiceHost, Pieces } from './protocol';
 
+/** Asks for documents as the bytes that the server sent: they are decoded here, with the caller's options. */
+const raw = { raw: true };
+
 /** The data service as the page has it: the window's host holds the client and does the work. */
 export class RemoteDataService extends ConnectionState implements DataService {
 	#status: 'disconnected' | 'connecting' | 'connected' = 'disconnected';
@@ -27,7 +30,9 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		this.#status = 'connecting';
 		this.listening.set(this.id, this);
 		try {
-			await this.host.connect(this.id, this.connectionOptions, this.proxyOptions, { signal });
+			const { oidc, ...options } = this.connectionOptions;
+			const { notifyDeviceFlow, ...sendable } = oidc ?? {}; // the host calls it through the connector
+			await this.host.connect(this.id, { ...options, oidc: sendable }, this.proxyOptions, { signal });
 			this.#status = 'connected';
 		} catch (error) {
 			this.#status = 'disconnected';
@@ -79,11 +84,16 @@ export class RemoteDataService extends ConnectionState implements DataService {
 	readonly renameCollection = this.#run('renameCollection');
 	readonly dropCollection = this.#run('dropCollection');
 
-	readonly find = this.#readDocuments('find', 2);
-	readonly aggregate = this.#readDocuments('aggregate', 2);
-	readonly sample = this.#readDocuments('sample', 2);
-	readonly explainFind = this.#readDocument('explainFind', 2);
-	readonly explainAggregate = this.#readDocument('explainAggregate', 2);
+	readonly find: DataService['find'] = (ns, filter, options, execution) =>
+		this.#readDocuments('find', [ns, filter, { ...options, ...raw }, execution], options);
+	readonly aggregate: DataService['aggregate'] = (ns, pipeline, options, execution) =>
+		this.#readDocuments('aggregate', [ns, pipeline, { ...options, ...raw }, execution], options);
+	readonly sample: DataService['sample'] = (ns, query, options, execution) =>
+		this.#readDocuments('sample', [ns, query, { ...options, ...raw }, execution], options);
+	readonly explainFind: DataService['explainFind'] = (ns, filter, options, execution) =>
+		this.#readDocument('explainFind', [ns, filter, { ...options, ...raw }, execution], options);
+	readonly explainAggregate: DataService['explainAggregate'] = (ns, pipeline, options, execution) =>
+		this.#readDocument('explainAggregate', [ns, pipeline, { ...options, ...raw }, execution], options);
 	readonly count = this.#run('count');
 	readonly estimatedCount = this.#run('estimatedCount');
 	readonly findCursor = this.#openCursor('findCursor');
@@ -95,8 +105,10 @@ export class RemoteDataService extends ConnectionState implements DataService {
 	readonly updateOne = this.#run('updateOne');
 	readonly updateMany = this.#run('updateMany');
 	readonly replaceOne = this.#run('replaceOne');
-	readonly findOneAndUpdate = this.#readDocument('findOneAndUpdate', 3);
-	readonly findOneAndReplace = this.#readDocument('findOneAndReplace', 3);
+	readonly findOneAndUpdate: DataService['findOneAndUpdate'] = (ns, filter, update, options) =>
+		this.#readDocument<null>('findOneAndUpdate', [ns, filter, update, { ...options, ...raw }], options);
+	readonly findOneAndReplace: DataService['findOneAndReplace'] = (ns, filter, replacement, options) =>
+		this.#readDocument<null>('findOneAndReplace', [ns, filter, replacement, { ...options, ...raw }], options);
 	readonly deleteOne = this.#run('deleteOne');
 	readonly deleteMany = this.#run('deleteMany');
 	readonly bulkWrite = this.#run('bulkWrite');
@@ -125,7 +137,7 @@ export class RemoteDataService extends ConnectionState implements DataService {
 	readonly createDataKey = this.#run('createDataKey');
 
 	readonly previewUpdate: DataService['previewUpdate'] = async (ns, filter, update, options) => {
-		const args = [ns, filter, update, { ...options, raw: true }];
+		const args = [ns, filter, update, { ...options, ...raw }];
 		const { changes } = (await this.host.run(this.id, 'previewUpdate', args)) as {
 			changes: { before: Uint8Array; after: Uint8Array }[];
 		};
@@ -147,29 +159,22 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		return method as unknown as DataService[Name];
 	}
 
-	/** An operation that gives documents. Its options, at that place of its arguments, say how to decode them. */
-	#readDocuments<Name extends keyof DataService>(name: Name, optionsAt: number): DataService[Name] {
-		const method = async (...args: unknown[]) => {
-			const options = args[optionsAt] as DeserializeOptions | undefined;
-			args[optionsAt] = { ...options, raw: true };
-			const documents: Document[] = [];
-			for await (const piece of (await this.host.run(this.id, name, args)) as Pieces<Uint8Array>) {
-				for (const bytes of splitDocuments(piece)) documents.push(deserialize(bytes, options));
-			}
-			return documents;
-		};
-		return method as unknown as DataService[Name];
+	async #readDocuments(name: string, args: unknown[], options?: DeserializeOptions): Promise<Document[]> {
+		const documents: Document[] = [];
+		for await (const piece of (await this.host.run(this.id, name, args)) as Pieces<Uint8Array>) {
+			for (const bytes of splitDocuments(piece)) documents.push(deserialize(bytes, options));
+		}
+		return documents;
 	}
 
-	/** The same for one document or none. */
-	#readDocument<Name extends keyof DataService>(name: Name, optionsAt: number): DataService[Name] {
-		const method = async (...args: unknown[]) => {
-			const options = args[optionsAt] as DeserializeOptions | undefined;
-			args[optionsAt] = { ...options, raw: true };
-			const bytes = (await this.host.run(this.id, name, args)) as Uint8Array | null;
-			return bytes && deserialize(bytes, options);
-		};
-		return method as unknown as DataService[Name];
+	/** Type `null` for what may find no document. */
+	async #readDocument<None = never>(
+		name: string,
+		args: unknown[],
+		options?: DeserializeOptions,
+	): Promise<Document | None> {
+		const bytes = (await this.host.run(this.id, name, args)) as Uint8Array | None;
+		return bytes instanceof Uint8Array ? deserialize(bytes, options) : bytes;
 	}
 
 	#openCursor<Name extends 'findCursor' | 'aggregateCursor' | 'sampleCursor'>(name: Name): DataService[Name] {
@@ -181,7 +186,7 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		): DocumentCursor => {
 			const closed = new AbortController();
 			const stop = signal ? AbortSignal.any([signal, closed.signal]) : closed.signal;
-			const args = [ns, query, { ...options, raw: true, signal: stop }, execution];
+			const args = [ns, query, { ...options, ...raw, signal: stop }, execution];
 			const read = () => this.host.read(this.id, name, args);
 			return {
 				async *[Symbol.asyncIterator]() {

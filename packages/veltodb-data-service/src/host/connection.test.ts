@@ -1,54 +1,126 @@
+import type { ConnectionOptions } from '@gannet/connection-info';
+import { VeltoServerError } from '@gannet/driver';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestWindow } from './test-window';
 
 let deployment: Deployment;
-let logged: { id: number; ctx: string; msg: string; attr?: Record<string, unknown> }[];
+let options: ConnectionOptions;
+let logged: { msg: string; attr?: Record<string, unknown> }[];
 
 beforeEach(async () => {
 	deployment = await startDeployment({ users: [{ name: 'anna', password: 'sesame' }] });
+	options = { connectionString: deployment.connectionString.replace('//', '//anna:sesame@') };
 	logged = [];
 	forwardLogLines(line => logged.push(JSON.parse(line)));
 });
 afterEach(async () => {
 	forwardLogLines(() => {});
+	expect(JSON.stringify(logged)).not.toContain('sesame');
 	await deployment.close();
 });
 
-const signedIn = () => deployment.connectionString.replace('//', '//anna:sesame@');
-const sockets = () => deployment.servers.reduce((count, { sockets }) => count + sockets.size, 0);
+const expectNoConnections = () =>
+	vi.waitFor(() => expect(deployment.servers.flatMap(({ sockets }) => [...sockets])).toEqual([]));
 
 test('what is known of the deployment is there without waiting, and goes with the connection', async () => {
 	const { connectTo } = createTestWindow();
-	const dataService = await connectTo(signedIn());
+	const dataService = await connectTo(options);
 	expect(dataService.isConnected()).toBe(true);
 	expect(dataService.isWritable()).toBe(true);
 	expect(dataService.getCurrentTopologyType()).toBe('ReplicaSetWithPrimary');
-	expect(await dataService.instance()).toMatchObject({
-		auth: { user: { user: 'anna', db: 'admin' } },
-		build: { version: '7.0.14', isEnterprise: false },
-		host: { arch: expect.any(String) },
-		genuineVeltoDB: { isGenuine: true, dbType: 'veltodb' },
-		featureCompatibilityVersion: '7.0',
-	});
+	expect(dataService.getConnectionString().username).toBe('anna');
 
 	const events: unknown[] = [];
 	dataService.on('topologyDescriptionChanged', ({ newDescription }) => {
-		expect(dataService.getLastSeenTopology()).toBe(newDescription);
-		events.push(dataService.isWritable());
+		events.push(newDescription === dataService.getLastSeenTopology() && dataService.isWritable());
 	});
-	deployment.disconnect();
-	await vi.waitFor(() => expect(events).toEqual([false, true]));
-	dataService.on('close', () => events.push('close'));
+	dataService.on('serverHeartbeatFailed', ({ failure }) => events.push(failure.name));
+	deployment.refuseConnections();
+	await dataService.top().catch(() => {});
+	await vi.waitFor(() => expect(events).toEqual(expect.arrayContaining([false, 'VeltoNetworkError'])));
+	deployment.refuseConnections(false);
 
+	dataService.on('close', () => events.push('close'));
 	await dataService.disconnect();
-	expect(events.at(-1)).toBe('close');
+	expect(events).toContain('close');
 	expect(dataService.isConnected()).toBe(false);
-	await vi.waitFor(() => expect(sockets()).toBe(0));
-	await expect(dataService.instance()).rejects.toThrow('Client not yet initialized');
-	expect(JSON.stringify(logged)).not.toContain('sesame');
+	expect(dataService.isWritable()).toBe(false);
+	await expect(dataService.top()).rejects.toThrow('Client not yet initialized [CRUD]');
+	await expectNoConnections();
 	expect(logged.map(({ msg }) => msg)).toEqual(
-		expect.arrayContaining(['Connecting Started', 'Connecting Succeeded', 'Running instance', 'Fully closed']),
+		expect.arrayContaining([
+			'Connecting Started',
+			'Topology description changed',
+			'Connecting Succeeded',
+			'Fully closed',
+		]),
 	);
+});
+
+test('a refused login arrives as the driver’s error', async () => {
+	const { connectTo } = createTestWindow();
+	const failure = connectTo(options.connectionString.replace('sesame', 'sesamy'));
+	await expect(failure).rejects.toThrow(VeltoServerError);
+	await expect(failure).rejects.toMatchObject({ name: 'VeltoServerError', code: 18, codeName: 'AuthenticationFailed' });
+	await expectNoConnections();
+});
+
+test('nothing stays connected when the first command fails, or when the connect is cancelled', async () => {
+	const { connectTo, dataServices } = createTestWindow();
+	deployment.disturb('ping', { error: { code: 13, errmsg: 'no pings' } });
+	await expect(connectTo(options)).rejects.toThrow('no pings');
+	await expectNoConnections();
+
+	for (const cancel of [
+		(controller: AbortController) => controller.abort(),
+		() => dataServices.disconnect(), // what the end of the window does
+	]) {
+		const commands = deployment.record();
+		const stopDelay = deployment.disturb('ping', { delay: new Promise(() => {}) });
+		const controller = new AbortController();
+		const connecting = connectTo(options, controller.signal);
+		await vi.waitFor(() => expect(commands.map(({ name }) => name)).toContain('ping'));
+		cancel(controller);
+		await expect(connecting).rejects.toMatchObject({ name: 'AbortError' });
+		await expectNoConnections();
+		stopDelay();
+	}
+});
+
+test('the end of the window closes what is connected', async () => {
+	const { connectTo, dataServices } = createTestWindow();
+	const [first, second] = await Promise.all([connectTo(options), connectTo(options)]);
+	expect([first.id, second.id]).toEqual([0, 1]);
+	await dataServices.disconnect();
+	await expectNoConnections();
+});
+
+test('the host asks the page when the user has to sign in', async () => {
+	const { connectTo, dataServices } = createTestWindow();
+	const asked: string[] = [];
+	const notifyDeviceFlow = ({ userCode }: { userCode: string }) => void asked.push(userCode);
+	const dataService = await connectTo({ ...options, oidc: { notifyDeviceFlow } });
+	const { oidc } = dataServices.get(dataService.id).getConnectionOptions();
+	oidc?.notifyDeviceFlow?.({ verificationUrl: 'https://login.example', userCode: '1234' });
+
+	dataService.addReauthenticationHandler(async () => void asked.push('first'));
+	await dataServices.get(dataService.id).requestReauthentication();
+	dataService.addReauthenticationHandler(() => Promise.reject(new Error('declined')));
+	await expect(dataServices.get(dataService.id).requestReauthentication()).rejects.toThrow('declined');
+	expect(asked).toEqual(['1234', 'first', 'first']);
+	await dataService.disconnect();
+});
+
+test('options that can’t be met are refused, not ignored', async () => {
+	const { connectTo } = createTestWindow();
+	const autoEncryption = { keyVaultNamespace: 'a.b', kmsProviders: { local: { key: 'sesame' }, aws: { key: '' } } };
+	await expect(connectTo({ ...options, fleOptions: { storeCredentials: true, autoEncryption } })).rejects.toThrow(
+		'encryption',
+	);
+	expect(logged.find(({ msg }) => msg === 'Connecting Started')?.attr?.csfle).toMatchObject({
+		kmsProviders: ['local'],
+	});
+	await expect(connectTo({ ...options, sshTunnel: { host: 'h', username: 'u' } })).rejects.toThrow('SSH');
 });

@@ -4,6 +4,7 @@ import { redactConnectionString } from '@gannet/connection-string';
 import type { TopologyDescription } from '@gannet/data-service-types';
 import type { Collection, TopologyDescription as DriverDescription, VeltoClient } from '@gannet/driver/host';
 import type { Logger } from '@gannet/gannet-logging';
+import type { RidgelineConnectOptions } from '@gannet/ridgeline-connect/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { Namespace } from '@gannet/veltodb-ns';
 import { ConnectionState } from '../connection-state';
@@ -35,6 +36,11 @@ export class DeploymentConnection extends ConnectionState {
 	get client(): VeltoClient {
 		if (!this.#opened) throw new Error('Client not yet initialized [CRUD]');
 		return this.#opened.client;
+	}
+
+	/** For another process that is to connect in the same way. */
+	getVeltoClientConnectionOptions(): { url: string; options: RidgelineConnectOptions } | undefined {
+		return this.#opened && { url: this.connectionOptions.connectionString, options: this.#opened.options };
 	}
 
 	collection(ns: string): Collection {

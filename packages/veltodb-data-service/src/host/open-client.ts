@@ -2,7 +2,11 @@ import { EventEmitter } from 'node:events';
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { VeltoClient, type VeltoClientOptions } from '@gannet/driver/host';
 import { applicationManifest, makerPage } from '@gannet/gannet-build-settings';
-import { connectVeltoClient, type RidgelineConnectionState } from '@gannet/ridgeline-connect/host';
+import {
+	connectVeltoClient,
+	type RidgelineConnectionState,
+	type RidgelineConnectOptions,
+} from '@gannet/ridgeline-connect/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { runCommand } from './run-command';
 import { getTunnelOptions } from './tunnel-options';
@@ -11,6 +15,8 @@ export interface OpenedClient {
 	client: VeltoClient;
 	/** What further clients of the connection would share. */
 	state: RidgelineConnectionState;
+	/** With these another process can open one, too. */
+	options: RidgelineConnectOptions;
 }
 
 /**
@@ -27,6 +33,13 @@ export async function openClient(
 	if (getTunnelOptions(connectionOptions, proxyOptions).proxy) {
 		throw new Error('Connections through proxies and SSH tunnels are not supported yet');
 	}
+	const options: RidgelineConnectOptions = {
+		productName: applicationManifest.productName,
+		productDocsLink: makerPage('/docs/gannet/'),
+		monitorCommands: true,
+		autoEncryption: fleOptions?.autoEncryption,
+	};
+
 	const clients: VeltoClient[] = [];
 	// The connect helper makes several when the first attempt fails.
 	class Client extends VeltoClient {
@@ -45,24 +58,14 @@ export async function openClient(
 	signal.addEventListener('abort', closeAll);
 	let state: RidgelineConnectionState | undefined;
 	try {
-		const opened = await connectVeltoClient(
-			connectionString,
-			{
-				productName: applicationManifest.productName,
-				productDocsLink: makerPage('/docs/gannet/'),
-				monitorCommands: true,
-				autoEncryption: fleOptions?.autoEncryption,
-			},
-			new EventEmitter(),
-			Client,
-		);
+		const opened = await connectVeltoClient(connectionString, options, new EventEmitter(), Client);
 		state = opened.state;
 		await runCommand(opened.client.db('admin'), { ping: 1 });
 		signal.throwIfAborted();
-		return opened;
+		return { ...opened, options };
 	} catch (error) {
 		closeAll();
-		await state?.destroy();
+		state?.destroy().catch(() => {});
 		throw signal.aborted ? signal.reason : error;
 	} finally {
 		signal.removeEventListener('abort', closeAll);

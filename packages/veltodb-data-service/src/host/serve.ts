@@ -1,9 +1,11 @@
+import type { OIDCOptions } from '@gannet/connection-info';
 import type { DataServiceEvents } from '@gannet/data-service-types';
 import { type Connection, joinDocuments, remote, serve } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
-import { type DataServiceHost, type DataServicePage, type Pieces, registerDriverErrors } from '../protocol';
+import { type DataServiceHost, type DataServicePage, registerDriverErrors } from '../protocol';
 import { createDataService } from './data-service';
 import type { HostDataService, HostOperations } from './operation';
+import { toPieces } from './pieces';
 
 /** The data services of a window's page. */
 export interface DataServices {
@@ -34,7 +36,11 @@ export function serveDataServices(page: Connection): DataServices {
 	};
 
 	serve<DataServiceHost>(page, 'DataServiceHost', {
-		async connect(id, options, proxyOptions, { signal }) {
+		async connect(id, { oidc, ...rest }, proxyOptions, { signal }) {
+			const notifyDeviceFlow: OIDCOptions['notifyDeviceFlow'] = info => {
+				dataServicePage.notifyDeviceFlow(id, info).catch(() => {});
+			};
+			const options = { ...rest, oidc: { ...oidc, notifyDeviceFlow } };
 			const service = createDataService(id, options, proxyOptions, logger);
 			services.set(id, service);
 			for (const name of eventNames) {
@@ -69,21 +75,4 @@ export function serveDataServices(page: Connection): DataServices {
 			await Promise.all([...services.values()].map(service => service.disconnect()));
 		},
 	};
-}
-
-/** Up to here a list goes as one piece, in the answer itself. */
-const smallSize = 2 ** 18;
-const smallCount = 500;
-
-function toPieces(items: unknown[]): Pieces<unknown> {
-	if (items[0] instanceof Uint8Array) {
-		const documents = items as Uint8Array[];
-		const size = documents.reduce((sum, { length }) => sum + length, 0);
-		return size > smallSize ? joinDocuments(documents) : [Buffer.concat(documents)];
-	}
-	return items.length > smallCount ? slice(items) : [items];
-}
-
-async function* slice(items: unknown[]) {
-	for (let start = 0; start < items.length; start += smallCount) yield items.slice(start, start + smallCount);
 }

@@ -16,7 +16,7 @@ export const createView: Operation<'createView'> = async ({ client }, name, sour
 
 export const updateCollection: Operation<'updateCollection'> = async ({ client }, ns, flags) => {
 	const { database, collection } = new Namespace(ns);
-	return runCommand(client.db(database), { collMod: collection, ...flags });
+	return runCommand(client.db(database), { collMod: collection, ...flags }, { readPreference: 'primary' });
 };
 
 export const renameCollection: Operation<'renameCollection'> = async (service, ns, newCollectionName) => {

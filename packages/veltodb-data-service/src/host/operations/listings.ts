@@ -9,7 +9,7 @@ import { runCommand } from '../run-command';
 /** A database or collection as the server lists it, or as far as it is known from rights alone. */
 type Listed = Document & { name: string; is_non_existent: boolean };
 
-/** Routers refuse a listing that asks for servers with tags. */
+/** The router of a sharded cluster answers listings itself, so it can't be chosen by tags of the servers behind it. */
 export function listingReadPreference(connection: DeploymentConnection): { readPreference?: ReadPreference } {
 	const { readPreference } = connection.client.options;
 	if (!connection.isVeltos() || !readPreference?.tags) return {};

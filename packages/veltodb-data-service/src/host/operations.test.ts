@@ -1,0 +1,277 @@
+import { Binary, Code, Decimal128, type Document, Double, EJSON, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
+import type { DataService } from '@gannet/data-service-types';
+import { VeltoBulkWriteError, VeltoServerError } from '@gannet/driver';
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTestWindow } from './test-window';
+
+let deployment: Deployment;
+let dataService: DataService;
+
+beforeEach(async () => {
+	deployment = await startDeployment();
+	dataService = await createTestWindow().connectTo({ connectionString: deployment.connectionString });
+});
+afterEach(async () => {
+	await dataService.disconnect();
+	await deployment.close();
+});
+
+const insert = (collection: string, documents: Document[]) => deployment.run('shop', { insert: collection, documents });
+/** A command as it came in, with plain numbers. */
+const plain = ({ command }: { command: Document }): Document => JSON.parse(JSON.stringify(command));
+const range = (count: number) => Array.from({ length: count }, (_, index) => index);
+
+test('values of every type survive the way to the server and back', async () => {
+	const document = {
+		_id: new ObjectId(),
+		...JSON.parse('{"__proto__": {"a": 1}}'),
+		int: new Int32(1),
+		double: new Double(1),
+		long: Long.fromNumber(1),
+		decimal: Decimal128.fromString('1.10'),
+		bytes: new Binary(new Uint8Array([1, 2])),
+		time: new Timestamp({ t: 1, i: 2 }),
+		date: new Date(5),
+		code: new Code('f'),
+		expression: /a/i,
+		list: [null, 'ä', { $: true }],
+	};
+	expect(await dataService.insertOne('shop.all', document)).toMatchObject({ insertedId: document._id });
+	const options = { promoteValues: false };
+	const exact = (value: unknown) => EJSON.stringify(value, { relaxed: false });
+	const expected = exact(document);
+
+	const [found] = await dataService.find('shop.all', {}, options);
+	expect(exact(found)).toBe(expected);
+	expect(found.int).toBeInstanceOf(Int32);
+	expect(found.date).toBeInstanceOf(Date);
+	expect((await dataService.find('shop.all', {}))[0]).toMatchObject({ int: 1, double: 1, long: 1 });
+	const updated = await dataService.findOneAndUpdate('shop.all', {}, { $set: { int: new Int32(1) } }, options);
+	expect(exact(updated)).toBe(expected);
+	const replaced = await dataService.findOneAndReplace('shop.all', {}, found, { ...options, returnDocument: 'after' });
+	expect(exact(replaced)).toBe(expected);
+	expect(await dataService.findOneAndUpdate('shop.all', { int: 7 }, { $set: { int: 8 } })).toBeNull();
+	for await (const read of dataService.findCursor('shop.all', {}, options)) expect(exact(read)).toBe(expected);
+});
+
+test('what the server refuses arrives as the driver’s error with all that it says', async () => {
+	await insert('orders', [{ _id: 1 }]);
+	const refusal = await dataService.insertOne('shop.orders', { _id: 1 }).catch(error => error);
+	expect(refusal).toBeInstanceOf(VeltoServerError);
+	expect(refusal).toMatchObject({ code: 11000, message: expect.stringContaining('E11000') });
+	const partial = await dataService.insertMany('shop.orders', [{ _id: 2 }, { _id: 1 }]).catch(error => error);
+	expect(partial).toBeInstanceOf(VeltoBulkWriteError);
+	expect(partial).toMatchObject({
+		name: 'VeltoBulkWriteError',
+		writeErrors: [{ index: 1 }],
+		result: { insertedCount: 1 },
+	});
+});
+
+test('writes tell what they have done', async () => {
+	const ns = 'shop.orders';
+	expect(await dataService.insertMany(ns, [{ _id: 1 }, { _id: 2 }, { _id: 3 }])).toMatchObject({ insertedCount: 3 });
+	expect(await dataService.updateOne(ns, { _id: 1 }, { $set: { a: 1 } })).toMatchObject({ modifiedCount: 1 });
+	expect(await dataService.updateMany(ns, {}, [{ $set: { b: 1 } }])).toMatchObject({ matchedCount: 3 });
+	expect(await dataService.replaceOne(ns, { _id: 9 }, { c: 1 }, { upsert: true })).toMatchObject({ upsertedCount: 1 });
+	expect(await dataService.deleteOne(ns, { _id: 1 })).toEqual({ acknowledged: true, deletedCount: 1 });
+	expect(
+		await dataService.bulkWrite(ns, [{ insertOne: { document: { _id: 4 } } }, { deleteMany: { filter: { b: 1 } } }]),
+	).toEqual({ insertedCount: 1, matchedCount: 0, modifiedCount: 0, deletedCount: 2, upsertedCount: 0 });
+	expect(await dataService.deleteMany(ns, {})).toMatchObject({ deletedCount: 2 });
+	expect(await dataService.count(ns, {})).toBe(0);
+});
+
+test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
+	['find', abortSignal => dataService.find('shop.orders', {}, {}, { abortSignal })],
+	['aggregate', abortSignal => dataService.aggregate('shop.orders', [], {}, { abortSignal })],
+	['explain', abortSignal => dataService.explainFind('shop.orders', {}, {}, { abortSignal })],
+	['count', abortSignal => dataService.estimatedCount('shop.orders', {}, { abortSignal })],
+])('an abort ends %s on the server, too', async (name, run) => {
+	await insert('orders', [{ _id: 1 }]);
+	const commands = deployment.record();
+	const received = (name: string) => commands.find(command => command.name === name)?.command;
+	deployment.disturb(name, { delay: new Promise(() => {}) });
+	const controller = new AbortController();
+	const running = run(controller.signal);
+	await vi.waitFor(() => expect(received(name)).toBeDefined());
+	controller.abort();
+	await expect(running).rejects.toMatchObject({ name: 'AbortError' });
+	expect(received('killSessions')?.killSessions).toEqual([received(name)?.lsid]);
+	await expect(run(controller.signal)).rejects.toMatchObject({ name: 'AbortError' });
+});
+
+test('a cursor reads on only while its documents are taken', async () => {
+	const text = 'x'.repeat(100_000);
+	await insert(
+		'large',
+		range(100).map(_id => ({ _id, text })),
+	);
+	const openCursors = () => deployment.servers.reduce((count, { cursors }) => count + cursors.size, 0);
+
+	const ids: number[] = [];
+	for await (const { _id } of dataService.findCursor('shop.large', {}, { batchSize: 5 })) {
+		ids.push(_id);
+		if (ids.length === 7) break;
+	}
+	expect(ids).toEqual(range(7));
+	await vi.waitFor(() => expect(openCursors()).toBe(0));
+
+	const read = async (cursor: AsyncIterable<Document>) => {
+		let count = 0;
+		for await (const _ of cursor) count++;
+		return count;
+	};
+	expect(await read(dataService.aggregateCursor('shop.large', [{ $limit: 50 }]))).toBe(50);
+	expect(await read(dataService.sampleCursor('shop.large', { size: 20 }))).toBe(20);
+	await expect(read(dataService.aggregateCursor('shop.large', [{ $no: 1 }]))).rejects.toThrow(VeltoServerError);
+
+	deployment.disturb('find', { delay: new Promise(() => {}), times: 2 });
+	const closed = dataService.findCursor('shop.large', {});
+	const reading = read(closed);
+	await closed.close();
+	expect(await reading).toBe(0);
+	const controller = new AbortController();
+	const aborted = read(dataService.sampleCursor('shop.large', {}, { signal: controller.signal }));
+	controller.abort();
+	await expect(aborted).rejects.toMatchObject({ name: 'AbortError' });
+});
+
+test('listings have all that the server tells of collections and views', async () => {
+	await Promise.all(range(1100).map(index => dataService.createCollection(`many.c${index}`, {})));
+	expect(new Set((await dataService.listCollections('many')).map(({ name }) => name)).size).toBe(1100);
+
+	const validator = { a: { $exists: true } };
+	await dataService.createCollection('shop.orders', { validator, collation: { locale: 'de' } });
+	await dataService.createView('recent', 'shop.orders', [{ $limit: 5 }]);
+	expect(await dataService.collectionInfo('shop', 'orders')).toMatchObject({
+		_id: 'shop.orders',
+		type: 'collection',
+		validation: { validator },
+		collation: { locale: 'de' },
+	});
+	expect(await dataService.collectionInfo('shop', 'recent')).toMatchObject({
+		type: 'view',
+		readonly: true,
+		view_on: 'orders',
+		pipeline: [{ $limit: 5 }],
+		validation: null,
+	});
+	expect(await dataService.collectionInfo('shop', 'none')).toBeNull();
+	await dataService.updateCollection('shop.orders', { validator: {} });
+	await dataService.renameCollection('shop.orders', 'old');
+	expect((await dataService.listCollections('shop', { type: 'collection' })).map(({ name }) => name)).toContain('old');
+	expect(await dataService.dropCollection('shop.old')).toBe(true);
+	expect(await dataService.dropDatabase('many')).toBe(true);
+	expect((await dataService.listDatabases()).map(({ name }) => name)).not.toContain('many');
+});
+
+test('users who may not list see what their rights name', async () => {
+	const users = [
+		{
+			name: 'anna',
+			password: 'x',
+			roles: [{ role: 'readWrite', db: 'orders' }],
+			privileges: [{ resource: { db: 'shop', collection: 'notes' }, actions: ['find'] }],
+		},
+	];
+	const guarded = await startDeployment({ users });
+	await guarded.run('shop', { insert: 'notes', documents: [{}] });
+	const connectionString = guarded.connectionString.replace('//', '//anna:x@');
+	const service = await createTestWindow().connectTo({ connectionString });
+	const listed = async () =>
+		Object.fromEntries((await service.listDatabases()).map(({ name, is_non_existent }) => [name, is_non_existent]));
+	guarded.disturb('listDatabases', { error: { code: 13, errmsg: 'not authorized' } });
+	expect(await listed()).toEqual({ shop: true, orders: true });
+	expect(await listed()).toMatchObject({ shop: false, orders: true });
+	expect(await service.listCollections('shop')).toMatchObject([{ _id: 'shop.notes', is_non_existent: true }]);
+	expect(await service.listCollections('shop', { name: 'notes' })).toEqual([]);
+	expect(await service.instance()).toMatchObject({ host: { memory_bits: 0, cpu_frequency: 0 } });
+	await service.disconnect();
+	await guarded.close();
+});
+
+test('statistics of collections, and of views, which have none', async () => {
+	await insert(
+		'orders',
+		range(10).map(_id => ({ _id })),
+	);
+	await dataService.createView('recent', 'shop.orders', []);
+	const stats = await dataService.collectionStats('shop', 'orders');
+	expect(stats).toMatchObject({ ns: 'shop.orders', document_count: 10, index_count: 1, is_capped: false });
+	expect(stats.avg_document_size).toBe((stats.document_size ?? 0) / 10);
+	expect(await dataService.collectionStats('shop', 'recent')).toMatchObject({ document_count: 0, index_size: 0 });
+	expect(await dataService.databaseStats('shop')).toMatchObject({ name: 'shop', document_count: 10 });
+	expect(await dataService.estimatedCount('shop.orders')).toBe(10);
+});
+
+test('a preview of an update changes nothing', async () => {
+	await insert(
+		'orders',
+		range(25)
+			.map(_id => ({ _id, a: new Int32(1) }))
+			.reverse(),
+	);
+	const { changes } = await dataService.previewUpdate('shop.orders', {}, { $inc: { a: 1 } });
+	expect(changes.map(({ before }) => before._id.value)).toEqual(range(10));
+	expect(changes[0]).toEqual({
+		before: { _id: new Int32(0), a: new Int32(1) },
+		after: { _id: new Int32(0), a: new Int32(2) },
+	});
+	expect(await dataService.count('shop.orders', { a: 1 })).toBe(25);
+	expect(await dataService.previewUpdate('shop.orders', { a: 9 }, { $inc: { a: 1 } })).toEqual({ changes: [] });
+});
+
+test('a sample is what the server picks by chance', async () => {
+	const commands = deployment.record();
+	await dataService.sample('shop.orders');
+	await dataService.sample(
+		'shop.orders',
+		{ query: { a: 1 }, size: 0, fields: { a: 1 } },
+		{},
+		{ fallbackReadPreference: 'secondaryPreferred' },
+	);
+	expect(commands.map(plain)).toMatchObject([
+		{ pipeline: [{ $sample: { size: 1000 } }], allowDiskUse: true },
+		{
+			pipeline: [{ $match: { a: 1 } }, { $sample: { size: 0 } }, { $project: { a: 1 } }],
+			$readPreference: { mode: 'secondaryPreferred' },
+		},
+	]);
+});
+
+test('indexes with their size and use', async () => {
+	await insert('orders', [{ _id: 1, a: 1, b: 'x' }]);
+	const ns = 'shop.orders';
+	expect(await dataService.createIndex(ns, { a: 1, b: -1 }, { unique: true, name: 'both' })).toBe('both');
+	await dataService.createIndex(ns, { a: 1 }, { expireAfterSeconds: 0 });
+	expect(await dataService.indexes(ns)).toMatchObject([
+		{ ns, name: '_id_', properties: ['unique'], usageCount: 0, usageSince: expect.any(Date) },
+		{
+			name: 'both',
+			fields: [
+				{ field: 'a', value: 1 },
+				{ field: 'b', value: -1 },
+			],
+			cardinality: 'compound',
+		},
+		{ name: 'a_1', type: 'regular', cardinality: 'single', properties: ['ttl'], size: expect.any(Number) },
+	]);
+	deployment.disturb('aggregate', { times: 2, error: { code: 13, errmsg: 'not authorized on shop' } });
+	const [index] = await dataService.indexes(ns);
+	expect(index).toMatchObject({ usageHost: '', usageSince: new Date(0), size: 0, relativeSize: 0 });
+	expect(index.usageCount).toBeUndefined();
+	await dataService.dropIndex(ns, 'both');
+	expect(await dataService.indexes(ns)).toHaveLength(2);
+	expect(await dataService.isListSearchIndexesSupported(ns)).toBe(false);
+});
+
+test('what the server does can be seen and stopped', async () => {
+	const commands = deployment.record();
+	expect(await dataService.serverStatus()).toHaveProperty('connections');
+	expect(await dataService.top()).toHaveProperty('totals');
+	expect(await dataService.currentOp()).toEqual({ inprog: expect.any(Array) });
+	await dataService.killOp(5, 'too slow');
+	expect(commands.map(plain).at(-1)).toMatchObject({ killOp: 1, op: 5, comment: 'too slow' });
+});
