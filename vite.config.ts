@@ -1,15 +1,19 @@
+import { join, resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { glyphDrawings } from './packages/kit/vite/glyphs.ts';
 
+// Programs that are tested at the same time are built into folders of their own.
+const output = resolve(process.env.GANNET_DIST ?? 'dist');
+
 export default defineConfig({
 	root: 'src/app',
 	plugins: [react(), glyphDrawings()],
-	build: { outDir: '../../dist/app', emptyOutDir: true },
+	build: { outDir: join(output, 'app'), emptyOutDir: true },
 	environments: {
 		ssr: {
 			build: {
-				outDir: '../../dist/node',
+				outDir: join(output, 'node'),
 				emptyOutDir: true,
 				rolldownOptions: { input: { main: 'src/main/index.ts', host: 'src/host/index.ts', demo: 'src/main/demo.ts' } },
 			},

@@ -1,13 +1,16 @@
 // Builds the benchmarks, runs each where its code runs, and prints one line for every ratio.
 import { spawn } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { build, preview } from 'vite';
 import { findChromium } from './chromium.mjs';
 import { startDisplay } from './display.mjs';
 
-const outDir = resolve('dist/bench');
+const outDir = resolve(`dist/bench-${process.pid}`);
+/** One file's benchmarks take seconds; what takes minutes hangs. */
+const timeLimit = 120_000;
 const entryName = file => file.replace(/\.bench\.tsx?$/, '').replaceAll(/[^\w]+/g, '-');
 const inputs = files => Object.fromEntries(files.map(file => [entryName(file), resolve(file)]));
 const isPage = file => /(^|\/)src\/(page|app)\//.test(file);
@@ -19,12 +22,15 @@ async function runInNode(file, word) {
 		['--expose-gc', join('scripts', 'bench-node.mjs'), join(outDir, 'node', `${entryName(file)}.js`), word],
 		{
 			stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+			timeout: timeLimit,
 		},
 	);
 	const results = [];
 	child.on('message', result => results.push(result));
 	const code = await new Promise(done => child.on('close', done));
-	return code === 0 ? results : [...results, { name: file, error: `ended with code ${code}` }];
+	return code === 0
+		? results
+		: [...results, { name: file, error: code === null ? 'took too long' : `ended with code ${code}` }];
 }
 
 async function runInPage(files, word) {
@@ -42,7 +48,9 @@ async function runInPage(files, word) {
 			const page = await browser.newPage({ viewport: { width: 1432, height: 810 } });
 			page.on('pageerror', error => console.error(String(error)));
 			await page.goto(`${server.resolvedUrls.local[0]}index.html`);
-			results.push(...(await page.evaluate(([name, word]) => window.runBenchmarks(name, word), [resolve(file), word])));
+			const run = page.evaluate(([name, word]) => window.runBenchmarks(name, word), [resolve(file), word]);
+			const tooLong = setTimeout(timeLimit, [{ name: file, error: 'took too long' }], { ref: false });
+			results.push(...(await Promise.race([run, tooLong])));
 			await page.close();
 		}
 		return results;
@@ -65,7 +73,7 @@ function print({ name, ours, against, beside, aim, error }) {
 	return ratio <= aim;
 }
 
-export async function bench([word = '']) {
+export async function bench([word = ''], buildProgram) {
 	const files = ['packages', 'test']
 		.flatMap(folder => readdirSync(folder, { recursive: true }).map(file => join(folder, file)))
 		.filter(file => /\.bench\.tsx?$/.test(file))
@@ -85,6 +93,7 @@ export async function bench([word = '']) {
 			logLevel: 'error',
 			build: { outDir: join(outDir, 'page'), emptyOutDir: true },
 		});
+	if (nodes.some(file => file.startsWith('test'))) buildProgram();
 	const stopDisplay = await startDisplay();
 	let passed = true;
 	try {
@@ -92,6 +101,7 @@ export async function bench([word = '']) {
 		if (pages.length) for (const result of await runInPage(pages, word)) passed = print(result) && passed;
 	} finally {
 		stopDisplay();
+		rmSync(outDir, { recursive: true, force: true });
 	}
 	return passed ? 0 : 1;
 }

@@ -13,6 +13,7 @@ const run = (file, ...rest) => {
 	if (signal) process.kill(process.pid, signal);
 	if (status !== 0) process.exit(status ?? 1);
 };
+process.env.GANNET_DIST ??= 'dist';
 const build = () => run(join('node_modules', 'vite', 'bin', 'vite.js'), 'build', '--logLevel', 'warn');
 
 const commands = {
@@ -20,12 +21,12 @@ const commands = {
 	async start() {
 		await ensurePrograms(['chromium']);
 		build();
-		run(join('dist', 'node', 'main.js'), ...args);
+		run(join(process.env.GANNET_DIST, 'node', 'main.js'), ...args);
 	},
 	async demo() {
 		await ensurePrograms(['chromium']);
 		build();
-		run(join('dist', 'node', 'demo.js'), ...args);
+		run(join(process.env.GANNET_DIST, 'node', 'demo.js'), ...args);
 	},
 	async gallery() {
 		run(join('node_modules', 'vite', 'bin', 'vite.js'), '--config', 'gallery/vite.config.ts', ...args);
@@ -38,7 +39,7 @@ const commands = {
 	async bench() {
 		await ensurePrograms(['chromium', 'Xvfb']);
 		const { bench } = await import('./bench.mjs');
-		process.exit(await bench(args));
+		process.exit(await bench(args, build));
 	},
 };
 

@@ -1,6 +1,6 @@
 // Types, lint and tests; with folders as arguments, only theirs.
 import { spawn } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { startVitest } from 'vitest/node';
 import { startDisplay } from './display.mjs';
@@ -60,6 +60,7 @@ async function runTests(projects, filters, options = {}) {
 
 /** Tests that drive the whole program share one machine with everything else: one that fails gets a second try, alone. */
 async function runProgramTests(filters, build) {
+	process.env.GANNET_DIST = join('dist', `test-${process.pid}`);
 	build();
 	const stopDisplay = await startDisplay();
 	try {
@@ -74,6 +75,7 @@ async function runProgramTests(filters, build) {
 		return { ...first, failed, errors: first.failed.length ? 0 : first.errors };
 	} finally {
 		stopDisplay();
+		rmSync(process.env.GANNET_DIST, { recursive: true, force: true });
 	}
 }
 

@@ -20,7 +20,7 @@ const start = async (options: Parameters<typeof startProgram>[0] = {}) => {
 
 const run = (...args: string[]) =>
 	new Promise<{ code: number; stdout: string; stderr: string }>(resolve => {
-		execFile(process.execPath, ['dist/node/main.js', ...args], (error, stdout, stderr) =>
+		execFile(process.execPath, [`${process.env.GANNET_DIST}/node/main.js`, ...args], (error, stdout, stderr) =>
 			resolve({ code: Number(error?.code ?? 0), stdout, stderr }),
 		);
 	});

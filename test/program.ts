@@ -40,7 +40,7 @@ const getFreePort = () =>
 
 /** Starts the built program. */
 export async function startProgram({
-	script = 'dist/node/main.js',
+	script = `${process.env.GANNET_DIST}/node/main.js`,
 	args = [],
 	env = {},
 	home,

@@ -13,7 +13,7 @@ export default [
 		aim: 3,
 		run: () =>
 			compare(
-				() => runNode('dist/node/main.js', '--version'),
+				() => runNode(`${process.env.GANNET_DIST}/node/main.js`, '--version'),
 				() => runNode('--eval', ''),
 			),
 	},
