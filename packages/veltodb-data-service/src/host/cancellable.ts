@@ -1,4 +1,4 @@
-import type { AbstractCursor, ClientSession } from '@gannet/driver/host';
+import type { ClientSession } from '@gannet/driver/host';
 import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import type { DeploymentConnection } from './deployment-connection';
 import { runCommand } from './run-command';
@@ -29,19 +29,4 @@ export async function runCancellable<T>(
 	} finally {
 		await session.endSession();
 	}
-}
-
-/** The same for what is asked of a cursor, which then reads no further. */
-export function readCancellable<Cursor extends AbstractCursor, T>(
-	connection: DeploymentConnection,
-	signal: AbortSignal | undefined,
-	open: (session?: ClientSession) => Cursor,
-	read: (cursor: Cursor) => Promise<T>,
-): Promise<T> {
-	let cursor: Cursor | undefined;
-	const run = (session?: ClientSession) => {
-		cursor = open(session);
-		return read(cursor);
-	};
-	return runCancellable(connection, signal, run, async () => cursor?.close());
 }

@@ -1,59 +1,39 @@
 import type { Document } from '@gannet/bson';
-import type { AggregateOptions, SampleOptions, SampleQuery } from '@gannet/data-service-types';
+import type { AggregateOptions, ExplainOptions, SampleOptions, SampleQuery } from '@gannet/data-service-types';
 import type * as driver from '@gannet/driver/host';
-import { readCancellable, runCancellable } from '../cancellable';
+import { runCancellable } from '../cancellable';
 import type { HostDataService, Operation } from '../operation';
 
-// Options that the page gives are the driver's too. It takes a session of ours beside them.
+// What the page gives as options is the driver's too. It takes a session of ours beside them.
 export const findCursor = (service: HostDataService, ns: string, filter: Document, options?: object) =>
 	service.collection(ns).find(filter, options as driver.FindOptions);
 
 export const aggregateCursor = (service: HostDataService, ns: string, pipeline: Document[], options?: object) =>
 	service.collection(ns).aggregate(pipeline, options as driver.AggregateOptions);
 
-export const find: Operation<'find'> = async (service, ns, filter, options, { abortSignal } = {}) =>
-	readCancellable(
-		service,
-		abortSignal,
-		session => findCursor(service, ns, filter, { ...options, session }),
-		cursor => cursor.toArray(),
-	);
+type Cursor = driver.ExplainableCursor<Document>;
+type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: object) => Cursor;
 
-export const explainFind: Operation<'explainFind'> = async (
-	service,
-	ns,
-	filter,
-	options,
-	{ abortSignal, explainVerbosity = 'executionStats' } = {},
-) =>
-	readCancellable(
-		service,
-		abortSignal,
-		session => findCursor(service, ns, filter, { ...options, session }),
-		cursor => cursor.explain(explainVerbosity),
-	);
+/** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
+const through =
+	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: ExplainOptions) => Promise<T>) =>
+	async (service: HostDataService, ns: string, query: Query, options?: object, execution: ExplainOptions = {}) => {
+		let cursor: Cursor | undefined;
+		const run = (session?: driver.ClientSession) => {
+			cursor = open(service, ns, query, { ...options, session });
+			return read(cursor, execution);
+		};
+		return runCancellable(service, execution.abortSignal, run, async () => cursor?.close());
+	};
 
-export const aggregate: Operation<'aggregate'> = async (service, ns, pipeline, options, { abortSignal } = {}) =>
-	readCancellable(
-		service,
-		abortSignal,
-		session => aggregateCursor(service, ns, pipeline, { ...options, session }),
-		cursor => cursor.toArray(),
-	);
+const readAll = (cursor: Cursor) => cursor.toArray();
+const explain = (cursor: Cursor, { explainVerbosity = 'executionStats' }: ExplainOptions) =>
+	cursor.explain(explainVerbosity);
 
-export const explainAggregate: Operation<'explainAggregate'> = async (
-	service,
-	ns,
-	pipeline,
-	options,
-	{ abortSignal, explainVerbosity = 'executionStats' } = {},
-) =>
-	readCancellable(
-		service,
-		abortSignal,
-		session => aggregateCursor(service, ns, pipeline, { ...options, session }),
-		cursor => cursor.explain(explainVerbosity),
-	);
+export const find = through(findCursor, readAll);
+export const aggregate = through(aggregateCursor, readAll);
+export const explainFind = through(findCursor, explain);
+export const explainAggregate = through(aggregateCursor, explain);
 
 export const count: Operation<'count'> = async (service, ns, filter, options, { abortSignal } = {}) =>
 	runCancellable(service, abortSignal, session =>
