@@ -2,16 +2,19 @@ import { EventEmitter } from 'node:events';
 import type { Document } from '@gannet/bson';
 import { VeltoTopologyClosedError } from '../errors';
 import { ReadPreference } from '../read-preference';
+import { clientBulkWrite } from './bulk/client-bulk-write';
+import { ChangeStream } from './change-stream';
 import { type ClientOptions, parseOptions, type VeltoClientOptions } from './client-options';
 import { loadSecureContext } from './connection/socket';
 import { Db } from './db';
 import type { Emit, VeltoClientEvents } from './events';
-import type { DbOptions } from './inherit';
+import { type DbOptions, inherit, inheritable } from './inherit';
 import { VeltoDBNamespace } from './namespace';
 import { ServerSessionPool } from './server-session';
 import { ClientSession, type ClientSessionOptions } from './session';
 import { readPreferenceServerSelector } from './topology/server-selection';
 import { Topology } from './topology/topology';
+import type { ChangeStreamOptions, ClientBulkWriteModel, ClientBulkWriteOptions, ClientBulkWriteResult } from './types';
 
 /** How long the servers may take to note that the client leaves. */
 const farewellMS = 1000;
@@ -96,6 +99,16 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		const session = new ClientSession(this, options);
 		this.sessions.add(session);
 		return session;
+	}
+
+	/** Runs writes to any collections of the deployment. */
+	async bulkWrite(models: ClientBulkWriteModel[], options?: ClientBulkWriteOptions): Promise<ClientBulkWriteResult> {
+		return clientBulkWrite(this, models, inherit(inheritable(this.options), options));
+	}
+
+	/** Tells of changes in all databases. */
+	watch(pipeline?: Document[], options?: ChangeStreamOptions): ChangeStream {
+		return new ChangeStream(this.db('admin'), pipeline, options, true);
 	}
 
 	/** A listener that fails must not disturb the driver in the middle of its work. */

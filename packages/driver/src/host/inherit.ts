@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import { ReadPreference, type ReadPreferenceLike } from '../read-preference';
 import { type BSONOptions, pluckBSONSerializeOptions } from './bson-options';
 import { ReadConcern, type ReadConcernLike, WriteConcern, type WriteConcernLike } from './concerns';
@@ -29,7 +30,8 @@ export const inheritable = (options: DbOptions): Inherited => ({
 
 /** The options of a call over the inherited ones; an option given as undefined counts as not given. */
 export function inherit<Options extends object>(inherited: Inherited, options?: Options): Options {
-	const merged: Record<string, unknown> = { ...inherited };
+	// here and in the other steps of every operation: a spread object that gets further fields costs a hundred times as much
+	const merged: Document = Object.assign({}, inherited);
 	const { session } = (options ?? {}) as { session?: ClientSession };
 	if (session?.inTransaction()) {
 		// a transaction has been given its own when it began

@@ -120,20 +120,7 @@ export class ClientSession {
 		serverSession.lastUse = performance.now();
 		this.running++;
 		command.lsid = serverSession.id;
-		const { transaction } = this;
-		if (this.inTransaction() || isTransactionCommand(command)) {
-			command.txnNumber = Long.fromNumber(serverSession.txnNumber);
-			command.autocommit = false;
-			delete command.readConcern;
-			if (!isTransactionCommand(command)) delete command.writeConcern;
-			if (!transaction.isStarting) return;
-			transaction.transition('TRANSACTION_IN_PROGRESS');
-			command.startTransaction = true;
-			const readConcern = { ...transaction.readConcern?.toJSON(), ...this.afterClusterTime() };
-			if (Object.keys(readConcern).length) command.readConcern = readConcern;
-			return;
-		}
-		if (transaction.state !== 'NO_TRANSACTION') transaction.transition('NO_TRANSACTION');
+		if (this.transaction.state !== 'NO_TRANSACTION' && this.decorateInTransaction(command, serverSession)) return;
 		if (willRetryWrite) command.txnNumber = Long.fromNumber(serverSession.txnNumber);
 		if (!withReadConcern.has(Object.keys(command)[0] as string)) return;
 		if (this.snapshotEnabled) {
@@ -141,6 +128,28 @@ export class ClientSession {
 		} else if (this.causalConsistency && this.operationTime) {
 			command.readConcern = { ...command.readConcern, ...this.afterClusterTime() };
 		}
+	}
+
+	/** False when the transaction is over and the command has nothing to do with it. */
+	private decorateInTransaction(command: Document, { txnNumber }: ServerSession): boolean {
+		const { transaction } = this;
+		const isEnd = isTransactionCommand(command);
+		if (!transaction.isActive && !isEnd) {
+			transaction.transition('NO_TRANSACTION');
+			return false;
+		}
+		command.txnNumber = Long.fromNumber(txnNumber);
+		command.autocommit = false;
+		if (isEnd) return true;
+		delete command.readConcern;
+		delete command.writeConcern;
+		if (transaction.isStarting) {
+			transaction.transition('TRANSACTION_IN_PROGRESS');
+			command.startTransaction = true;
+			const readConcern = { ...transaction.readConcern?.toJSON(), ...this.afterClusterTime() };
+			if (Object.keys(readConcern).length) command.readConcern = readConcern;
+		}
+		return true;
 	}
 
 	private afterClusterTime(): Document | undefined {

@@ -107,6 +107,39 @@ export interface BulkWriteOptions extends InsertOneOptions {
 	ordered?: boolean;
 	let?: Document;
 }
+
+/** One write of a bulk write that may touch all collections of a deployment. */
+export interface ClientBulkWriteModel {
+	/** The full name of the collection. */
+	namespace: string;
+	name: 'insertOne' | 'updateOne' | 'updateMany' | 'replaceOne' | 'deleteOne' | 'deleteMany';
+	document?: Document;
+	filter?: Document;
+	update?: Document | Document[];
+	replacement?: Document;
+	upsert?: boolean;
+	arrayFilters?: Document[];
+	hint?: Hint;
+	collation?: Collation;
+	sort?: Document;
+}
+export interface ClientBulkWriteOptions extends BulkWriteOptions {
+	/** Also tells what each operation has done. */
+	verboseResults?: boolean;
+}
+export interface ClientBulkWriteResult {
+	acknowledged: boolean;
+	insertedCount: number;
+	upsertedCount: number;
+	matchedCount: number;
+	modifiedCount: number;
+	deletedCount: number;
+	/** By the position of the operation in the caller's list; only with `verboseResults`. */
+	insertResults?: Map<number, { insertedId: unknown }>;
+	updateResults?: Map<number, { matchedCount: number; modifiedCount: number; upsertedId?: unknown }>;
+	deleteResults?: Map<number, { deletedCount: number }>;
+}
+
 export interface UpdateOptions extends CommandOperationOptions {
 	upsert?: boolean;
 	arrayFilters?: Document[];

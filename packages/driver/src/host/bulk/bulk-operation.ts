@@ -32,6 +32,7 @@ const overhead = 16_384;
 export abstract class BulkOperation {
 	readonly batches: Batch[] = [];
 	private readonly encoding;
+	private readonly ids;
 	private readonly limits;
 	private count = 0;
 	private isExecuted = false;
@@ -41,8 +42,16 @@ export abstract class BulkOperation {
 		private readonly options: BulkWriteOptions,
 		private readonly ordered: boolean,
 	) {
-		const { ignoreUndefined, serializeFunctions, checkKeys } = inherit(collection.inherited, options);
+		const { ignoreUndefined, serializeFunctions, checkKeys, forceServerObjectId } = inherit(
+			collection.inherited,
+			options,
+		);
 		this.encoding = { ignoreUndefined, serializeFunctions, checkKeys };
+		const { options: clientOptions } = collection.client;
+		this.ids = {
+			forceServerObjectId: forceServerObjectId ?? clientOptions.forceServerObjectId,
+			pkFactory: clientOptions.pkFactory,
+		};
 		const servers = [...(collection.client.topology?.description.servers.values() ?? [])];
 		const known = servers.find(({ isWritable }) => isWritable);
 		this.limits = {
@@ -53,7 +62,7 @@ export abstract class BulkOperation {
 	}
 
 	insert(document: Document): this {
-		maybeAddIdToDocuments([document], { ...this.collection.client.options, ...this.options });
+		maybeAddIdToDocuments([document], this.ids);
 		return this.add('INSERT', document);
 	}
 

@@ -37,7 +37,7 @@ export class FindCursor<T = Document> extends ExplainableCursor<T> {
 	}
 
 	async _initialize(session: ClientSession): Promise<InitialResponse> {
-		const operation = new FindOperation(this.namespace, this.query, { ...this.cursorOptions, session });
+		const operation = new FindOperation(this.namespace, this.query, Object.assign({}, this.cursorOptions, { session }));
 		const response = await executeOperation(this.client, operation, this.timeoutContext);
 		return { server: operation.server as Server, session, response };
 	}

@@ -46,7 +46,8 @@ export class GetMoreOperation extends AbstractOperation<CursorResponse> {
 		if (typeof options.maxAwaitTimeMS === 'number') command.maxTimeMS = options.maxAwaitTimeMS;
 		if (options.comment !== undefined && server.description.maxWireVersion >= 9) command.comment = options.comment;
 		const { readPreference } = this;
-		const commandOptions = { documentsReturnedIn: 'nextBatch' as const, timeoutContext, ...options, readPreference };
+		const fixed = { documentsReturnedIn: 'nextBatch' as const, timeoutContext };
+		const commandOptions = Object.assign(fixed, options, { readPreference });
 		return server.command(ns, command, commandOptions, CursorResponse);
 	}
 }

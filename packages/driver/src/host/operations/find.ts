@@ -41,14 +41,7 @@ export class FindOperation extends CommandOperation<CursorResponse | ExplainedCu
 		return server.command<CursorResponse | ExplainedCursorResponse>(
 			ns,
 			command,
-			{
-				...this.bsonOptions,
-				signal: options.signal,
-				readPreference,
-				documentsReturnedIn: 'firstBatch',
-				session,
-				timeoutContext,
-			},
+			Object.assign({ signal: options.signal, readPreference, session, timeoutContext }, this.bsonOptions),
 			explain ? ExplainedCursorResponse : CursorResponse,
 		);
 	}

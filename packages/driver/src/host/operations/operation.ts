@@ -109,14 +109,12 @@ export abstract class CommandOperation<Result = unknown> extends AbstractOperati
 			if (readConcern) command.readConcern = readConcern.toJSON();
 		}
 		const sent = explain ? decorateWithExplain(command, explain) : command;
-		const commandOptions: ServerCommandOptions = {
-			...this.bsonOptions,
-			session,
-			timeoutContext,
-			signal: options.signal,
-			willRetryWrite: options.willRetryWrite,
-			...(isRead && { readPreference: this.readPreference ?? ReadPreference.primary }),
-		};
+		const { signal, willRetryWrite } = options;
+		const readPreference = isRead ? (this.readPreference ?? ReadPreference.primary) : undefined;
+		const commandOptions: ServerCommandOptions = Object.assign(
+			{ session, timeoutContext, signal, willRetryWrite, readPreference },
+			this.bsonOptions,
+		);
 		return server.command(this.ns, sent, commandOptions, responseType);
 	}
 }

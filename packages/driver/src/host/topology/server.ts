@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net';
-import type { Document } from '@gannet/bson';
+import { type Document, serialize } from '@gannet/bson';
 import {
 	isNodeShuttingDownError,
 	isRetryableWriteCode,
@@ -28,7 +28,7 @@ import type { HostAddress } from '../host-address';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
-import type { RawDocument } from '../wire/raw-document';
+import { RawDocument } from '../wire/raw-document';
 import { CursorResponse } from '../wire/responses';
 import { Monitor } from './monitor';
 import { compareTopologyVersions, readTopologyVersion, ServerDescription } from './server-description';
@@ -136,7 +136,7 @@ export class Server {
 			if (this.loadBalanced && session?.inTransaction() && !session.pinnedConnection) session.pin(connection, pool);
 			const reply = await this.run(connection, ns, command, options);
 			if (!responseType) return (reply?.decode(options) ?? { ok: 1 }) as T;
-			const response = new responseType(reply as RawDocument, options.documentsReturnedIn);
+			const response = new responseType(reply ?? unanswered(), options.documentsReturnedIn);
 			if (this.loadBalanced && response instanceof CursorResponse && response.id.value) {
 				if (session && !session.pinnedConnection) session.pin(connection, pool);
 			}
@@ -183,7 +183,7 @@ export class Server {
 	private prepare(connection: Connection, command: Document, options: ServerCommandOptions): Document {
 		const { session, readPreference, timeoutContext } = options;
 		const { hello } = connection;
-		const prepared = { ...command, ...apiFields(this.context.options.serverApi) };
+		const prepared: Document = Object.assign({}, command, apiFields(this.context.options.serverApi));
 		const isUnacknowledged = command.writeConcern?.w === 0;
 		if (session?.explicit && isUnacknowledged) {
 			throw new VeltoAPIError('Cannot have explicit session with unacknowledged writes');
@@ -274,6 +274,9 @@ export class Server {
 		this.monitor?.requestCheck();
 	}
 }
+
+/** What a write that asks for no answer has in place of one. */
+const unanswered = () => new RawDocument(serialize({ ok: 1, cursor: { id: 0, firstBatch: [] } }));
 
 function failureIn(reply: RawDocument): VeltoServerError | undefined {
 	if (!reply.number('ok')) return new VeltoServerError(reply.decode());

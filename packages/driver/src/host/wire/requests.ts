@@ -166,14 +166,16 @@ export class OpMsgRequest {
 	toBin(): Uint8Array[] {
 		const { plain, sections } = this.extractDocumentSequences();
 		const command = serialize(plain, this.encoding);
-		const header = Buffer.alloc(21); // ends with the kind of the first section, 0
+		const header = Buffer.allocUnsafe(21);
 		header.writeInt32LE(
 			sections.reduce((length, part) => length + part.length, header.length + command.length),
 			0,
 		);
 		header.writeInt32LE(this.requestId, 4);
+		header.writeInt32LE(0, 8);
 		header.writeInt32LE(OP_MSG, 12);
 		header.writeUInt32LE((this.moreToCome ? 2 : 0) | (this.exhaustAllowed ? 0x10000 : 0), 16);
+		header[20] = 0; // the kind of the first section
 		return [header, command, ...sections];
 	}
 

@@ -43,7 +43,9 @@ export class CursorResponse {
 	/** Takes the next document: decoded, or with `raw` as its bytes. Null when none is left. */
 	shift(options?: BSONOptions): Document | null {
 		if (this.position === this.bounds.length) return null;
-		const bytes = this.batch.subarray(this.bounds[this.position++], this.bounds[this.position++]);
+		const start = this.bounds[this.position++] as number;
+		const end = this.bounds[this.position++] as number;
+		const bytes = new Uint8Array(this.batch.buffer, this.batch.byteOffset + start, end - start);
 		return options?.raw ? bytes : deserialize(bytes, options);
 	}
 

@@ -1,0 +1,227 @@
+import { createServer } from 'node:net';
+import type { Document } from '@gannet/bson';
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { VeltoClient } from './client';
+
+const names = (commands: { name: string }[]) =>
+	commands.map(({ name }) => name).filter(name => !['hello', 'ismaster', 'saslStart', 'saslContinue'].includes(name));
+
+describe.each(['standalone', 'replicaSet', 'router'] as const)('a %s', topology => {
+	test('is found, signed in to, read from and left', async () => {
+		const users = [{ name: 'mé:@/', password: 'pä ss/word' }];
+		const deployment = await startDeployment({ topology, users });
+		await deployment.run('shop', { insert: 'orders', documents: [1, 2, 3].map(_id => ({ _id })) });
+		const received = deployment.record();
+		const client = new VeltoClient(deployment.connectionString, {
+			auth: { username: 'mé:@/', password: 'pä ss/word' },
+		});
+		const events: string[] = [];
+		for (const name of ['serverOpening', 'serverClosed', 'close'] as const) client.on(name, () => events.push(name));
+
+		const orders = client.db('shop').collection('orders');
+		expect(await orders.find({ _id: { $gt: 1 } }, { batchSize: 1 }).toArray()).toEqual([{ _id: 2 }, { _id: 3 }]);
+		expect(await orders.aggregate([{ $match: { _id: 1 } }]).toArray()).toEqual([{ _id: 1 }]);
+		expect(await orders.countDocuments({ _id: { $lt: 3 } })).toBe(2);
+		expect(await client.db('shop').listCollections({}, { nameOnly: true }).toArray()).toEqual([
+			{ name: 'orders', type: 'collection' },
+		]);
+		expect(client.topology?.description.type).toBe(
+			{ standalone: 'Single', replicaSet: 'ReplicaSetWithPrimary', router: 'Sharded' }[topology],
+		);
+		await client.close();
+		expect(names(received).at(-1)).toBe('endSessions');
+		expect(events).toEqual(['serverOpening', 'serverClosed', 'close']);
+		await expect(orders.findOne()).rejects.toMatchObject({ name: 'VeltoNotConnectedError' });
+		await deployment.close();
+	});
+});
+
+describe('a client', () => {
+	let deployment: Deployment;
+	let client: VeltoClient;
+	let received: ReturnType<Deployment['record']>;
+
+	beforeAll(async () => {
+		deployment = await startDeployment();
+		await deployment.run('db', { insert: 'c', documents: Array.from({ length: 10 }, (_, _id) => ({ _id })) });
+		client = await new VeltoClient(deployment.connectionString, { heartbeatFrequencyMS: 500 }).connect();
+		received = deployment.record();
+	});
+	afterAll(async () => {
+		await client.close();
+		await deployment.close();
+	});
+	beforeEach(() => {
+		received.length = 0;
+	});
+	const collection = () => client.db('db').collection('c');
+
+	test('repeats a failed write once, with the same transaction number', async () => {
+		const update = () => collection().updateOne({ _id: 1 }, { $inc: { n: 1 } });
+		deployment.disturb('update', { close: 'after' });
+		expect(await update()).toMatchObject({ matchedCount: 1, modifiedCount: 1 });
+		const [first, second, ...others] = received.filter(({ name }) => name === 'update').map(({ command }) => command);
+		expect(others).toEqual([]);
+		expect(second).toMatchObject({ lsid: first?.lsid, txnNumber: first?.txnNumber });
+		expect(await collection().findOne({ _id: 1 })).toEqual({ _id: 1, n: 1 });
+
+		deployment.disturb('update', { times: 2, close: 'before' });
+		received.length = 0;
+		await expect(update()).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+		expect(names(received)).toEqual(['update', 'update']);
+	});
+
+	test('repeats a failed read once, and what can’t be repeated never', async () => {
+		const error = { code: 11600, codeName: 'InterruptedAtShutdown', errmsg: 'going down' };
+		deployment.disturb('find', { error });
+		expect(await collection().find().toArray()).toHaveLength(10);
+		deployment.disturb('find', { error: { code: 2, codeName: 'BadValue', errmsg: 'bad value' } });
+		await expect(collection().find().toArray()).rejects.toMatchObject({
+			name: 'VeltoServerError',
+			code: 2,
+			codeName: 'BadValue',
+			message: 'bad value',
+		});
+		deployment.disturb('update', { close: 'before' });
+		await expect(collection().updateMany({}, { $set: { m: 1 } })).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+		expect(names(received)).toEqual(['find', 'find', 'find', 'update']);
+	});
+
+	test('tells of a write that didn’t spread as far as it should', async () => {
+		const writeConcernError = { code: 64, codeName: 'WriteConcernFailed', errmsg: 'waited too long' };
+		deployment.disturb('insert', { reply: { writeConcernError } });
+		await expect(collection().insertOne({ _id: 'w' })).rejects.toMatchObject({
+			name: 'VeltoWriteConcernError',
+			code: 64,
+			result: { n: 1 },
+		});
+		await collection().deleteOne({ _id: 'w' });
+	});
+
+	test('ends a cursor on the server that holds it', async () => {
+		const cursor = collection().find({}, { batchSize: 2 });
+		expect(await cursor.next()).toEqual({ _id: 0 });
+		expect(cursor.bufferedCount()).toBe(1);
+		const { id } = cursor;
+		await cursor.close();
+		expect(cursor.closed).toBe(true);
+		expect(await cursor.next()).toBe(null);
+		expect(names(received)).toEqual(['find', 'killCursors']);
+		expect(received.at(-1)?.command.cursors).toEqual([id]);
+
+		received.length = 0;
+		for await (const { _id } of collection().find({}, { batchSize: 2 })) if (_id === 3) break;
+		expect(names(received)).toEqual(['find', 'getMore', 'killCursors']);
+	});
+
+	test('gives documents as the server sent them when asked for bytes', async () => {
+		const [bytes] = await collection().find({ _id: 5 }, { raw: true }).toArray();
+		expect(bytes).toBeInstanceOf(Uint8Array);
+		expect(bytes).toHaveLength(14);
+	});
+
+	test('an abort ends the wait at once and leaves connections and sessions in order', async () => {
+		const controller = new AbortController();
+		const reason = new Error('no longer wanted');
+		deployment.disturb('find', { delay: new Promise(() => {}) });
+		const reading = collection().find({}, { signal: controller.signal }).toArray();
+		await expect.poll(() => names(received)).toEqual(['find']);
+		controller.abort(reason);
+		await expect(reading).rejects.toBe(reason);
+		expect(client.sessions.size).toBe(0);
+		const limited = new VeltoClient(deployment.connectionString, { maxPoolSize: 1 });
+		const { signal } = new AbortController();
+		expect(await limited.db('db').collection('c').find({}, { signal }).toArray()).toHaveLength(10);
+		expect(await limited.db('db').collection('c').countDocuments()).toBe(10);
+		await limited.close();
+		expect(received.find(({ name }) => name === 'find')?.command.lsid).not.toEqual(received.at(-2)?.command.lsid);
+	});
+
+	test('finds its way back after the servers were away', async () => {
+		deployment.refuseConnections();
+		const reading = collection().findOne({ _id: 5 });
+		await expect.poll(() => client.topology?.description.hasKnownServers).toBe(false);
+		deployment.refuseConnections(false);
+		expect(await reading).toMatchObject({ _id: 5 });
+	});
+
+	test('shares its connections and opens no more than it may', async () => {
+		const limited = new VeltoClient(deployment.connectionString, { maxPoolSize: 2 });
+		const answers = Array.from({ length: 20 }, (_, index) =>
+			limited
+				.db('db')
+				.collection('c')
+				.findOne({ _id: index % 10 }),
+		);
+		expect((await Promise.all(answers)).map(document => document?._id)).toEqual(
+			Array.from({ length: 20 }, (_, index) => index % 10),
+		);
+		expect(new Set(received.filter(({ name }) => name === 'find').map(({ connectionId }) => connectionId)).size).toBe(
+			2,
+		);
+		await limited.close();
+	});
+
+	test('tells listeners of commands, but not what is secret in them', async () => {
+		const watched = new VeltoClient(deployment.connectionString, { monitorCommands: true });
+		const events: Document[] = [];
+		watched.on('commandStarted', ({ command }) => events.push(command));
+		watched.on('commandSucceeded', ({ reply }) => events.push(reply as Document));
+		watched.on('commandFailed', ({ failure, commandName }) => events.push({ commandName, failure: failure.message }));
+		const db = watched.db('db');
+		await db.collection('c').findOne({ _id: 5 });
+		await db.command({ createUser: 'a', pwd: 'secret', roles: [] }).catch(() => {});
+		await db.command({ nonsense: 1 }).catch(() => {});
+		await watched.close();
+		const find = events.find(event => event.find);
+		expect(find).toMatchObject({ find: 'c', filter: { _id: 5 }, $db: 'db' });
+		expect(events.find(event => event.cursor)?.cursor.firstBatch).toMatchObject([{ _id: 5 }]);
+		expect(JSON.stringify(events, (_, value) => (typeof value === 'bigint' ? String(value) : value))).not.toContain(
+			'secret',
+		);
+		expect(events.some(({ commandName }) => commandName === 'nonsense')).toBe(true);
+	});
+});
+
+test('a refused connection is known within milliseconds, and told when the time is up', async () => {
+	const listener = createServer().listen(0, '127.0.0.1');
+	await new Promise(resolve => listener.once('listening', resolve));
+	const { port } = listener.address() as { port: number };
+	await new Promise(resolve => listener.close(resolve));
+	const client = new VeltoClient(`veltodb://127.0.0.1:${port}/`, { serverSelectionTimeoutMS: 300 });
+	const failed = new Promise<Document>(resolve => client.once('serverHeartbeatFailed', resolve));
+	const connecting = expect(client.connect()).rejects.toMatchObject({
+		name: 'VeltoServerSelectionError',
+		cause: { name: 'VeltoNetworkError', cause: { code: 'ECONNREFUSED' } },
+	});
+	const { failure, connectionId } = await failed;
+	expect(failure.message).toContain('ECONNREFUSED');
+	expect(client.topology?.description.servers.has(connectionId)).toBe(true);
+	await connecting;
+	expect(client.topology).toBe(undefined);
+});
+
+test('a wrong password is told as such', async () => {
+	const deployment = await startDeployment({ users: [{ name: 'me', password: 'right' }] });
+	const client = new VeltoClient(deployment.connectionString, { auth: { username: 'me', password: 'wrong' } });
+	await expect(client.connect()).rejects.toMatchObject({ name: 'VeltoServerError', codeName: 'AuthenticationFailed' });
+	await deployment.close();
+});
+
+test('nothing of a closed client keeps the process alive', async () => {
+	const deployment = await startDeployment({ members: 3 });
+	const resources = () =>
+		process
+			.getActiveResourcesInfo()
+			.filter(name => /TCP|Timeout/.test(name))
+			.sort();
+	await new Promise(resolve => setTimeout(resolve, 50));
+	const before = resources();
+	const client = new VeltoClient(deployment.connectionString, { minPoolSize: 2, maxIdleTimeMS: 5000 });
+	await Promise.all([client.db('db').collection('c').findOne(), client.db('db').command({ ping: 1 })]);
+	expect(resources().length).toBeGreaterThan(before.length);
+	await client.close();
+	await expect.poll(resources).toEqual(before);
+	await deployment.close();
+});
