@@ -1,0 +1,226 @@
+import type { Document } from '@gannet/bson';
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { VeltoBulkWriteError, VeltoError } from '../errors';
+import type { BulkWriteResult } from './bulk/bulk-write-result';
+import { VeltoClient } from './client';
+import type { Collection } from './collection';
+
+let deployment: Deployment;
+let client: VeltoClient;
+let collection: Collection;
+let received: ReturnType<Deployment['record']>;
+
+beforeAll(async () => {
+	deployment = await startDeployment();
+	client = await new VeltoClient(deployment.connectionString).connect();
+	collection = client.db('db').collection('c');
+});
+afterAll(async () => {
+	await client.close();
+	await deployment.close();
+});
+beforeEach(async () => {
+	await collection.deleteMany();
+	await collection.insertMany([{ _id: 1, a: 1 }, { _id: 2, a: 1 }, { _id: 3 }]);
+	received = deployment.record();
+});
+const sent = (name: string) => received.filter(command => command.name === name).map(({ command }) => command);
+const all = () => collection.find({}, { sort: { _id: 1 } }).toArray();
+
+test('inserts give documents that have none an _id', async () => {
+	const document: Document = { a: 5 };
+	const { acknowledged, insertedId } = await collection.insertOne(document);
+	expect([acknowledged, insertedId]).toEqual([true, document._id]);
+	expect(await collection.findOne({ _id: insertedId })).toEqual({ _id: insertedId, a: 5 });
+	await expect(collection.insertOne({ _id: 1 })).rejects.toMatchObject({ name: 'VeltoServerError', code: 11000 });
+	await expect(collection.insertMany([{}, null as never])).rejects.toThrow(
+		'Collection.insertMany() cannot be called with an array that has null/undefined values',
+	);
+	await expect(collection.insertMany({} as never)).rejects.toThrow('Argument "docs" must be an array of documents');
+});
+
+test('updates and replacements can’t be taken for each other', async () => {
+	expect(await collection.updateOne({ a: 1 }, { $set: { b: 1 } }, { sort: { _id: -1 } })).toEqual({
+		acknowledged: true,
+		matchedCount: 1,
+		modifiedCount: 1,
+		upsertedCount: 0,
+		upsertedId: null,
+	});
+	expect(await collection.updateMany({ a: 1 }, [{ $set: { c: '$a' } }], { sort: { _id: 1 } })).toMatchObject({
+		matchedCount: 2,
+	});
+	expect(await collection.replaceOne({ _id: 9 }, { x: 1 }, { upsert: true })).toMatchObject({
+		matchedCount: 0,
+		upsertedCount: 1,
+		upsertedId: 9,
+	});
+	const statements = sent('update').map(({ updates }) => updates[0]);
+	expect(statements.map(statement => 'sort' in statement)).toEqual([true, false, false]);
+
+	received.length = 0;
+	await expect(collection.updateOne({}, { b: 1 })).rejects.toThrow('Update document requires atomic operators');
+	await expect(collection.replaceOne({}, { $set: { b: 1 } })).rejects.toThrow('must not contain atomic operators');
+	await expect(collection.findOneAndUpdate({}, {})).rejects.toThrow('Update document requires atomic operators');
+	await expect(collection.updateOne(undefined as never, { $set: {} })).rejects.toThrow('Selector');
+	expect(received).toEqual([]);
+});
+
+test('finds a document and changes it in one step', async () => {
+	const update = { $set: { a: 2 } };
+	expect(await collection.findOneAndUpdate({ _id: 1 }, update)).toEqual({ _id: 1, a: 1 });
+	expect(await collection.findOneAndUpdate({ _id: 2 }, update, { returnDocument: 'after' })).toEqual({ _id: 2, a: 2 });
+	expect(await collection.findOneAndReplace({ _id: 7 }, { b: 1 })).toBe(null);
+	expect(await collection.findOneAndDelete({ _id: 3 }, { includeResultMetadata: true })).toMatchObject({
+		value: { _id: 3 },
+		lastErrorObject: { n: 1 },
+	});
+	expect(await collection.countDocuments()).toBe(2);
+});
+
+test('deletions tell how many documents are gone; those of many are never repeated', async () => {
+	deployment.disturb('delete', { close: 'before' });
+	expect(await collection.deleteOne({ a: 1 })).toEqual({ acknowledged: true, deletedCount: 1 });
+	deployment.disturb('delete', { close: 'before' });
+	await expect(collection.deleteMany({})).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+	expect(sent('delete').map(({ deletes }) => Number(deletes[0].limit))).toEqual([1, 1, 0]);
+});
+
+test('an unacknowledged write doesn’t wait, and takes no hint', async () => {
+	const writeConcern = { w: 0 };
+	expect(await collection.deleteOne({ _id: 1 }, { writeConcern })).toEqual({ acknowledged: false, deletedCount: 0 });
+	await expect.poll(all).toHaveLength(2);
+	expect(sent('delete')[0]).not.toHaveProperty('lsid');
+	await expect(collection.deleteOne({}, { writeConcern, hint: '_id_' })).rejects.toThrow(
+		'hint is not supported with unacknowledged writes',
+	);
+});
+
+const mixed = [
+	{ insertOne: { document: { _id: 4 } } },
+	{ insertOne: { document: { _id: 1 } } },
+	{ updateOne: { filter: { _id: 2 }, update: { $inc: { a: 1 } } } },
+	{ insertOne: { document: { _id: 5 } } },
+	{ replaceOne: { filter: { _id: 6 }, replacement: { b: 1 }, upsert: true } },
+	{ deleteMany: { filter: { _id: { $lte: 3 } } } },
+];
+
+test('a bulk write in order stops at its first failure', async () => {
+	const error: VeltoBulkWriteError<BulkWriteResult> = await collection.bulkWrite(mixed).then(
+		() => expect.unreachable(),
+		failure => failure,
+	);
+	expect(error).toMatchObject({ name: 'VeltoBulkWriteError', code: 11000 });
+	expect(error.writeErrors).toMatchObject([{ index: 1, code: 11000, err: { op: { _id: 1 } } }]);
+	expect(error.result).toMatchObject({ insertedCount: 1, insertedIds: { 0: 4 }, modifiedCount: 0 });
+	expect(error.result.insertedIds).toEqual({ 0: 4 });
+	expect((await all()).map(({ _id }) => _id)).toEqual([1, 2, 3, 4]);
+});
+
+test('a bulk write without order tries everything and tells of all failures', async () => {
+	const error = await collection.bulkWrite(mixed, { ordered: false }).catch(failure => failure);
+	expect(error.writeErrors.map(({ index }: { index: number }) => index)).toEqual([1]);
+	expect(error.result).toMatchObject({
+		insertedCount: 2,
+		insertedIds: { 0: 4, 3: 5 },
+		matchedCount: 1,
+		modifiedCount: 1,
+		upsertedCount: 1,
+		upsertedIds: { 4: 6 },
+		deletedCount: 3,
+	});
+	expect(received.map(({ name }) => name)).toEqual(['insert', 'update', 'delete']);
+});
+
+test('a long list is sent in pieces within the server’s limits, and errors keep their place in it', async () => {
+	const [server] = client.topology?.description.servers.values() ?? [];
+	const limits = { maxWriteBatchSize: 3, maxMessageSizeBytes: 16_384 + 2000, maxBsonObjectSize: 1500 };
+	const original = { ...server };
+	Object.assign(server as object, limits);
+	try {
+		const documents = Array.from({ length: 8 }, (_, index) => ({ _id: `n${index}` }));
+		const error = await collection.insertMany([...documents, { _id: 'n3' }, { _id: 'x' }]).catch(failure => failure);
+		expect(sent('insert').map(command => command.documents.length)).toEqual([3, 3, 3]);
+		expect(error.writeErrors).toMatchObject([{ index: 8 }]);
+		expect(Object.keys(error.result.insertedIds)).toHaveLength(8);
+
+		received.length = 0;
+		await collection.insertMany(['a', 'b', 'c'].map(_id => ({ _id, text: 'x'.repeat(900) })));
+		expect(sent('insert').map(command => command.documents.length)).toEqual([2, 1]);
+		await expect(collection.insertMany([{ text: 'x'.repeat(1500) }])).rejects.toThrow('maximum size 1500');
+	} finally {
+		Object.assign(server as object, original);
+	}
+});
+
+test('a failure in the middle of a bulk write tells what was done before it', async () => {
+	deployment.disturb('update', { error: { code: 13, errmsg: 'not authorized' } });
+	const error: VeltoError & { result: BulkWriteResult } = await collection
+		.bulkWrite([{ insertOne: { document: { _id: 4 } } }, { updateOne: { filter: {}, update: { $set: { a: 1 } } } }])
+		.then(
+			() => expect.unreachable(),
+			failure => failure,
+		);
+	expect(error).toMatchObject({ name: 'VeltoServerError', code: 13, result: { insertedCount: 1 } });
+
+	const writeConcernError = { code: 64, errmsg: 'waited too long' };
+	deployment.disturb('insert', { reply: { writeConcernError } });
+	await expect(collection.insertMany([{ _id: 8 }])).rejects.toMatchObject({
+		name: 'VeltoBulkWriteError',
+		code: 64,
+		result: { insertedCount: 1 },
+	});
+});
+
+test('a bulk can be built step by step and is sent once', async () => {
+	const bulk = collection.initializeOrderedBulkOp();
+	bulk.insert({ _id: 4 }).insert({ _id: 5 });
+	bulk
+		.find({ _id: 6 })
+		.upsert()
+		.updateOne({ $set: { a: 6 } });
+	bulk.find({ a: 1 }).delete();
+	expect(
+		bulk.batches.map(({ originalZeroIndex, batchType, operations }) => [
+			originalZeroIndex,
+			batchType,
+			operations.length,
+		]),
+	).toEqual([
+		[0, 1, 2],
+		[2, 2, 1],
+		[3, 3, 1],
+	]);
+	expect(await bulk.execute()).toMatchObject({ ok: 1, insertedCount: 2, upsertedCount: 1, deletedCount: 2 });
+	await expect(bulk.execute()).rejects.toMatchObject({ name: 'VeltoBatchReExecutionError' });
+	expect(() => bulk.raw({})).toThrow('Operation must be an object with an operation key');
+});
+
+test('indexes, collections and databases are made, listed, changed and dropped', async () => {
+	const db = client.db('admin2');
+	const made = await db.createCollection('people', { validator: { name: { $type: 'string' } } });
+	expect(
+		await made.createIndex(
+			[
+				['name', 1],
+				['age', -1],
+			],
+			{ unique: true, collation: { locale: 'en' } },
+		),
+	).toBe('name_1_age_-1');
+	expect(sent('createIndexes')[0]).not.toHaveProperty('collation');
+	expect(await made.createIndexes([{ key: { a: 1 }, version: 2, nonsense: 1 }])).toEqual(['a_1']);
+	expect((await made.indexes()).map(({ name }) => name)).toEqual(['_id_', 'name_1_age_-1', 'a_1']);
+	await made.dropIndex('a_1');
+	expect(await made.options()).toMatchObject({ validator: { name: { $type: 'string' } } });
+	expect(await made.isCapped()).toBe(false);
+	const renamed = await made.rename('persons');
+	expect(renamed.namespace).toBe('admin2.persons');
+	expect((await db.collections()).map(({ collectionName }) => collectionName)).toEqual(['persons']);
+	await expect(made.options()).rejects.toThrow('collection admin2.people not found');
+	const { databases } = await client.db('admin').admin().listDatabases({ nameOnly: true });
+	expect(databases).toContainEqual({ name: 'admin2' });
+	expect(await renamed.drop()).toBe(true);
+	expect(await db.dropDatabase()).toBe(true);
+});
