@@ -18,3 +18,10 @@ export interface TestGlobals {
 	/** Reads an answer of so many MB and makes a small call meanwhile; gives the order in which the two end. */
 	streamAndCall(megabytes: number): Promise<{ order: string[]; received: number }>;
 }
+
+/** What the benchmark of the messages offers the page that it measures. */
+export interface ThroughputService {
+	take(bytes: Uint8Array): Promise<number>;
+	/** Milliseconds for the same bytes over our messages and over a bare socket. */
+	report(times: { ours: number; beside: number }): Promise<void>;
+}

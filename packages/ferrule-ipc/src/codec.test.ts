@@ -2,7 +2,10 @@ import { Binary, Code, Decimal128, Double, Int32, Long, MinKey, ObjectId, Timest
 import { expect, test } from 'vitest';
 import { decode, encode } from './codec';
 
-const cross = (value: unknown) => decode(encode(value).message, new AbortController());
+function cross(value: unknown) {
+	const { text, bytes } = encode(value);
+	return decode(text, bytes, new AbortController());
+}
 
 test.each([
 	['plain data', { a: [1, 'two', null, true, { b: 1.5 }], '': '' }],

@@ -1,9 +1,10 @@
 import { BSONValue, EJSON } from '@gannet/bson';
+import { joinBytes } from './bytes';
 import { type ErrorRecord, fromErrorRecord, toErrorRecord } from './errors';
 
 /**
- * Values cross as JSON, with a tagged record for everything that JSON doesn't know. Bytes stand behind the JSON in the
- * same message, so that they never become text.
+ * Values cross as JSON, with a tagged record for everything that JSON doesn't know. Bytes never become text: they go
+ * beside it, and the tags say where among them.
  */
 interface Tagged {
 	$: string;
@@ -88,21 +89,11 @@ export function isSendable(value: unknown) {
 	}
 }
 
-/** The message for a value, and the abort signals found in it. */
-export function encode(value: unknown): { message: string | Uint8Array; signals: AbortSignal[] } {
+/** A value as text, with the bytes that it refers to and the abort signals that were in it. */
+export function encode(value: unknown) {
 	const packing: Packing = { bytes: [], length: 0, signals: [] };
-	const json = JSON.stringify(pack(value, packing));
-	if (!packing.bytes.length) return { message: json, signals: packing.signals };
-	const head = new TextEncoder().encode(json);
-	const message = new Uint8Array(4 + head.length + packing.length);
-	new DataView(message.buffer).setUint32(0, head.length);
-	message.set(head, 4);
-	let position = 4 + head.length;
-	for (const bytes of packing.bytes) {
-		message.set(bytes, position);
-		position += bytes.length;
-	}
-	return { message, signals: packing.signals };
+	const text = JSON.stringify(pack(value, packing));
+	return { text, bytes: packing.length ? joinBytes(packing.bytes) : undefined, signals: packing.signals };
 }
 
 /** What a message's tags refer to. */
@@ -120,7 +111,7 @@ const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unk
 	regexp: ({ value }) => new RegExp(...(value as [string, string])),
 	bytes({ value }, { bytes }) {
 		const [start, length] = value as [number, number];
-		return bytes?.subarray(start, start + length);
+		return length ? bytes?.subarray(start, start + length) : new Uint8Array();
 	},
 	signal({ value }, unpacking) {
 		const reason = value as [unknown?];
@@ -155,10 +146,7 @@ function unpack(value: unknown, unpacking: Unpacking): unknown {
 	return unpackTagged[(value as Tagged).$]?.(value as Tagged, unpacking);
 }
 
-/** The value of a message; abort signals in it become the controller's. */
-export function decode(message: string | Uint8Array, controller: AbortController): unknown {
-	if (typeof message === 'string') return unpack(JSON.parse(message), { controller });
-	const start = 4 + new DataView(message.buffer, message.byteOffset).getUint32(0);
-	const json = new TextDecoder().decode(message.subarray(4, start));
-	return unpack(JSON.parse(json), { controller, bytes: message.subarray(start) });
+/** The value of a text and the bytes that came with it. Abort signals in it become the controller's. */
+export function decode(text: string, bytes: Uint8Array | undefined, controller: AbortController): unknown {
+	return unpack(JSON.parse(text), { bytes, controller });
 }

@@ -68,21 +68,27 @@ export function connect(channel: Channel): Connection {
 	let closed = false;
 
 	function send<Type extends keyof Messages>(type: Type, ...message: Messages[Type]) {
-		if (!closed) channel.send(encode([type, ...message]).message);
+		if (!closed) sendEncoded(encode([type, ...message]));
+	}
+
+	function sendEncoded({ text, bytes }: ReturnType<typeof encode>) {
+		if (bytes) channel.send(bytes);
+		channel.send(text);
 	}
 
 	const invoke = (name: string, args: unknown[]) =>
 		new Promise<unknown>((resolve, reject) => {
 			if (closed) throw closedError();
 			const id = ++lastId;
-			const { message, signals } = encode(['call', id, name, args]);
+			const message = encode(['call', id, name, args]);
+			const { signals } = message;
 			const abort = (event: Event) => send('abort', id, (event.target as AbortSignal).reason);
 			for (const signal of signals) signal.addEventListener('abort', abort);
 			const release = () => {
 				for (const signal of signals) signal.removeEventListener('abort', abort);
 			};
 			waiting.set(id, { resolve, reject, release });
-			channel.send(message);
+			sendEncoded(message);
 		});
 
 	/** Ends the waiting for a call. */
@@ -161,9 +167,16 @@ export function connect(channel: Channel): Connection {
 		end: id => settle(id)?.items?.end(),
 	};
 
+	/** Bytes arrive before the text that refers to them. */
+	let bytes: Uint8Array | undefined;
 	channel.onMessage(data => {
+		if (typeof data !== 'string') {
+			bytes = data;
+			return;
+		}
 		const controller = new AbortController();
-		const [type, ...message] = decode(data, controller) as [keyof Messages, ...unknown[]];
+		const [type, ...message] = decode(data, bytes, controller) as [keyof Messages, ...unknown[]];
+		bytes = undefined;
 		if (type === 'call') void answer(controller, ...(message as Messages['call']));
 		else (receivers[type] as (...message: unknown[]) => void)(...message);
 	});

@@ -1,14 +1,6 @@
-const pieceSize = 2 ** 20;
+import { joinBytes } from './bytes';
 
-function join(documents: Uint8Array[], length: number) {
-	const piece = new Uint8Array(length);
-	let position = 0;
-	for (const document of documents) {
-		piece.set(document, position);
-		position += document.length;
-	}
-	return piece;
-}
+const pieceSize = 2 ** 20;
 
 /**
  * Joins documents, each given as its BSON bytes, to pieces of about 1 MB; a larger document is a piece of its own. As the
@@ -19,14 +11,14 @@ export async function* joinDocuments(documents: AsyncIterable<Uint8Array> | Iter
 	let length = 0;
 	for await (const document of documents) {
 		if (length && length + document.length > pieceSize) {
-			yield join(piece, length);
+			yield joinBytes(piece);
 			piece = [];
 			length = 0;
 		}
 		piece.push(document);
 		length += document.length;
 	}
-	if (length) yield join(piece, length);
+	if (length) yield joinBytes(piece);
 }
 
 /** The documents of a piece, each as its BSON bytes, which begin with their length. */
