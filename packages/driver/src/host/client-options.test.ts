@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { parseOptions, type VeltoClientOptions } from './client-options';
+
+test('reads string and record, and the record wins', () => {
+	const options = parseOptions(
+		'veltodb://m%C3%A9:p%40ss@[::1],B.example:27018,%2Ftmp%2Fdb.sock/shop?authSource=users&MaxPoolSize=5&w=majority&journal=true&readPreference=nearest&readPreferenceTags=dc:ny,rack:1&readPreferenceTags=&uuidRepresentation=standard&compressors=snappy,zlib&appName=test&retryWrites=false',
+		{ maxPoolSize: 7, authMechanismProperties: { SERVICE_NAME: 'own' }, connectTimeoutMS: undefined },
+	);
+	expect(options.hosts.map(String)).toEqual(['[::1]:27017', 'b.example:27018', '/tmp/db.sock']);
+	expect(options).toMatchObject({
+		credentials: { username: 'mé', password: 'p@ss', source: 'users', mechanism: 'DEFAULT' },
+		maxPoolSize: 7,
+		connectTimeoutMS: 30_000,
+		retryWrites: false,
+		retryReads: true,
+		tls: false,
+		dbName: 'shop',
+		compressors: ['snappy', 'zlib'],
+		writeConcern: { w: 'majority', journal: true },
+		readPreference: { mode: 'nearest', tags: [{ dc: 'ny', rack: '1' }, {}] },
+		metadata: { application: { name: 'test' }, driver: { name: 'veltodb', version: '6.17.0' } },
+	});
+	expect(options.readConcern).toBe(undefined);
+	expect(parseOptions('veltodb://a').readPreference).toBe(undefined);
+	expect(parseOptions('veltodb+srv://db.example/?ssl=true')).toMatchObject({
+		srvHost: 'db.example',
+		tls: true,
+		hosts: [],
+	});
+});
+
+test.each<[string, string, VeltoClientOptions?]>([
+	['option nonsense is not supported', 'veltodb://a/?nonsense=1'],
+	['tls must be either "true" or "false"', 'veltodb://a/?tls=yes'],
+	['maxPoolSize must be a whole number', 'veltodb://a/?maxPoolSize=-1'],
+	['All values of tls/ssl must be the same', 'veltodb://a/?tls=true&ssl=false'],
+	['cannot appear more than once', 'veltodb://a/?w=1&w=2'],
+	['directConnection option requires exactly one host', 'veltodb://a,b/?directConnection=true'],
+	["cannot be used with the 'tlsAllowInvalidHostnames'", 'veltodb://a/?tlsInsecure=true&tlsAllowInvalidHostnames=true'],
+	['Must specify proxyHost', 'veltodb://a/?proxyPort=1'],
+	['ROT13 is unknown', 'veltodb://me@a/?authMechanism=ROT13'],
+	['Username required', 'veltodb://a/?authMechanism=PLAIN'],
+	['Automatic encryption needs', 'veltodb://a', { autoEncryption: { kmsProviders: {} } }],
+])('refuses with "%s"', (message, uri, options) => expect(() => parseOptions(uri, options)).toThrow(message));

@@ -1,0 +1,120 @@
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { VeltoClient } from './client';
+import type { Collection } from './collection';
+
+describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
+	let deployment: Deployment;
+	let client: VeltoClient;
+	let collection: Collection;
+	let received: ReturnType<Deployment['record']>;
+
+	beforeAll(async () => {
+		deployment = await startDeployment({ topology });
+		client = await new VeltoClient(deployment.connectionString, { readPreference: 'secondaryPreferred' }).connect();
+		collection = client.db('db').collection('c');
+	});
+	afterAll(async () => {
+		await client.close();
+		await deployment.close();
+	});
+	beforeEach(async () => {
+		await collection.deleteMany();
+		await collection.insertOne({ _id: 1, n: 0 });
+		received = deployment.record();
+	});
+	const sent = () => received.map(({ name }) => name).filter(name => !['hello', 'ismaster'].includes(name));
+
+	test('a transaction is committed as a whole or not at all', async () => {
+		const session = client.startSession();
+		session.startTransaction({ readConcern: { level: 'snapshot' } });
+		await collection.updateOne({ _id: 1 }, { $inc: { n: 1 } }, { session });
+		expect(await collection.findOne({ _id: 1 }, { session })).toMatchObject({ n: 1 });
+		expect(await collection.findOne({ _id: 1 })).toMatchObject({ n: 0 });
+		await session.commitTransaction();
+		expect(await collection.findOne({ _id: 1 })).toMatchObject({ n: 1 });
+		const [update, find] = received.map(({ command }) => command);
+		expect(update).toMatchObject({ startTransaction: true, autocommit: false, readConcern: { level: 'snapshot' } });
+		expect(find).toMatchObject({ autocommit: false, lsid: update?.lsid, txnNumber: update?.txnNumber });
+		expect(find).not.toHaveProperty('startTransaction');
+
+		session.startTransaction();
+		await collection.insertMany([{ _id: 2 }, { _id: 3 }], { session });
+		await session.abortTransaction();
+		expect(await collection.countDocuments()).toBe(1);
+		await session.endSession();
+		await expect(collection.findOne({}, { session })).rejects.toThrow('Use of expired sessions is not permitted');
+		expect(() => session.startTransaction()).toThrow(/^Cannot use a session that has ended$/);
+	});
+
+	test('withTransaction commits, unless the callback has ended the transaction itself', async () => {
+		const session = client.startSession();
+		const result = await session.withTransaction(async () => {
+			await collection.updateOne({ _id: 1 }, { $set: { n: 5 } }, { session });
+			return 'done';
+		});
+		expect(result).toBe('done');
+		const preview = await session.withTransaction(async () => {
+			await collection.updateMany({}, { $set: { n: 6 } }, { session });
+			const changed = await collection.find({}, { session }).toArray();
+			await session.abortTransaction();
+			await session.endSession();
+			return changed;
+		});
+		expect(preview).toEqual([{ _id: 1, n: 6 }]);
+		expect(await collection.findOne()).toEqual({ _id: 1, n: 5 });
+		expect(sent().filter(name => name.endsWith('Transaction'))).toEqual(['commitTransaction', 'abortTransaction']);
+	});
+
+	test('withTransaction runs again what may be run again, and gives up on everything else', async () => {
+		const session = client.startSession();
+		const errorLabels = ['TransientTransactionError'];
+		deployment.disturb('update', { error: { code: 112, errmsg: 'write conflict', errorLabels } });
+		deployment.disturb('commitTransaction', { close: 'after' });
+		let runs = 0;
+		await session.withTransaction(async () => {
+			runs++;
+			await collection.updateOne({ _id: 1 }, { $inc: { n: 1 } }, { session });
+		});
+		expect(runs).toBe(2);
+		expect(await collection.findOne()).toMatchObject({ n: 1 });
+		const commits = received.filter(({ name }) => name === 'commitTransaction').map(({ command }) => command);
+		expect(commits.map(({ writeConcern }) => writeConcern?.w)).toEqual([undefined, 'majority']);
+
+		const failure = new Error('changed my mind');
+		const failing = session.withTransaction(async () => {
+			await collection.deleteMany({}, { session });
+			throw failure;
+		});
+		await expect(failing).rejects.toBe(failure);
+		expect(await collection.countDocuments()).toBe(1);
+		await session.endSession();
+	});
+
+	test('a read in a transaction goes to the primary and says so when it can’t', async () => {
+		const session = client.startSession();
+		session.startTransaction();
+		const reading = collection.findOne({}, { session, readPreference: 'secondary' });
+		await expect(reading).rejects.toThrow('Read preference in a transaction must be primary, not: secondary');
+		expect(sent()).toEqual([]);
+		await session.endSession();
+	});
+
+	test('a session sees what it has written, and its id is not given away while it works', async () => {
+		const session = client.startSession();
+		await collection.insertOne({ _id: 2 }, { session });
+		await collection.findOne({}, { session });
+		expect(received.at(-1)?.command.readConcern).toEqual({ afterClusterTime: session.operationTime });
+		const { id } = session;
+		let finish = () => {};
+		deployment.disturb('count', { delay: new Promise<void>(resolve => (finish = resolve)) });
+		const counting = collection.estimatedDocumentCount({ session });
+		await expect.poll(sent).toContain('count');
+		await session.endSession();
+		expect(session.id).toEqual(id);
+		await collection.findOne();
+		expect(received.at(-1)?.command.lsid).not.toEqual(id);
+		finish();
+		await counting;
+	});
+});
