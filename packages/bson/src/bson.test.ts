@@ -1,39 +1,283 @@
-import { expect, test } from 'vitest';
-import { Binary, BSONRegExp, BSONSymbol, Code, DBRef, Decimal128, deserialize, Double, EJSON, Int32, Long, MaxKey, MinKey, ObjectId, serialize, Timestamp, UUID } from './index';
+import { describe, expect, test } from 'vitest';
+import {
+	Binary,
+	BSONError,
+	BSONRegExp,
+	BSONSymbol,
+	Code,
+	calculateObjectSize,
+	DBRef,
+	Decimal128,
+	type Document,
+	Double,
+	deserialize,
+	EJSON,
+	fromHex,
+	Int32,
+	Long,
+	MaxKey,
+	MinKey,
+	ObjectId,
+	readDocuments,
+	serialize,
+	Timestamp,
+	toHex,
+	UUID,
+} from './index';
 
-const values = {
-	double: new Double(1.5),
-	wholeDouble: new Double(2),
-	negativeZero: new Double(-0),
-	string: 'wörter 🙂 \0 \ufeff',
-	document: { nested: { deeper: [] } },
-	array: [new Int32(1), 'two', [null]],
-	binary: new Binary(Uint8Array.of(1, 2, 255)),
-	md5: new Binary(new Uint8Array(16), 5),
-	old: new Binary(Uint8Array.of(1, 2), 2),
-	uuid: new UUID('00112233-4455-6677-8899-aabbccddeeff'),
-	objectId: new ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b'),
-	boolean: true,
-	date: new Date('2020-01-02T03:04:05.006Z'),
-	oldDate: new Date('-000100-01-01T00:00:00Z'),
-	farDate: new Date('+012345-01-01T00:00:00Z'),
-	null: null,
-	regExp: new BSONRegExp('^a/b', 'im'),
-	code: new Code('() => 1'),
-	scoped: new Code('() => x', { x: new Long(1n) }),
-	symbol: new BSONSymbol('s'),
-	int: new Int32(-7),
-	timestamp: new Timestamp({ t: 4294967295, i: 7 }),
-	long: new Long(2n ** 63n - 1n),
-	smallLong: new Long(5),
-	decimal: new Decimal128('-1.50E+10'),
-	minKey: new MinKey(),
-	maxKey: new MaxKey(),
-	reference: new DBRef('people', new ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b'), 'db', { more: 'x' }),
-};
 const typed = { promoteValues: false, bsonRegExp: true };
+const canonical = { relaxed: false };
 
-test('every type comes back from its bytes and from canonical Extended JSON', () => {
-	expect(deserialize(serialize(values), typed)).toStrictEqual(values);
-	expect(EJSON.parse(EJSON.stringify(values, { relaxed: false }), { relaxed: false })).toStrictEqual(values);
+const int32Hex = (value: number) => toHex(new Uint8Array(Int32Array.of(value).buffer));
+/** The bytes of a document with one field, "a". */
+const documentHex = (type: string, content: string) => `${int32Hex(8 + content.length / 2)}${type}6100${content}00`;
+const id = new ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b');
+
+// Value, type and content in bytes, canonical and (where it differs) relaxed Extended JSON.
+const cases: [value: unknown, type: string, content: string, canonical: string, relaxed?: string][] = [
+	[new Double(1.5), '01', '000000000000f83f', '{"$numberDouble":"1.5"}', '1.5'],
+	[new Double(2), '01', '0000000000000040', '{"$numberDouble":"2.0"}', '2'],
+	[new Double(-0), '01', '0000000000000080', '{"$numberDouble":"-0.0"}', '{"$numberDouble":"-0"}'],
+	[new Double(Number.NaN), '01', '000000000000f87f', '{"$numberDouble":"NaN"}'],
+	[new Double(-1 / 0), '01', '000000000000f0ff', '{"$numberDouble":"-Infinity"}'],
+	['', '02', '0100000000', '""'],
+	['é\0🙂\ufeff', '02', '0b000000c3a900f09f9982efbbbf00', '"é\\u0000🙂\ufeff"'],
+	[{ b: true }, '03', '090000000862000100', '{"b":true}'],
+	[[false, null], '04', '0c000000083000000a310000', '[false,null]'],
+	[new Binary(Uint8Array.of(1, 255)), '05', '020000000001ff', '{"$binary":{"base64":"Af8=","subType":"00"}}'],
+	[new Binary(Uint8Array.of(1), 2), '05', '05000000020100000001', '{"$binary":{"base64":"AQ==","subType":"02"}}'],
+	[new Binary(Uint8Array.of(1), 128), '05', '010000008001', '{"$binary":{"base64":"AQ==","subType":"80"}}'],
+	[
+		new UUID('00112233-4455-6677-8899-AABBCCDDEEFF'),
+		'05',
+		'100000000400112233445566778899aabbccddeeff',
+		'{"$binary":{"base64":"ABEiM0RVZneImaq7zN3u/w==","subType":"04"}}',
+	],
+	[id, '07', '5f0c1e2d3a4b5c6d7e8f9a0b', '{"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"}'],
+	[new Date(0), '09', '0000000000000000', '{"$date":{"$numberLong":"0"}}', '{"$date":"1970-01-01T00:00:00Z"}'],
+	[
+		new Date(1.6e12 + 7),
+		'09',
+		'07806e8774010000',
+		'{"$date":{"$numberLong":"1600000000007"}}',
+		'{"$date":"2020-09-13T12:26:40.007Z"}',
+	],
+	[new Date('-000002-12-31T23:59:59.999Z'), '09', 'ff734a396ec7ffff', '{"$date":{"$numberLong":"-62198755200001"}}'],
+	[new Date('+010000-01-01T00:00:00Z'), '09', '00dc1fd277e60000', '{"$date":{"$numberLong":"253402300800000"}}'],
+	[new BSONRegExp('^a/b', 'mi'), '0b', '5e612f6200696d00', '{"$regularExpression":{"pattern":"^a/b","options":"im"}}'],
+	[new Code('x'), '0d', '020000007800', '{"$code":"x"}'],
+	[new BSONSymbol('x'), '0e', '020000007800', '{"$symbol":"x"}'],
+	[
+		new Code('x', { y: new Int32(1) }),
+		'0f',
+		'16000000020000007800' + '0c0000001079000100000000',
+		'{"$code":"x","$scope":{"y":{"$numberInt":"1"}}}',
+		'{"$code":"x","$scope":{"y":1}}',
+	],
+	[new Int32(-2), '10', 'feffffff', '{"$numberInt":"-2"}', '-2'],
+	[new Timestamp({ t: 4294967295, i: 7 }), '11', '07000000ffffffff', '{"$timestamp":{"t":4294967295,"i":7}}'],
+	[new Long(5), '12', '0500000000000000', '{"$numberLong":"5"}', '5'],
+	[Long.MIN_VALUE, '12', '0000000000000080', '{"$numberLong":"-9223372036854775808"}'],
+	[new Decimal128('-1.50'), '13', '96000000000000000000000000003cb0', '{"$numberDecimal":"-1.50"}'],
+	[new MinKey(), 'ff', '', '{"$minKey":1}'],
+	[new MaxKey(), '7f', '', '{"$maxKey":1}'],
+	[
+		new DBRef('c', id, 'd', { x: 'y' }),
+		'03',
+		'3600000002247265660002000000630007246964005f0c1e2d3a4b5c6d7e8f9a0b022464620002000000640002780002000000790000',
+		'{"$ref":"c","$id":{"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"},"$db":"d","x":"y"}',
+	],
+];
+
+test.each(cases)(
+	'%s goes there and back in bytes and both forms of Extended JSON',
+	(value, type, content, text, relaxed = text) => {
+		const document = { a: value };
+		const hex = documentHex(type, content);
+		expect(toHex(serialize(document))).toBe(hex);
+		expect(calculateObjectSize(document)).toBe(hex.length / 2);
+		expect(deserialize(fromHex(hex), typed)).toStrictEqual(document);
+
+		expect(EJSON.stringify(value, canonical)).toBe(text);
+		expect(EJSON.parse(text, canonical)).toStrictEqual(value);
+		expect(EJSON.stringify(value)).toBe(relaxed);
+		expect(EJSON.stringify(EJSON.parse(relaxed))).toBe(relaxed);
+	},
+);
+
+describe('reading', () => {
+	const read = (type: string, content: string, options?: object) =>
+		deserialize(fromHex(documentHex(type, content)), options).a;
+	const long = '0100000000002000'; // 2^53 + 1
+
+	test('gives plain values for what a number, text or regular expression of the language holds exactly', () => {
+		const document = {
+			double: new Double(1.5),
+			int: new Int32(1),
+			long: new Long(2 ** 40),
+			symbol: new BSONSymbol('s'),
+			regExp: /^a\d/im,
+		};
+		expect(deserialize(serialize(document))).toStrictEqual({
+			double: 1.5,
+			int: 1,
+			long: 2 ** 40,
+			symbol: 's',
+			regExp: /^a\d/im,
+		});
+		expect(read('12', long)).toStrictEqual(new Long(2n ** 53n + 1n));
+		expect(read('0b', '286f29007800')).toStrictEqual(new BSONRegExp('(o)', 'x'));
+		expect(read('0b', '61006700')).toMatchObject({ pattern: 'a', options: 'g' });
+		expect(read('06', '')).toBe(undefined);
+		expect(read('0c', `020000006300${id.hex}`)).toStrictEqual(new DBRef('c', id));
+	});
+
+	test('follows its options', () => {
+		expect(read('12', long, { useBigInt64: true })).toBe(2n ** 53n + 1n);
+		expect(read('12', '0500000000000000', { promoteLongs: false })).toStrictEqual(new Long(5));
+		expect(read('05', '020000000001ff', { promoteBuffers: true })).toStrictEqual(Uint8Array.of(1, 255));
+		expect(read('02', '02000000ff00', { enableUtf8Validation: false })).toBe('\ufffd');
+		const [one, two] = [{ b: 1 }, { c: { d: 2 } }].map(document => serialize(document));
+		const reply = serialize({ cursor: { batch: [{ b: 1 }, { c: { d: 2 } }], id: 0 }, e: { f: 1 } });
+		expect(deserialize(reply, { fieldsAsRaw: { batch: true } })).toEqual({
+			cursor: { batch: [one, two], id: 0 },
+			e: { f: 1 },
+		});
+		expect(deserialize(serialize({ a: { b: 1 }, c: [1] }), { raw: true })).toEqual({ a: one, c: [1] });
+	});
+
+	test('gives the documents of a list one after the other', () => {
+		const documents = [{ a: 1 }, {}, { b: [{ c: 2 }] }];
+		expect([...readDocuments(serialize({ ...documents }))]).toEqual(documents);
+		expect(() => [...readDocuments(serialize({ 0: {}, 1: 5 }))]).toThrow(BSONError);
+	});
+
+	test('leaves documents that are not quite references as they are', () => {
+		for (const value of [
+			{ $ref: 'c' },
+			{ $id: 1, $ref: 'c' },
+			{ $ref: 'c', $id: 1, x: 1, $db: 'd' },
+			{ $ref: 1, $id: 1 },
+		])
+			expect(deserialize(serialize({ value }))).toStrictEqual({ value });
+	});
+});
+
+describe('writing', () => {
+	test('takes plain values as the type that holds them', () => {
+		const document = {
+			int: -(2 ** 31),
+			double: 2 ** 31,
+			zero: -0,
+			long: 5n,
+			bytes: Uint8Array.of(1),
+			map: new Map([
+				['b', 1],
+				['a', 2],
+			]),
+			none: undefined,
+			list: [undefined, () => 1],
+			left: () => 1,
+		};
+		expect(deserialize(serialize(document), typed)).toStrictEqual({
+			int: new Int32(-(2 ** 31)),
+			double: new Double(2 ** 31),
+			zero: new Double(-0),
+			long: new Long(5),
+			bytes: new Binary(Uint8Array.of(1)),
+			map: { b: new Int32(1), a: new Int32(2) },
+			none: null,
+			list: [null, null],
+		});
+		expect(
+			deserialize(serialize({ none: undefined, f: Object }, { ignoreUndefined: true, serializeFunctions: true })),
+		).toEqual({ f: new Code(Object) });
+	});
+
+	test('asks what knows its own form', () => {
+		const itself = Object.assign(() => {}, { toBSON: () => serialize({ inner: 1 }) && new MaxKey() });
+		expect(deserialize(serialize({ a: itself, b: [itself] }))).toStrictEqual({
+			a: new MaxKey(),
+			b: [new MaxKey()],
+		});
+	});
+
+	const loop: Document = {};
+	loop.loop = loop;
+	test.each<[string, unknown, object?]>([
+		['a name with a NUL character', { 'a\0b': 1 }],
+		['an invalid date', { a: new Date(Number.NaN) }],
+		['an integer of more than 64 bits', { a: 2n ** 63n }],
+		['a promise', { a: Promise.resolve() }],
+		['a document that holds itself', loop],
+		['a list', []],
+		['a value', new Int32(1)],
+		['an operator where names are checked', { a: { $b: 1 } }, { checkKeys: true }],
+		['a dotted name where names are checked', { 'a.b': 1 }, { checkKeys: true }],
+	])('refuses %s', (_, document, options) => {
+		expect(() => serialize(document as Document, options)).toThrow(BSONError);
+		expect(deserialize(serialize({ still: 'works' }))).toEqual({ still: 'works' });
+	});
+});
+
+test('names from outside are fields and nothing else', () => {
+	const text = '{"__proto__":{"admin":true},"constructor":1,"_bsontype":"ObjectId","toJSON":"x"}';
+	for (const document of [EJSON.parse(text), deserialize(serialize(EJSON.parse(text)))]) {
+		expect(Object.keys(document)).toEqual(['__proto__', 'constructor', '_bsontype', 'toJSON']);
+		expect(Object.getPrototypeOf(document)).toBe(Object.prototype);
+		expect(EJSON.stringify(document)).toBe(text);
+	}
+});
+
+describe('Extended JSON', () => {
+	test('reads plain numbers canonically as the smallest type that holds them', () => {
+		const text =
+			'[1, 2147483648, -9223372036854775808, 9223372036854775807, 9223372036854775808, 1.5, -0, "12345678901234567890", "\\"12345678901234567"]';
+		expect(EJSON.parse(text, canonical)).toStrictEqual([
+			new Int32(1),
+			new Long(2 ** 31),
+			Long.MIN_VALUE,
+			Long.MAX_VALUE,
+			new Double(2 ** 63),
+			new Double(1.5),
+			new Double(-0),
+			'12345678901234567890',
+			'"12345678901234567',
+		]);
+		expect(EJSON.parse('{"a": 9007199254740993, "b": 5}')).toStrictEqual({ a: new Long(2n ** 53n + 1n), b: 5 });
+	});
+
+	test('is written like JSON', () => {
+		expect(EJSON.stringify({ a: new Int32(1), b: undefined }, null, 2)).toBe('{\n  "a": 1\n}');
+		expect(EJSON.stringify({ a: new Int32(1), b: 2 }, ['a'], 0, canonical)).toBe('{"a":{}}');
+		expect(JSON.stringify({ a: new Long(2n ** 60n), b: new Double(0.5) })).toBe(
+			'{"a":{"$numberLong":"1152921504606846976"},"b":0.5}',
+		);
+	});
+
+	test.each([
+		'{"$oid":"xyz"}',
+		'{"$oid":5}',
+		'{"$numberInt":"2147483648"}',
+		'{"$numberInt":""}',
+		'{"$numberLong":"9223372036854775808"}',
+		'{"$numberLong":"1.5"}',
+		'{"$date":"yesterday"}',
+		'{"$date":null}',
+		'{"$binary":null}',
+		'{"$binary":{"base64":"A","subType":"00"}}',
+		'{"$binary":{"base64":"","subType":"x"}}',
+		'{"$timestamp":{"t":-1,"i":0}}',
+		'{"$timestamp":1}',
+		'{"$regularExpression":{"pattern":"a"}}',
+		'{"$uuid":"1"}',
+		'{"$numberDecimal":"x"}',
+	])('refuses %s', text => {
+		expect(() => EJSON.parse(text)).toThrow(BSONError);
+	});
+
+	test('leaves operators and mixed documents alone', () => {
+		const filter = { a: { $regex: 'x', $options: 'i' }, b: { $gt: 1 }, c: { $oid: 'x', more: 1 } };
+		expect(EJSON.parse(JSON.stringify(filter))).toEqual(filter);
+	});
 });

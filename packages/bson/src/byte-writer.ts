@@ -6,6 +6,13 @@ const encoder = new TextEncoder();
 const ordinarySize = 1 << 16;
 let spare: Uint8Array | undefined = new Uint8Array(ordinarySize);
 
+/** The value of each hexadecimal digit by its character code. */
+const digitValues = new Uint8Array(103);
+for (let value = 0; value < 16; value++) digitValues[value.toString(16).charCodeAt(0)] = value;
+
+/** `reserve` always leaves so much over: enough for a value of a fixed size and the type of the next element. */
+const margin = 32;
+
 /** Writes little-endian values one after the other into bytes that grow as needed. */
 export class ByteWriter {
 	bytes: Uint8Array = spare ?? new Uint8Array(ordinarySize);
@@ -24,7 +31,7 @@ export class ByteWriter {
 	}
 
 	reserve(count: number) {
-		const needed = this.end + count;
+		const needed = this.end + count + margin;
 		if (needed <= this.bytes.length) return;
 		const bytes = new Uint8Array(Math.max(needed, 2 * this.bytes.length));
 		bytes.set(this.bytes.subarray(0, this.end));
@@ -32,13 +39,17 @@ export class ByteWriter {
 		this.view = new DataView(bytes.buffer);
 	}
 
+	/** What begins an element: its type and its name. */
+	head(type: number, name: string) {
+		this.bytes[this.end++] = type;
+		this.name(name);
+	}
+
 	byte(value: number) {
-		this.reserve(1);
 		this.bytes[this.end++] = value;
 	}
 
 	int32(value: number) {
-		this.reserve(4);
 		this.view.setInt32(this.end, value, true);
 		this.end += 4;
 	}
@@ -48,13 +59,11 @@ export class ByteWriter {
 	}
 
 	int64(value: bigint) {
-		this.reserve(8);
 		this.view.setBigInt64(this.end, value, true);
 		this.end += 8;
 	}
 
 	float64(value: number) {
-		this.reserve(8);
 		this.view.setFloat64(this.end, value, true);
 		this.end += 8;
 	}
@@ -66,34 +75,62 @@ export class ByteWriter {
 	}
 
 	hex(digits: string) {
-		this.reserve(digits.length / 2);
-		for (let i = 0; i < digits.length; i += 2) this.bytes[this.end++] = Number.parseInt(digits.slice(i, i + 2), 16);
-	}
-
-	/** What begins an element: its type and its name. */
-	head(type: number, name: string) {
-		this.byte(type);
-		this.name(name);
+		const { bytes } = this;
+		let at = this.end;
+		for (let i = 0; i < digits.length; i += 2)
+			bytes[at++] = (digitValues[digits.charCodeAt(i)] << 4) | digitValues[digits.charCodeAt(i + 1)];
+		this.end = at;
 	}
 
 	/** Text that ends with a zero byte and so can hold none. */
 	name(text: string) {
-		if (text.includes('\0')) throw new BSONError(`${JSON.stringify(text)} holds a NUL character`);
-		this.#utf8(text);
-		this.byte(0);
+		const start = this.end;
+		this.utf8(text);
+		const { bytes, end } = this;
+		for (let at = start; at < end; at++)
+			if (bytes[at] === 0) throw new BSONError(`${JSON.stringify(text)} holds a NUL character`);
+		this.bytes[this.end++] = 0;
 	}
 
 	/** Text after its length. */
 	text(text: string) {
 		const start = this.end;
-		this.int32(0);
-		this.#utf8(text);
-		this.byte(0);
-		this.setInt32(start, this.end - start - 4);
+		this.end += 4;
+		this.utf8(text);
+		this.bytes[this.end++] = 0;
+		this.view.setInt32(start, this.end - start - 4, true);
 	}
 
-	#utf8(text: string) {
+	utf8(text: string) {
 		this.reserve(3 * text.length);
-		this.end += encoder.encodeInto(text, this.bytes.subarray(this.end)).written;
+		const { bytes } = this;
+		let at = this.end;
+		if (text.length > 200) {
+			this.end += encoder.encodeInto(text, bytes.subarray(at)).written;
+			return;
+		}
+		// For short text the call of the encoder takes longer than the encoding.
+		for (let i = 0; i < text.length; i++) {
+			let code = text.charCodeAt(i);
+			if (code < 0x80) {
+				bytes[at++] = code;
+				continue;
+			}
+			if (code < 0x800) bytes[at++] = 0xc0 | (code >> 6);
+			else {
+				if (code >= 0xd800 && code < 0xe000) code = text.codePointAt(i) as number;
+				if (code >= 0x10000) {
+					bytes[at++] = 0xf0 | (code >> 18);
+					bytes[at++] = 0x80 | ((code >> 12) & 0x3f);
+					i++;
+				} else {
+					if (code >= 0xd800 && code < 0xe000) code = 0xfffd;
+					bytes[at++] = 0xe0 | (code >> 12);
+				}
+				bytes[at++] = 0x80 | ((code >> 6) & 0x3f);
+			}
+			bytes[at++] = 0x80 | (code & 0x3f);
+		}
+		this.end = at;
 	}
 }

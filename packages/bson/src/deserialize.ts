@@ -1,14 +1,15 @@
+import { setField } from '@gannet/gannet-utils';
 import { Binary } from './binary';
 import { BSONError } from './bson-error';
 import { BSONType } from './bson-type';
-import { toUTF8 } from './byte-readers';
 import { Decimal128 } from './decimal128';
-import { type Document, setField } from './document';
+import type { Document } from './document';
 import { maxDepth } from './limits';
 import { Long } from './long';
 import { Double, Int32 } from './numbers';
 import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+import { isTextAt, readText, shortText } from './read-text';
 import { Timestamp } from './timestamp';
 
 export interface DeserializeOptions {
@@ -36,6 +37,21 @@ export function deserialize(bytes: Uint8Array, options: DeserializeOptions = {})
 	if (size !== bytes.length) throw new BSONError(`The document ends before its ${bytes.length} bytes do`, size);
 	return reader.document(0, size, 1, options.raw ?? false);
 }
+
+/** The documents of an encoded list, each decoded when it is asked for. Many come quicker so than one by one. */
+export function* readDocuments(list: Uint8Array, options: DeserializeOptions = {}): Generator<Document, undefined> {
+	const reader = new Reader(list, options);
+	const end = reader.open(0, reader.documentSize(0, list.length), 1);
+	while (reader.at < end) {
+		if (list[reader.at++] !== BSONType.object)
+			throw new BSONError('A list of documents holds something else', reader.at - 1);
+		reader.skipName(end);
+		yield reader.document(reader.at, reader.documentSize(reader.at, end), 1, options.raw ?? false);
+	}
+}
+
+/** Names that were read lately, each at its hash: most documents have the names of the one before. */
+const knownNames = new Array<string>(4096).fill('');
 
 class Reader {
 	readonly bytes: Uint8Array;
@@ -83,7 +99,7 @@ class Reader {
 		const end = this.open(start, size, depth);
 		while (this.at < end) {
 			const type = this.view.getInt8(this.at++);
-			this.at = this.zero(end) + 1; // the index counts for nothing: the order is the array's
+			this.skipName(end); // the order is the array's, whatever its indexes say
 			array.push(this.value(type, end, depth, raw));
 		}
 		this.at = end + 1;
@@ -104,17 +120,27 @@ class Reader {
 		return start;
 	}
 
-	zero(end: number): number {
-		const zero = this.bytes.indexOf(0, this.at);
-		if (zero === -1 || zero >= end) throw new BSONError('A name lacks its closing zero', this.at);
-		return zero;
+	skipName(end: number) {
+		const start = this.at;
+		while (this.bytes[this.at++] !== 0);
+		if (this.at > end) throw new BSONError('A name lacks its closing zero', start);
 	}
 
 	name(end: number): string {
-		const start = this.at;
-		const zero = this.zero(end);
-		this.at = zero + 1;
-		return toUTF8(this.bytes, start, zero, this.strictText);
+		const { bytes, at: start } = this;
+		let at = start;
+		let hash = 0;
+		for (let byte = bytes[at]; byte !== 0; byte = bytes[++at]) hash = (hash * 31 + byte) | 0;
+		if (at >= end) throw new BSONError('A name lacks its closing zero', start);
+		this.at = at + 1;
+
+		const slot = hash & (knownNames.length - 1);
+		const known = knownNames[slot];
+		if (known.length === at - start && isTextAt(bytes, start, known)) return known;
+		const name = readText(bytes, start, at, this.strictText);
+		const isASCII = name.length === at - start;
+		if (isASCII && name.length <= shortText) knownNames[slot] = name;
+		return name;
 	}
 
 	int32(end: number): number {
@@ -126,7 +152,7 @@ class Reader {
 		if (length < 1) throw new BSONError(`A text can't be ${length} bytes long`, this.at - 4);
 		const start = this.take(length, end);
 		if (this.bytes[this.at - 1] !== 0) throw new BSONError('A text lacks its closing zero', this.at - 1);
-		return toUTF8(this.bytes, start, this.at - 1, this.strictText);
+		return readText(this.bytes, start, this.at - 1, this.strictText);
 	}
 
 	value(type: number, end: number, depth: number, raw: boolean): unknown {
@@ -150,8 +176,10 @@ class Reader {
 				if (byte > 1) throw new BSONError(`A boolean is 0 or 1, not ${byte}`, this.at - 1);
 				return byte === 1;
 			}
-			case BSONType.date:
-				return new Date(Number(this.view.getBigInt64(this.take(8, end), true)));
+			case BSONType.date: {
+				const start = this.take(8, end);
+				return new Date(this.view.getInt32(start + 4, true) * 2 ** 32 + this.view.getUint32(start, true));
+			}
 			case BSONType.null:
 				return null;
 			case BSONType.undefined:
@@ -201,10 +229,13 @@ class Reader {
 	}
 
 	long(end: number): unknown {
-		const value = this.view.getBigInt64(this.take(8, end), true);
-		if (this.options.useBigInt64) return value;
-		const number = Number(value);
-		return this.promoteLongs && Number.isSafeInteger(number) ? number : new Long(value);
+		const start = this.take(8, end);
+		if (this.promoteLongs && !this.options.useBigInt64) {
+			const number = this.view.getInt32(start + 4, true) * 2 ** 32 + this.view.getUint32(start, true);
+			if (Number.isSafeInteger(number)) return number;
+		}
+		const value = this.view.getBigInt64(start, true);
+		return this.options.useBigInt64 ? value : new Long(value);
 	}
 
 	binary(end: number): Binary | Uint8Array {

@@ -1,10 +1,11 @@
+import { setField } from '@gannet/gannet-utils';
 import type { AnyBSONValue } from './any-bson-value';
 import { Binary, UUID } from './binary';
 import { BSONError } from './bson-error';
 import { BSONValue } from './bson-value';
 import { Decimal128 } from './decimal128';
-import { type Document, setField } from './document';
-import { maxDepth } from './limits';
+import type { Document } from './document';
+import { checkDepth } from './limits';
 import { Long } from './long';
 import { Double, Int32 } from './numbers';
 import { ObjectId } from './object-id';
@@ -54,14 +55,10 @@ export function deserialize(value: unknown, { relaxed = true }: EJSONOptions = {
 	return read(value, relaxed, 0);
 }
 
-const checkDepth = (depth: number) => {
-	if (depth > maxDepth) throw new BSONError(`Documents nest deeper than ${maxDepth} levels, or one holds itself`);
-};
-
 function write(value: unknown, relaxed: boolean, depth: number): unknown {
 	switch (typeof value) {
 		case 'number':
-			return writeNumber(plainNumber(value), relaxed);
+			return relaxed && Number.isFinite(value) && value !== 0 ? value : writeNumber(plainNumber(value), relaxed);
 		case 'bigint':
 			return writeNumber(new Long(value), relaxed);
 		case 'object':
@@ -90,39 +87,41 @@ function writeNumber(number: Int32 | Long | Double, relaxed: boolean): unknown {
 function writeObject(object: object, relaxed: boolean, depth: number): unknown {
 	checkDepth(depth);
 	if (Array.isArray(object)) return object.map(item => write(item, relaxed, depth + 1));
-	if (object instanceof BSONValue) {
-		const value = object as AnyBSONValue;
-		switch (value._bsontype) {
-			case 'Int32':
-			case 'Long':
-			case 'Double':
-				return writeNumber(value, relaxed);
-			case 'DBRef':
-			case 'Code':
-				return writeFields(Object.entries(value.toJSON()), relaxed, depth);
-			default:
-				return value.toJSON();
-		}
-	}
+	if (object instanceof BSONValue) return writeBSONValue(object as AnyBSONValue, relaxed, depth);
+	const prototype = Object.getPrototypeOf(object);
+	if (prototype === Object.prototype || prototype === null) return writeFields(object, relaxed, depth);
+	// Unlike the class, the tag also tells values of another realm, such as a shell's.
 	switch (Object.prototype.toString.call(object)) {
 		case '[object Date]':
 			return { $date: writeDate(object as Date, relaxed) };
-		case '[object RegExp]': {
-			const { source, flags } = object as RegExp;
-			return new BSONRegExp(source, flags.replace(/[^imsu]/g, '')).toJSON();
-		}
+		case '[object RegExp]':
+			return BSONRegExp.fromRegExp(object as RegExp).toJSON();
 		case '[object Uint8Array]':
 			return new Binary(object as Uint8Array).toJSON();
 		case '[object Map]':
-			return writeFields(object as Map<string, unknown>, relaxed, depth);
+			return writeFields(Object.fromEntries(object as Map<string, unknown>), relaxed, depth);
 	}
 	if ('toJSON' in object && typeof object.toJSON === 'function') return write(object.toJSON(), relaxed, depth);
-	return writeFields(Object.entries(object), relaxed, depth);
+	return writeFields(object, relaxed, depth);
 }
 
-function writeFields(fields: Iterable<[string, unknown]>, relaxed: boolean, depth: number): Document {
+function writeBSONValue(value: AnyBSONValue, relaxed: boolean, depth: number): unknown {
+	switch (value._bsontype) {
+		case 'Int32':
+		case 'Long':
+		case 'Double':
+			return writeNumber(value, relaxed);
+		case 'DBRef':
+		case 'Code':
+			return writeFields(value.toJSON(), relaxed, depth);
+		default:
+			return value.toJSON();
+	}
+}
+
+function writeFields(object: Document, relaxed: boolean, depth: number): Document {
 	const document: Document = {};
-	for (const [name, value] of fields) setField(document, name, write(value, relaxed, depth + 1));
+	for (const name of Object.keys(object)) setField(document, name, write(object[name], relaxed, depth + 1));
 	return document;
 }
 
@@ -189,11 +188,12 @@ function readWrapper(wrapper: Document, names: string[], relaxed: boolean, depth
 		case '$date':
 			return readDate(content) ?? refuse();
 		case '$binary':
-			return Binary.createFromBase64(text(content?.base64), Number.parseInt(text(content.subType), 16));
+			if (!/^[\da-f]{1,2}$/i.test(text(content?.subType))) refuse();
+			return Binary.createFromBase64(text(content.base64), Number.parseInt(content.subType, 16));
 		case '$uuid':
 			return new UUID(text());
 		case '$timestamp':
-			return new Timestamp(content ?? refuse());
+			return new Timestamp(typeof content?.t === 'number' ? content : refuse());
 		case '$regularExpression':
 			return new BSONRegExp(text(content?.pattern), text(content.options));
 		case '$symbol':
@@ -202,6 +202,8 @@ function readWrapper(wrapper: Document, names: string[], relaxed: boolean, depth
 			return new MinKey();
 		case '$maxKey':
 			return new MaxKey();
+		case '$dbPointer':
+			return read(content, relaxed, depth + 1);
 		case '$undefined':
 			return undefined;
 		default:
@@ -227,8 +229,10 @@ function readDate(content: unknown): Date | undefined {
 
 /** Numbers of more digits than a number holds would change in `JSON.parse`; those that fit into 64 bits become Long. */
 function quoteLongIntegers(text: string): string {
-	return text.replace(/"[^"\\]*(?:\\.[^"\\]*)*"|-?\d[\d.eE+-]*/g, token => {
-		if (token[0] === '"' || !/^-?\d{16,}$/.test(token) || Number.isSafeInteger(Number(token))) return token;
+	let isText = false;
+	return text.replace(/\\.|"|-?\d[\d.eE+-]*/g, token => {
+		if (token === '"') isText = !isText;
+		if (isText || !/^-?\d{16,}$/.test(token) || Number.isSafeInteger(Number(token))) return token;
 		const value = BigInt(token);
 		return BigInt.asIntN(64, value) === value ? `{"$numberLong":"${token}"}` : token;
 	});

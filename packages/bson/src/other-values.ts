@@ -124,6 +124,11 @@ export class BSONRegExp extends BSONValue {
 		this.options = BSONRegExp.parseOptions(options);
 	}
 
+	/** Leaves out the flags that say how to search and not what to find. */
+	static fromRegExp({ source, flags }: RegExp): BSONRegExp {
+		return new BSONRegExp(source, flags.replace(/[^imsu]/g, ''));
+	}
+
 	/** The option letters in their order. */
 	static parseOptions(options = ''): string {
 		const letters = [...new Set(options)].sort().join('');

@@ -4,8 +4,8 @@ import { BSONType } from './bson-type';
 import { BSONValue } from './bson-value';
 import { ByteWriter } from './byte-writer';
 import type { Document } from './document';
-import { maxDepth } from './limits';
-import type { Code } from './other-values';
+import { checkDepth } from './limits';
+import { BSONRegExp, type Code } from './other-values';
 
 export interface SerializeOptions {
 	/** Refuses names that begin with "$" or hold a ".". */
@@ -34,14 +34,20 @@ export function calculateObjectSize(document: Document, options: SerializeOption
 function writeRoot(writer: ByteWriter, document: Document, options: SerializeOptions) {
 	if (document === null || typeof document !== 'object' || Array.isArray(document) || document instanceof BSONValue)
 		throw new BSONError('Only a document can be written as BSON');
-	writeDocument(writer, document, options, 1);
+	if (document instanceof Map) writeMap(writer, document, options, 1);
+	else writeDocument(writer, document, options, 1);
 }
 
 function writeDocument(writer: ByteWriter, document: Document, options: SerializeOptions, depth: number) {
 	const start = openDocument(writer, depth);
-	if (document instanceof Map)
-		for (const [name, value] of document) writeField(writer, String(name), value, options, depth);
-	else for (const name of Object.keys(document)) writeField(writer, name, document[name], options, depth);
+	for (const name of Object.keys(document)) writeField(writer, name, document[name], options, depth);
+	closeDocument(writer, start);
+}
+
+/** A document whose fields keep their order even where their names are numbers. */
+function writeMap(writer: ByteWriter, map: Map<unknown, unknown>, options: SerializeOptions, depth: number) {
+	const start = openDocument(writer, depth);
+	for (const [name, value] of map) writeField(writer, String(name), value, options, depth);
 	closeDocument(writer, start);
 }
 
@@ -57,13 +63,14 @@ function writeArray(writer: ByteWriter, array: readonly unknown[], options: Seri
 }
 
 function openDocument(writer: ByteWriter, depth: number): number {
-	if (depth > maxDepth) throw new BSONError(`Documents nest deeper than ${maxDepth} levels, or one holds itself`);
+	checkDepth(depth);
 	const start = writer.end;
 	writer.int32(0);
 	return start;
 }
 
 function closeDocument(writer: ByteWriter, start: number) {
+	writer.reserve(1);
 	writer.byte(0);
 	writer.setInt32(start, writer.end - start);
 }
@@ -165,13 +172,9 @@ function writeInstance(
 			writer.int32(Math.floor(time / 2 ** 32));
 			return true;
 		}
-		case '[object RegExp]': {
-			const { source, flags } = value as RegExp;
-			writer.head(BSONType.regex, name);
-			writer.name(source);
-			writer.name(flags.replace(/[^imsu]/g, ''));
+		case '[object RegExp]':
+			writeBSONValue(writer, name, BSONRegExp.fromRegExp(value as RegExp), options, depth);
 			return true;
-		}
 		case '[object Uint8Array]':
 			writeBinary(writer, name, value as Uint8Array, 0);
 			return true;
@@ -181,6 +184,9 @@ function writeInstance(
 			writeElement(writer, name, value.valueOf(), options, depth);
 			return true;
 		case '[object Map]':
+			writer.head(BSONType.object, name);
+			writeMap(writer, value as Map<unknown, unknown>, options, depth + 1);
+			return true;
 		case '[object Object]':
 			return false;
 		default:

@@ -1,11 +1,19 @@
 import { BSONError } from './bson-error';
 
-const hexDigits = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
+const hexDigits = new TextEncoder().encode('0123456789abcdef');
 
-export function toHex(bytes: Uint8Array): string {
-	let text = '';
-	for (const byte of bytes) text += hexDigits[byte];
-	return text;
+export function toHex(bytes: Uint8Array, start = 0, end = bytes.length): string {
+	// A call takes only so many arguments.
+	if (end - start > 4096) {
+		const middle = (start + end) >> 1;
+		return toHex(bytes, start, middle) + toHex(bytes, middle, end);
+	}
+	const codes = new Array<number>(2 * (end - start));
+	for (let i = start, at = 0; i < end; i++) {
+		codes[at++] = hexDigits[bytes[i] >> 4];
+		codes[at++] = hexDigits[bytes[i] & 15];
+	}
+	return String.fromCharCode.apply(String, codes);
 }
 
 export function fromHex(text: string): Uint8Array {
