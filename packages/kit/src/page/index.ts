@@ -95,6 +95,8 @@ export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from '
 export { Tab, type TabProps, Tabs, type TabsProps } from './tabs/tabs';
 export { TextArea, type TextAreaProps } from './text-input/text-area';
 export { TextInput, type TextInputProps } from './text-input/text-input';
+export type { ToastRecord } from './toast/toast';
+export { ToastProvider, useToast } from './toast/toast-provider';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
 export {

@@ -1,4 +1,3 @@
-import debounce from 'lodash/debounce';
 import {
 	type ComponentPropsWithRef,
 	cloneElement,
@@ -16,6 +15,7 @@ import { DismissMode, RenderMode } from '../foundation/popover-context';
 import { PalisadeProvider, useDarkModeTheme } from '../foundation/provider';
 import { useOwnOrForwardedRef } from '../foundation/ref-hooks';
 import { css, cx } from '../foundation/style-instance';
+import { useDebouncedCallback } from '../foundation/timing-hooks';
 import { useGeneratedId } from '../foundation/value-hooks';
 import { isGlyphElement } from '../icon/create-glyph';
 import { Justify } from '../popover/placement';
@@ -115,13 +115,6 @@ const contentStyle = css({
 
 const stopPropagation = (event: MouseEvent) => event.stopPropagation();
 
-/** The last call within the debounce, or none when the component goes before. */
-function useDebouncedCall() {
-	const [call] = useState(() => debounce((act: () => void) => act(), hoverDebounce));
-	useEffect(() => call.cancel, [call]);
-	return call;
-}
-
 /** Explains its trigger in a bubble, which opens when the pointer rests on the trigger or the focus reaches it. */
 export function Tooltip({
 	trigger,
@@ -170,10 +163,18 @@ export function Tooltip({
 	useEscapeKeyHandler(requestClose, { enabled: isShown });
 	useBackdropClick(requestClose, bubble, { enabled: isShown && triggerEvent === 'click' });
 
-	const afterEntering = useDebouncedCall();
-	const afterLeaving = useDebouncedCall();
 	const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
 	useEffect(() => () => clearTimeout(opening.current), []);
+	const enter = useDebouncedCallback((event: MouseEvent<HTMLElement>, own: Handlers) => {
+		own.onMouseEnter?.(event);
+		clearTimeout(opening.current);
+		opening.current = setTimeout(() => setIsOpen(true), tooltipOpenDelay);
+	}, hoverDebounce);
+	const leave = useDebouncedCallback((event: MouseEvent<HTMLElement>, own: Handlers) => {
+		own.onMouseLeave?.(event);
+		clearTimeout(opening.current);
+		requestClose();
+	}, hoverDebounce);
 
 	useEffect(() => {
 		if (typeof trigger !== 'function' && isGlyphElement(trigger)) {
@@ -195,18 +196,8 @@ export function Tooltip({
 			};
 		}
 		return {
-			onMouseEnter: event =>
-				afterEntering(() => {
-					own.onMouseEnter?.(event);
-					clearTimeout(opening.current);
-					opening.current = setTimeout(() => setIsOpen(true), tooltipOpenDelay);
-				}),
-			onMouseLeave: event =>
-				afterLeaving(() => {
-					own.onMouseLeave?.(event);
-					clearTimeout(opening.current);
-					requestClose();
-				}),
+			onMouseEnter: event => enter(event, own),
+			onMouseLeave: event => leave(event, own),
 			onFocus(event) {
 				own.onFocus?.(event);
 				setIsOpen(true);
