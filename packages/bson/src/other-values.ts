@@ -63,6 +63,10 @@ export class Code extends BSONValue {
 		this.scope = scope;
 	}
 
+	override toString(): string {
+		return this.code;
+	}
+
 	toJSON(): Document {
 		return this.scope ? { $code: this.code, $scope: this.scope } : { $code: this.code };
 	}

@@ -3,6 +3,7 @@ import {
 	Binary,
 	BSONError,
 	BSONRegExp,
+	BSONSymbol,
 	Code,
 	DBRef,
 	Decimal128,
@@ -164,6 +165,31 @@ test('the options of a regular expression are sorted and known', () => {
 	expect(new BSONRegExp('a', 'xmi').options).toBe('imx');
 	expect(() => new BSONRegExp('a', 'g')).toThrow(BSONError);
 	expect(() => new BSONRegExp('a\0')).toThrow(BSONError);
+});
+
+test('values read as text', () => {
+	const values = [
+		new Code('() => 1'),
+		new BSONRegExp('a', 'i'),
+		new BSONSymbol('s'),
+		new Double(-0),
+		new Int32(5),
+		new Decimal128('1.50'),
+		new Timestamp({ t: 1, i: 2 }),
+		new MinKey(),
+		new DBRef('c', new Int32(1)),
+	];
+	expect(values.map(String)).toEqual([
+		'() => 1',
+		'/a/i',
+		's',
+		'-0',
+		'5',
+		'1.50',
+		'4294967298',
+		'MinKey()',
+		'DBRef("c", new Int32(1))',
+	]);
 });
 
 test('every value prints the code that makes it', () => {
