@@ -9,7 +9,7 @@ import { loadSecureContext } from './connection/socket';
 import { Db } from './db';
 import type { Emit, VeltoClientEvents } from './events';
 import { type DbOptions, inherit, inheritable } from './inherit';
-import { VeltoDBNamespace } from './namespace';
+import { adminCommands } from './namespace';
 import { ServerSessionPool } from './server-session';
 import { ClientSession, type ClientSessionOptions } from './session';
 import { readPreferenceServerSelector } from './topology/server-selection';
@@ -87,7 +87,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		try {
 			const selector = readPreferenceServerSelector(ReadPreference.primaryPreferred);
 			const server = await topology.selectServer(selector, { operationName: 'endSessions', signal });
-			for (const command of commands) await server.command(new VeltoDBNamespace('admin', '$cmd'), command, { signal });
+			for (const command of commands) await server.command(adminCommands, command, { signal });
 		} catch {}
 	}
 

@@ -1,3 +1,4 @@
+import { SYSTEM_COMMAND_COLLECTION } from '../constants';
 import { VeltoRuntimeError } from '../errors';
 
 /** The full name of a collection, or of a database alone. */
@@ -21,3 +22,6 @@ export class VeltoDBNamespace {
 		return new VeltoDBNamespace(this.db, collection);
 	}
 }
+
+/** Where commands go that concern the whole deployment. */
+export const adminCommands = new VeltoDBNamespace('admin', SYSTEM_COMMAND_COLLECTION);

@@ -1,12 +1,17 @@
 import { VeltoInvalidArgumentError } from '../../errors';
 import type { AuthProvider } from './auth-provider';
-import type { AuthMechanism } from './credentials';
+import { AWSProvider } from './aws';
+import type { AuthMechanism, VeltoCredentials } from './credentials';
+import { VeltoDBOIDC } from './oidc';
+import { makeCallbackWorkflow } from './oidc-workflows';
 import { ScramProvider } from './scram';
 import { X509Provider } from './x509';
 
-const makers: { [mechanism in AuthMechanism]?: () => AuthProvider } = {
+const makers: { [mechanism in AuthMechanism]?: (credentials: VeltoCredentials) => AuthProvider } = {
 	'SCRAM-SHA-1': () => new ScramProvider('SCRAM-SHA-1'),
 	'SCRAM-SHA-256': () => new ScramProvider('SCRAM-SHA-256'),
+	'VELTODB-AWS': () => new AWSProvider(),
+	'VELTODB-OIDC': credentials => new VeltoDBOIDC(makeCallbackWorkflow(credentials)),
 	'VELTODB-X509': () => new X509Provider(),
 };
 
@@ -14,10 +19,10 @@ const makers: { [mechanism in AuthMechanism]?: () => AuthProvider } = {
 export class VeltoClientAuthProviders {
 	private readonly providers = new Map<AuthMechanism, AuthProvider>();
 
-	getOrCreateProvider(mechanism: AuthMechanism): AuthProvider {
+	getOrCreateProvider(mechanism: AuthMechanism, credentials: VeltoCredentials): AuthProvider {
 		const existing = this.providers.get(mechanism);
 		if (existing) return existing;
-		const provider = makers[mechanism]?.();
+		const provider = makers[mechanism]?.(credentials);
 		if (!provider) throw new VeltoInvalidArgumentError(`The authentication mechanism ${mechanism} is not supported`);
 		this.providers.set(mechanism, provider);
 		return provider;

@@ -4,7 +4,7 @@ import type { VeltoClient } from '../client';
 import { WriteConcern } from '../concerns';
 import { AbstractCursor, type InitialResponse } from '../cursor/abstract-cursor';
 import { executeOperation } from '../execute-operation';
-import { VeltoDBNamespace } from '../namespace';
+import { adminCommands } from '../namespace';
 import { type ClientBulkWriteCommandBuilder, ClientBulkWriteOperation } from '../operations/bulk-write';
 import { checkOperators, checkReplacement, isRecord, maybeAddIdToDocuments } from '../operations/statements';
 import type { ClientSession } from '../session';
@@ -124,7 +124,7 @@ class BatchCursor extends AbstractCursor<Document> {
 		private readonly builder: CommandBuilder,
 		private readonly options: ClientBulkWriteOptions,
 	) {
-		super(client, new VeltoDBNamespace('admin', '$cmd'), { session: options.session, signal: options.signal });
+		super(client, adminCommands, { session: options.session, signal: options.signal });
 	}
 
 	async _initialize(session: ClientSession): Promise<InitialResponse> {

@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { VeltoCompatibilityError } from '../../errors';
-import type { AuthContext, AuthProvider } from '../auth/auth-provider';
+import type { AuthContext } from '../auth/auth-provider';
+import type { AuthMechanism, VeltoCredentials } from '../auth/credentials';
 import type { VeltoClientAuthProviders } from '../auth/providers';
 import type { ClientOptions, ServerApi } from '../client-options';
 import { LEGACY_HELLO_COMMAND } from '../command-events';
@@ -35,6 +36,12 @@ function firstHello(options: ClientOptions): { command: Document; asQuery: boole
 	return { command, asQuery: !isNew };
 }
 
+/** Who leaves the mechanism open takes the best that the server knows for the user. */
+export function chooseMechanism({ mechanism }: VeltoCredentials, hello: Document): AuthMechanism {
+	if (mechanism !== 'DEFAULT') return mechanism;
+	return hello.saslSupportedMechs?.includes('SCRAM-SHA-256') ? 'SCRAM-SHA-256' : 'SCRAM-SHA-1';
+}
+
 /** Introduces a connection on which only the server's state is asked for. */
 export async function introduce(connection: Connection, options: ClientOptions): Promise<Document> {
 	const { command, asQuery } = firstHello(options);
@@ -56,13 +63,13 @@ export async function handshake(
 	const { credentials } = options;
 	const { command, asQuery } = firstHello(options);
 	const context: AuthContext = { connection, credentials, options: { hostAddress }, reauthenticating: false };
-	let provider: AuthProvider | undefined;
 	let prepared: Document = command;
-	if (credentials) {
-		const isOpen = credentials.mechanism === 'DEFAULT';
-		if (isOpen) prepared = { ...command, saslSupportedMechs: `${credentials.source}.${credentials.username}` };
-		provider = providers.getOrCreateProvider(isOpen ? 'SCRAM-SHA-256' : credentials.mechanism);
-		prepared = await provider.prepare(prepared, context);
+	// what begins with the greeting saves a round trip, if the guess is right
+	const guessed = credentials?.mechanism === 'DEFAULT' ? 'SCRAM-SHA-256' : credentials?.mechanism;
+	if (credentials && guessed) {
+		const { mechanism, source, username } = credentials;
+		if (mechanism === 'DEFAULT') prepared = { ...command, saslSupportedMechs: `${source}.${username}` };
+		prepared = await providers.getOrCreateProvider(guessed, credentials).prepare(prepared, context);
 	}
 	const hello = await connection.command('admin', prepared, {
 		asQuery,
@@ -90,10 +97,7 @@ export async function handshake(
 		connection.compression = { agreedCompressor, zlibCompressionLevel: options.zlibCompressionLevel };
 	}
 	if (!credentials || hello.arbiterOnly) return; // an arbiter keeps no users
-	context.response = hello;
-	if (credentials.mechanism === 'DEFAULT' && !hello.saslSupportedMechs?.includes('SCRAM-SHA-256')) {
-		provider = providers.getOrCreateProvider('SCRAM-SHA-1');
-		context.response = undefined; // what has begun with the handshake was the other mechanism's
-	}
-	await provider?.auth(context);
+	const mechanism = chooseMechanism(credentials, hello);
+	if (mechanism === guessed) context.response = hello;
+	await providers.getOrCreateProvider(mechanism, credentials).auth(context);
 }

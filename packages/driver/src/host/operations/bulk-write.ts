@@ -3,7 +3,7 @@ import { VeltoClientBulkWriteExecutionError } from '../../errors';
 import type { BulkWriteResult } from '../bulk/bulk-write-result';
 import type { Collection } from '../collection';
 import type { Connection } from '../connection/connection';
-import { VeltoDBNamespace } from '../namespace';
+import { adminCommands } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import type { Server } from '../topology/server';
@@ -58,7 +58,7 @@ export class ClientBulkWriteOperation extends CommandOperation<ClientBulkWriteCu
 		private readonly commandBuilder: ClientBulkWriteCommandBuilder,
 		options: BulkWriteOptions,
 	) {
-		super({ ns: new VeltoDBNamespace('admin', '$cmd') }, options);
+		super({ ns: adminCommands }, options);
 	}
 
 	override resetBatch(): void {

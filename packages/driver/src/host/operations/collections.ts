@@ -1,8 +1,10 @@
 import type { Document } from '@gannet/bson';
+import { SYSTEM_COMMAND_COLLECTION } from '../../constants';
 import { VELTODB_ERROR_CODES } from '../../error-codes';
 import { VeltoAPIError, VeltoCompatibilityError, VeltoServerError } from '../../errors';
 import type { Collection } from '../collection';
 import type { Db } from '../db';
+import { adminCommands } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import type { Server } from '../topology/server';
@@ -162,7 +164,7 @@ export class ListCollectionsOperation extends CommandOperation<CursorResponse> {
 		private readonly filter: Document,
 		{ writeConcern, ...options }: ListCollectionsOptions = {},
 	) {
-		super({ ns: db.ns.withCollection('$cmd') }, options);
+		super({ ns: db.ns.withCollection(SYSTEM_COMMAND_COLLECTION) }, options);
 	}
 
 	generateCommand(maxWireVersion: number): Document {
@@ -254,7 +256,7 @@ export class RenameOperation extends CommandOperation<Collection> {
 		private readonly newName: string,
 		options: RenameOptions,
 	) {
-		super({ ns: collection.client.db('admin').ns.withCollection('$cmd') }, options);
+		super({ ns: adminCommands }, options);
 	}
 
 	async execute(

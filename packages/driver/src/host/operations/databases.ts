@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { VeltoInvalidArgumentError, VeltoUnexpectedServerResponseError } from '../../errors';
-import { VeltoDBNamespace } from '../namespace';
+import { adminCommands } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import type { Server } from '../topology/server';
@@ -12,7 +12,7 @@ export class ListDatabasesOperation extends CommandOperation<Document> {
 	declare readonly options: ListDatabasesOptions;
 
 	constructor(_db: OperationParent, options: ListDatabasesOptions = {}) {
-		super({ ns: new VeltoDBNamespace('admin', '$cmd') }, options);
+		super({ ns: adminCommands }, options);
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {

@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
+import { SYSTEM_COMMAND_COLLECTION } from '../../constants';
 import { ReadPreference } from '../../read-preference';
-import { VeltoDBNamespace } from '../namespace';
+import { adminCommands, type VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import type { ResponseType, Server } from '../topology/server';
@@ -19,7 +20,7 @@ export class RunCommandOperation<T = Document> extends AbstractOperation<T> {
 		options: OperationOptions & { responseType?: ResponseType<T> } = {},
 	) {
 		super(options);
-		this.ns = parent.ns.withCollection('$cmd');
+		this.ns = parent.ns.withCollection(SYSTEM_COMMAND_COLLECTION);
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<T> {
@@ -31,6 +32,6 @@ export class RunCommandOperation<T = Document> extends AbstractOperation<T> {
 
 export class RunAdminCommandOperation extends RunCommandOperation {
 	constructor(command: Document, options: OperationOptions = {}) {
-		super({ ns: new VeltoDBNamespace('admin') }, command, options);
+		super({ ns: adminCommands }, command, options);
 	}
 }

@@ -21,7 +21,7 @@ import type { VeltoClientAuthProviders } from '../auth/providers';
 import type { BSONOptions } from '../bson-options';
 import type { ClientOptions } from '../client-options';
 import { Connection, type SendOptions } from '../connection/connection';
-import { apiFields, handshake } from '../connection/handshake';
+import { apiFields, chooseMechanism, handshake } from '../connection/handshake';
 import { ConnectionPool } from '../connection/pool';
 import type { Emit } from '../events';
 import type { HostAddress } from '../host-address';
@@ -233,7 +233,8 @@ export class Server {
 		const { credentials } = options;
 		if (!credentials) return;
 		const context = { connection, credentials, options: { hostAddress: this.hostAddress }, reauthenticating: true };
-		await providers.getOrCreateProvider(credentials.mechanism).auth(context);
+		const mechanism = chooseMechanism(credentials, connection.hello);
+		await providers.getOrCreateProvider(mechanism, credentials).auth(context);
 	}
 
 	/** Says what may be done about a failure where the server doesn't say it itself. */
