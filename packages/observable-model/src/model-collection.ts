@@ -62,7 +62,8 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 		const old = this.#byId;
 		this.#arrange(list.flatMap(({ _id }) => old.get(_id) ?? made.get(_id) ?? []));
 		for (const model of old.values()) if (!this.#byId.has(model._id)) this.#release(model);
-		for (const model of this.#members) if (!old.has(model._id)) this.#tell('add', model);
+		const added = this.#members.filter(({ _id }) => !old.has(_id));
+		await forEachInParts(added, model => model.parent && this.#tell('add', model));
 		await forEachInParts(list, values => old.get(values._id)?.set(values));
 	}
 
@@ -106,7 +107,7 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 
 	#arrange(models: Model[]): void {
 		const byId = new Map(models.map(model => [model._id, model]));
-		this.#members = Array.from(byId.values()).sort((one, other) => (one._id < other._id ? -1 : 1));
+		this.#members = [...byId.keys()].sort().map(id => byId.get(id) as Model);
 		this.#byId = byId;
 	}
 
