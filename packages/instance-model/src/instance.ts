@@ -46,8 +46,8 @@ const values = {
 	auth: { user: null, roles: null, privileges: null } as {
 		[Name in keyof InstanceInfo['auth']]: InstanceInfo['auth'][Name] | null;
 	},
-	topologyDescription: { type: undefined, servers: [], setName: undefined } as {
-		type?: TopologyDescription['type'];
+	topologyDescription: { type: 'Unknown', servers: [], setName: undefined } as {
+		type: TopologyDescription['type'];
 		servers: Pick<ServerDescription, 'address' | 'type' | 'tags'>[];
 		setName?: string | null;
 	},
