@@ -1,5 +1,6 @@
-import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -30,13 +31,24 @@ interface Options {
 	home?: string;
 }
 
-const getFreePort = () =>
+export const getFreePort = () =>
 	new Promise<number>(done => {
 		const server = createServer().listen(0, '127.0.0.1', () => {
 			const { port } = server.address() as { port: number };
 			server.close(() => done(port));
 		});
 	});
+
+/** Waits for the browser that test/chromium.sh has started, or is about to start. */
+export async function connectToBrowser(port: number, starter: ChildProcess): Promise<Browser> {
+	try {
+		return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+	} catch (error) {
+		if (starter.exitCode !== null) throw new Error('The program has ended without a window', { cause: error });
+		await wait(50);
+		return connectToBrowser(port, starter);
+	}
+}
 
 /** Starts the built program. */
 export async function startProgram({
@@ -59,19 +71,10 @@ export async function startProgram({
 	for (const stream of [child.stdout, child.stderr]) stream.on('data', text => (output += text));
 	const ended = new Promise<number | null>(done => child.once('close', done));
 
-	async function connect(): Promise<Browser> {
-		try {
-			return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
-		} catch {
-			if (child.exitCode !== null) throw new Error(`The program has ended without a window.\n${output}`);
-			await wait(50);
-			return connect();
-		}
-	}
 	let browser: Promise<Browser> | undefined;
 	async function getWindows() {
 		// The browser ends with its last window, and another may follow.
-		if (!(await browser)?.isConnected()) browser = connect();
+		if (!(await browser)?.isConnected()) browser = connectToBrowser(port, child);
 		const pages = ((await browser) as Browser).contexts().flatMap(context => context.pages());
 		return pages.filter(page => page.url().startsWith('http://gannet.localhost/'));
 	}
@@ -97,7 +100,8 @@ export async function startProgram({
 			const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
 			await ended;
 			clearTimeout(timer);
-			if (!home) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+			// The browser's helpers end a little later than the browser.
+			if (!home) await rm(folder, { recursive: true, maxRetries: 9, retryDelay: 100 });
 		},
 	};
 }

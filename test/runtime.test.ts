@@ -9,7 +9,7 @@ import type { TestGlobals } from '../packages/desktop-runtime/src/test-service';
 import { type Program, startProgram } from './program';
 
 const source = resolve('packages/desktop-runtime/src');
-const output = resolve('dist/runtime-test');
+const output = resolve(process.env.GANNET_DIST ?? 'dist', 'runtime-test');
 
 beforeAll(async () => {
 	const common = { configFile: false, logLevel: 'error' } as const;

@@ -1,4 +1,5 @@
-import { BSONValue, EJSON } from '@gannet/bson';
+import { BSONValue, EJSON, kDecoratedKeys } from '@gannet/bson';
+import { setField } from '@gannet/gannet-utils';
 import { joinBytes } from './bytes';
 import { type ErrorRecord, fromErrorRecord, toErrorRecord } from './errors';
 
@@ -10,16 +11,6 @@ interface Tagged {
 	$: string;
 	value?: unknown;
 	keys?: unknown;
-}
-
-/** The hidden list of the fields that the driver decrypted, which belongs to the record or list that carries it. */
-const decryptedKeys = Symbol.for('@@vdb.decryptedKeys');
-
-/** Sets a field of any name: "__proto__" is data here, too. */
-function setField(target: Record<string, unknown>, key: string, value: unknown) {
-	if (key === '__proto__')
-		Object.defineProperty(target, key, { value, enumerable: true, configurable: true, writable: true });
-	else target[key] = value;
 }
 
 /** What a message holds beside its JSON. */
@@ -57,7 +48,7 @@ function packObject(value: object, packing: Packing): unknown {
 	const plain = Array.isArray(value)
 		? value.map(item => pack(item, packing))
 		: packRecord(value as Record<string, unknown>, packing);
-	const keys = (value as Record<symbol, unknown>)[decryptedKeys];
+	const keys = (value as Record<symbol, unknown>)[kDecoratedKeys];
 	return keys ? { $: 'decrypted', value: plain, keys } : plain;
 }
 
@@ -124,7 +115,7 @@ const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unk
 	record: ({ value }, unpacking) => unpackFields(value as Record<string, unknown>, unpacking),
 	decrypted({ value, keys }, unpacking) {
 		const record = unpack(value, unpacking) as object;
-		return Object.defineProperty(record, decryptedKeys, { value: keys, configurable: true, writable: true });
+		return Object.defineProperty(record, kDecoratedKeys, { value: keys, configurable: true, writable: true });
 	},
 };
 

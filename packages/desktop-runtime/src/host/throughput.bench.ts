@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -51,7 +52,7 @@ async function measure(): Promise<Comparison> {
 		await ended;
 		server.closeAllConnections();
 		server.close();
-		rmSync(profile, { recursive: true, force: true, maxRetries: 9, retryDelay: 100 });
+		await rm(profile, { recursive: true, maxRetries: 9, retryDelay: 100 }); // its helpers end a little later
 	}
 }
 

@@ -1,0 +1,64 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Benchmark, Comparison } from '@gannet/gannet-bench';
+import type { Browser, Page } from 'playwright';
+import { findChromium } from '../scripts/chromium.mjs';
+import { connectToBrowser, getFreePort, startProgram } from './program';
+
+const rounds = 7;
+const emptyPage = 'data:text/html,<title>Empty</title>.';
+
+/** When the page painted its first content, on the clock of `Date.now`. */
+const getPaintTime = (page: Page) =>
+	page.evaluate<number>(`new Promise(resolve => new PerformanceObserver(list => {
+		const paint = list.getEntriesByName('first-contentful-paint')[0];
+		if (paint) resolve(performance.timeOrigin + paint.startTime);
+	}).observe({ type: 'paint', buffered: true }))`);
+
+async function startGannet(home: string) {
+	const start = Date.now();
+	const program = await startProgram({ home });
+	const time = (await getPaintTime(await program.getWindow())) - start;
+	await program.stop();
+	return time;
+}
+
+async function startEmptyWindow(profile: string) {
+	const port = await getFreePort();
+	const flags = [`--user-data-dir=${profile}`, `--app=${emptyPage}`, '--no-first-run', '--no-sandbox', '--test-type'];
+	const start = Date.now();
+	const child = spawn('test/chromium.sh', [...flags, '--window-size=1432,810'], {
+		stdio: 'ignore',
+		env: { ...process.env, TESTED_CHROMIUM: findChromium(), TESTED_PORT: String(port) },
+	});
+	const ended = new Promise(resolve => child.once('close', resolve));
+	const browser: Browser = await connectToBrowser(port, child);
+	const time = (await getPaintTime(browser.contexts()[0]?.pages()[0] as Page)) - start;
+	child.kill();
+	await ended;
+	return time;
+}
+
+async function compareStarts(): Promise<Comparison> {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-bench-'));
+	const times = { ours: [] as number[], beside: [] as number[] };
+	try {
+		for (let round = 0; round <= rounds; round++) {
+			const [ours, beside] = [await startGannet(home), await startEmptyWindow(join(home, 'empty'))];
+			if (round === 0) continue; // creates the profiles
+			times.ours.push(ours);
+			times.beside.push(beside);
+		}
+	} finally {
+		await rm(home, { recursive: true, maxRetries: 9, retryDelay: 100 });
+	}
+	const median = (values: number[]) => values.sort((a, b) => a - b)[rounds >> 1] as number;
+	return { ours: median(times.ours), beside: median(times.beside) };
+}
+
+export default [
+	{ name: 'first painted window', against: 'empty Chromium window', aim: 1.5, run: compareStarts },
+] satisfies Benchmark[];
