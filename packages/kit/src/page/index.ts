@@ -4,7 +4,11 @@ export { Banner, type BannerProps, BannerVariant } from './banner/banner';
 export { Button, type ButtonProps, ButtonSize, ButtonVariant } from './button/button';
 export { Card } from './card/card';
 export { Checkbox, type CheckboxProps } from './checkbox/checkbox';
+export { Code, type CodeProps } from './code/code';
 export { codePalette } from './code/code-palette';
+export { Language } from './code/language';
+export type { LanguageOption } from './code/language-switcher';
+export { Syntax, type SyntaxProps } from './code/syntax';
 export {
 	ConfirmationModal,
 	type ConfirmationModalProps,
@@ -43,6 +47,7 @@ export { registerRipple } from './foundation/ripple';
 export * from './foundation/style-instance';
 export { uniqueClassName } from './foundation/unique-class-name';
 export * from './foundation/value-hooks';
+export { VisuallyHidden } from './foundation/visually-hidden';
 export {
 	createGlyphComponent,
 	type GlyphComponent,
