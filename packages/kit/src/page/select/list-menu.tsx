@@ -12,6 +12,7 @@ import {
 	groupLabelStyle,
 	groupListStyle,
 	groupStyle,
+	lazyRowsStyle,
 	listMinHeights,
 	listStyle,
 	looks,
@@ -129,7 +130,7 @@ export function ListMenu({
 			role="listbox"
 			tabIndex={-1}
 			data-palid="pal-select-popover"
-			className={cx(listStyle, looks[theme].list)}
+			className={cx(listStyle, looks[theme].list, widthBasis === 'trigger' && lazyRowsStyle)}
 			style={{
 				minHeight: listMinHeights[size],
 				maxHeight: room === undefined ? 'unset' : Math.min(room, maxHeight),

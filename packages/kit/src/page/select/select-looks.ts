@@ -139,6 +139,10 @@ export const listStyle = css({
 	'&:focus': { outline: 'none' },
 	...onTouchScreen({ fontSize: 16 }),
 });
+/** Rows out of sight cost nothing until they are scrolled to. The list's width mustn't depend on them. */
+export const lazyRowsStyle = css({
+	'[role="option"]': { contentVisibility: 'auto', containIntrinsicHeight: 'auto 16px' },
+});
 export const listMinHeights: Record<ControlSize, number> = { xsmall: 22, small: 28, default: 36, large: 48 };
 
 export const groupStyle = css({ padding: '8px 0' });

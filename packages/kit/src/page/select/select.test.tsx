@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -158,10 +159,10 @@ test('draws groups and glyphs, and drops what is neither', async () => {
 				<Option glyph={<Icon glyph="Cloud" />}>Venus</Option>
 			</OptionGroup>
 			{false}
-			<>
+			<Fragment key="more">
 				<Option>Moon</Option>
 				<Option disabled>Sun</Option>
-			</>
+			</Fragment>
 			<b>Stray</b>
 		</Planets>,
 	);

@@ -165,9 +165,12 @@ export function Select({
 		return row ? rows.find(option => option.index === Number(row.dataset.index)) : undefined;
 	};
 
-	const close = () => {
+	const hide = () => {
 		setOpen(false);
 		setFocusedIndex(undefined);
+	};
+	const close = () => {
+		hide();
 		button.current?.focus();
 	};
 	const choose = (option: SelectOption, event: SyntheticEvent) => {
@@ -180,7 +183,8 @@ export function Select({
 	};
 
 	const clickButton = () => {
-		setOpen(!open);
+		if (open) return close();
+		setOpen(true);
 		button.current?.focus();
 	};
 	const clickList = (event: MouseEvent) => {
@@ -224,7 +228,7 @@ export function Select({
 	useDomListener(
 		'mousedown',
 		({ target }) => {
-			if (!button.current?.contains(target as Node) && !list.current?.contains(target as Node)) setOpen(false);
+			if (!button.current?.contains(target as Node) && !list.current?.contains(target as Node)) hide();
 		},
 		{ enabled: open },
 	);
