@@ -48,7 +48,15 @@ test('menu, message box, second window and quit', async () => {
 	const getId = () => (globalThis as unknown as TestGlobals).getWindowId();
 	expect([await first.evaluate(getId), await second.evaluate(getId)]).toEqual([1, 2]);
 
+	for (const window of [first, second]) {
+		// The browser's warnings would stand in a bar between the title and the page.
+		expect(await window.evaluate('outerHeight - innerHeight')).toBeLessThan(35);
+		expect(await window.evaluate('outerWidth')).toBe(1000);
+	}
+
 	await second.keyboard.press('Control+K');
+	await second.getByRole('alertdialog').waitFor();
+	await second.reload();
 	const box = second.getByRole('alertdialog');
 	await box.getByText('Do not ask me again').click();
 	await box.getByRole('button', { name: 'Cancel' }).click();

@@ -63,23 +63,24 @@ export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 		requests.clear();
 	});
 
-	const callQuiet = (name: string, ...args: unknown[]) =>
-		new Promise<unknown>((resolve, reject) => {
+	function callQuiet(name: string, ...args: unknown[]) {
+		const reply = new Promise<unknown>((resolve, reject) => {
 			const request = ++lastRequest;
 			connection.send(name, request, ...args);
 			requests.set(request, { name, resolve, reject });
 		});
+		reply.catch(() => {}); // many callers only tell something and don't wait for the reply
+		return reply;
+	}
 
-	async function call(name: string, ...args: unknown[]) {
+	function call(name: string, ...args: unknown[]) {
 		debug(`calling ${name} with args`, args);
-		try {
-			const value = await callQuiet(name, ...args);
-			debug(`got response for ${name} from main`, value);
-			return value;
-		} catch (error) {
-			debug(`error for ${name} from main`, error);
-			throw error;
-		}
+		const reply = callQuiet(name, ...args);
+		reply.then(
+			value => debug(`got response for ${name} from main`, value),
+			error => debug(`error for ${name} from main`, error),
+		);
+		return reply;
 	}
 
 	const invoke = (name: string, ...args: unknown[]) => connection.invoke(name, args);

@@ -11,7 +11,11 @@ export function onHostClose(handler: () => unknown) {
 	closeHandlers.push(handler);
 }
 
+/** Once the page or the main process is gone, calls that wait for them fail, which must not keep the rest from closing. */
+const ignoreRejections = () => void process.on('unhandledRejection', () => {});
+
 async function closeHost() {
+	ignoreRejections();
 	setTimeout(() => process.exit(), 1000);
 	await Promise.allSettled(closeHandlers.map(async handler => handler()));
 	process.exit();
@@ -34,7 +38,10 @@ export function openHost(load: () => Promise<(page: Connection) => void>) {
 			loaded = load();
 		} else if ('socketRequest' in message) {
 			const serve = await loaded;
-			acceptPageSocket(message.socketRequest, socket, channel => serve(connect(channel)));
+			acceptPageSocket(message.socketRequest, socket, channel => {
+				channel.onClosed(ignoreRejections);
+				serve(connect(channel));
+			});
 		}
 	});
 }

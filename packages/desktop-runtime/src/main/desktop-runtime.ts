@@ -217,7 +217,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const open = this.#open.get(windowId);
 		if (!open) return;
 		open.targetId = target.targetId;
-		open.window.attach(target);
+		void open.window.attach(target);
 	}
 
 	async #loadDocument(open: OpenWindow): Promise<WindowBoot> {

@@ -134,9 +134,11 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		}
 	}
 
-	/** Called when the browser has opened the window. */
+	/** Called when the browser has opened the window, which may have the size of an earlier one. */
 	attach(target: Target) {
 		this.#attach(target);
+		const { width, height } = this.options;
+		return this.#setBounds({ width, height });
 	}
 
 	/** Called at each load of the page. */

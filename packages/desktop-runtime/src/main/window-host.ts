@@ -3,7 +3,6 @@ import type { IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { type Connection, connect } from '@gannet/ferrule-ipc';
 import type { BootRecord } from '../boot-record';
-import type { SocketRequest } from '../host/page-socket';
 import { createProcessChannel, type HostMessage } from '../host/process-channel';
 
 /** The process beside a window's page that does what a page can't or shouldn't. */
@@ -19,15 +18,14 @@ export interface WindowHost {
 export function startWindowHost(script: string, boot: BootRecord): WindowHost {
 	const child = fork(script, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
 	const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));
-	const send = (message: HostMessage, socket?: Socket) => {
-		if (child.connected) child.send(message, socket);
-	};
-	send({ boot });
+	child.send({ boot } satisfies HostMessage);
 	return {
 		connection: connect(createProcessChannel(child)),
 		ended,
 		takeSocket({ method = '', headers }, socket, head) {
-			send({ socketRequest: { method, headers, head } satisfies SocketRequest }, socket);
+			const message: HostMessage = { socketRequest: { method, headers, head } };
+			if (child.connected) child.send(message, socket);
+			else socket.destroy(); // the page then says that its host is gone
 		},
 		async stop() {
 			if (child.connected) child.disconnect();
