@@ -1,4 +1,4 @@
-import { type Document, deserialize, Long, type Timestamp } from '@gannet/bson';
+import { type Document, Long, readDocuments, type Timestamp } from '@gannet/bson';
 import { VeltoUnexpectedServerResponseError } from '../../errors';
 import type { BSONOptions } from '../bson-options';
 import { VeltoDBNamespace } from '../namespace';
@@ -14,6 +14,7 @@ export class CursorResponse {
 	private readonly batch: Buffer;
 	private readonly bounds: number[];
 	private position = 0;
+	private documents?: Generator<Document, void>;
 
 	constructor(
 		protected readonly reply: RawDocument,
@@ -45,8 +46,9 @@ export class CursorResponse {
 		if (this.position === this.bounds.length) return null;
 		const start = this.bounds[this.position++] as number;
 		const end = this.bounds[this.position++] as number;
-		const bytes = new Uint8Array(this.batch.buffer, this.batch.byteOffset + start, end - start);
-		return options?.raw ? bytes : deserialize(bytes, options);
+		if (options?.raw) return new Uint8Array(this.batch.buffer, this.batch.byteOffset + start, end - start);
+		this.documents ??= readDocuments(this.batch, options);
+		return this.documents.next().value ?? null;
 	}
 
 	clear(): void {
