@@ -11,7 +11,7 @@ type FirstStage = (argument: Document, namespace: string, context: Context, quer
 
 export function storageStatistics(collection: Collection): Document {
 	const { documents, dataSize, indexes, options } = collection;
-	const indexSizes = Object.fromEntries(indexes.map(index => [index.name, index.size(documents.values())]));
+	const indexSizes = Object.fromEntries(indexes.map(index => [index.name, index.sizeFor(documents.size)]));
 	return {
 		size: dataSize,
 		count: documents.size,

@@ -8,7 +8,7 @@ import { authorize, type Commands, type Context, namespaceOf, numberOr, requireT
 import { replyWithList } from './cursors';
 
 const indexSizeOf = ({ indexes, documents }: Collection) =>
-	indexes.reduce((sum, index) => sum + index.size(documents.values()), 0);
+	indexes.reduce((sum, index) => sum + index.sizeFor(documents.size), 0);
 
 const filtered = (entries: Document[], filter: Document | undefined) =>
 	filter ? entries.filter(compileFilter(filter, { variables: {} })) : entries;

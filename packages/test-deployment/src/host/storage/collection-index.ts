@@ -78,11 +78,9 @@ export class CollectionIndex {
 		return copy;
 	}
 
-	/** What a server would need for it on disk, roughly: an entry is its values and a few bytes of bookkeeping. */
-	size(documents: Iterable<Document>): number {
-		let bytes = 4096;
-		for (const document of documents) for (const entry of this.entries(document)) bytes += entry.length + 8;
-		return bytes;
+	/** About what a server would need for it on disk. */
+	sizeFor(count: number): number {
+		return 4096 + count * 20 * this.#paths.length;
 	}
 
 	get usage() {
