@@ -91,17 +91,3 @@ export function readOptions(children: ReactNode): { entries: SelectEntry[]; opti
 	for (const [position, option] of options.entries()) option.index = position + 1;
 	return { entries, options };
 }
-
-/** Of several options with one value the last counts; a disabled one can't be selected by its value. */
-export const findByValue = (options: SelectOption[], value?: string): SelectOption | undefined =>
-	options.findLast(option => option.value === value && !option.disabled);
-
-/** Looks an option up again among new ones, the closest likeness first. */
-export function findAgain(options: SelectOption[], { props, value }: SelectOption): SelectOption | undefined {
-	return (
-		options.find(option => option.props === props) ??
-		options.find(option => option.props.children === props.children && option.props.value === props.value) ??
-		options.find(option => option.props.value === value) ??
-		options.find(option => option.value === value)
-	);
-}

@@ -2,6 +2,7 @@ import { type Benchmark, compare } from '@gannet/gannet-bench';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { PalisadeProvider } from '../foundation/provider';
+import { plainCopy } from '../plain-dom';
 import { Option, Select } from './select';
 
 const names = Array.from({ length: 1000 }, (_, index) => `Option ${index}`);
@@ -30,16 +31,6 @@ function openSelect() {
 	};
 }
 
-/** The same elements with the same attributes, made by hand. */
-function copy(element: Element): Element {
-	const twin = document.createElementNS(element.namespaceURI, element.tagName.toLowerCase());
-	for (const { name, value } of element.attributes) twin.setAttribute(name, value);
-	for (const child of element.childNodes) {
-		twin.append(child instanceof Element ? copy(child) : document.createTextNode(child.textContent ?? ''));
-	}
-	return twin;
-}
-
 async function measureOpening() {
 	const close = openSelect();
 	const pattern = list().cloneNode(true) as HTMLElement;
@@ -47,7 +38,7 @@ async function measureOpening() {
 	return compare(
 		() => openSelect()(),
 		() => {
-			const plain = copy(pattern);
+			const plain = plainCopy(pattern);
 			document.body.append(plain);
 			plain.getBoundingClientRect();
 			plain.remove();
@@ -60,7 +51,7 @@ async function measureMoving() {
 	const press = (key: string) =>
 		flushSync(() => document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })));
 	press('ArrowDown');
-	const plain = copy(list());
+	const plain = plainCopy(list());
 	document.body.append(plain);
 	const rows = [...plain.querySelectorAll<HTMLElement>('[role=option]')];
 	let position = 0;

@@ -32,7 +32,8 @@ import { Description, Label } from '../typography/typography';
 import { ListMenu } from './list-menu';
 import { MenuButton } from './menu-button';
 import { descriptionStyle, labelStyle, rootStyle, textsStyle } from './select-looks';
-import { findAgain, findByValue, readOptions, type SelectOption } from './select-options';
+import { readOptions, type SelectOption } from './select-options';
+import { step, useSelection } from './selection';
 
 export { Option, OptionGroup, type OptionGroupProps, type OptionProps } from './select-options';
 
@@ -70,24 +71,6 @@ export interface SelectProps
 	'data-palid'?: string;
 	__INTERNAL__menuButtonSlot__?: ComponentType<ButtonProps>;
 	__INTERNAL__menuButtonSlotProps__?: ButtonProps;
-}
-
-/** The chosen option, and what to call when the user chooses. */
-function useSelection(options: SelectOption[], value?: string, defaultValue?: string) {
-	const [kept, setKept] = useState(() => findByValue(options, defaultValue));
-	if (value !== undefined) return { selected: findByValue(options, value), keep() {} };
-	const selected = kept && (findAgain(options, kept) ?? findByValue(options, defaultValue));
-	// The option is gone, and so is the memory of it.
-	if (kept && (!selected || selected.value !== kept.value)) setKept(selected);
-	return { selected, keep: setKept };
-}
-
-/** The next enabled entry, round both ends. */
-function step(rows: SelectOption[], current: SelectOption | undefined, isForward: boolean): SelectOption | undefined {
-	const enabled = rows.filter(row => !row.disabled);
-	const position = current ? enabled.indexOf(current) : -1;
-	if (isForward) return enabled[(position + 1) % enabled.length];
-	return enabled.at(position === -1 ? -1 : position - 1);
 }
 
 /** A button that shows one choice and opens a list of all. */
