@@ -75,7 +75,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	readonly #application: ApplicationFacts;
 	readonly #getPreferences: RuntimeOptions['getPreferences'];
 	readonly #browser: WindowBrowser;
-	readonly #open = new Map<number, OpenWindow>();
+	readonly #windows = new Map<number, OpenWindow>();
 	readonly #hosts = new Set<WindowHost>();
 	#server?: ReturnType<typeof startPageServer>;
 	#colorScheme: 'dark' | 'light' | '' = '';
@@ -105,7 +105,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 
 	/** The windows that run the program, the oldest first. */
 	get windows() {
-		return [...this.#open.values()].filter(({ isQuestion }) => !isQuestion).map(({ window }) => window);
+		return [...this.#windows.values()].filter(({ isQuestion }) => !isQuestion).map(({ window }) => window);
 	}
 
 	getWindow(id: number) {
@@ -132,17 +132,17 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			this.#remove(open);
 		}
 		await answer;
-		if (this.#open.has(open.window.id)) await Promise.all([once(open.window, 'closed'), open.window.close()]);
+		if (this.#windows.has(open.window.id)) await Promise.all([once(open.window, 'closed'), open.window.close()]);
 		return answer;
 	}
 
 	async setThemeSource(source: keyof typeof colorSchemes) {
 		this.#colorScheme = colorSchemes[source];
-		await Promise.all([...this.#open.values()].map(({ window }) => window.setColorScheme(this.#colorScheme)));
+		await Promise.all([...this.#windows.values()].map(({ window }) => window.setColorScheme(this.#colorScheme)));
 	}
 
 	async writeClipboard(text: string) {
-		const window = this.focusedWindow ?? [...this.#open.values()][0]?.window;
+		const window = this.focusedWindow ?? [...this.#windows.values()][0]?.window;
 		if (!window) throw new Error('The clipboard needs an open window');
 		await window.writeClipboard(text, window === this.focusedWindow);
 	}
@@ -182,13 +182,13 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	#startServer() {
 		this.#server ??= startPageServer({
 			pages: join(distribution, 'app'),
-			waitForCookie: windowId => (this.#open.get(windowId)?.isLoaded === false ? this.#browser.admit() : undefined),
+			waitForCookie: windowId => (this.#windows.get(windowId)?.isLoaded === false ? this.#browser.admit() : undefined),
 			loadDocument: windowId => {
-				const open = this.#open.get(windowId);
+				const open = this.#windows.get(windowId);
 				return open && this.#loadDocument(open);
 			},
 			acceptSocket: (path, windowId, ...socket) => {
-				const open = this.#open.get(windowId);
+				const open = this.#windows.get(windowId);
 				if (open) this.#acceptSocket(path, open, ...socket);
 			},
 		});
@@ -197,7 +197,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 
 	#add(options: WindowOptions, isQuestion: boolean) {
 		const open: OpenWindow = { window: new DesktopWindow(++this.#lastWindowId, options), isQuestion, isLoaded: false };
-		this.#open.set(open.window.id, open);
+		this.#windows.set(open.window.id, open);
 		return open;
 	}
 
@@ -214,7 +214,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	}
 
 	#attach(windowId: number, target: Target) {
-		const open = this.#open.get(windowId);
+		const open = this.#windows.get(windowId);
 		if (!open) return;
 		open.targetId = target.targetId;
 		void open.window.attach(target);
@@ -247,7 +247,10 @@ export class DesktopRuntime extends EventEmitter<Events> {
 				await window.chooseMenuItem(id);
 			},
 			writeClipboard: text => this.writeClipboard(text),
-			openExternal,
+			openExternal: url =>
+				openExternal(url).catch(() => {
+					void window.showMessageBox({ type: 'error', message: 'This address could not be opened.', detail: url });
+				}),
 		});
 		if (!isQuestion) this.endpoint.attach(window.id, page);
 		window.connectPage(remote<PageService>(page, 'Page'));
@@ -260,14 +263,14 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	}
 
 	#detach(targetId: string) {
-		for (const open of this.#open.values()) {
+		for (const open of this.#windows.values()) {
 			if (open.targetId === targetId) this.#remove(open);
 			else open.window.forgetDevTools(targetId);
 		}
 	}
 
 	#remove({ window, isQuestion }: OpenWindow) {
-		if (!this.#open.delete(window.id)) return;
+		if (!this.#windows.delete(window.id)) return;
 		if (this.focusedWindow === window) this.focusedWindow = undefined;
 		window.emit('closed');
 		if (!isQuestion && !this.windows.length) this.emit('all-closed');

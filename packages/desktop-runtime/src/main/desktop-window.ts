@@ -1,8 +1,11 @@
 import { EventEmitter } from 'node:events';
+import createDebug from 'debug';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import type { MenuEntry, PageService } from '../protocol';
 import type { Browser } from './browser';
 import { getEditKeyPress, type MenuItem, toMenuEntries } from './menu';
+
+const debug = createDebug('veltodb-gannet:desktop-runtime');
 
 export interface WindowOptions {
 	width: number;
@@ -12,11 +15,12 @@ export interface WindowOptions {
 	minHeight: number;
 }
 
-/** What the browser shows in a window. */
+/** The page of a window, as the browser knows it. */
 export interface Target {
-	browser: Browser;
 	targetId: string;
-	sessionId: string;
+	browser: Browser;
+	/** Sends the page itself a command. */
+	send: Browser['send'];
 }
 
 interface Question {
@@ -51,27 +55,23 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		});
 	}
 
-	reload = () => this.#command('Page.reload');
-	focus = () => this.#command('Page.bringToFront');
+	reload = () => this.#attempt(({ send }) => send('Page.reload'));
+	focus = () => this.#attempt(({ send }) => send('Page.bringToFront'));
 	minimize = () => this.#setBounds({ windowState: 'minimized' });
 	maximize = () => this.#setBounds({ windowState: 'maximized' });
-
-	async close() {
-		const { browser, targetId } = await this.#target;
-		await browser.send('Target.closeTarget', { targetId });
-	}
+	close = () => this.#attempt(({ browser, targetId }) => browser.send('Target.closeTarget', { targetId }));
 
 	async toggleDevTools() {
 		if (this.#devToolsId) return this.closeDevTools();
-		const { browser, targetId } = await this.#target;
-		const devTools = await browser.send<{ targetId: string }>('Target.openDevTools', { targetId });
-		this.#devToolsId = devTools.targetId;
+		await this.#attempt(async ({ browser, targetId }) => {
+			const devTools = await browser.send<{ targetId: string }>('Target.openDevTools', { targetId });
+			this.#devToolsId = devTools.targetId;
+		});
 	}
 
 	async closeDevTools() {
-		if (!this.#devToolsId) return;
-		const { browser } = await this.#target;
-		await browser.send('Target.closeTarget', { targetId: this.#devToolsId });
+		const targetId = this.#devToolsId;
+		if (targetId) await this.#attempt(({ browser }) => browser.send('Target.closeTarget', { targetId }));
 	}
 
 	setMenu(menu: MenuItem[]) {
@@ -104,33 +104,42 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		item.click?.();
 		if (item.role === 'close') await this.close();
 		else if (item.role === 'minimize') await this.minimize();
-		else if (item.role)
-			for (const event of getEditKeyPress(item.role)) await this.#command('Input.dispatchKeyEvent', event);
+		else if (item.role) await this.#press(getEditKeyPress(item.role));
+	}
+
+	#press(events: object[]) {
+		return this.#attempt(async ({ send }) => {
+			for (const event of events) await send('Input.dispatchKeyEvent', event);
+		});
 	}
 
 	/** Makes everything 1.2 times as large for each level; 0 is the normal size. */
-	async setZoomLevel(level: number) {
+	setZoomLevel(level: number) {
 		this.zoomLevel = level;
-		// Asked before the first change, while the page still has the screen's own number.
-		this.#pixelRatio ??= this.#evaluate<number>('devicePixelRatio');
-		const pixelRatio = await this.#pixelRatio;
-		const scale = 1.2 ** this.zoomLevel;
-		if (scale === 1) return this.#command('Emulation.clearDeviceMetricsOverride');
-		const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * pixelRatio };
-		return this.#command('Emulation.setDeviceMetricsOverride', metrics);
+		return this.#attempt(async ({ send }) => {
+			// Asked before the first change, while the page still has the screen's own number.
+			this.#pixelRatio ??= this.#evaluate<number>('devicePixelRatio');
+			const pixelRatio = await this.#pixelRatio;
+			const scale = 1.2 ** this.zoomLevel;
+			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * pixelRatio };
+			if (scale === 1) await send('Emulation.clearDeviceMetricsOverride');
+			else await send('Emulation.setDeviceMetricsOverride', metrics);
+		});
 	}
 
-	setColorScheme(scheme: 'dark' | 'light' | '') {
-		return this.#command('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value: scheme }] });
+	setColorScheme(value: 'dark' | 'light' | '') {
+		const features = [{ name: 'prefers-color-scheme', value }];
+		return this.#attempt(({ send }) => send('Emulation.setEmulatedMedia', { features }));
 	}
 
 	/** Puts a text on the clipboard, which a page can do only while it has the focus, or believes so. */
 	async writeClipboard(text: string, isFocused: boolean) {
-		if (!isFocused) await this.#command('Emulation.setFocusEmulationEnabled', { enabled: true });
+		const { send } = await this.#target;
+		if (!isFocused) await send('Emulation.setFocusEmulationEnabled', { enabled: true });
 		try {
 			await this.#evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
 		} finally {
-			if (!isFocused) await this.#command('Emulation.setFocusEmulationEnabled', { enabled: false });
+			if (!isFocused) await send('Emulation.setFocusEmulationEnabled', { enabled: false });
 		}
 	}
 
@@ -152,13 +161,18 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		if (this.#devToolsId === targetId) this.#devToolsId = undefined;
 	}
 
-	async #command<Result = unknown>(method: string, params?: object) {
-		const { browser, sessionId } = await this.#target;
-		return browser.send<Result>(method, params, sessionId);
+	/** Does something with the window. One that has just been closed has nothing left to do. */
+	async #attempt(work: (target: Target) => Promise<unknown>) {
+		try {
+			await work(await this.#target);
+		} catch (error) {
+			debug(`window ${this.id}`, error);
+		}
 	}
 
 	async #evaluate<Value>(expression: string) {
-		const { result, exceptionDetails } = await this.#command<{
+		const { send } = await this.#target;
+		const { result, exceptionDetails } = await send<{
 			result: { value: Value; description?: string };
 			exceptionDetails?: object;
 		}>('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true });
@@ -166,9 +180,10 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		return result.value;
 	}
 
-	async #setBounds(bounds: object) {
-		const { browser, targetId } = await this.#target;
-		const { windowId } = await browser.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
-		await browser.send('Browser.setWindowBounds', { windowId, bounds });
+	#setBounds(bounds: object) {
+		return this.#attempt(async ({ browser, targetId }) => {
+			const { windowId } = await browser.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+			await browser.send('Browser.setWindowBounds', { windowId, bounds });
+		});
 	}
 }

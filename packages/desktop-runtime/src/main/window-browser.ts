@@ -1,8 +1,11 @@
+import createDebug from 'debug';
 import { type Browser, type BrowserEvent, openFurtherWindow, startBrowser } from './browser';
 import type { Target } from './desktop-window';
 import { origin } from './page-server';
 import { takeProfile } from './profile';
 import { openExternal } from './system';
+
+const debug = createDebug('veltodb-gannet:desktop-runtime');
 
 interface Options {
 	executable: string | undefined;
@@ -115,8 +118,10 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const { type, url, targetId } = targetInfo;
 		if (url.startsWith(`${origin}/?`)) {
 			pages.add(targetId);
-			options.onOpened(url, { browser, targetId, sessionId });
-		} else if (type === 'page' && !url.startsWith('devtools:')) void sendOutside(browser, targetId);
+			const send: Browser['send'] = (method, params) => browser.send(method, params, sessionId);
+			options.onOpened(url, { targetId, browser, send });
+		} else if (type === 'page' && !url.startsWith('devtools:'))
+			sendOutside(browser, targetId).catch(error => debug('a strange page', error));
 	}
 
 	/** Replaces a page that isn't ours by one in the user's own browser. */
