@@ -146,6 +146,18 @@ describe('a client', () => {
 		expect(await reading).toMatchObject({ _id: 5 });
 	});
 
+	test('keeps to the time that a call is given', async () => {
+		const endDelays = deployment.disturb('find', { times: 5, delay: new Promise(() => {}) });
+		const start = performance.now();
+		await expect(collection().find({}, { timeoutMS: 100 }).toArray()).rejects.toMatchObject({
+			name: 'VeltoOperationTimeoutError',
+		});
+		expect(performance.now() - start).toBeLessThan(2000);
+		expect(Number(received[0]?.command.maxTimeMS)).toBeLessThanOrEqual(100);
+		await expect(collection().find({}, { maxTimeMS: 20 }).toArray()).rejects.toMatchObject({ code: 50 });
+		endDelays();
+	});
+
 	test('shares its connections and opens no more than it may', async () => {
 		const limited = new VeltoClient(deployment.connectionString, { maxPoolSize: 2 });
 		const answers = Array.from({ length: 20 }, (_, index) =>
@@ -200,6 +212,7 @@ test('a refused connection is known within milliseconds, and told when the time 
 	expect(client.topology?.description.servers.has(connectionId)).toBe(true);
 	await connecting;
 	expect(client.topology).toBe(undefined);
+	await expect(client.db().command({ ping: 1 })).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
 });
 
 test('a wrong password is told as such', async () => {

@@ -61,7 +61,9 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 			await this.topology.selectServer(readPreferenceServerSelector(readPreference), { operationName });
 			if (!options.__skipPingOnConnect) await this.db('admin').command({ ping: 1 }, { readPreference });
 		} catch (error) {
+			const wasClosed = this.closed;
 			await this.close();
+			this.closed = wasClosed; // the next operation may try again
 			throw error;
 		}
 	}

@@ -1,4 +1,5 @@
-import { VeltoOperationTimeoutError } from '../errors';
+import { VELTODB_ERROR_CODES } from '../error-codes';
+import { VeltoNetworkTimeoutError, VeltoOperationTimeoutError, VeltoServerError } from '../errors';
 
 export const CursorTimeoutMode = Object.freeze({
 	/** Each batch has the whole time. */
@@ -60,6 +61,15 @@ export class TimeoutContext {
 	get answerLimitMS(): number {
 		if (!this.csotEnabled) return this.socketTimeoutMS;
 		return this.timeoutMS ? Math.ceil(this.remainingTimeMS) : 0;
+	}
+
+	/** Calls a failure what it is when it comes of the limit that this context has set. */
+	explain(error: unknown): VeltoOperationTimeoutError | undefined {
+		const isOurs =
+			error instanceof VeltoNetworkTimeoutError ||
+			(error instanceof VeltoServerError && error.code === VELTODB_ERROR_CODES.MaxTimeMSExpired);
+		if (!this.timeoutMS || !isOurs) return undefined;
+		return new VeltoOperationTimeoutError(`Timed out after ${this.timeoutMS} ms`, { cause: error });
 	}
 
 	/** What the server may spend, so that its answer still arrives in time. */

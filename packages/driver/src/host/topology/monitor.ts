@@ -29,7 +29,8 @@ export class Monitor {
 	private readonly recentRoundTrips: number[] = [];
 	private readonly stopping = new AbortController();
 	private isListening = false;
-	private wake?: () => void;
+	/** Cuts the pause under way down to a length. */
+	private shorten?: (duration: number) => void;
 
 	constructor(private readonly settings: MonitorSettings) {}
 
@@ -37,20 +38,25 @@ export class Monitor {
 		while (!this.stopping.signal.aborted) {
 			const description = await this.check();
 			if (this.stopping.signal.aborted) return;
-			const pause = this.settings.report(description);
-			if (!(await this.listen(description))) await this.sleep(pause);
+			const duration = this.settings.report(description);
+			if (!(await this.listen(description))) await this.pause(duration);
 		}
 	}
 
 	stop(): void {
 		this.stopping.abort();
 		this.connection?.close();
-		this.wake?.();
+		this.shorten?.(0);
 	}
 
-	/** Checks as soon as may be: something speaks against what is known. */
+	/** Somebody waits for news: the next check comes as soon as may be. */
 	requestCheck(): void {
-		this.wake?.();
+		this.shorten?.(this.settings.options.minHeartbeatFrequencyMS);
+	}
+
+	/** Something speaks against what is known: it is checked at once. */
+	distrust(): void {
+		this.shorten?.(0);
 		if (this.isListening) this.connection?.close();
 	}
 
@@ -93,7 +99,7 @@ export class Monitor {
 		try {
 			const hello = await this.hello(connection, { topologyVersion, maxAwaitTimeMS: heartbeatFrequencyMS });
 			if (!this.stopping.signal.aborted) this.settings.report(this.describe(hello));
-			await this.sleep(minHeartbeatFrequencyMS - (performance.now() - start));
+			await this.pause(minHeartbeatFrequencyMS - (performance.now() - start));
 		} catch {
 			connection.close(); // the next heartbeat finds out what is wrong
 		} finally {
@@ -127,13 +133,18 @@ export class Monitor {
 		this.roundTripTime = this.roundTripTime < 0 ? duration : newShare * duration + (1 - newShare) * this.roundTripTime;
 	}
 
-	private sleep(duration: number): Promise<void> {
+	private pause(longest: number): Promise<void> {
+		const start = performance.now();
+		let duration = longest;
 		return new Promise(resolve => {
-			const timer = setTimeout(resolve, duration);
-			this.wake = () => {
+			let timer = setTimeout(resolve, duration);
+			this.shorten = shorter => {
 				clearTimeout(timer);
-				resolve();
+				duration = Math.min(duration, shorter);
+				timer = setTimeout(resolve, duration - (performance.now() - start));
 			};
+		}).then(() => {
+			this.shorten = undefined;
 		});
 	}
 }

@@ -175,7 +175,7 @@ export class Server {
 				this.label(error, prepared, options);
 				this.examine(error, connection, reply);
 			}
-			throw error;
+			throw timeoutContext?.explain(error) ?? error;
 		}
 	}
 
@@ -272,7 +272,7 @@ export class Server {
 			if (this.loadBalanced) return;
 			this.context.update(new ServerDescription(address, undefined, { error, topologyVersion: offered }));
 		} else return;
-		this.monitor?.requestCheck();
+		this.monitor?.distrust();
 	}
 }
 

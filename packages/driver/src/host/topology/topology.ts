@@ -222,7 +222,7 @@ export class Topology {
 	}
 
 	/** Opens and closes servers until they are those of the description, and tells what has changed. */
-	private replace(description: TopologyDescription, force = true): void {
+	private replace(description: TopologyDescription, force = false): void {
 		const previous = this.description;
 		this.description = description;
 		let isChanged = previous.type !== description.type || previous.servers.size !== description.servers.size;
