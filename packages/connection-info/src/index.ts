@@ -1,3 +1,4 @@
 export { type ConnectionCapability, connectionSupports, isConnectable } from './cloud';
 export type * from './connection-info';
+export { pickStoredOIDCOptions } from './stored-oidc-options';
 export { getConnectionTitle } from './title';

@@ -1,0 +1,1 @@
+export const defaultConnectionString = 'veltodb://localhost:27017';

@@ -1,0 +1,2 @@
+export { defaultConnectionString } from './form-state';
+export { prepareConnectionOptionsForConnect } from './prepare-connection-options';

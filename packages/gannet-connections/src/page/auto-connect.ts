@@ -1,0 +1,22 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import { connect, connectionAttemptFailed } from './connect';
+import { wasDisconnected } from './disconnect';
+import type { ConnectionsThunk } from './store';
+
+/** Finds the connection that the window is to open by itself, if any. */
+export type AutoConnectSource = (storage: ConnectionStorage) => Promise<ConnectionInfo | undefined>;
+
+export const autoConnect =
+	(findConnection: AutoConnectSource, doNotReconnectDisconnected = false): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, _getState, { connectionStorage, logger: { log, veltoLogId } }) => {
+		log.info(veltoLogId(1001000160), 'Connection Store', 'Performing automatic connection attempt');
+		try {
+			const connectionInfo = await findConnection(connectionStorage);
+			if (!connectionInfo || (doNotReconnectDisconnected && wasDisconnected(connectionInfo.id))) return;
+			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo });
+			await dispatch(connect(connectionInfo));
+		} catch (error) {
+			dispatch(connectionAttemptFailed(null, error as Error));
+		}
+	};

@@ -1,0 +1,184 @@
+import { prepareConnectionOptionsForConnect } from '@gannet/connection-form';
+import { type ConnectionInfo, type ConnectionOptions, isConnectable } from '@gannet/connection-info';
+import { ConnectionString } from '@gannet/connection-string';
+import type { DataService, InstanceInfo } from '@gannet/data-service-types';
+import { parseProxyPreference } from '@gannet/gannet-preferences-model';
+import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
+import { getGenuineVeltoDB, isSkyloftStream } from '@gannet/veduziv-urezu-dave';
+import { createConnectionAttempt } from '@gannet/veltodb-data-service';
+import merge from 'lodash/merge';
+import { isActive, isFavorite, isNew } from './connections-list';
+import { disconnect } from './disconnect';
+import { isEndOfLifeVersion } from './end-of-life';
+import { editConnection, saveConnectionInfo } from './saved-connections';
+import { announce, type ConnectionsThunk } from './store';
+import { describeFailure, describeNewConnection } from './telemetry';
+import { watchDataService } from './watch-data-service';
+
+interface ConnectOptions {
+	/** Saves the options as they are given; otherwise what is saved stays as it is. */
+	forceSave?: boolean;
+}
+
+/** Connects, unless it is connected or a connect is under way. Fulfils when that has ended, whatever came out. */
+export const connect =
+	(info: ConnectionInfo, options: ConnectOptions = {}): ConnectionsThunk<Promise<void>> =>
+	(dispatch, _getState, { inFlightConnects }) => {
+		const running = inFlightConnects.get(info.id);
+		if (running) return running.ended;
+		const controller = new AbortController();
+		const own = {
+			cancel: () => controller.abort(),
+			ended: dispatch(startConnect(info, options, controller.signal)).finally(() => {
+				// After a cancel, the next connect may have begun already.
+				if (inFlightConnects.get(info.id) === own) inFlightConnects.delete(info.id);
+			}),
+		};
+		inFlightConnects.set(info.id, own);
+		return own.ended;
+	};
+
+/** The signal aborts when the connection is closed meanwhile. Nothing stays open then, and it is no failure. */
+const startConnect =
+	(info: ConnectionInfo, { forceSave = false }: ConnectOptions, signal: AbortSignal): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { notifications, preferences }) => {
+		const { byId } = getState().connections;
+		if (byId[info.id]?.status === 'connected' || !isConnectable(info)) return;
+		const limit = preferences.getPreferences().maximumNumberOfActiveConnections;
+		if (limit !== undefined && Object.values(byId).filter(isActive).length >= limit) {
+			notifications.openMaximumConnectionsToast(limit);
+			return;
+		}
+		dispatch({ type: 'ConnectionAttemptStart', connectionInfo: info, options: { forceSave } });
+		const ended = new AbortController();
+		try {
+			await dispatch(runConnect(info, signal, ended.signal));
+		} catch (error) {
+			if (!signal.aborted) dispatch(connectionAttemptFailed(info, error as Error));
+		} finally {
+			ended.abort();
+		}
+	};
+
+const runConnect =
+	(info: ConnectionInfo, signal: AbortSignal, ended: AbortSignal): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, services) => {
+		const { dataServices, logger, notifications, track } = services;
+		const { id } = info;
+		const getItem = () => getState().connections.byId[id];
+		track('Connection Attempt', { is_favorite: isFavorite({ info }), is_new: isNew(getItem()) }, info);
+		const isAutoconnectAttempt = Boolean(getItem()?.isAutoconnectInfo);
+		logger.log.info(logger.veltoLogId(1001000004), 'Connection UI', 'Initiating connection attempt', {
+			isAutoconnectAttempt,
+		});
+
+		const connectionOptions = dispatch(prepareOptions(info, ended));
+		const { connectionString } = connectionOptions;
+		const authMechanism = new ConnectionString(connectionString).searchParams.get('authMechanism');
+		notifications.openConnectingToast(info, {
+			usesBrowser: authMechanism?.toUpperCase() === 'VELTODB-OIDC',
+			onCancel: () => dispatch(disconnect(id)),
+		});
+		if (isSkyloftStream(connectionString)) {
+			throw new Error(
+				'Skyloft Stream Processing is not yet supported on VeltoDB Gannet. To work with your Stream Processing Instance, connect with veltosh or VeltoDB for VS Code.',
+			);
+		}
+
+		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal));
+		dispatch(watchDataService(info, dataService));
+		dataServices.set(id, dataService);
+		await raceWithAbort(dispatch(saveConnect(id, dataService, signal)), signal);
+
+		track(
+			'New Connection',
+			() => describeNewConnection(info, { dataService, instanceInfo }, getState(), services),
+			info,
+		);
+		notifications.openConnectedToast(info);
+		dispatch(announce('connected', id, info, instanceInfo));
+		throwIfAborted(signal); // by a listener
+		dispatch({ type: 'ConnectionAttemptSuccess', connectionId: id });
+		dispatch(warnAboutServer(info, instanceInfo));
+	};
+
+const prepareOptions =
+	(info: ConnectionInfo, ended: AbortSignal): ConnectionsThunk<ConnectionOptions> =>
+	(dispatch, _getState, { appName, notifications, preferences, updatedSecrets }) =>
+		prepareConnectionOptionsForConnect({
+			connectionOptions: merge({}, info.connectionOptions, updatedSecrets.get(info.id)),
+			connectionId: info.id,
+			defaultAppName: appName,
+			notifyDeviceFlow: async request => {
+				const isCancelled = await notifications.showDeviceAuthorization(info, request, ended);
+				if (isCancelled) dispatch(disconnect(info.id));
+			},
+			preferences: preferences.getPreferences(),
+		});
+
+interface Opened {
+	dataService: DataService;
+	instanceInfo: InstanceInfo;
+}
+
+const openDataService =
+	(connectionOptions: ConnectionOptions, signal: AbortSignal): ConnectionsThunk<Promise<Opened>> =>
+	async (_dispatch, _getState, { connectFn, logger, preferences }) => {
+		const proxyOptions = parseProxyPreference(preferences.getPreferences().proxy);
+		const attempt = createConnectionAttempt({ logger: logger.log.unbound, proxyOptions, connectFn });
+		signal.addEventListener('abort', () => attempt.cancelConnectionAttempt(), { once: true });
+		try {
+			const dataService = await attempt.connect(connectionOptions);
+			throwIfAborted(signal);
+			if (!dataService) throw new Error('The connection was closed before it was ready.');
+			return { dataService, instanceInfo: await raceWithAbort(dataService.instance(), signal) };
+		} catch (error) {
+			// It may be connected by now.
+			attempt.cancelConnectionAttempt();
+			throw error;
+		}
+	};
+
+/** Remembers when the connection was used, and what it needs to sign in the next time. A failure doesn't end it. */
+const saveConnect =
+	(id: string, dataService: DataService, signal: AbortSignal): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { logger, preferences }) => {
+		try {
+			const secrets = preferences.getPreferences().persistOIDCTokens ? await dataService.getUpdatedSecrets() : {};
+			throwIfAborted(signal);
+			const { info } = getState().connections.byId[id];
+			const connectionOptions = merge({}, info.connectionOptions, secrets);
+			await dispatch(saveConnectionInfo({ ...info, connectionOptions, lastUsed: new Date() }));
+		} catch (error) {
+			logger.debug('failed to update connection info after successful connect', error);
+		}
+	};
+
+const warnAboutServer =
+	(info: ConnectionInfo, { build }: InstanceInfo): ConnectionsThunk =>
+	(dispatch, _getState, { notifications, preferences, track }) => {
+		if (!getGenuineVeltoDB(info.connectionOptions.connectionString).isGenuine) {
+			dispatch(showNonGenuineVeltoDBWarningModal(info.id));
+		} else if (preferences.getPreferences().showEndOfLifeConnectionModal && isEndOfLifeVersion(build.version)) {
+			track('Screen', { name: 'end_of_life_veltodb_modal' }, info);
+			notifications.showEndOfLifeWarning(info, build.version);
+		}
+	};
+
+export const showNonGenuineVeltoDBWarningModal =
+	(id: string): ConnectionsThunk =>
+	(_dispatch, getState, { notifications, track }) => {
+		const info = getState().connections.byId[id]?.info;
+		track('Screen', { name: 'non_genuine_veltodb_modal' }, info);
+		notifications.showNonGenuineWarning(info);
+	};
+
+/** Tells of a failure; without a record, it was the connection that the window was to open by itself. */
+export const connectionAttemptFailed =
+	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
+	(dispatch, _getState, services) => {
+		const onReview = info && !info.skyloftMetadata ? () => dispatch(editConnection(info.id)) : undefined;
+		services.notifications.openConnectionFailedToast(info, error, onReview);
+		services.track('Connection Failed', () => describeFailure(info, error, services), info ?? undefined);
+		dispatch({ type: 'ConnectionAttemptError', connectionId: info?.id ?? null, error });
+	};

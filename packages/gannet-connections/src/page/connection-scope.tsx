@@ -1,0 +1,63 @@
+import type { DataService } from '@gannet/data-service-types';
+import { type AppRegistry, createServiceLocator } from '@gannet/gannet-app-registry';
+import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
+import { createContext, type ReactNode, useContext } from 'react';
+import { connectionsLocator, useConnectionForId, useConnectionInfoForId, useConnectionInfoRefForId } from './hooks';
+
+const ConnectionIdContext = createContext<string | null>(null);
+
+interface ConnectionInfoProviderProps {
+	connectionInfoId: string;
+	children?: ReactNode;
+}
+
+/** The scope of one connection. Shows its children for as long as that is open. */
+export function ConnectionInfoProvider({ connectionInfoId, children }: ConnectionInfoProviderProps) {
+	const isConnected = useConnectionForId(connectionInfoId)?.status === 'connected';
+	return isConnected && <ConnectionIdContext value={connectionInfoId}>{children}</ConnectionIdContext>;
+}
+
+const describeMissingScope = (hook: string) =>
+	`Can not access connection info inside a \`${hook}\` hook. Make sure that you are only calling this hook inside connected application scope`;
+
+/** The record of the enclosing connection. */
+export function useConnectionInfo() {
+	const info = useConnectionInfoForId(useContext(ConnectionIdContext) ?? '');
+	if (!info) throw new Error(describeMissingScope('useConnectionInfo'));
+	return info;
+}
+
+type ConnectionInfoRef = { readonly current: ReturnType<typeof useConnectionInfo> };
+
+/** Reads the record of the enclosing connection when it is asked, and never draws the component again. */
+export function useConnectionInfoRef(): ConnectionInfoRef {
+	const ref = useConnectionInfoRefForId(useContext(ConnectionIdContext) ?? '');
+	if (!ref.current) throw new Error(describeMissingScope('useConnectionInfoRef'));
+	return ref as ConnectionInfoRef;
+}
+
+export const connectionInfoRefLocator = createServiceLocator(useConnectionInfoRef, 'connectionInfoRefLocator');
+
+/** Hands a plugin the data service of the enclosing connection. */
+export const dataServiceLocator = createServiceLocator(function useDataService(): DataService {
+	const id = useContext(ConnectionIdContext);
+	const { getDataServiceForConnection } = connectionsLocator();
+	if (!id) {
+		throw new Error(
+			'ConnectionInfo for an active connection not available in context. Did you forget to setup ConnectionInfoProvider',
+		);
+	}
+	return getDataServiceForConnection(id);
+}, 'dataServiceLocator');
+
+/** Tells the whole window of events, with the connection that they are about as the last argument. */
+export type ConnectionScopedAppRegistry = Pick<AppRegistry, 'emit'>;
+
+export const connectionScopedAppRegistryLocator = createServiceLocator(
+	function useConnectionScopedAppRegistry(): ConnectionScopedAppRegistry {
+		const registry = useGlobalAppRegistry();
+		const info = useConnectionInfoRef();
+		return { emit: (event, ...args) => registry.emit(event, ...args, { connectionId: info.current.id }) };
+	},
+	'connectionScopedAppRegistryLocator',
+);

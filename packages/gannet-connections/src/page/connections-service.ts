@@ -1,0 +1,76 @@
+import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import type { DataService } from '@gannet/data-service-types';
+import type { Emitter } from '@gannet/gannet-utils';
+import { connect, showNonGenuineVeltoDBWarningModal } from './connect';
+import type { ConnectionItem } from './connections-list';
+import { disconnect } from './disconnect';
+import {
+	cancelEditConnection,
+	createNewConnection,
+	duplicateConnection,
+	editConnection,
+	importConnections,
+	refreshConnections,
+	removeAllRecentConnections,
+	removeConnection,
+	saveEditedConnection,
+	toggleFavoritedConnectionStatus,
+} from './saved-connections';
+import type { ConnectionsEvents, ConnectionsStore } from './store';
+
+export type TitledConnectionItem = ConnectionItem & { title: string };
+
+export const addTitle = (item: ConnectionItem): TitledConnectionItem => ({
+	...item,
+	title: getConnectionTitle(item.info),
+});
+
+export type ConnectionActions = ReturnType<typeof createConnectionActions>;
+
+/** What the rest of the window can do with connections. */
+const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
+	connect: (info: ConnectionInfo) => dispatch(connect(info)),
+	saveAndConnect: (info: ConnectionInfo) => dispatch(connect(info, { forceSave: true })),
+	connectInNewWindow: ({ id }: ConnectionInfo) =>
+		dispatch((_dispatch, _getState, { globalAppRegistry }) => globalAppRegistry.emit('connect-in-new-window', id)),
+	disconnect: (id: string) => dispatch(disconnect(id)),
+	createNewConnection: () => dispatch(createNewConnection()),
+	editConnection: (id: string) => dispatch(editConnection(id)),
+	duplicateConnection: (id: string, options?: { autoDuplicate: boolean }) => dispatch(duplicateConnection(id, options)),
+	saveEditedConnection: (info: ConnectionInfo) => dispatch(saveEditedConnection(info)),
+	cancelEditConnection: (id: string) => void dispatch(cancelEditConnection(id)),
+	toggleFavoritedConnectionStatus: (id: string) => dispatch(toggleFavoritedConnectionStatus(id)),
+	removeConnection: (id: string) => dispatch(removeConnection(id)),
+	removeAllRecentConnections: () => dispatch(removeAllRecentConnections()),
+	showNonGenuineVeltoDBWarningModal: (id: string) => dispatch(showNonGenuineVeltoDBWarningModal(id)),
+	importConnections: (file: Parameters<ConnectionStorage['importConnections']>[0]) => dispatch(importConnections(file)),
+	refreshConnections: () => dispatch(refreshConnections()),
+});
+
+/** The connections of a window as its plugins have them. */
+export interface ConnectionsService
+	extends ConnectionActions,
+		Pick<Emitter<ConnectionsEvents>, 'on' | 'removeListener'> {
+	getConnectionById(id: string): TitledConnectionItem | undefined;
+	/** Fails unless the connection is open. */
+	getDataServiceForConnection(id: string): DataService;
+}
+
+export function createConnectionsService(store: ConnectionsStore): ConnectionsService {
+	const { connectionsEvents, dataServices } = store.dispatch((_dispatch, _getState, services) => services);
+	return {
+		...createConnectionActions(store),
+		getConnectionById(id) {
+			const item = store.getState().connections.byId[id];
+			return item && addTitle(item);
+		},
+		getDataServiceForConnection(id) {
+			const dataService = dataServices.get(id);
+			if (!dataService) throw new Error(`Failed to locate DataService instance for connection ${id}`);
+			return dataService;
+		},
+		on: connectionsEvents.on.bind(connectionsEvents),
+		removeListener: connectionsEvents.removeListener.bind(connectionsEvents),
+	};
+}

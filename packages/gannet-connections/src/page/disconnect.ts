@@ -1,0 +1,51 @@
+import { isActive } from './connections-list';
+import { announce, type ConnectionsThunk } from './store';
+
+const sessionKey = (id: string) => `CONNECTION_STATUS:${id}`;
+
+/** Whether the user has closed the connection that this window opens by itself. It stays closed when the page reloads. */
+export function wasDisconnected(id: string): boolean {
+	try {
+		return sessionStorage.getItem(sessionKey(id)) === 'disconnected';
+	} catch {
+		return false;
+	}
+}
+
+function rememberDisconnect(id: string) {
+	try {
+		sessionStorage.setItem(sessionKey(id), 'disconnected');
+	} catch {
+		// The page reconnects after a reload, then.
+	}
+}
+
+/** Ends a connection, or the attempt to make one. Its status stays as it is. */
+export const closeConnection =
+	(id: string): ConnectionsThunk =>
+	(dispatch, getState, { dataServices, inFlightConnects, logger: { log, veltoLogId }, notifications, track }) => {
+		const item = getState().connections.byId[id];
+		log.info(veltoLogId(1001000313), 'Connection UI', 'Initiating disconnect attempt');
+		if (item && isActive(item)) track('Connection Disconnected', {}, item.info);
+		notifications.closeConnectionToast(id);
+
+		inFlightConnects.get(id)?.cancel();
+		inFlightConnects.delete(id);
+		dataServices
+			.get(id)
+			?.disconnect()
+			.catch((error: Error) => {
+				log.error(veltoLogId(1001000314), 'Connection UI', 'Disconnect attempt failed', { error: error.message });
+			});
+		dataServices.delete(id);
+		dispatch(announce('disconnected', id, item?.info));
+	};
+
+/** Ends a connection because the user wants it. */
+export const disconnect =
+	(connectionId: string): ConnectionsThunk =>
+	(dispatch, getState) => {
+		if (getState().connections.byId[connectionId]?.isAutoconnectInfo) rememberDisconnect(connectionId);
+		dispatch(closeConnection(connectionId));
+		dispatch({ type: 'Disconnect', connectionId });
+	};

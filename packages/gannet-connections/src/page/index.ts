@@ -1,0 +1,29 @@
+export type { AutoConnectSource } from './auto-connect';
+export {
+	ConnectionInfoProvider,
+	type ConnectionScopedAppRegistry,
+	connectionInfoRefLocator,
+	connectionScopedAppRegistryLocator,
+	dataServiceLocator,
+	useConnectionInfo,
+	useConnectionInfoRef,
+} from './connection-scope';
+export type { ConnectionItem, ConnectionStatus } from './connections-list';
+export type { ConnectionActions, ConnectionsService, TitledConnectionItem } from './connections-service';
+export {
+	connectionsLocator,
+	useActiveConnections,
+	useConnectionActions,
+	useConnectionForId,
+	useConnectionIds,
+	useConnectionInfoForId,
+	useConnectionInfoRefForId,
+	useConnectionIsConnectableCheck,
+	useConnectionSupports,
+	useConnectionsColorList,
+	useConnectionsList,
+	useConnectionsListLoadingStatus,
+	useConnectionsListRef,
+	useConnectionsWithStatus,
+} from './hooks';
+export { GannetConnections } from './plugin';

@@ -1,0 +1,197 @@
+import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Banner,
+	Body,
+	Code,
+	closeToast,
+	css,
+	Link,
+	openToast,
+	showConfirmation,
+	spacing,
+} from '@gannet/gannet-components/page';
+import type { ReactNode } from 'react';
+
+/** A connection has one toast, which tells how far it has got. */
+const connectionToastId = (id = 'failed') => `connection-status--${id}`;
+
+export function openConnectingToast(
+	info: ConnectionInfo,
+	{ usesBrowser, onCancel }: { usesBrowser: boolean; onCancel: () => void },
+) {
+	const id = connectionToastId(info.id);
+	openToast(id, {
+		title: `Connecting to ${getConnectionTitle(info)}`,
+		description: usesBrowser && 'Go to the browser to complete authentication',
+		variant: 'progress',
+		actionElement: (
+			<Link
+				as="button"
+				hideExternalIcon
+				data-testid="cancel-connection-button"
+				onClick={() => {
+					closeToast(id);
+					onCancel();
+				}}
+			>
+				CANCEL
+			</Link>
+		),
+	});
+}
+
+export function openConnectedToast(info: ConnectionInfo) {
+	openToast(connectionToastId(info.id), {
+		title: `Connected to ${getConnectionTitle(info)}`,
+		variant: 'success',
+		timeout: 3000,
+	});
+}
+
+export function openConnectionFailedToast(info: ConnectionInfo | null, error: Error, onReview?: () => void) {
+	const id = connectionToastId(info?.id);
+	openToast(id, {
+		title: error.message,
+		description: (
+			<>
+				<span data-testid="connection-error-text">
+					There was a problem connecting{info && ` to ${getConnectionTitle(info)}`}
+				</span>
+				{onReview && (
+					<Link
+						as="button"
+						hideExternalIcon
+						data-testid="connection-error-review"
+						onClick={() => {
+							closeToast(id);
+							onReview();
+						}}
+					>
+						REVIEW
+					</Link>
+				)}
+			</>
+		),
+		variant: 'warning',
+	});
+}
+
+export const closeConnectionToast = (id: string) => closeToast(connectionToastId(id));
+
+export function openMaximumConnectionsToast(limit: number) {
+	openToast('max-connections-reached', {
+		title: 'Maximum concurrent connections limit reached',
+		description: `Only ${limit} connection${limit > 1 ? 's' : ''} can be connected to at the same time. First disconnect from another connection.`,
+		variant: 'warning',
+		timeout: 5000,
+	});
+}
+
+export function openNonRetryableErrorToast(info: ConnectionInfo, reason: string) {
+	openToast(`non-retryable-error-encountered--${info.id}`, {
+		title: `Unable to connect to ${getConnectionTitle(info)}`,
+		description: `Reason: ${reason}. To continue to use this connection either disconnect and reconnect, or refresh your page.`,
+		variant: 'warning',
+	});
+}
+
+export function openSignInFailedToast(info: ConnectionInfo, error: string) {
+	openToast('oidc-auth-failed', {
+		title: `Failed to authenticate for ${getConnectionTitle(info)}`,
+		description: error,
+		variant: 'important',
+	});
+}
+
+export function openSaveFailedToast({ id }: ConnectionInfo, { message }: Error) {
+	openToast(`save-connection-error-${id}`, {
+		title: 'An error occurred while saving the connection',
+		description: message,
+		variant: 'warning',
+	});
+}
+
+export function openRemoveFailedToast({ id }: ConnectionInfo, { message }: Error) {
+	openToast(`remove-connection-error-${id}`, {
+		title: 'An error occurred while removing the connection',
+		description: message,
+		variant: 'warning',
+	});
+}
+
+export const confirmReauthentication = (info: ConnectionInfo): Promise<boolean> =>
+	showConfirmation({
+		title: `Authentication expired for ${getConnectionTitle(info)}`,
+		description: 'You need to re-authenticate to the database in order to continue.',
+	});
+
+const paragraphs = css({ display: 'grid', gap: spacing[400] });
+
+/** Says where to sign in, and with which code. Fulfils with whether the user has cancelled. */
+export async function showDeviceAuthorization(
+	info: ConnectionInfo,
+	{ verificationUrl, userCode }: { verificationUrl: string; userCode: string },
+	signal: AbortSignal,
+): Promise<boolean> {
+	try {
+		const isConfirmed = await showConfirmation({
+			title: 'Complete authentication in the browser',
+			description: (
+				<div className={paragraphs}>
+					<Body>
+						Visit the following URL to complete authentication for <b>{getConnectionTitle(info)}</b>:
+					</Body>
+					<Link href={verificationUrl}>{verificationUrl}</Link>
+					<Body>Enter the following code on that page:</Body>
+					<Code language="none" copyable>
+						{userCode}
+					</Code>
+				</div>
+			),
+			hideConfirmButton: true,
+			signal,
+		});
+		return !isConfirmed;
+	} catch {
+		return false; // the attempt has ended
+	}
+}
+
+const warn = (title: string, warning: string, explanation: ReactNode, link: ReactNode) =>
+	void showConfirmation({
+		title,
+		description: (
+			<div className={paragraphs}>
+				<Banner variant="warning">{warning}</Banner>
+				<Body>{explanation}</Body>
+				{link}
+			</div>
+		),
+		hideCancelButton: true,
+	});
+
+const nameServer = (info?: ConnectionInfo) =>
+	info ? `Server or service "${getConnectionTitle(info)}"` : 'This server or service';
+
+export function showNonGenuineWarning(info?: ConnectionInfo) {
+	warn(
+		'Non-Genuine VeltoDB Detected',
+		`${nameServer(info)} appears to be an emulation of VeltoDB rather than an official VeltoDB product.`,
+		'Some documented VeltoDB features may work differently, be entirely missing or incomplete, or have unexpected performance characteristics.',
+		<Link href={makerPage('/docs/gannet/non-genuine-servers/')} data-testid="non-genuine-warning-modal-learn-more-link">
+			Learn more
+		</Link>,
+	);
+}
+
+export function showEndOfLifeWarning(info: ConnectionInfo, version: string) {
+	warn(
+		'End-of-life VeltoDB Detected',
+		`${nameServer(info)} appears to be running a version of VeltoDB that is no longer supported.`,
+		`Server version${version && ` (${version})`} is considered end-of-life, consider upgrading to get the latest features and performance improvements.`,
+		<Link href={makerPage('/support-policy/lifecycle/')} data-testid="end-of-life-warning-modal-learn-more-link">
+			Learn more from the VeltoDB Lifecycle Schedules.
+		</Link>,
+	);
+}

@@ -1,0 +1,62 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import { connectionStorageLocator } from '@gannet/connection-storage/page';
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { type ReactNode, useState } from 'react';
+import { type AutoConnectSource, autoConnect } from './auto-connect';
+import { createConnectionsService } from './connections-service';
+import { closeConnection } from './disconnect';
+import { ConnectionsServiceContext, ConnectionsStoreContext, useConnectionsStore } from './hooks';
+import * as notifications from './notifications';
+import { loadConnections } from './saved-connections';
+import { type ConnectionsServices, createConnectionsStore } from './store';
+
+interface ConnectionsProps
+	extends Pick<ConnectionsServices, 'appName' | 'connectFn' | 'getExtraConnectionData' | 'onFailToLoadConnections'> {
+	children?: ReactNode;
+	/** Known from the start, in place of those that are saved. */
+	preloadStorageConnectionInfos?: ConnectionInfo[];
+	/** Finds the connection that the window opens by itself. */
+	onAutoconnectInfoRequest?: AutoConnectSource;
+	/** Leaves it closed after a reload when the user has closed it. */
+	doNotReconnectDisconnectedAutoconnectInfo?: boolean;
+}
+
+/** Knows the user's connections, opens and closes them. Stands around everything that needs a connection. */
+export const GannetConnections = registerGannetPlugin(
+	{
+		name: 'GannetConnections',
+		component: function Connections({ children }: ConnectionsProps) {
+			const store = useConnectionsStore();
+			const [service] = useState(() => createConnectionsService(store));
+			return <ConnectionsServiceContext value={service}>{children}</ConnectionsServiceContext>;
+		},
+		activate(props: ConnectionsProps, services, { addCleanup, cleanup }) {
+			const store = createConnectionsStore(props.preloadStorageConnectionInfos, {
+				...services,
+				...props,
+				notifications,
+			});
+			// Whoever listens to connections has to be there before the first one opens.
+			const start = setTimeout(() => {
+				store.dispatch(loadConnections());
+				const { onAutoconnectInfoRequest, doNotReconnectDisconnectedAutoconnectInfo } = props;
+				if (!onAutoconnectInfoRequest) return;
+				store.dispatch(autoConnect(onAutoconnectInfoRequest, doNotReconnectDisconnectedAutoconnectInfo));
+			});
+			addCleanup(() => {
+				clearTimeout(start);
+				for (const id of store.getState().connections.ids) store.dispatch(closeConnection(id));
+			});
+			return { store, deactivate: cleanup, context: ConnectionsStoreContext };
+		},
+	},
+	{
+		logger: createLoggerLocator('GANNET-CONNECTIONS'),
+		preferences: preferencesLocator,
+		connectionStorage: connectionStorageLocator,
+		track: telemetryLocator,
+	},
+);

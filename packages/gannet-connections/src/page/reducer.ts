@@ -1,0 +1,178 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import omit from 'lodash/omit';
+import {
+	type ConnectionItem,
+	type ConnectionsListState,
+	createConnectionItem,
+	isFavorite,
+	isNew,
+	mergeLoadedConnections,
+	setItems,
+	upsertConnectionItem,
+} from './connections-list';
+
+export interface ConnectionsState {
+	connections: ConnectionsListState;
+	/** What the editor shows, or would show if it opened. */
+	editingConnectionInfoId: string | null;
+	isEditingConnectionInfoModalOpen: boolean;
+}
+
+export type ConnectionsAction =
+	| { type: 'ConnectionsLoadStart' }
+	| { type: 'ConnectionsLoadSuccess'; connections: ConnectionInfo[] }
+	| { type: 'ConnectionsLoadError'; error: Error }
+	| { type: 'ConnectionsRefreshStart' }
+	| { type: 'ConnectionsRefreshSuccess'; connections: ConnectionInfo[] }
+	| { type: 'ConnectionsRefreshError'; error: Error }
+	| { type: 'ConnectionsImportFinish'; connections: ConnectionInfo[] }
+	| { type: 'ConnectionAutoconnectCheck'; connectionInfo: ConnectionInfo }
+	| { type: 'ConnectionAttemptStart'; connectionInfo: ConnectionInfo; options: { forceSave: boolean } }
+	| { type: 'ConnectionAttemptSuccess'; connectionId: string }
+	| { type: 'ConnectionAttemptError'; connectionId: string | null; error: Error }
+	| { type: 'Disconnect'; connectionId: string }
+	| { type: 'CreateNewConnection' }
+	| { type: 'DuplicateConnection'; duplicateInfo: ConnectionInfo; isAutoDuplicate: boolean }
+	| { type: 'EditConnection'; connectionId: string }
+	| { type: 'ToggleFavoriteConnection'; connectionId: string }
+	| { type: 'CancelEditConnection'; connectionId: string }
+	| { type: 'SaveEditedConnection'; connectionId: string }
+	| { type: 'SaveConnectionInfo'; connectionInfo: ConnectionInfo }
+	| { type: 'RemoveConnection'; connectionId: string };
+
+/** The state of a window that knows these connections, or hasn't loaded any yet. */
+export function getInitialState(infos?: ConnectionInfo[]): ConnectionsState {
+	const empty: ConnectionsListState = { ids: [], byId: {}, status: 'initial', error: null };
+	return {
+		connections: infos ? { ...mergeLoadedConnections(empty, infos), status: 'ready' } : empty,
+		editingConnectionInfoId: null,
+		isEditingConnectionInfoModalOpen: false,
+	};
+}
+
+export function connectionsReducer(
+	state: ConnectionsState = getInitialState(),
+	action: ConnectionsAction,
+): ConnectionsState {
+	const { connections, editingConnectionInfoId, isEditingConnectionInfoModalOpen } = state;
+
+	switch (action.type) {
+		case 'ConnectionsLoadStart':
+			return { ...state, connections: { ...connections, status: 'loading' } };
+		case 'ConnectionsRefreshStart':
+			return { ...state, connections: { ...connections, status: 'refreshing' } };
+		case 'ConnectionsLoadSuccess':
+		case 'ConnectionsRefreshSuccess': {
+			const merged = mergeLoadedConnections(connections, action.connections);
+			return { ...state, connections: { ...merged, status: 'ready', error: null } };
+		}
+		case 'ConnectionsLoadError':
+		case 'ConnectionsRefreshError':
+			return { ...state, connections: { ...connections, status: 'error', error: action.error } };
+		case 'ConnectionsImportFinish':
+			return { ...state, connections: mergeLoadedConnections(connections, action.connections) };
+
+		case 'ConnectionAutoconnectCheck': {
+			const info = action.connectionInfo;
+			const item = createConnectionItem(info, { isAutoconnectInfo: true });
+			return { ...state, connections: upsertConnectionItem(connections, info.id, item) };
+		}
+		case 'ConnectionAttemptStart': {
+			const { connectionInfo, options } = action;
+			const { id, favorite, savedConnectionType } = connectionInfo;
+			// Options that were only tried out don't change what the list shows as saved.
+			const isTakenOver = options.forceSave || isNew(connections.byId[id]);
+			const info = isTakenOver ? connectionInfo : { favorite, savedConnectionType };
+			return {
+				...state,
+				connections: upsertConnectionItem(
+					connections,
+					id,
+					{ info, status: 'connecting', error: null },
+					{ shallowMerge: isTakenOver },
+				),
+				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== id,
+			};
+		}
+		case 'ConnectionAttemptSuccess': {
+			const patch = { isBeingCreated: false, status: 'connected', error: null } as const;
+			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, patch) };
+		}
+		case 'ConnectionAttemptError': {
+			const item =
+				connections.byId[action.connectionId ?? ''] ?? createConnectionItem(undefined, { isAutoconnectInfo: true });
+			const failed: ConnectionItem = { ...item, isBeingCreated: false, status: 'failed', error: action.error };
+			return {
+				...state,
+				connections: upsertConnectionItem(connections, item.info.id, failed),
+				// An open editor may hold what the user is typing for another connection.
+				editingConnectionInfoId: isEditingConnectionInfoModalOpen ? editingConnectionInfoId : item.info.id,
+			};
+		}
+		case 'Disconnect':
+			return {
+				...state,
+				connections: upsertConnectionItem(connections, action.connectionId, { status: 'disconnected' }),
+			};
+
+		case 'CreateNewConnection':
+			return editNewItem(state, connections.byId, true);
+		case 'DuplicateConnection': {
+			const { duplicateInfo, isAutoDuplicate } = action;
+			const item = createConnectionItem(duplicateInfo, { isBeingCreated: !isAutoDuplicate });
+			return {
+				connections: upsertConnectionItem(connections, duplicateInfo.id, item),
+				editingConnectionInfoId: duplicateInfo.id,
+				isEditingConnectionInfoModalOpen: !isAutoDuplicate,
+			};
+		}
+		case 'EditConnection':
+			if (!connections.byId[action.connectionId]) return state;
+			return { ...state, editingConnectionInfoId: action.connectionId, isEditingConnectionInfoModalOpen: true };
+		case 'CancelEditConnection': {
+			const { connectionId } = action;
+			const item = connections.byId[connectionId];
+			if (!item) return state;
+			return {
+				...state,
+				connections: item.isBeingCreated ? setItems(connections, omit(connections.byId, connectionId)) : connections,
+				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== connectionId,
+			};
+		}
+		case 'SaveEditedConnection':
+			if (editingConnectionInfoId !== action.connectionId) return state;
+			return { ...state, isEditingConnectionInfoModalOpen: false };
+
+		case 'ToggleFavoriteConnection': {
+			const item = connections.byId[action.connectionId];
+			if (!item) return state;
+			const info = { savedConnectionType: isFavorite(item) ? 'recent' : 'favorite' } as const;
+			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, { info }) };
+		}
+		case 'SaveConnectionInfo': {
+			const info = action.connectionInfo;
+			if (!connections.byId[info.id]) return state;
+			const patch = { info, isBeingCreated: false };
+			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
+		}
+		case 'RemoveConnection': {
+			const { connectionId } = action;
+			if (!connections.byId[connectionId]) return state;
+			const rest = omit(connections.byId, connectionId);
+			// The editor always has something to show.
+			if (editingConnectionInfoId === connectionId) return editNewItem(state, rest, false);
+			return { ...state, connections: setItems(connections, rest) };
+		}
+		default:
+			return state;
+	}
+}
+
+function editNewItem(state: ConnectionsState, byId: Record<string, ConnectionItem>, isOpen: boolean): ConnectionsState {
+	const item = createConnectionItem(undefined, { isBeingCreated: true });
+	return {
+		connections: setItems(state.connections, { ...byId, [item.info.id]: item }),
+		editingConnectionInfoId: item.info.id,
+		isEditingConnectionInfoModalOpen: isOpen,
+	};
+}

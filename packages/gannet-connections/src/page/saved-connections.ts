@@ -1,0 +1,140 @@
+import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import { ConnectionString } from '@gannet/connection-string';
+import omit from 'lodash/omit';
+import { isFavorite, isNew } from './connections-list';
+import { disconnect } from './disconnect';
+import type { ConnectionsThunk } from './store';
+
+export const loadConnections =
+	(): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage, onFailToLoadConnections }) => {
+		if (getState().connections.status !== 'initial') return;
+		dispatch({ type: 'ConnectionsLoadStart' });
+		try {
+			dispatch({ type: 'ConnectionsLoadSuccess', connections: await connectionStorage.loadAll() });
+		} catch (error) {
+			dispatch({ type: 'ConnectionsLoadError', error: error as Error });
+			onFailToLoadConnections?.(error as Error);
+		}
+	};
+
+export const refreshConnections =
+	(): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage }) => {
+		if (!['ready', 'error'].includes(getState().connections.status)) return;
+		dispatch({ type: 'ConnectionsRefreshStart' });
+		try {
+			dispatch({ type: 'ConnectionsRefreshSuccess', connections: await connectionStorage.loadAll() });
+		} catch (error) {
+			dispatch({ type: 'ConnectionsRefreshError', error: error as Error });
+		}
+	};
+
+/** Fails like the storage. What was saved before a failure is shown all the same. */
+export const importConnections =
+	(file: Parameters<ConnectionStorage['importConnections']>[0]): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, _getState, { connectionStorage }) => {
+		try {
+			await connectionStorage.importConnections(file);
+		} finally {
+			dispatch({ type: 'ConnectionsImportFinish', connections: await connectionStorage.loadAll() });
+		}
+	};
+
+/** Fulfils with whether it is saved; the user is told when it isn't. */
+export const saveConnectionInfo =
+	(info: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
+	async (dispatch, getState, { connectionStorage, logger, notifications, track }) => {
+		const item = getState().connections.byId[info.id];
+		try {
+			new ConnectionString(info.connectionOptions.connectionString); // what can't be read can't be used either
+			// The connection that the window was started with only lasts as long as the window.
+			if (!item?.isAutoconnectInfo) await connectionStorage.save({ connectionInfo: info });
+		} catch (error) {
+			logger.debug(`error saving connection with id ${info.id}`, error);
+			notifications.openSaveFailedToast(info, error as Error);
+			return false;
+		}
+		if (isNew(item)) track('Connection Created', { color: info.favorite?.color }, info);
+		dispatch({ type: 'SaveConnectionInfo', connectionInfo: info });
+		return true;
+	};
+
+export const createNewConnection = (): ConnectionsThunk => (dispatch, getState) => {
+	if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'CreateNewConnection' });
+};
+
+export const editConnection =
+	(connectionId: string): ConnectionsThunk =>
+	(dispatch, getState) => {
+		if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'EditConnection', connectionId });
+	};
+
+/** Closes the editor once the connection is saved. */
+export const saveEditedConnection =
+	(info: ConnectionInfo): ConnectionsThunk<Promise<void>> =>
+	async dispatch => {
+		if (await dispatch(saveConnectionInfo(info))) dispatch({ type: 'SaveEditedConnection', connectionId: info.id });
+	};
+
+export const cancelEditConnection = (connectionId: string) => ({ type: 'CancelEditConnection', connectionId }) as const;
+
+const parseName = (name: string): { base: string; count: number } => {
+	const [, base = name, count = 0] = /^(.+?)(?:\s\((\d+)\))?$/s.exec(name) ?? [];
+	return { base, count: Number(count) };
+};
+
+/** Opens the editor with a copy, or saves that at once. */
+export const duplicateConnection =
+	(id: string, { autoDuplicate = false } = {}): ConnectionsThunk =>
+	(dispatch, getState) => {
+		const { connections, isEditingConnectionInfoModalOpen } = getState();
+		const original = connections.byId[id]?.info;
+		if (!original || isEditingConnectionInfoModalOpen) return;
+
+		const { base, count } = parseName(original.favorite?.name || getConnectionTitle(original));
+		const taken = Object.values(connections.byId)
+			.map(({ info }) => parseName(info.favorite?.name ?? ''))
+			.filter(name => name.base === base)
+			.map(name => name.count);
+		const name = `${base} (${Math.max(count, ...taken) + 1})`;
+		const duplicateInfo: ConnectionInfo = {
+			...omit(original, 'lastUsed'),
+			id: crypto.randomUUID(),
+			favorite: { ...original.favorite, name },
+		};
+		dispatch({ type: 'DuplicateConnection', duplicateInfo, isAutoDuplicate: autoDuplicate });
+		if (autoDuplicate) dispatch(saveConnectionInfo(duplicateInfo));
+	};
+
+export const toggleFavoritedConnectionStatus =
+	(connectionId: string): ConnectionsThunk =>
+	(dispatch, getState) => {
+		const item = getState().connections.byId[connectionId];
+		if (!item || item.isAutoconnectInfo) return;
+		dispatch({ type: 'ToggleFavoriteConnection', connectionId });
+		dispatch(saveConnectionInfo(getState().connections.byId[connectionId].info));
+	};
+
+/** Disconnects and deletes a connection. One that can't be deleted stays in the list, and the user is told. */
+export const removeConnection =
+	(connectionId: string): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage, notifications, track }) => {
+		const info = getState().connections.byId[connectionId]?.info;
+		if (!info) return;
+		dispatch(disconnect(connectionId));
+		try {
+			await connectionStorage.delete({ id: connectionId });
+		} catch (error) {
+			notifications.openRemoveFailedToast(info, error as Error);
+			return;
+		}
+		dispatch({ type: 'RemoveConnection', connectionId });
+		track('Connection Removed', {}, info);
+	};
+
+export const removeAllRecentConnections = (): ConnectionsThunk<Promise<void>> => async (dispatch, getState) => {
+	const recent = Object.values(getState().connections.byId).filter(item => !isFavorite(item));
+	await Promise.all(recent.map(({ info }) => dispatch(removeConnection(info.id))));
+};

@@ -1,0 +1,79 @@
+import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info';
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import type { DataService, InstanceInfo } from '@gannet/data-service-types';
+import type { AppRegistry } from '@gannet/gannet-app-registry';
+import type { Logger } from '@gannet/gannet-logging';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import type { TrackFunction } from '@gannet/gannet-telemetry';
+import { Emitter } from '@gannet/gannet-utils';
+import type { ConnectFunction } from '@gannet/veltodb-data-service';
+import { applyMiddleware, createStore } from 'redux';
+import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
+import type * as notifications from './notifications';
+import { type ConnectionsAction, type ConnectionsState, connectionsReducer, getInitialState } from './reducer';
+
+export interface ConnectionsServices {
+	logger: Logger;
+	preferences: PreferencesAccess;
+	connectionStorage: ConnectionStorage;
+	globalAppRegistry: AppRegistry;
+	track: TrackFunction;
+	notifications: typeof notifications;
+	connectFn: ConnectFunction;
+	/** How the application identifies itself to servers. */
+	appName?: string;
+	/** Gives further properties of a connection's usage events, and the name of its cloud host. */
+	getExtraConnectionData?(info: ConnectionInfo): Promise<[properties: Record<string, unknown>, host: string | null]>;
+	onFailToLoadConnections?(error: Error): void;
+}
+
+export interface ConnectionsEvents {
+	/** Comes while the status is still "connecting". */
+	connected: [connectionId: string, info: ConnectionInfo, instanceInfo: InstanceInfo];
+	/** Comes before the status changes, also for a connection that never was connected. */
+	disconnected: [connectionId: string, info: ConnectionInfo | undefined];
+}
+
+/** What belongs to connections without being state that anybody draws. */
+interface OpenConnections {
+	connectionsEvents: Emitter<ConnectionsEvents>;
+	/** The connects that are under way. */
+	inFlightConnects: Map<string, { cancel(): void; ended: Promise<void> }>;
+	dataServices: Map<string, DataService>;
+	/** What the last connection with these options has left for the next one, such as tokens. */
+	updatedSecrets: Map<string, Partial<ConnectionOptions>>;
+}
+
+type Extra = ConnectionsServices & OpenConnections;
+
+/** An action that needs time or services. */
+export type ConnectionsThunk<Result = void> = ThunkAction<Result, ConnectionsState, Extra, ConnectionsAction>;
+type ConnectionsDispatch = ThunkDispatch<ConnectionsState, Extra, ConnectionsAction>;
+export type ConnectionsStore = ReturnType<typeof createConnectionsStore>;
+
+/** The connections of one window: those that are saved, and those that exist only here. */
+export function createConnectionsStore(infos: ConnectionInfo[] | undefined, services: ConnectionsServices) {
+	const thunk = withExtraArgument<ConnectionsState, ConnectionsAction, Extra>({
+		...services,
+		connectionsEvents: new Emitter(),
+		inFlightConnects: new Map(),
+		dataServices: new Map(),
+		updatedSecrets: new Map(),
+	});
+	return createStore(
+		connectionsReducer,
+		getInitialState(infos),
+		applyMiddleware<ConnectionsDispatch, ConnectionsState>(thunk),
+	);
+}
+
+/** Tells an event. What goes wrong in a listener is no failure of the connection. */
+export const announce =
+	<Name extends keyof ConnectionsEvents>(name: Name, ...args: ConnectionsEvents[Name]): ConnectionsThunk =>
+	(_dispatch, _getState, { connectionsEvents, logger }) => {
+		try {
+			connectionsEvents.emit(name, ...args);
+		} catch (error) {
+			logger.debug(`a listener to "${name}" failed`, error);
+		}
+	};
