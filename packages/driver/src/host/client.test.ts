@@ -222,6 +222,25 @@ test('a wrong password is told as such', async () => {
 	await deployment.close();
 });
 
+test('hears of a change as soon as the server tells it', async () => {
+	const deployment = await startDeployment();
+	const processId = new ObjectId();
+	let change = () => {};
+	const changed = new Promise<void>(resolve => (change = resolve));
+	deployment.disturb('ismaster', { times: 9, reply: { topologyVersion: { processId, counter: 1n } } });
+	const news = { topologyVersion: { processId, counter: 2n }, tags: { dc: 'ny' } };
+	deployment.disturb('hello', { delay: changed, reply: news });
+	const received = deployment.record();
+	const client = await new VeltoClient(deployment.connectionString).connect();
+	const tags = () => [...(client.topology?.description.servers.values() ?? [])].map(server => server.tags);
+	await expect.poll(() => received.some(({ command }) => command.maxAwaitTimeMS && command.topologyVersion)).toBe(true);
+	expect(tags()).toEqual([{}]);
+	change();
+	await expect.poll(tags).toEqual([{ dc: 'ny' }]);
+	await client.close();
+	await deployment.close();
+});
+
 test('behind a load balancer a cursor and a transaction stay with their connection', async () => {
 	const deployment = await startDeployment({ topology: 'router' });
 	await deployment.run('db', { insert: 'c', documents: Array.from({ length: 5 }, (_, _id) => ({ _id })) });

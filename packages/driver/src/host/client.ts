@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { Document } from '@gannet/bson';
-import { VeltoTopologyClosedError } from '../errors';
+import { VeltoMissingDependencyError, VeltoTopologyClosedError } from '../errors';
 import { ReadPreference } from '../read-preference';
 import { clientBulkWrite } from './bulk/client-bulk-write';
 import { ChangeStream } from './change-stream';
@@ -52,6 +52,9 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	private async open(): Promise<void> {
 		this.closed = false;
 		const { options } = this;
+		if (options.srvHost && !options.hosts.length) {
+			throw new VeltoMissingDependencyError('Connection strings with "veltodb+srv://" can’t be resolved yet');
+		}
 		const secureContext = await loadSecureContext(options);
 		if (this.closed) throw new VeltoTopologyClosedError('The client was closed while it connected');
 		this.topology = new Topology(options, secureContext, this.tell);

@@ -15,7 +15,12 @@ export { VeltoClient } from './client';
 export { ClientEncryption } from './client-encryption';
 export type { ClientOptions, ServerApi, VeltoClientOptions } from './client-options';
 export { Collection } from './collection';
-export { CommandFailedEvent, CommandStartedEvent, CommandSucceededEvent } from './command-events';
+export {
+	CommandFailedEvent,
+	CommandStartedEvent,
+	CommandSucceededEvent,
+	SENSITIVE_COMMANDS,
+} from './command-events';
 export { ReadConcern, ReadConcernLevel, WriteConcern } from './concerns';
 export { AbstractCursor, CURSOR_FLAGS } from './cursor/abstract-cursor';
 export { AggregationCursor } from './cursor/aggregation-cursor';
@@ -30,6 +35,7 @@ export { GridFSBucket, GridFSBucketReadStream, GridFSBucketWriteStream } from '.
 export type { DbOptions } from './inherit';
 export { ProfilingLevel } from './operations/databases';
 export { ReturnDocument } from './operations/find-and-modify';
+export { makeDeleteStatement, makeUpdateStatement } from './operations/statements';
 export { configureExplicitResourceManagement, configureResourceManagement } from './resource-management';
 export { ClientSession, type ClientSessionOptions } from './session';
 export { CursorTimeoutMode } from './timeout-context';
