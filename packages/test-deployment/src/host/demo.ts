@@ -278,7 +278,7 @@ export async function startDemoDeployment(options?: DeploymentOptions): Promise<
 		'last_messages',
 		many(100, _id => ({ _id, text: `Message ${_id}` })),
 	);
-	const portion = 10_000;
+	const portion = 1000;
 	for (let first = 0; first < 100_000; first += portion)
 		await fill('monitoring', 'requests', makeRequests(first, portion));
 	await index(
