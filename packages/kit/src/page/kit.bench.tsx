@@ -1,6 +1,5 @@
 import { type Benchmark, compare } from '@gannet/gannet-bench';
-import { flushSync } from 'react-dom';
-import { createRoot } from 'react-dom/client';
+import { drawOnPage, plainCopy } from './bench-page';
 import {
 	Badge,
 	Banner,
@@ -15,7 +14,6 @@ import {
 	InlineCode,
 	Link,
 	Option,
-	PalisadeProvider,
 	ParagraphSkeleton,
 	SegmentedControl,
 	SegmentedControlOption,
@@ -26,7 +24,6 @@ import {
 	TextInput,
 	Tooltip,
 } from './index';
-import { plainCopy } from './plain-dom';
 
 /** Twenty components, as a page has them. */
 const Samples = () => (
@@ -65,27 +62,10 @@ const Samples = () => (
 	</>
 );
 
-/** Draws 200 components; the returned function takes them away again. */
 function drawGallery() {
-	const place = document.body.appendChild(document.createElement('div'));
-	const root = createRoot(place);
-	flushSync(() =>
-		root.render(
-			<PalisadeProvider>
-				{Array.from({ length: 10 }, (_, index) => (
-					<Samples key={index} />
-				))}
-			</PalisadeProvider>,
-		),
-	);
-	place.getBoundingClientRect();
-	return {
-		place,
-		remove() {
-			root.unmount();
-			place.remove();
-		},
-	};
+	const drawn = drawOnPage(Array.from({ length: 10 }, (_, index) => <Samples key={index} />));
+	drawn.place.getBoundingClientRect();
+	return drawn;
 }
 
 async function measureDrawing() {

@@ -1,8 +1,6 @@
 import { type Benchmark, compare } from '@gannet/gannet-bench';
 import { flushSync } from 'react-dom';
-import { createRoot } from 'react-dom/client';
-import { PalisadeProvider } from '../foundation/provider';
-import { plainCopy } from '../plain-dom';
+import { drawOnPage, plainCopy } from '../bench-page';
 import { Option, Select } from './select';
 
 const names = Array.from({ length: 1000 }, (_, index) => `Option ${index}`);
@@ -10,25 +8,16 @@ const list = () => document.querySelector('[role=listbox]') as HTMLElement;
 
 /** Draws a select and opens it; the returned function takes it away again. */
 function openSelect() {
-	const place = document.body.appendChild(document.createElement('div'));
-	const root = createRoot(place);
-	flushSync(() =>
-		root.render(
-			<PalisadeProvider>
-				<Select label="Name" defaultValue="Option 500">
-					{names.map(name => (
-						<Option key={name}>{name}</Option>
-					))}
-				</Select>
-			</PalisadeProvider>,
-		),
+	const { place, remove } = drawOnPage(
+		<Select label="Name" defaultValue="Option 500">
+			{names.map(name => (
+				<Option key={name}>{name}</Option>
+			))}
+		</Select>,
 	);
 	flushSync(() => place.querySelector('button')?.click());
 	list().getBoundingClientRect();
-	return () => {
-		root.unmount();
-		place.remove();
-	};
+	return remove;
 }
 
 async function measureOpening() {
