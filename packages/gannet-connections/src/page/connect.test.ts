@@ -1,0 +1,168 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { autoConnect } from './auto-connect';
+import { createInfo, createTestConnections } from './test-store';
+
+const info = createInfo('a');
+
+afterEach(() => sessionStorage.clear());
+
+test('a connect tells its listeners before the status changes, and is remembered', async () => {
+	const { connectionStorage, dataService, getStatus, notifications, service, store } = createTestConnections([info]);
+	const connected = vi.fn(() => getStatus());
+	service.on('connected', connected);
+	const ended = service.connect(info);
+	expect(service.connect(info)).toBe(ended);
+	expect(getStatus()).toBe('connecting');
+	expect(notifications.openConnectingToast).toHaveBeenCalledOnce();
+	await ended;
+
+	expect(connected).toHaveReturnedWith('connecting');
+	expect(connected).toHaveBeenCalledExactlyOnceWith('a', info, await dataService.instance());
+	expect(getStatus()).toBe('connected');
+	expect(notifications.openConnectedToast).toHaveBeenCalledExactlyOnceWith(info);
+	expect(service.getDataServiceForConnection('a')).toBe(dataService);
+	const saved = { ...info, lastUsed: expect.any(Date) };
+	expect(connectionStorage.save).toHaveBeenCalledExactlyOnceWith({ connectionInfo: saved });
+	expect(store.getState().connections.byId.a?.info).toEqual(saved);
+
+	const disconnected = vi.fn(() => getStatus());
+	service.on('disconnected', disconnected);
+	service.disconnect('a');
+	expect(disconnected).toHaveReturnedWith('connected');
+	expect(getStatus()).toBe('disconnected');
+	await vi.waitFor(() => expect(dataService.isConnected()).toBe(false));
+	expect(() => service.getDataServiceForConnection('a')).toThrow(
+		'Failed to locate DataService instance for connection a',
+	);
+});
+
+test.each(['connect', 'instance', 'getUpdatedSecrets', 'save'] as const)(
+	'a disconnect during "%s" leaves nothing open and is no failure',
+	async step => {
+		const { connectionStorage, dataService, getStatus, notifications, service } = createTestConnections([info]);
+		await dataService.disconnect();
+		const connected = vi.fn();
+		service.on('connected', connected);
+		let finishSave = () => {};
+		const save = new Promise<void>(resolve => {
+			finishSave = resolve;
+		});
+		if (step === 'save') connectionStorage.save.mockReturnValueOnce(save);
+		const held = step === 'save' ? undefined : dataService.hold(step);
+		const ended = service.connect(info);
+		await (held ? held.called : vi.waitFor(() => expect(connectionStorage.save).toHaveBeenCalled()));
+
+		service.disconnect('a');
+		await ended;
+		held?.release();
+		finishSave();
+		await vi.waitFor(() => expect(dataService.isConnected()).toBe(false));
+		expect(getStatus()).toBe('disconnected');
+		expect(connected).not.toHaveBeenCalled();
+		expect(notifications.openConnectionFailedToast).not.toHaveBeenCalled();
+		if (held) expect(connectionStorage.save).not.toHaveBeenCalled();
+
+		await service.connect(info);
+		expect(getStatus()).toBe('connected');
+	},
+);
+
+test('a new connect need not wait for the end of a cancelled one', async () => {
+	const { dataService, getStatus, service } = createTestConnections([info]);
+	const held = dataService.hold('connect');
+	service.connect(info);
+	await held.called;
+	service.disconnect('a');
+	await service.connect(info);
+	expect(getStatus()).toBe('connected');
+});
+
+test('a failure is told, leaves nothing open and offers its connection to the editor', async () => {
+	const { dataService, getStatus, notifications, service, store } = createTestConnections([info, createInfo('b')]);
+	dataService.hold('instance').fail(new Error('not authorized'));
+	await service.connect(info);
+	expect(getStatus()).toBe('failed');
+	expect(dataService.isConnected()).toBe(false);
+	expect(notifications.openConnectionFailedToast).toHaveBeenCalledOnce();
+	const [failed, error, review] = notifications.openConnectionFailedToast.mock.calls[0];
+	expect([failed, error.message]).toEqual([info, 'not authorized']);
+	review();
+	expect(store.getState()).toMatchObject({
+		editingConnectionInfoId: 'a',
+		isEditingConnectionInfoModalOpen: true,
+	});
+
+	// What the user is typing meanwhile stays.
+	await service.connect(createInfo('b', { connectionOptions: { connectionString: 'nonsense' } }));
+	expect(getStatus('b')).toBe('failed');
+	expect(store.getState().editingConnectionInfoId).toBe('a');
+});
+
+test('only so many connections are open at a time', async () => {
+	const infos = [info, createInfo('b')];
+	const { getStatus, notifications, service } = createTestConnections(infos, { maximumNumberOfActiveConnections: 1 });
+	await service.connect(info);
+	await service.connect(infos[1]);
+	expect(getStatus('b')).toBe('initial');
+	expect(notifications.openMaximumConnectionsToast).toHaveBeenCalledWith(1);
+	service.disconnect('a');
+	await service.connect(infos[1]);
+	expect(getStatus('b')).toBe('connected');
+});
+
+test('tokens that come with a connection are saved and used for the next one', async () => {
+	const { connectionStorage, dataService, notifications, service, store } = createTestConnections([info]);
+	await service.connect(info);
+	dataService.answers.getUpdatedSecrets = async () => ({ oidc: { serializedState: 'new' } });
+	dataService.emit('connectionInfoSecretsChanged');
+	await vi.waitFor(() => expect(connectionStorage.save).toHaveBeenCalledTimes(2));
+	const { connectionOptions } = store.getState().connections.byId.a.info;
+	expect(connectionOptions).toEqual({ ...info.connectionOptions, oidc: { serializedState: 'new' } });
+
+	notifications.confirmReauthentication.mockResolvedValueOnce(false);
+	await expect(dataService.requestReauthentication()).rejects.toThrow('Reauthentication declined by user');
+});
+
+test('heartbeats that can not get better end the connection once', async () => {
+	const { dataService, getStatus, notifications, service } = createTestConnections([info]);
+	await service.connect(info);
+	const fail = (message: string) =>
+		dataService.emit('serverHeartbeatFailed', { connectionId: 'a:27017', duration: 1, failure: new Error(message) });
+	dataService.hold('disconnect');
+	fail('timed out');
+	fail('closed, code: 1000, reason: Bye.');
+	expect(notifications.openNonRetryableErrorToast).not.toHaveBeenCalled();
+	fail('closed, code: 4004, reason: Gone.');
+	fail('closed, code: 3003, reason: ');
+	expect(notifications.openNonRetryableErrorToast).toHaveBeenCalledExactlyOnceWith(info, 'Gone');
+	expect(getStatus()).toBe('connected');
+});
+
+test.each([
+	['a.cosmos.azure.com', '7.0.0', 'showNonGenuineWarning'],
+	['a', '4.4.29', 'showEndOfLifeWarning'],
+	['a', '5.0.0', undefined],
+	['a', '', undefined],
+] as const)('the server of %s with version "%s" gets %s', async (host, version, warning) => {
+	const { dataService, notifications, service } = createTestConnections();
+	const instance = await dataService.instance();
+	dataService.answers.instance = async () => ({ ...instance, build: { ...instance.build, version } });
+	await service.connect(createInfo('a', { connectionOptions: { connectionString: `veltodb://${host}/` } }));
+	for (const name of ['showNonGenuineWarning', 'showEndOfLifeWarning'] as const) {
+		expect(notifications[name]).toHaveBeenCalledTimes(name === warning ? 1 : 0);
+	}
+});
+
+test('a window opens its own connection once, and never saves it', async () => {
+	const { connectionStorage, getStatus, notifications, service, store } = createTestConnections();
+	await store.dispatch(autoConnect(async () => info, true));
+	expect(getStatus()).toBe('connected');
+	service.disconnect('a');
+	await store.dispatch(autoConnect(async () => info, true));
+	expect(getStatus()).toBe('disconnected');
+	service.toggleFavoritedConnectionStatus('a');
+	expect(connectionStorage.save).not.toHaveBeenCalled();
+
+	await store.dispatch(autoConnect(() => Promise.reject(new Error('Could not find a connection string'))));
+	expect(notifications.openConnectionFailedToast).toHaveBeenCalledExactlyOnceWith(null, expect.any(Error), undefined);
+});

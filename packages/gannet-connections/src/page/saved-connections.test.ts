@@ -1,0 +1,120 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import { expect, test } from 'vitest';
+import { loadConnections } from './saved-connections';
+import { createInfo, createTestConnections } from './test-store';
+
+const favorite = (id: string, name?: string): ConnectionInfo =>
+	createInfo(id, { savedConnectionType: 'favorite', ...(name && { favorite: { name } }) });
+
+test('favourites come first, then titles in their alphabetic order', () => {
+	const infos = [createInfo('z', { favorite: { name: 'Alpha' } }), favorite('2', 'Beta'), favorite('3', 'alpha')];
+	const { store } = createTestConnections([...infos, favorite('1', 'ALPHA'), createInfo('a')]);
+	expect(store.getState().connections.ids).toEqual(['1', '3', '2', 'a', 'z']);
+});
+
+test('a refresh adds and updates, and keeps what is not saved', async () => {
+	const cloud = createInfo('c', { skyloftMetadata: { clusterName: 'C', clusterState: 'IDLE' } });
+	const { connectionStorage, service, store } = createTestConnections([createInfo('a'), createInfo('b'), cloud]);
+	await service.connect(createInfo('a'));
+	const before = store.getState().connections;
+	connectionStorage.loadAll.mockImplementation(async () => [before.byId.a.info, createInfo('b'), cloud]);
+	await service.refreshConnections();
+	expect(store.getState().connections.byId).toBe(before.byId);
+
+	connectionStorage.loadAll.mockResolvedValue([favorite('b', 'B'), createInfo('d')]);
+	await service.refreshConnections();
+	const { ids, byId } = store.getState().connections;
+	expect(ids).toEqual(['b', 'a', 'c', 'd']);
+	expect(byId.a.status).toBe('connected');
+	expect(byId.c.info.skyloftMetadata?.clusterState).toBe('DELETED');
+
+	connectionStorage.loadAll.mockRejectedValue(new Error('gone'));
+	await service.refreshConnections();
+	expect(store.getState().connections).toMatchObject({ ids, status: 'error', error: { message: 'gone' } });
+	await store.dispatch(loadConnections()); // only the first time
+	expect(store.getState().connections.status).toBe('error');
+});
+
+test('options that are only tried out do not become the saved ones', async () => {
+	const saved = createInfo('a', { connectionOptions: { connectionString: 'veltodb://a/', useSystemCA: true } });
+	const { service, store } = createTestConnections([saved]);
+	const getSaved = () => store.getState().connections.byId.a.info;
+	const edited = favorite('a', 'A');
+	await service.connect(edited);
+	expect(getSaved()).toMatchObject({ ...saved, favorite: { name: 'A' }, savedConnectionType: 'favorite' });
+	service.disconnect('a');
+	await service.saveAndConnect(edited);
+	expect(getSaved()).toEqual({ ...edited, lastUsed: expect.any(Date) });
+});
+
+test('the editor stays open until its connection is saved', async () => {
+	const { connectionStorage, notifications, service, store } = createTestConnections([createInfo('a')]);
+	const isOpen = () => store.getState().isEditingConnectionInfoModalOpen;
+	service.createNewConnection();
+	const { editingConnectionInfoId: id, connections } = store.getState();
+	service.editConnection('a');
+	expect(store.getState().editingConnectionInfoId).toBe(id);
+
+	const { info } = connections.byId[id ?? ''];
+	connectionStorage.save.mockRejectedValueOnce(new Error('disk full'));
+	await service.saveEditedConnection(info);
+	expect(notifications.openSaveFailedToast).toHaveBeenCalledOnce();
+	expect(isOpen()).toBe(true);
+	await service.saveEditedConnection(info);
+	expect(isOpen()).toBe(false);
+	service.editConnection(info.id);
+	service.cancelEditConnection(info.id);
+	expect([isOpen(), store.getState().connections.ids.length]).toEqual([false, 2]);
+
+	service.createNewConnection();
+	service.cancelEditConnection(store.getState().editingConnectionInfoId ?? '');
+	expect([isOpen(), store.getState().connections.ids.length]).toEqual([false, 2]);
+});
+
+test.each([
+	['Prod', ['Prod (1)', 'Prod (3)'], 'Prod (4)'],
+	['Prod (1)', [], 'Prod (2)'],
+	['Prod', ['Prod 2 (7)'], 'Prod (1)'],
+	[undefined, [], 'a:27017 (1)'],
+])('a copy of %s beside %j is called %s', async (name, others, expected) => {
+	const original = { ...favorite('a', name), lastUsed: new Date() };
+	const infos = [original, ...others.map((other, index) => favorite(String(index), other))];
+	const { connectionStorage, service, store } = createTestConnections(infos);
+	service.duplicateConnection('a', { autoDuplicate: true });
+	const copy = connectionStorage.save.mock.calls[0][0].connectionInfo;
+	expect(copy).toMatchObject({ favorite: { name: expected }, connectionOptions: original.connectionOptions });
+	expect(copy).not.toHaveProperty('lastUsed');
+	expect(copy.id).not.toBe('a');
+	expect(store.getState().isEditingConnectionInfoModalOpen).toBe(false);
+});
+
+test('what can not be deleted stays, the rest goes with its connection', async () => {
+	const { connectionStorage, dataService, getStatus, notifications, service, store } = createTestConnections([
+		createInfo('a'),
+		createInfo('b'),
+		favorite('c'),
+	]);
+	await service.connect(createInfo('a'));
+	service.editConnection('a');
+	connectionStorage.delete.mockImplementation(async ({ id }) => {
+		if (id === 'b') throw new Error('not permitted');
+	});
+	await service.removeAllRecentConnections();
+	expect(dataService.isConnected()).toBe(false);
+	expect(notifications.openRemoveFailedToast).toHaveBeenCalledExactlyOnceWith(createInfo('b'), expect.any(Error));
+	expect([getStatus('a'), getStatus('b'), getStatus('c')]).toEqual([undefined, 'disconnected', 'initial']);
+	const { connections, editingConnectionInfoId, isEditingConnectionInfoModalOpen } = store.getState();
+	expect(isEditingConnectionInfoModalOpen).toBe(false);
+	expect(connections.byId[editingConnectionInfoId ?? '']).toMatchObject({
+		isBeingCreated: true,
+		info: { connectionOptions: { connectionString: 'veltodb://localhost:27017' } },
+	});
+});
+
+test('an import that fails halfway shows what it has saved', async () => {
+	const { connectionStorage, service, store } = createTestConnections();
+	connectionStorage.importConnections.mockRejectedValue(new Error('disk full'));
+	connectionStorage.loadAll.mockResolvedValue([createInfo('a')]);
+	await expect(service.importConnections({ content: '' })).rejects.toThrow('disk full');
+	expect(store.getState().connections.ids).toEqual(['a']);
+});

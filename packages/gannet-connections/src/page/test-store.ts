@@ -1,0 +1,46 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import { FakeDataService } from '@gannet/data-service-types';
+import { AppRegistry } from '@gannet/gannet-app-registry';
+import { createNoopLogger } from '@gannet/gannet-logging';
+import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { type Mock, vi } from 'vitest';
+import { createConnectionsService } from './connections-service';
+import { type ConnectionsServices, createConnectionsStore } from './store';
+
+/** Answers to every name with a function that only remembers its calls. */
+const createRecorder = <T>() =>
+	new Proxy({} as Record<string, Mock>, {
+		get(calls, name: string) {
+			calls[name] ??= vi.fn();
+			return calls[name];
+		},
+	}) as unknown as { [Name in keyof T]: Mock };
+
+export const createInfo = (id: string, other: Partial<ConnectionInfo> = {}): ConnectionInfo => ({
+	id,
+	connectionOptions: { connectionString: `veltodb://${id}:27017/` },
+	...other,
+});
+
+/** The connections of a window, with a deployment that the test holds in its hands. */
+export function createTestConnections(infos: ConnectionInfo[] = [], preferences: Partial<AllPreferences> = {}) {
+	const dataService = new FakeDataService({ shop: {} });
+	const notifications = createRecorder<ConnectionsServices['notifications']>();
+	const connectionStorage = createRecorder<ConnectionStorage>();
+	const store = createConnectionsStore(infos, {
+		connectFn: async ({ signal }) => {
+			await dataService.connect({ signal });
+			return dataService;
+		},
+		connectionStorage,
+		globalAppRegistry: new AppRegistry(),
+		logger: createNoopLogger(),
+		notifications,
+		preferences: new ReadOnlyPreferenceAccess(preferences),
+		track: () => {},
+	});
+	const service = createConnectionsService(store);
+	const getStatus = (id = 'a') => store.getState().connections.byId[id]?.status;
+	return { connectionStorage, dataService, getStatus, notifications, service, store };
+}
