@@ -247,3 +247,63 @@ test('stops what a killed session runs', async () => {
 		}),
 	).rejects.toMatchObject({ code: 50 });
 });
+
+describe('change streams', () => {
+	const open = async (options: Document = {}, database = 'test', target: unknown = 'c') =>
+		(
+			await run(
+				{
+					aggregate: target,
+					pipeline: [{ $changeStream: options }, { $match: { operationType: { $ne: 'replace' } } }],
+					cursor: {},
+				},
+				database,
+			)
+		).cursor;
+	const more = async ({ id, ns }: Document, options: Document = {}) =>
+		(await run({ getMore: new Long(id), collection: ns.split('.').slice(1).join('.'), ...options }, ns.split('.')[0]))
+			.cursor;
+
+	test('tell what happens, also to those who come back later', async () => {
+		const cursor = await open({ fullDocument: 'updateLookup' });
+		expect(cursor).toMatchObject({ firstBatch: [], postBatchResumeToken: { _data: expect.any(String) } });
+		const waiting = more(cursor);
+		await run({ insert: 'c', documents: [{ _id: 1, a: { b: 1, c: 1 } }] });
+		expect((await waiting).nextBatch).toMatchObject([
+			{ operationType: 'insert', fullDocument: { _id: 1 }, ns: { db: 'test', coll: 'c' } },
+		]);
+		await run({
+			update: 'c',
+			updates: [
+				{ q: {}, u: { $set: { 'a.b': 2 }, $unset: { 'a.c': 1 } } },
+				{ q: {}, u: { z: 1 } },
+			],
+		});
+		const [update] = (await more(cursor)).nextBatch;
+		expect(update).toMatchObject({
+			documentKey: { _id: 1 },
+			updateDescription: { updatedFields: { 'a.b': 2 }, removedFields: ['a.c'] },
+		});
+		expect(await more(cursor, { maxTimeMS: 5 })).toMatchObject({ nextBatch: [], id: cursor.id });
+
+		await run({ insert: 'other', documents: [{ _id: 1 }] });
+		await run({ delete: 'c', deletes: [{ q: {}, limit: 0 }] });
+		await run({ drop: 'c' });
+		const later = await open({ resumeAfter: update._id });
+		expect(later.firstBatch.map(({ operationType }: Document) => operationType)).toEqual([
+			'delete',
+			'drop',
+			'invalidate',
+		]);
+		expect((await open({ resumeAfter: update._id }, 'test', 1)).firstBatch).toHaveLength(3);
+	});
+
+	test('keep a transaction to themselves until it is committed', async () => {
+		const cursor = await open({ allChangesForCluster: true }, 'admin', 1);
+		const fields = { lsid: session(), txnNumber: new Long(1), autocommit: false };
+		await run({ insert: 'c', documents: [{ _id: 1 }], ...fields, startTransaction: true });
+		expect((await more(cursor, { maxTimeMS: 1 })).nextBatch).toEqual([]);
+		await run({ commitTransaction: 1, ...fields }, 'admin');
+		expect((await more(cursor)).nextBatch).toMatchObject([{ operationType: 'insert' }]);
+	});
+});

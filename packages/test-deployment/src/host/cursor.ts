@@ -37,7 +37,7 @@ export class Cursor {
 		this.execution.operation = operation;
 		const batch: Uint8Array[] = [];
 		let bytes = 0;
-		while (await this.#hasNext()) {
+		while (await this.#hasNext(batch.length > 0)) {
 			if (batch.length >= size) break;
 			const document = encode(this.#waiting[this.#position] as Document);
 			if (batch.length && bytes + document.length > maxBatchBytes) break;
@@ -45,16 +45,19 @@ export class Cursor {
 			bytes += document.length;
 			this.#position++;
 		}
-		return new CursorBatch(name, batch, this.namespace, this.#isDone ? 0n : this.id);
+		const { resumeToken } = this.execution;
+		return new CursorBatch(name, batch, this.namespace, this.#isDone ? 0n : this.id, resumeToken);
 	}
 
 	/** Looks ahead, so that a cursor is known to be at its end when its last document leaves. */
-	async #hasNext(): Promise<boolean> {
+	async #hasNext(hasSome: boolean): Promise<boolean> {
 		while (this.#position >= this.#waiting.length && !this.#isDone) {
+			if (hasSome && this.execution.resumeToken) return false; // what there is goes out before more is waited for
 			const { value, done } = await this.#documents.next();
 			this.#isDone = done === true;
 			this.#waiting = value ?? [];
 			this.#position = 0;
+			if (!done && !this.#waiting.length && this.execution.resumeToken) return false;
 		}
 		return !this.#isDone;
 	}

@@ -1,6 +1,6 @@
 import { createServer, type Server as Listener, type Socket } from 'node:net';
 import { createServer as createSecureServer } from 'node:tls';
-import { type Document, deserialize, ObjectId, serialize, Timestamp } from '@gannet/bson';
+import { type Document, deserialize, ObjectId, serialize, type Timestamp } from '@gannet/bson';
 import type { User } from './access';
 import { type Certificate, createAuthority } from './certificates';
 import { runCommand } from './commands/run';
@@ -8,7 +8,8 @@ import { type Connection, serveConnection } from './connection';
 import type { Cursor } from './cursor';
 import type { Disturbance, ReceivedCommand } from './disturbance';
 import type { Operation } from './operation';
-import type { Catalog } from './storage/catalog';
+import { Catalog } from './storage/catalog';
+import { ChangeLog } from './storage/change-log';
 import type { Session } from './transaction';
 import { encodeReply, typed } from './wire';
 
@@ -40,7 +41,8 @@ export class Deployment {
 	/** The certificate to trust, in PEM. */
 	readonly authority: string | undefined;
 	readonly id = new ObjectId();
-	readonly catalog: Catalog = new Map();
+	readonly changes = new ChangeLog(() => this.now());
+	readonly catalog = new Catalog(this.changes);
 	readonly sessions = new Map<string, Session>();
 	readonly operations = new Set<Operation>();
 	readonly servers: Server[] = [];
@@ -144,7 +146,7 @@ export class Deployment {
 	}
 
 	get clusterTime(): Timestamp {
-		return new Timestamp({ t: Math.floor(this.now().getTime() / 1000), i: 1 });
+		return this.changes.timestampOf(this.now());
 	}
 
 	async close() {

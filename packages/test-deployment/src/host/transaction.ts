@@ -1,7 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { CommandError } from './errors';
 import type { Catalog } from './storage/catalog';
-import type { Collection } from './storage/collection';
+import { Collection } from './storage/collection';
 
 export const transient = { errorLabels: ['TransientTransactionError'] };
 
@@ -27,31 +27,24 @@ export class Transaction {
 	}
 
 	commit() {
-		const touched = [...this.#copies.values()].filter(copy => copy.originals?.size);
-		for (const { namespace, originals } of touched) {
-			const current = this.catalog.get(namespace);
-			for (const [key, original] of originals as Map<string, Document | undefined>)
-				if (current?.documents.get(key) !== original) {
-					this.abort();
-					throw new CommandError(
-						'WriteConflict',
-						'Write conflict during commit: another operation has changed the same document.',
-						transient,
-					);
-				}
+		const touched = [...this.#copies.values()].flatMap(copy =>
+			[...(copy.originals ?? [])].map(([key, original]) => ({ copy, key, original })),
+		);
+		if (touched.some(({ copy, key, original }) => this.catalog.get(copy.namespace)?.documents.get(key) !== original)) {
+			this.abort();
+			throw new CommandError(
+				'WriteConflict',
+				'Write conflict during commit: another operation has changed the same document.',
+				transient,
+			);
 		}
-		for (const copy of touched) {
-			const collection = this.catalog.get(copy.namespace);
-			if (!collection) {
-				copy.originals = undefined;
-				this.catalog.set(copy.namespace, copy);
-				continue;
-			}
-			for (const key of (copy.originals as Map<string, Document | undefined>).keys()) {
-				const document = copy.documents.get(key);
-				if (document) collection.put(key, document);
-				else collection.remove(key);
-			}
+		for (const { copy, key } of touched) {
+			const { namespace, options, createdAt, uuid } = copy;
+			if (!this.catalog.has(namespace)) this.catalog.add(new Collection(namespace, options, createdAt, uuid));
+			const collection = this.catalog.get(namespace) as Collection;
+			const document = copy.documents.get(key);
+			if (document) collection.put(key, document);
+			else collection.remove(key);
 		}
 		this.state = 'committed';
 		this.#copies.clear();

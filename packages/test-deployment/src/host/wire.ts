@@ -29,6 +29,7 @@ export class CursorBatch {
 		readonly documents: Uint8Array[],
 		readonly namespace: string,
 		readonly id: bigint,
+		readonly postBatchResumeToken?: Document,
 	) {}
 
 	/** The same documents for a client that wants no more of them. */
@@ -131,7 +132,11 @@ export function encodeReply(reply: Document): Uint8Array {
 	if (!(cursor instanceof CursorBatch)) return serialize(reply);
 	const elements = cursor.documents.flatMap((document, index) => [Buffer.from(`\x03${index}\0`, 'latin1'), document]);
 	const arraySize = elements.reduce((sum, { length }) => sum + length, 5);
-	const tail = serialize({ id: cursor.id, ns: cursor.namespace }).subarray(4);
+	const tail = serialize({
+		id: cursor.id,
+		ns: cursor.namespace,
+		...(cursor.postBatchResumeToken && { postBatchResumeToken: cursor.postBatchResumeToken }),
+	}).subarray(4);
 	const after = serialize(rest).subarray(4);
 	const name = Buffer.from(`\x04${cursor.name}\0`, 'latin1');
 	const cursorSize = 4 + name.length + arraySize + tail.length;

@@ -3,7 +3,7 @@ import { CommandError } from '../errors';
 import { compileFilter } from '../query/filter';
 import { toNumber } from '../query/numbers';
 import { isDocument, isNumeric } from '../query/values';
-import { collectionsOf, databaseOf } from '../storage/catalog';
+import { databaseOf } from '../storage/catalog';
 import type { Collection } from '../storage/collection';
 import {
 	authorize,
@@ -103,9 +103,7 @@ function rename({ renameCollection: from, to, dropTarget }: Document, context: C
 	if (typeof to !== 'string' || !/^[^.]+\../.test(to))
 		throw new CommandError('InvalidNamespace', `Invalid target namespace: ${to}`);
 	if (catalog.has(to) && !dropTarget) throw new CommandError('NamespaceExists', 'target namespace exists');
-	catalog.delete(from);
-	collection.namespace = to;
-	catalog.set(to, collection);
+	catalog.rename(collection, to);
 	return {};
 }
 
@@ -113,12 +111,12 @@ function drop(command: Document, context: Context): Document {
 	const namespace = namespaceOf(command, context);
 	const collection = findCollection(namespace, context);
 	if (!collection) throw new CommandError('NamespaceNotFound', 'ns not found');
-	context.deployment.catalog.delete(namespace);
+	context.deployment.catalog.drop(namespace);
 	return { nIndexesWas: collection.indexes.length, ns: namespace };
 }
 
 function dropDatabase(_: Document, { database, deployment }: Context): Document {
-	for (const { namespace } of collectionsOf(deployment.catalog, database)) deployment.catalog.delete(namespace);
+	for (const { namespace } of deployment.catalog.collectionsOf(database)) deployment.catalog.drop(namespace);
 	return { dropped: database };
 }
 

@@ -65,7 +65,7 @@ function writeOut(documents: Document[], argument: unknown, context: Context) {
 	for (const key of [...next.documents.keys()]) next.remove(key);
 	for (const document of documents) next.insert(document);
 	next.originals = undefined;
-	context.deployment.catalog.set(namespace, next);
+	context.deployment.catalog.add(next);
 }
 
 async function merge(documents: Document[], argument: unknown, query: QueryContext, context: Context) {

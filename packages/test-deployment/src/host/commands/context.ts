@@ -103,7 +103,7 @@ export function createCollection(
 	if (transaction) {
 		collection.originals = new Map();
 		transaction.add(collection);
-	} else deployment.catalog.set(namespace, collection);
+	} else deployment.catalog.add(collection);
 	return collection;
 }
 

@@ -2,7 +2,7 @@ import { type Document, Long } from '@gannet/bson';
 import { isAllowed, mayRead } from '../access';
 import { CommandError } from '../errors';
 import { compileFilter } from '../query/filter';
-import { collectionNameOf, collectionsOf, databaseOf } from '../storage/catalog';
+import { collectionNameOf } from '../storage/catalog';
 import type { Collection } from '../storage/collection';
 import { authorize, type Commands, type Context, namespaceOf, numberOr, requireTable } from './context';
 import { replyWithList } from './cursors';
@@ -19,7 +19,7 @@ function listDatabases(command: Document, context: Context): Document {
 	const { user } = connection;
 	if (authorizedDatabases === false) authorize(command, 'listDatabases', 'cluster', context);
 	const seesAll = !user || (authorizedDatabases !== true && isAllowed(user, 'listDatabases'));
-	const names = [...new Set([...deployment.catalog.keys()].map(databaseOf))].sort();
+	const names = deployment.catalog.databases();
 	const visible = names.filter(name => seesAll || mayRead(user, name));
 	if (nameOnly)
 		return {
@@ -29,7 +29,7 @@ function listDatabases(command: Document, context: Context): Document {
 			),
 		};
 	const databases = visible.map(name => {
-		const collections = collectionsOf(deployment.catalog, name);
+		const collections = deployment.catalog.collectionsOf(name);
 		const size = collections.reduce((sum, collection) => sum + collection.dataSize + indexSizeOf(collection), 0);
 		return { name, sizeOnDisk: Long.fromNumber(size), empty: size === 0 };
 	});
@@ -55,16 +55,16 @@ function listCollections(command: Document, context: Context): Document {
 	if (!(nameOnly && authorizedCollections)) authorize(command, 'listCollections', 'database', context);
 	const isVisible = ({ namespace }: Collection) =>
 		!user || isAllowed(user, 'find', database, collectionNameOf(namespace));
-	const collections = collectionsOf(deployment.catalog, database).filter(
-		collection => !authorizedCollections || isVisible(collection),
-	);
+	const collections = deployment.catalog
+		.collectionsOf(database)
+		.filter(collection => !authorizedCollections || isVisible(collection));
 	const entries = filtered(collections.map(describeCollection), filter);
 	const shown = nameOnly ? entries.map(({ name, type }) => ({ name, type })) : entries;
 	return replyWithList(shown, `${database}.$cmd.listCollections`, cursor, context);
 }
 
 function databaseStatistics({ scale }: Document, { deployment, database }: Context): Document {
-	const collections = collectionsOf(deployment.catalog, database);
+	const collections = deployment.catalog.collectionsOf(database);
 	const tables = collections.filter(({ isView }) => !isView);
 	const divisor = numberOr(scale, 1);
 	const total = (value: (collection: Collection) => number) =>

@@ -15,6 +15,7 @@ import type { Collection } from '../storage/collection';
 import { isKnownTo } from '../versions';
 import { type Context, findCollection } from './context';
 import { firstStages } from './first-stages';
+import { watch } from './watch';
 
 /** The documents of a collection or view that match the filter. A missing collection is an empty one. */
 export function openNamespace(
@@ -71,6 +72,7 @@ export function runPipeline(
 			run: (collection, pipeline, variables) =>
 				runPipeline(`${database}.${collection}`, pipeline, { ...query, variables }, execution, context),
 		});
+	if (name === '$changeStream') return compile(rest)(watch(argument as Document, namespace, execution, context));
 	if (Object.hasOwn(firstStages, name) && isKnownTo(query.version, name)) {
 		const documents = firstStages[name]?.(argument as Document, namespace, context, query) ?? [];
 		return compile(rest)(read(documents, execution));

@@ -107,7 +107,10 @@ async function update(
 				);
 			result.matched++;
 			if (!Buffer.from(encode(before)).equals(encode(after))) {
-				collection.replace(key, after, command.bypassDocumentValidation === true);
+				collection.replace(key, after, {
+					bypassValidation: command.bypassDocumentValidation === true,
+					kind: Array.isArray(u) || isOperators(u) ? 'update' : 'replace',
+				});
 				result.modified++;
 			}
 			Object.assign(result, { before, after });

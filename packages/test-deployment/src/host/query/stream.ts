@@ -8,6 +8,8 @@ export type Stage = (input: Stream) => Stream;
 /** Whose turn it is to pay for the work: a cursor goes on under another command each time. */
 export interface Execution {
 	operation: Operation;
+	/** Where a stream that waits for changes has got to. Such a stream gives an empty portion when nothing has come. */
+	resumeToken?: Document;
 }
 
 const portion = 500;
@@ -41,7 +43,7 @@ export const inPortions = (change: (documents: Document[]) => Document[]): Stage
 	async function* (input) {
 		for await (const documents of input) {
 			const changed = change(documents);
-			if (changed.length) yield changed;
+			if (changed.length || !documents.length) yield changed;
 		}
 	};
 

@@ -1,12 +1,38 @@
+import type { ChangeLog } from './change-log';
 import type { Collection } from './collection';
 
 /** All collections and views under their namespaces. A database exists as long as it has one. */
-export type Catalog = Map<string, Collection>;
+export class Catalog extends Map<string, Collection> {
+	constructor(readonly changes: ChangeLog) {
+		super();
+	}
 
-export const databaseOf = (namespace: string) => namespace.slice(0, namespace.indexOf('.'));
+	add(collection: Collection) {
+		collection.log = this.changes;
+		this.set(collection.namespace, collection);
+	}
+
+	drop(namespace: string) {
+		this.delete(namespace);
+		this.changes.add({ kind: 'drop', namespace });
+	}
+
+	rename(collection: Collection, to: string) {
+		this.delete(collection.namespace);
+		this.changes.add({ kind: 'rename', namespace: collection.namespace, to });
+		collection.namespace = to;
+		this.add(collection);
+	}
+
+	databases(): string[] {
+		return [...new Set([...this.keys()].map(databaseOf))].sort();
+	}
+
+	collectionsOf(database: string): Collection[] {
+		const own = [...this.values()].filter(({ namespace }) => databaseOf(namespace) === database);
+		return own.sort((a, b) => (a.namespace < b.namespace ? -1 : 1));
+	}
+}
+
+export const databaseOf = (namespace: string) => namespace.split('.', 1)[0] as string;
 export const collectionNameOf = (namespace: string) => namespace.slice(namespace.indexOf('.') + 1);
-
-export const collectionsOf = (catalog: Catalog, database: string) =>
-	[...catalog.values()]
-		.filter(({ namespace }) => databaseOf(namespace) === database)
-		.sort((a, b) => (a.namespace < b.namespace ? -1 : 1));

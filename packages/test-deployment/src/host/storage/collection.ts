@@ -6,6 +6,7 @@ import { encode, encodeForStorage } from '../query/encode';
 import { keyOf } from '../query/key';
 import { toNumber } from '../query/numbers';
 import { isDocument } from '../query/values';
+import type { ChangeLog } from './change-log';
 import { CollectionIndex, duplicateKey } from './collection-index';
 import { describe } from './describe';
 import { completeSpecification, isKnown } from './index-specification';
@@ -20,6 +21,8 @@ export class Collection {
 	indexes: CollectionIndex[] = [];
 	collation: Collation | undefined;
 	dataSize = 0;
+	/** Told of every change. */
+	log: ChangeLog | undefined;
 	/** In a transaction's copy: what was there before it wrote. */
 	originals: Map<string, Document | undefined> | undefined;
 	#serial = 0;
@@ -65,12 +68,16 @@ export class Collection {
 		return complete;
 	}
 
-	replace(key: string, document: Document, bypassValidation = false) {
+	replace(
+		key: string,
+		document: Document,
+		{ bypassValidation = false, kind }: { bypassValidation?: boolean; kind?: 'update' | 'replace' } = {},
+	) {
 		if (!bypassValidation) checkValidity(this.options, document, this.documents.get(key));
-		this.put(key, document);
+		this.put(key, document, kind);
 	}
 
-	put(key: string, document: Document) {
+	put(key: string, document: Document, kind: 'update' | 'replace' = 'update') {
 		const before = this.documents.get(key);
 		const size = encodeForStorage(document);
 		if (size > maxDocumentSize)
@@ -83,11 +90,14 @@ export class Collection {
 		for (const index of this.indexes) index.add(document, key);
 		this.documents.set(key, document);
 		this.dataSize += size;
+		this.log?.add({ kind: before ? kind : 'insert', namespace: this.namespace, before, after: document });
 	}
 
 	remove(key: string) {
-		this.#forget(key, this.documents.get(key));
+		const before = this.documents.get(key);
+		this.#forget(key, before);
 		this.documents.delete(key);
+		this.log?.add({ kind: 'delete', namespace: this.namespace, before });
 	}
 
 	#forget(key: string, before: Document | undefined) {
