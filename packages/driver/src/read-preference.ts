@@ -41,23 +41,27 @@ export class ReadPreference {
 	declare readonly hedge?: { enabled?: boolean };
 
 	constructor(mode: ReadPreferenceMode, tags?: TagSet | TagSet[], options: ReadPreferenceOptions = {}) {
-		if (!ReadPreference.isValid(mode)) throw new VeltoInvalidArgumentError(`Invalid read preference mode ${mode}`);
+		if (!ReadPreference.isValid(mode)) throw new VeltoInvalidArgumentError(`There is no read preference ${mode}`);
 		const { maxStalenessSeconds, hedge } = options;
 		this.mode = mode;
 		if (tags) this.tags = Array.isArray(tags) ? tags : [tags];
 		if (hedge) this.hedge = hedge;
 		if (maxStalenessSeconds !== undefined && maxStalenessSeconds !== -1) {
 			if (!(maxStalenessSeconds > 0)) {
-				throw new VeltoInvalidArgumentError('maxStalenessSeconds must be a positive number');
+				throw new VeltoInvalidArgumentError('maxStalenessSeconds must be greater than 0');
 			}
 			this.maxStalenessSeconds = maxStalenessSeconds;
 		}
 		if (mode !== 'primary') return;
 		if (this.tags?.some(set => Object.keys(set).length)) {
-			throw new VeltoInvalidArgumentError('Primary read preference cannot be combined with tags');
+			throw new VeltoInvalidArgumentError(
+				'Tags choose among secondaries, so they don’t go with the read preference primary',
+			);
 		}
 		if (this.maxStalenessSeconds !== undefined) {
-			throw new VeltoInvalidArgumentError('Primary read preference cannot be combined with maxStalenessSeconds');
+			throw new VeltoInvalidArgumentError(
+				'A primary is never stale, so maxStalenessSeconds doesn’t go with the read preference primary',
+			);
 		}
 	}
 

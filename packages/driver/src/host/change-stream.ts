@@ -101,7 +101,7 @@ export class ChangeStream implements AsyncIterable<Document> {
 		while (true) {
 			const event = await this.tryNext();
 			if (event) return event;
-			if (this.closed) throw new VeltoChangeStreamError('ChangeStream is closed');
+			if (this.closed) throw new VeltoChangeStreamError('The change stream is closed');
 		}
 	}
 
@@ -125,11 +125,13 @@ export class ChangeStream implements AsyncIterable<Document> {
 	}
 
 	private async receive(): Promise<Document | null> {
-		if (this.isClosed) throw new VeltoChangeStreamError('ChangeStream is closed');
+		if (this.isClosed) throw new VeltoChangeStreamError('The change stream is closed');
 		try {
 			const event = await this.listen();
 			if (event && !event._id) {
-				throw new VeltoChangeStreamError('A change stream document has been received that lacks a resume token (_id).');
+				throw new VeltoChangeStreamError(
+					'An event came without its _id, by which the change stream could go on; a stage of the pipeline must have removed it',
+				);
 			}
 			return event;
 		} catch (error) {

@@ -30,15 +30,15 @@ test('reads string and record, and the record wins', () => {
 });
 
 test.each<[string, string, VeltoClientOptions?]>([
-	['option nonsense is not supported', 'veltodb://a/?nonsense=1'],
-	['tls must be either "true" or "false"', 'veltodb://a/?tls=yes'],
+	['no option nonsense', 'veltodb://a/?nonsense=1'],
+	['tls is true or false', 'veltodb://a/?tls=yes'],
 	['maxPoolSize must be a whole number', 'veltodb://a/?maxPoolSize=-1'],
-	['All values of tls/ssl must be the same', 'veltodb://a/?tls=true&ssl=false'],
-	['cannot appear more than once', 'veltodb://a/?w=1&w=2'],
-	['directConnection option requires exactly one host', 'veltodb://a,b/?directConnection=true'],
-	["cannot be used with the 'tlsAllowInvalidHostnames'", 'veltodb://a/?tlsInsecure=true&tlsAllowInvalidHostnames=true'],
-	['Must specify proxyHost', 'veltodb://a/?proxyPort=1'],
+	['tls and ssl are the same option', 'veltodb://a/?tls=true&ssl=false'],
+	['gives w more than once', 'veltodb://a/?w=1&w=2'],
+	['directConnection needs a single host', 'veltodb://a,b/?directConnection=true'],
+	['already says what tlsAllowInvalidHostnames says', 'veltodb://a/?tlsInsecure=true&tlsAllowInvalidHostnames=true'],
+	['need proxyHost', 'veltodb://a/?proxyPort=1'],
 	['ROT13 is unknown', 'veltodb://me@a/?authMechanism=ROT13'],
-	['Username required', 'veltodb://a/?authMechanism=PLAIN'],
+	['PLAIN needs a user name', 'veltodb://a/?authMechanism=PLAIN'],
 	['Automatic encryption needs', 'veltodb://a', { autoEncryption: { kmsProviders: {} } }],
 ])('refuses with "%s"', (message, uri, options) => expect(() => parseOptions(uri, options)).toThrow(message));

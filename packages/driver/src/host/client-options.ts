@@ -183,12 +183,12 @@ const flag: Reader = (value, name) => {
 	if (typeof value === 'boolean') return value;
 	if (value === 'true') return true;
 	if (value === 'false') return false;
-	throw new VeltoParseError(`${name} must be either "true" or "false"`);
+	throw new VeltoParseError(`${name} is true or false`);
 };
 const count: Reader = (value, name) => {
 	const number = value === '' ? Number.NaN : Number(value);
 	if (!Number.isInteger(number) || number < 0) {
-		throw new VeltoParseError(`${name} must be a whole number that isn't negative`);
+		throw new VeltoParseError(`${name} must be a whole number from 0 on`);
 	}
 	return number;
 };
@@ -331,10 +331,10 @@ function readString(connectionString: ConnectionString): Record<string, unknown>
 	for (const name of new Set(connectionString.searchParams.keys())) {
 		const all = connectionString.searchParams.getAll(name);
 		const canonical = canonicalNames.get(name.toLowerCase());
-		if (!canonical) throw new VeltoParseError(`option ${name} is not supported`);
+		if (!canonical) throw new VeltoParseError(`There is no option ${name}`);
 		if (canonical === 'readPreferenceTags') values[canonical] = all.map(set => pairs(set, name));
 		else if (all.length === 1) values[canonical] = all[0];
-		else throw new VeltoParseError(`URI option "${canonical}" cannot appear more than once in the connection string`);
+		else throw new VeltoParseError(`The connection string gives ${canonical} more than once`);
 	}
 	return values;
 }
@@ -345,7 +345,7 @@ export function parseOptions(text: string, record: VeltoClientOptions = {}): Cli
 	for (const [name, value] of Object.entries(record)) {
 		if (value === undefined || value === null) continue;
 		const canonical = canonicalNames.get(name.toLowerCase());
-		if (!canonical) throw new VeltoParseError(`option ${name} is not supported`);
+		if (!canonical) throw new VeltoParseError(`There is no option ${name}`);
 		given[canonical] = value;
 	}
 	const read: VeltoClientOptions = {};
@@ -382,7 +382,7 @@ export function parseOptions(text: string, record: VeltoClientOptions = {}): Cli
 	const username = auth?.username ?? decodeURIComponent(connectionString.username);
 	const password = auth?.password ?? decodeURIComponent(connectionString.password);
 	if (ssl !== undefined && plain.tls !== undefined && ssl !== plain.tls) {
-		throw new VeltoParseError('All values of tls/ssl must be the same.');
+		throw new VeltoParseError('tls and ssl are the same option, but have different values');
 	}
 
 	const options: ClientOptions = {
@@ -417,9 +417,7 @@ function readCompressors(value: string | string[] | undefined): CompressorName[]
 	const names = typeof value === 'string' ? value.split(',') : (value ?? []);
 	for (const name of names) {
 		if (!Object.hasOwn(Compressor, name)) {
-			throw new VeltoInvalidArgumentError(
-				`${name} is not a valid compression mechanism. Must be one of: ${Object.keys(Compressor).join(', ')}.`,
-			);
+			throw new VeltoInvalidArgumentError(`There is no compressor ${name}, only ${Object.keys(Compressor).join(', ')}`);
 		}
 	}
 	return names as CompressorName[];
@@ -443,24 +441,24 @@ function checkCombinations(options: ClientOptions): void {
 	const refuse = (message: string) => {
 		throw new VeltoParseError(message);
 	};
-	if (directConnection && (hosts.length > 1 || srvHost)) refuse('directConnection option requires exactly one host');
+	if (directConnection && (hosts.length > 1 || srvHost)) refuse('directConnection needs a single host');
 	if (loadBalanced) {
-		if (hosts.length > 1) refuse('loadBalanced option only supported with a single host in the URI');
-		if (replicaSet) refuse('loadBalanced option not supported with a replicaSet option');
-		if (directConnection) refuse('loadBalanced option not supported when directConnection is provided');
+		if (hosts.length > 1) refuse('loadBalanced needs a single host');
+		if (replicaSet) refuse('loadBalanced doesn’t go with replicaSet');
+		if (directConnection) refuse('loadBalanced doesn’t go with directConnection');
 	}
-	if (srvMaxHosts && !srvHost) refuse('Cannot specify srvMaxHosts with a non-srv connection string');
-	if (srvMaxHosts && replicaSet) refuse('Cannot use srvMaxHosts option with replicaSet');
+	if (srvMaxHosts && !srvHost) refuse('srvMaxHosts is for connection strings with "veltodb+srv://"');
+	if (srvMaxHosts && replicaSet) refuse('srvMaxHosts doesn’t go with replicaSet');
 	if (options.tlsInsecure !== undefined) {
 		for (const name of ['tlsAllowInvalidCertificates', 'tlsAllowInvalidHostnames'] as const) {
-			if (options[name] !== undefined) refuse(`The 'tlsInsecure' option cannot be used with the '${name}' option`);
+			if (options[name] !== undefined) refuse(`tlsInsecure already says what ${name} says`);
 		}
 	}
 	if ((options.proxyPort || options.proxyUsername || options.proxyPassword) && !options.proxyHost) {
-		refuse('Must specify proxyHost if other proxy options are passed');
+		refuse('The other options of a proxy need proxyHost');
 	}
 	if (Boolean(options.proxyUsername) !== Boolean(options.proxyPassword)) {
-		refuse('Can only specify both of proxy username/password or neither');
+		refuse('A proxy takes a user name with a password or neither');
 	}
 	if (options.maxPoolSize && options.minPoolSize > options.maxPoolSize) {
 		refuse('minPoolSize must not be greater than maxPoolSize');

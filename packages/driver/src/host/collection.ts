@@ -167,7 +167,7 @@ export class Collection<T extends Document = Document> {
 	/** Each operation is a record such as { insertOne: { document } }. */
 	async bulkWrite(operations: readonly Document[], options?: o.BulkWriteOptions): Promise<BulkWriteResult> {
 		if (!Array.isArray(operations)) {
-			throw new VeltoInvalidArgumentError('Argument "operations" must be an array of documents');
+			throw new VeltoInvalidArgumentError('The operations of a bulk write must be a list');
 		}
 		return this.run(new BulkWriteOperation(this, operations, this.inherit(options)));
 	}

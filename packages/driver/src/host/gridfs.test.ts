@@ -26,7 +26,7 @@ test('keeps a file in pieces and gives back any part of it', async () => {
 	expect(await buffer(bucket.openDownloadStreamByName('letters', { revision: 0 }))).toHaveLength(36);
 
 	await bucket.chunks.deleteOne({ files_id: upload.id, n: 1 });
-	await expect(buffer(bucket.openDownloadStream(upload.id))).rejects.toThrow('Got unexpected n: 2, expected: 1');
+	await expect(buffer(bucket.openDownloadStream(upload.id))).rejects.toThrow('Piece 1 of the file is missing');
 	await bucket.delete(upload.id);
 	await expect(buffer(bucket.openDownloadStream(upload.id))).rejects.toMatchObject({ code: 'ENOENT' });
 	expect(await bucket.chunks.countDocuments()).toBe(1);

@@ -66,13 +66,13 @@ export class GridFSBucket {
 
 	async rename(id: unknown, filename: string): Promise<void> {
 		const { matchedCount } = await this.files.updateOne({ _id: id }, { $set: { filename } });
-		if (!matchedCount) throw new VeltoRuntimeError(`File with id ${id} not found`);
+		if (!matchedCount) throw new VeltoRuntimeError(`There is no file ${id}`);
 	}
 
 	async delete(id: unknown): Promise<void> {
 		const { deletedCount } = await this.files.deleteOne({ _id: id });
 		await this.chunks.deleteMany({ files_id: id });
-		if (!deletedCount) throw new VeltoRuntimeError(`File not found for id ${id}`);
+		if (!deletedCount) throw new VeltoRuntimeError(`There is no file ${id}`);
 	}
 
 	async drop(): Promise<void> {
@@ -123,7 +123,7 @@ export class GridFSBucketWriteStream extends Writable {
 	/** Gives up the file and removes what has been written of it. */
 	async abort(): Promise<void> {
 		if (this.writableFinished || this.destroyed) {
-			throw new VeltoGridFSStreamError('Cannot abort a stream that has already completed');
+			throw new VeltoGridFSStreamError('The file is written already');
 		}
 		this.destroy();
 		await this.bucket.chunks.deleteMany({ files_id: this.id });
@@ -181,7 +181,7 @@ async function* readFile(
 	const file = await files.findOne(filter, { sort: { uploadDate: order }, skip });
 	if (!file) {
 		const name = filter.filename ?? filter._id;
-		throw Object.assign(new VeltoRuntimeError(`FileNotFound: file ${name} was not found`), { code: 'ENOENT' });
+		throw Object.assign(new VeltoRuntimeError(`There is no file ${name}`), { code: 'ENOENT' });
 	}
 	const { _id, length, chunkSize } = file;
 	const last = Math.min(end ?? length, length);
@@ -192,18 +192,17 @@ async function* readFile(
 	let n = Math.floor(start / chunkSize);
 	for await (const chunk of chunks.find({ files_id: _id, n: { $gte: n } }, { sort: { n: 1 } })) {
 		if (position >= last) return;
-		if (chunk.n !== n) throw new VeltoGridFSChunkError(`ChunkIsMissing: Got unexpected n: ${chunk.n}, expected: ${n}`);
+		if (chunk.n !== n)
+			throw new VeltoGridFSChunkError(`Piece ${n} of the file is missing: ${chunk.n} comes in its place`);
 		const bytes: Uint8Array = chunk.data.bytes;
 		const expected = Math.min(chunkSize, length - n * chunkSize);
 		if (bytes.length !== expected) {
-			throw new VeltoGridFSChunkError(
-				`ChunkIsWrongSize: Got unexpected length: ${bytes.length}, expected: ${expected}`,
-			);
+			throw new VeltoGridFSChunkError(`Piece ${n} of the file has ${bytes.length} bytes instead of ${expected}`);
 		}
 		const offset = n * chunkSize;
 		yield bytes.subarray(position - offset, last - offset);
 		position = offset + bytes.length;
 		n++;
 	}
-	if (position < last) throw new VeltoGridFSChunkError(`ChunkIsMissing: The file ends before chunk ${n}`);
+	if (position < last) throw new VeltoGridFSChunkError(`The file breaks off before piece ${n}`);
 }

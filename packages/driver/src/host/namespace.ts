@@ -10,7 +10,7 @@ export class VeltoDBNamespace {
 
 	static fromString(text: string): VeltoDBNamespace {
 		const dot = text.indexOf('.');
-		if (!text || dot === 0) throw new VeltoRuntimeError(`Cannot parse namespace from "${text}"`);
+		if (!text || dot === 0) throw new VeltoRuntimeError(`"${text}" is no namespace`);
 		return dot === -1 ? new VeltoDBNamespace(text) : new VeltoDBNamespace(text.slice(0, dot), text.slice(dot + 1));
 	}
 

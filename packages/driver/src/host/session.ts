@@ -54,7 +54,7 @@ export class ClientSession {
 		options: ClientSessionOptions = {},
 	) {
 		if (options.snapshot && options.causalConsistency) {
-			throw new VeltoInvalidArgumentError('Properties "causalConsistency" and "snapshot" are mutually exclusive');
+			throw new VeltoInvalidArgumentError('A session that reads from a snapshot can’t be causally consistent');
 		}
 		this.owner = options.owner;
 		this.explicit = options.explicit ?? true;
@@ -105,7 +105,7 @@ export class ClientSession {
 
 	advanceClusterTime(time: ClusterTime): void {
 		if (time?.clusterTime?._bsontype !== 'Timestamp') {
-			throw new VeltoInvalidArgumentError('input cluster time "clusterTime" property must be a valid BSON Timestamp');
+			throw new VeltoInvalidArgumentError('A cluster time is a record whose clusterTime is a Timestamp');
 		}
 		_advanceClusterTime(this, time);
 	}
@@ -205,9 +205,9 @@ export class ClientSession {
 	startTransaction(options: TransactionOptions = {}): void {
 		this.checkOpen();
 		if (this.snapshotEnabled) {
-			throw new VeltoTransactionError('Transactions are not supported in snapshot sessions');
+			throw new VeltoTransactionError('A session that reads from a snapshot has no transactions');
 		}
-		if (this.inTransaction()) throw new VeltoTransactionError('Transaction already in progress');
+		if (this.inTransaction()) throw new VeltoTransactionError('The session is in a transaction already');
 		this.unpin();
 		const { readConcern, writeConcern } = this.client.options;
 		this.transaction = new Transaction({
@@ -225,9 +225,9 @@ export class ClientSession {
 		const { transaction } = this;
 		switch (transaction.state) {
 			case 'NO_TRANSACTION':
-				throw new VeltoTransactionError('No transaction started');
+				throw new VeltoTransactionError('The session has no transaction');
 			case 'TRANSACTION_ABORTED':
-				throw new VeltoTransactionError('Cannot call commitTransaction after calling abortTransaction');
+				throw new VeltoTransactionError('The transaction was aborted and can’t be committed any more');
 			case 'STARTING_TRANSACTION':
 			case 'TRANSACTION_COMMITTED_EMPTY':
 				transaction.transition('TRANSACTION_COMMITTED_EMPTY');
@@ -257,15 +257,15 @@ export class ClientSession {
 		const { transaction } = this;
 		switch (transaction.state) {
 			case 'NO_TRANSACTION':
-				throw new VeltoTransactionError('No transaction started');
+				throw new VeltoTransactionError('The session has no transaction');
 			case 'STARTING_TRANSACTION':
 				transaction.transition('TRANSACTION_ABORTED');
 				return;
 			case 'TRANSACTION_ABORTED':
-				throw new VeltoTransactionError('Cannot call abortTransaction twice');
+				throw new VeltoTransactionError('The transaction was aborted already');
 			case 'TRANSACTION_COMMITTED':
 			case 'TRANSACTION_COMMITTED_EMPTY':
-				throw new VeltoTransactionError('Cannot call abortTransaction after calling commitTransaction');
+				throw new VeltoTransactionError('The transaction was committed and can’t be aborted any more');
 		}
 		transaction.transition('TRANSACTION_ABORTED');
 		const abort = () => this.endTransaction({ abortTransaction: 1 }, transaction.writeConcern?.toJSON());

@@ -16,7 +16,7 @@ const directions = new Map<unknown, number>([
 function direction(value: unknown): number | Document {
 	if (typeof value === 'object' && value !== null && '$meta' in value) return value;
 	const known = directions.get(typeof value === 'string' ? value.toLowerCase() : Number(value));
-	if (known === undefined) throw new VeltoInvalidArgumentError(`Invalid sort direction: ${JSON.stringify(value)}`);
+	if (known === undefined) throw new VeltoInvalidArgumentError(`${JSON.stringify(value)} is no direction to sort in`);
 	return known;
 }
 

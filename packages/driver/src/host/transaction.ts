@@ -50,7 +50,7 @@ export class Transaction {
 		this.readPreference = ReadPreference.from(options.readPreference ?? 'primary');
 		this.maxCommitTimeMS = options.maxCommitTimeMS;
 		if (this.writeConcern?.w === 0) {
-			throw new VeltoTransactionError('Transactions do not support unacknowledged write concern');
+			throw new VeltoTransactionError('A transaction must be acknowledged');
 		}
 	}
 
@@ -68,7 +68,7 @@ export class Transaction {
 
 	transition(next: TxnState): void {
 		if (!transitions[this.state].includes(next)) {
-			throw new VeltoRuntimeError(`Attempted illegal state transition from [${this.state}] to [${next}]`);
+			throw new VeltoRuntimeError(`A transaction doesn’t go from ${this.state} to ${next}`);
 		}
 		this.state = next;
 	}

@@ -63,7 +63,9 @@ test('updates and replacements can’t be taken for each other', async () => {
 	await expect(collection.updateOne({}, { b: 1 })).rejects.toThrow('Update document requires atomic operators');
 	await expect(collection.replaceOne({}, { $set: { b: 1 } })).rejects.toThrow('must not contain atomic operators');
 	await expect(collection.findOneAndUpdate({}, {})).rejects.toThrow('Update document requires atomic operators');
-	await expect(collection.updateOne(undefined as never, { $set: {} })).rejects.toThrow('Selector');
+	await expect(collection.updateOne(undefined as never, { $set: {} })).rejects.toThrow(
+		'The selector must be a valid object',
+	);
 	expect(received).toEqual([]);
 });
 
@@ -148,7 +150,7 @@ test('a long list is sent in pieces within the server’s limits, and errors kee
 		received.length = 0;
 		await collection.insertMany(['a', 'b', 'c'].map(_id => ({ _id, text: 'x'.repeat(900) })));
 		expect(sent('insert').map(command => command.documents.length)).toEqual([2, 1]);
-		await expect(collection.insertMany([{ text: 'x'.repeat(1500) }])).rejects.toThrow('maximum size 1500');
+		await expect(collection.insertMany([{ text: 'x'.repeat(1500) }])).rejects.toThrow('1500 bytes at most');
 	} finally {
 		Object.assign(server as object, original);
 	}

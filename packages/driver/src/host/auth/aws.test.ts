@@ -43,6 +43,6 @@ test('speaks only to a server that repeats its nonce, and never sends the secret
 	await signIn(repeat);
 	expect(Object.keys(sent[1] as Document)).toEqual(['a', 'd']);
 	expect(JSON.stringify(sent)).not.toContain('secret');
-	await expect(signIn(() => nonce)).rejects.toThrow('Server nonce');
-	await expect(signIn(repeat, 'evil/..')).rejects.toThrow('invalid host');
+	await expect(signIn(() => nonce)).rejects.toThrow('doesn’t continue ours');
+	await expect(signIn(repeat, 'evil/..')).rejects.toThrow('impossible host');
 });

@@ -59,10 +59,10 @@ export class AWSProvider extends AuthProvider {
 		const { s: answer, h: host }: Document = deserialize(first.payload.bytes);
 		const serverNonce: Uint8Array | undefined = answer?.bytes;
 		if (serverNonce?.length !== 64 || !nonce.equals(serverNonce.subarray(0, 32))) {
-			throw new VeltoRuntimeError('Server nonce does not begin with client nonce');
+			throw new VeltoRuntimeError('The server answered with a nonce that doesn’t continue ours');
 		}
 		if (typeof host !== 'string' || !/^[\w-]+(\.[\w-]+){0,20}$/.test(host) || host.length > 255) {
-			throw new VeltoRuntimeError('Server returned an invalid host');
+			throw new VeltoRuntimeError('The server named an impossible host of the token service');
 		}
 		const key = { AccessKeyId: username, SecretAccessKey: password, Token: mechanismProperties.AWS_SESSION_TOKEN };
 		const { authorization, date } = signIdentityRequest(key, host, serverNonce, new Date());

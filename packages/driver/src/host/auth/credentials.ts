@@ -44,13 +44,15 @@ export class VeltoCredentials {
 		this.mechanismProperties = settings.mechanismProperties ?? {};
 		this.source = settings.source || (external.has(mechanism) ? '$external' : settings.database || 'admin');
 		if (!this.username && !withoutName.has(mechanism)) {
-			throw new VeltoInvalidArgumentError(`Username required for mechanism '${mechanism}'`);
+			throw new VeltoInvalidArgumentError(`The authentication mechanism ${mechanism} needs a user name`);
 		}
 		if (mechanism === 'VELTODB-X509' && this.password) {
-			throw new VeltoInvalidArgumentError('Password not allowed for mechanism VELTODB-X509');
+			throw new VeltoInvalidArgumentError('VELTODB-X509 takes the user from the certificate, so there is no password');
 		}
 		if (external.has(mechanism) && mechanism !== 'PLAIN' && this.source !== '$external') {
-			throw new VeltoInvalidArgumentError(`Invalid source '${this.source}' for mechanism '${mechanism}' specified.`);
+			throw new VeltoInvalidArgumentError(
+				`The authentication mechanism ${mechanism} has the source $external, not ${this.source}`,
+			);
 		}
 	}
 }

@@ -66,13 +66,13 @@ test('a person’s token goes only to hosts that may have it', async () => {
 	const workflow = new HumanCallbackWorkflow(new TokenCache(), callback);
 	const signIn = (address: string, properties = {}) =>
 		workflow.execute(server.connect(address), credentials(properties));
-	await expect(signIn('db.evil.example:27017')).rejects.toThrow("Host 'db.evil.example' is not valid");
-	await expect(signIn('notskyloft.example:27017')).rejects.toThrow('is not valid');
+	await expect(signIn('db.evil.example:27017')).rejects.toThrow('may not be sent to db.evil.example');
+	await expect(signIn('notskyloft.example:27017')).rejects.toThrow('may not be sent');
 	expect(server.received).toEqual([]);
 	await signIn('a.b.skyloft.example:27017');
 	await signIn('[::1]:27017');
 	await signIn('db.corp.example:27017', { ALLOWED_HOSTS: ['*.corp.example'] });
-	await expect(signIn('localhost:27017', { ALLOWED_HOSTS: [] })).rejects.toThrow('is not valid');
+	await expect(signIn('localhost:27017', { ALLOWED_HOSTS: [] })).rejects.toThrow('may not be sent');
 });
 
 test('a program signs in without being asked anything', async () => {

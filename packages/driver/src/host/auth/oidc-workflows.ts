@@ -165,7 +165,7 @@ function checkHost(address: string, allowedHosts: unknown): void {
 	);
 	if (isAllowed) return;
 	throw new VeltoInvalidArgumentError(
-		`Host '${host}' is not valid for OIDC authentication with ALLOWED_HOSTS of '${allowedHosts.join(',')}'`,
+		`A token may not be sent to ${host}: ALLOWED_HOSTS names ${allowedHosts.join(', ') || 'no host'}`,
 	);
 }
 

@@ -25,5 +25,5 @@ test.each([
 	const proof = prove(hash, salted, 'user', nonce, serverFirst);
 	expect(proof.message).toBe(message);
 	expect(proof.serverSignature.toString('base64')).toBe(signature);
-	expect(() => prove(hash, salted, 'user', 'another nonce', serverFirst)).toThrow('invalid nonce');
+	expect(() => prove(hash, salted, 'user', 'another nonce', serverFirst)).toThrow('doesn’t continue ours');
 });

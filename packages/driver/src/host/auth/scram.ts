@@ -27,7 +27,8 @@ const clientFirst = (username: string, nonce: string) =>
 /** The client's last message, and the signature by which the server must show that it knows the password too. */
 export function prove(hash: string, saltedPassword: Buffer, username: string, nonce: string, serverFirst: string) {
 	const { r = '' } = parse(serverFirst);
-	if (!r.startsWith(nonce) || r === nonce) throw new VeltoRuntimeError(`Server returned an invalid nonce: ${r}`);
+	if (!r.startsWith(nonce) || r === nonce)
+		throw new VeltoRuntimeError(`The server answered with a nonce that doesn’t continue ours: ${r}`);
 	const hmac = (key: Buffer, text: string) => createHmac(hash, key).update(text).digest();
 	const clientKey = hmac(saltedPassword, 'Client Key');
 	const withoutProof = `c=biws,r=${r}`;
@@ -63,7 +64,8 @@ export class ScramProvider extends AuthProvider {
 
 		const { s = '', i = '' } = parse(payload(first));
 		const iterations = Number(i);
-		if (!(iterations >= minIterations)) throw new VeltoRuntimeError(`Server returned an invalid iteration count ${i}`);
+		if (!(iterations >= minIterations))
+			throw new VeltoRuntimeError(`The server asks for too few iterations of the password: ${i}`);
 		const salted = await this.saltedPassword(credentials, s, iterations);
 		const { hash } = algorithms[this.mechanism];
 		const proof = prove(hash, salted, credentials.username, context.nonce as string, payload(first));
@@ -72,7 +74,7 @@ export class ScramProvider extends AuthProvider {
 		const second = await connection.command(credentials.source, { ...conversation, payload: binary(proof.message) });
 		const signature = Buffer.from(parse(payload(second)).v ?? '', 'base64');
 		if (signature.length !== proof.serverSignature.length || !timingSafeEqual(signature, proof.serverSignature)) {
-			throw new VeltoRuntimeError('Server returned an invalid signature');
+			throw new VeltoRuntimeError('The server couldn’t show that it knows the password');
 		}
 		if (!second.done) await connection.command(credentials.source, { ...conversation, payload: binary('') });
 	}

@@ -111,7 +111,9 @@ export abstract class BulkOperation {
 		const { limits, encoding, batches } = this;
 		const encoded = serialize(operation, kind === 'INSERT' ? encoding : { ...encoding, checkKeys: false });
 		if (encoded.length > limits.maxBsonObjectSize + (kind === 'INSERT' ? 0 : overhead)) {
-			throw new VeltoInvalidArgumentError(`Document is larger than the maximum size ${limits.maxBsonObjectSize}`);
+			throw new VeltoInvalidArgumentError(
+				`The server takes documents of ${limits.maxBsonObjectSize} bytes at most, and one has ${encoded.length}`,
+			);
 		}
 		const batchType = BatchType[kind];
 		// in order, a batch ends where another kind of write begins
@@ -130,9 +132,9 @@ export abstract class BulkOperation {
 
 	/** With `ordered` it stops at the first failure; else it tries everything and tells of all failures at the end. */
 	async execute(options: BulkWriteOptions & { timeoutContext?: TimeoutContext } = {}): Promise<BulkWriteResult> {
-		if (this.isExecuted) throw new VeltoBatchReExecutionError('This batch has already been executed');
+		if (this.isExecuted) throw new VeltoBatchReExecutionError('The bulk write was sent already');
 		if (!this.batches.length) {
-			throw new VeltoInvalidArgumentError('Invalid BulkOperation, Batch cannot be empty');
+			throw new VeltoInvalidArgumentError('A bulk write needs at least one operation');
 		}
 		this.isExecuted = true;
 		const { collection, ordered } = this;
@@ -180,7 +182,8 @@ export class FindOperators {
 		private readonly bulk: BulkOperation,
 		private readonly filter: Document,
 	) {
-		if (!isRecord(filter)) throw new VeltoInvalidArgumentError('Bulk find operation must specify a selector');
+		if (!isRecord(filter))
+			throw new VeltoInvalidArgumentError('A bulk write finds documents by a filter, which must be a record');
 	}
 
 	arrayFilters(arrayFilters: Document[]): this {

@@ -79,14 +79,12 @@ export async function handshake(
 	connection.hello = hello;
 	if ((hello.maxWireVersion ?? 0) < MIN_SUPPORTED_WIRE_VERSION) {
 		throw new VeltoCompatibilityError(
-			`Server at ${connection.address} is too old: this driver requires VeltoDB ${MIN_SUPPORTED_SERVER_VERSION} or later`,
+			`The server at ${connection.address} is older than VeltoDB ${MIN_SUPPORTED_SERVER_VERSION}, the first version that this driver can speak to`,
 		);
 	}
 	if (options.loadBalanced) {
 		if (!hello.serviceId) {
-			throw new VeltoCompatibilityError(
-				'Driver attempted to initialize in load balancing mode, but the server does not support this mode.',
-			);
+			throw new VeltoCompatibilityError('The server doesn’t stand behind a load balancer');
 		}
 		connection.serviceId = hello.serviceId;
 	}

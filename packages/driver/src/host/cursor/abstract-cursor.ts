@@ -87,7 +87,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	}
 
 	throwIfInitialized(): void {
-		if (this.state !== 'new') throw new VeltoAPIError('Cursor is already initialized');
+		if (this.state !== 'new') throw new VeltoAPIError('The cursor has started already');
 	}
 
 	/** The next document, as soon as there is one; null at the end. */
@@ -159,7 +159,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 
 	batchSize(value: number): this {
 		if (this.cursorOptions.tailable) {
-			throw new VeltoTailableCursorError('Tailable cursor does not support batchSize');
+			throw new VeltoTailableCursorError('The server decides on the batches of a tailable cursor');
 		}
 		return this.set('batchSize', value);
 	}
@@ -170,7 +170,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 
 	addCursorFlag(flag: (typeof CURSOR_FLAGS)[number], value: boolean): this {
 		if (!Object.hasOwn(flags, flag)) {
-			throw new VeltoInvalidArgumentError(`Flag ${flag} is not one of ${CURSOR_FLAGS.join(', ')}`);
+			throw new VeltoInvalidArgumentError(`A cursor has no flag ${flag}, only ${CURSOR_FLAGS.join(', ')}`);
 		}
 		const option = flags[flag];
 		return option ? this.set(option, value) : this;

@@ -77,7 +77,7 @@ export class CreateCollectionOperation extends CommandOperation<Collection> {
 
 		if (!server.loadBalanced && server.description.maxWireVersion < MIN_SUPPORTED_QE_WIRE_VERSION) {
 			throw new VeltoCompatibilityError(
-				`Driver support of Queryable Encryption is incompatible with server. Upgrade server to use Queryable Encryption. The minimum server version required is ${MIN_SUPPORTED_QE_SERVER_VERSION}`,
+				`The driver’s support of queryable encryption is incompatible with this server, which must be upgraded to use it. The minimum server version required is ${MIN_SUPPORTED_QE_SERVER_VERSION}.`,
 			);
 		}
 		for (const auxiliary of auxiliaryNames(name, encryptedFields)) {

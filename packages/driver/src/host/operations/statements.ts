@@ -26,7 +26,7 @@ export interface DeleteStatement {
 export const isRecord = (value: unknown): value is Document => typeof value === 'object' && value !== null;
 
 function checkSelector(filter: Document): void {
-	if (!isRecord(filter)) throw new VeltoInvalidArgumentError('Selector must be a valid JavaScript object');
+	if (!isRecord(filter)) throw new VeltoInvalidArgumentError('The selector must be a valid object');
 }
 
 export function makeUpdateStatement(
@@ -35,7 +35,7 @@ export function makeUpdateStatement(
 	options: Omit<UpdateOptions, 'sort'> & { multi?: boolean; sort?: Sort },
 ): UpdateStatement {
 	checkSelector(filter);
-	if (!isRecord(update)) throw new VeltoInvalidArgumentError('Document must be a valid JavaScript object');
+	if (!isRecord(update)) throw new VeltoInvalidArgumentError('The document must be a valid object');
 	const { upsert, multi, hint, arrayFilters, collation, sort } = options;
 	return {
 		q: filter,
@@ -70,14 +70,14 @@ function hasAtomicOperators(
 }
 
 export function checkOperators(update: Document | Document[], options?: { ignoreUndefined?: boolean }): void {
-	if (!isRecord(update)) throw new VeltoInvalidArgumentError('Document must be a valid JavaScript object');
+	if (!isRecord(update)) throw new VeltoInvalidArgumentError('The document must be a valid object');
 	if (!hasAtomicOperators(update, options)) {
 		throw new VeltoInvalidArgumentError('Update document requires atomic operators');
 	}
 }
 
 export function checkReplacement(replacement: Document): void {
-	if (!isRecord(replacement)) throw new VeltoInvalidArgumentError('Document must be a valid JavaScript object');
+	if (!isRecord(replacement)) throw new VeltoInvalidArgumentError('The document must be a valid object');
 	if (hasAtomicOperators(replacement)) {
 		throw new VeltoInvalidArgumentError('Replacement document must not contain atomic operators');
 	}

@@ -186,11 +186,11 @@ export class Server {
 		const prepared: Document = Object.assign({}, command, apiFields(this.context.options.serverApi));
 		const isUnacknowledged = command.writeConcern?.w === 0;
 		if (session?.explicit && isUnacknowledged) {
-			throw new VeltoAPIError('Cannot have explicit session with unacknowledged writes');
+			throw new VeltoAPIError('A write that asks for no answer can’t be part of a session');
 		}
 		const hasSessions = hello.logicalSessionTimeoutMinutes != null || this.loadBalanced;
 		if (session?.explicit && !hasSessions) {
-			throw new VeltoCompatibilityError('Current topology does not support sessions');
+			throw new VeltoCompatibilityError('The server has no sessions');
 		}
 		if (session && hasSessions && !isUnacknowledged) {
 			session.decorate(prepared, options);

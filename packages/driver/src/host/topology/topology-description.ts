@@ -27,12 +27,12 @@ export class TopologyDescription {
 			if (type === 'Unknown' || type === 'LoadBalancer') continue;
 			if (minWireVersion > MAX_SUPPORTED_WIRE_VERSION) {
 				return new VeltoCompatibilityError(
-					`Server at ${address} requires wire version ${minWireVersion}, but this driver only supports up to ${MAX_SUPPORTED_WIRE_VERSION} (VeltoDB ${MAX_SUPPORTED_SERVER_VERSION})`,
+					`The server at ${address} is newer than VeltoDB ${MAX_SUPPORTED_SERVER_VERSION}, the last version that this driver can speak to`,
 				);
 			}
 			if (maxWireVersion < MIN_SUPPORTED_WIRE_VERSION) {
 				return new VeltoCompatibilityError(
-					`Server at ${address} reports maximum wire version ${maxWireVersion}, but this driver requires at least ${MIN_SUPPORTED_WIRE_VERSION} (VeltoDB ${MIN_SUPPORTED_SERVER_VERSION})`,
+					`The server at ${address} is older than VeltoDB ${MIN_SUPPORTED_SERVER_VERSION}, the first version that this driver can speak to`,
 				);
 			}
 		}

@@ -92,7 +92,7 @@ export class Topology {
 	close(force: boolean): void {
 		if (this.isClosed) return;
 		this.isClosed = true;
-		for (const waiter of this.waiters) waiter.reject(new VeltoTopologyClosedError('Topology is closed'));
+		for (const waiter of this.waiters) waiter.reject(new VeltoTopologyClosedError('The client was closed'));
 		this.replace(new TopologyDescription('Unknown', new Map()), force);
 		this.emit(names.TOPOLOGY_CLOSED, () => new events.TopologyClosedEvent(this.id));
 	}
@@ -105,7 +105,7 @@ export class Topology {
 			() => new events.ServerSelectionStartedEvent(operationName, this.description),
 		);
 		try {
-			if (this.isClosed) throw new VeltoTopologyClosedError('Topology is closed');
+			if (this.isClosed) throw new VeltoTopologyClosedError('The client was closed');
 			options.signal?.throwIfAborted();
 			const server = this.find(selector, options) ?? (await this.wait(selector, options));
 			this.emit(
@@ -194,7 +194,7 @@ export class Topology {
 	private selectionError(limitMS: number): VeltoServerSelectionError {
 		const { description } = this;
 		const cause = description.error;
-		const message = `Server selection timed out after ${Math.round(limitMS)} ms`;
+		const message = `No server was found that fits within ${Math.round(limitMS)} ms`;
 		const error = new VeltoServerSelectionError(
 			cause ? `${message}: ${cause.message}` : message,
 			cause ? { cause } : {},
