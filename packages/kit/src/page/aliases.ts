@@ -27,3 +27,4 @@ export {
 	useBlurValidation as useValidationHandlers,
 	useStateWithGetter as useMirroredState,
 } from './foundation/value-hooks';
+export { borderRadii as legacySpacing } from './tokens/tokens';

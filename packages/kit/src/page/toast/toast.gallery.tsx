@@ -1,5 +1,4 @@
 import { Button } from '../button/button';
-import { PalisadeProvider, useDarkModeTheme } from '../foundation/provider';
 import { css } from '../foundation/style-instance';
 import { Link } from '../typography/link';
 import { InternalToast, type ToastRecord } from './toast';
@@ -34,14 +33,9 @@ export default {
 		Object.entries(examples).map(([title, toast]) => (
 			<InternalToast key={title} title={title} timeout={6000} {...toast} className={inFlow} />
 		)),
-	Stack: () => {
-		const { darkMode } = useDarkModeTheme();
-		return (
-			<PalisadeProvider darkMode={darkMode}>
-				<ToastProvider>
-					<PushButtons />
-				</ToastProvider>
-			</PalisadeProvider>
-		);
-	},
+	Stack: () => (
+		<ToastProvider>
+			<PushButtons />
+		</ToastProvider>
+	),
 };

@@ -2,6 +2,8 @@ import { act } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { css } from '../foundation/style-instance';
+import { Modal } from '../modal/modal';
 import { InternalToast, type ToastRecord } from './toast';
 import { ToastProvider, useToast } from './toast-provider';
 
@@ -146,6 +148,20 @@ test('the pile shows three, fans out for the keyboard and expands to all until E
 	await screen.getByText('Elsewhere').click();
 	await vi.waitFor(() => expect([titles().length, isExpanded()]).toEqual([3, false]));
 	expect(onOutsideClick).not.toHaveBeenCalled();
+});
+
+test('a toast over an open dialog can be dismissed', async () => {
+	const onClose = vi.fn();
+	const screen = await render(
+		<ToastProvider initialValue={new Map([['note', { title: 'Done', onClose }]])} portalClassName={css({ zIndex: 1 })}>
+			<Modal open>
+				<h2>Dialog</h2>
+			</Modal>
+		</ToastProvider>,
+	);
+	await screen.getByTestId('pal-toast-dismiss-button').click();
+	expect(onClose).toHaveBeenCalledOnce();
+	await vi.waitFor(() => expect(titles()).toEqual([]));
 });
 
 test('progress is drawn between nothing and all', async () => {

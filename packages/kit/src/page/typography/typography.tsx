@@ -155,3 +155,4 @@ const SmallPrint = textElement(
 export function Disclaimer(props: Omit<PolymorphicProps<ThemedProps>, 'as'>) {
 	return <SmallPrint {...props} />;
 }
+Disclaimer.displayName = 'Disclaimer';
