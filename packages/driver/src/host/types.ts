@@ -15,6 +15,8 @@ export interface OperationOptions extends BSONOptions {
 	signal?: AbortSignal;
 	/** How long the whole call may take, retries included. */
 	timeoutMS?: number;
+	/** False keeps the driver from repeating this write after a failure. */
+	retryWrites?: boolean;
 }
 
 export type ExplainOption = ExplainVerbosity | boolean | { verbosity: ExplainVerbosity | boolean; maxTimeMS?: number };

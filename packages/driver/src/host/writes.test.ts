@@ -86,7 +86,10 @@ test('deletions tell how many documents are gone; those of many are never repeat
 	expect(await collection.deleteOne({ a: 1 })).toEqual({ acknowledged: true, deletedCount: 1 });
 	deployment.disturb('delete', { close: 'before' });
 	await expect(collection.deleteMany({})).rejects.toMatchObject({ name: 'VeltoNetworkError' });
-	expect(sent('delete').map(({ deletes }) => Number(deletes[0].limit))).toEqual([1, 1, 0]);
+	deployment.disturb('delete', { close: 'before' });
+	const once = collection.deleteOne({}, { retryWrites: false });
+	await expect(once).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+	expect(sent('delete').map(({ deletes }) => Number(deletes[0].limit))).toEqual([1, 1, 0, 1]);
 });
 
 test('an unacknowledged write doesn’t wait, and takes no hint', async () => {

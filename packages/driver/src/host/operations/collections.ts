@@ -44,6 +44,7 @@ const notSent: ReadonlySet<string> = new Set([
 	'ignoreUndefined',
 	'enableUtf8Validation',
 	'signal',
+	'retryWrites',
 ]);
 
 /** Collections that a server keeps beside one with encrypted fields. */

@@ -58,7 +58,7 @@ export abstract class AbstractOperation<Result = unknown> {
 	}
 
 	get canRetryWrite(): boolean {
-		return this.hasAspect('RETRYABLE') && this.hasAspect('WRITE_OPERATION');
+		return this.hasAspect('RETRYABLE') && this.hasAspect('WRITE_OPERATION') && this.options.retryWrites !== false;
 	}
 
 	/** Only for operations that send batches: the next one will be the same again. */

@@ -24,7 +24,7 @@ import { Connection, type SendOptions } from '../connection/connection';
 import { apiFields, chooseMechanism, handshake } from '../connection/handshake';
 import { ConnectionPool } from '../connection/pool';
 import type { Emit } from '../events';
-import type { HostAddress } from '../host-address';
+import { HostAddress } from '../host-address';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
@@ -69,7 +69,6 @@ export class Server {
 
 	constructor(
 		public description: ServerDescription,
-		private readonly hostAddress: HostAddress,
 		private readonly context: ServerContext,
 	) {
 		const { options, emit } = context;
@@ -81,11 +80,17 @@ export class Server {
 				address,
 				options,
 				emit,
-				connect: async signal => new Connection('<monitor>', address, await context.connectSocket(hostAddress, signal)),
+				connect: async signal =>
+					new Connection('<monitor>', address, await context.connectSocket(this.hostAddress, signal)),
 				report: context.update,
 			});
 			this.monitor.start();
 		}
+	}
+
+	/** Read when it is needed: other members name this server, and may name it wrongly. */
+	private get hostAddress(): HostAddress {
+		return new HostAddress(this.description.address);
 	}
 
 	get loadBalanced(): boolean {

@@ -11,7 +11,6 @@ import type { ClientOptions } from '../client-options';
 import { connectSocket } from '../connection/socket';
 import * as names from '../event-names';
 import * as events from '../events';
-import { HostAddress } from '../host-address';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import { Server, type ServerContext } from './server';
@@ -238,7 +237,7 @@ export class Topology {
 			if (!server) {
 				isChanged = true;
 				this.emit(names.SERVER_OPENING, () => new events.ServerOpeningEvent(this.id, address));
-				this.servers.set(address, new Server(current, new HostAddress(address), this.context));
+				this.servers.set(address, new Server(current, this.context));
 				continue;
 			}
 			const known = server.description;
