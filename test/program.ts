@@ -42,7 +42,7 @@ export const getFreePort = () =>
 /** Waits for the browser that test/chromium.sh has started, or is about to start. */
 export async function connectToBrowser(port: number, starter: ChildProcess): Promise<Browser> {
 	try {
-		return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+		return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, isLocal: true });
 	} catch (error) {
 		if (starter.exitCode !== null) throw new Error('The program has ended without a window', { cause: error });
 		await wait(50);

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright';
@@ -185,4 +185,47 @@ test('nothing is left of a program that was killed, and the next one starts at o
 	// What has ended may stay in the list of processes, without its command line.
 	const isRunning = (pid: number) => existsSync(`/proc/${pid}`) && !!readFileSync(`/proc/${pid}/cmdline`, 'utf8');
 	await expect.poll(() => children.filter(isRunning)).toEqual([]);
+});
+
+test('files are chosen to open and to save', async () => {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(home, { recursive: true, maxRetries: 9, retryDelay: 100 }));
+	mkdirSync(join(home, 'keys'));
+	for (const file of ['notes.txt', 'keys/a.pem', 'keys/b.pem', 'keys/.hidden.pem', 'keys/readme.txt'])
+		writeFileSync(join(home, file), '');
+	const window = await getWindow(await start({ home }));
+	const dialog = window.getByRole('dialog');
+	const files = dialog.getByRole('listbox').getByRole('option');
+
+	const opened = window.evaluate(() =>
+		(globalThis as unknown as TestGlobals).showOpenDialog({
+			title: 'Choose certificates',
+			filters: [{ name: 'Certificates', extensions: ['pem'] }],
+			properties: ['openFile', 'multiSelections'],
+		}),
+	);
+	await dialog.getByRole('option', { name: 'keys' }).dblclick();
+	await expect.poll(() => files.allTextContents()).toEqual(['a.pem', 'b.pem']);
+	await dialog.getByText('Hidden files').click();
+	await expect.poll(() => files.allTextContents()).toEqual(['.hidden.pem', 'a.pem', 'b.pem']);
+	await dialog.getByRole('option', { name: 'a.pem' }).click();
+	await dialog.getByRole('option', { name: 'b.pem' }).click({ modifiers: ['Control'] });
+	await dialog.getByRole('button', { name: 'Open' }).click();
+	expect(await opened).toEqual({ canceled: false, filePaths: [join(home, 'keys/a.pem'), join(home, 'keys/b.pem')] });
+
+	const save = () =>
+		window.evaluate(() => (globalThis as unknown as TestGlobals).showSaveDialog({ defaultPath: 'readme.txt' }));
+	const cancelled = save();
+	await dialog.getByRole('button', { name: 'Save' }).click();
+	await window.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+	await window.keyboard.press('Escape');
+	expect(await cancelled).toMatchObject({ canceled: true });
+	const saved = save();
+	await dialog.getByRole('textbox', { name: 'File name' }).fill('../new.txt');
+	await window.keyboard.press('Enter');
+	expect(await saved).toEqual({ canceled: false, filePath: join(home, 'new.txt') });
+
+	await window.getByLabel('File', { exact: true }).setInputFiles(join(home, 'notes.txt'));
+	const path = await window.evaluate(() => (globalThis as unknown as TestGlobals).getChosenPath());
+	expect(path).toBe(join(home, 'notes.txt'));
 });

@@ -31,10 +31,29 @@ export interface PageService {
 	showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer>;
 }
 
+export interface Folder {
+	path: string;
+	parent: string;
+	items: { name: string; path: string; isFolder: boolean }[];
+}
+
+/** Where a path leads. */
+export interface FilePlace {
+	path: string;
+	/** The folder that it stands in. */
+	folder: string;
+	kind: 'file' | 'folder' | 'missing';
+}
+
 /** What a window's page asks of the main process. */
 export interface WindowService {
 	setFocused(isFocused: boolean): Promise<void>;
 	chooseMenuItem(id: number): Promise<void>;
 	writeClipboard(text: string): Promise<void>;
 	openExternal(url: string): Promise<void>;
+	readFolder(path: string): Promise<Folder>;
+	/** Finds what a text means that was typed in a folder; without a folder, in the user's home. */
+	findPlace(folder: string, text: string): Promise<FilePlace>;
+	/** The path of the file object that the page keeps under a name on its global object. */
+	getFilePath(name: string): Promise<string>;
 }

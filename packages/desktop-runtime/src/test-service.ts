@@ -15,6 +15,10 @@ export interface TestGlobals {
 	writeClipboard(text: string): Promise<void>;
 	getBootRecord(): BootRecord | undefined;
 	getWindowId(): Promise<unknown>;
+	showOpenDialog(options: object): Promise<{ canceled: boolean; filePaths: string[] }>;
+	showSaveDialog(options: object): Promise<{ canceled: boolean; filePath?: string }>;
+	/** The path of what has been chosen in the page's file input. */
+	getChosenPath(): Promise<string>;
 	/** Reads an answer of so many MB and makes a small call meanwhile; gives the order in which the two end. */
 	streamAndCall(megabytes: number): Promise<{ order: string[]; received: number }>;
 }

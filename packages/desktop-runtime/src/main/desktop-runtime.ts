@@ -18,6 +18,7 @@ import { acceptPageSocket } from '../host/page-socket';
 import type { MessageBoxOptions } from '../message-box';
 import type { PageService, WindowBoot, WindowService } from '../protocol';
 import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
+import { findPlace, readFolder } from './folders';
 import { origin, startPageServer } from './page-server';
 import { getUserDataPath, openExternal } from './system';
 import { createWindowBrowser, type WindowBrowser } from './window-browser';
@@ -247,6 +248,9 @@ export class DesktopRuntime extends EventEmitter<Events> {
 				await window.chooseMenuItem(id);
 			},
 			writeClipboard: text => this.writeClipboard(text),
+			readFolder,
+			findPlace,
+			getFilePath: name => window.getFilePath(name),
 			openExternal: url =>
 				openExternal(url).catch(() => {
 					void window.showMessageBox({ type: 'error', message: 'This address could not be opened.', detail: url });

@@ -143,6 +143,15 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		}
 	}
 
+	/** The path of a file object on the page's global object, which only the browser knows. */
+	async getFilePath(name: string) {
+		const { send } = await this.#target;
+		const expression = `globalThis[${JSON.stringify(name)}]`;
+		const { result } = await send<{ result: { objectId?: string } }>('Runtime.evaluate', { expression });
+		const { path } = await send<{ path: string }>('DOM.getFileInfo', { objectId: result.objectId });
+		return path;
+	}
+
 	/** Called when the browser has opened the window, which may have the size of an earlier one. */
 	attach(target: Target) {
 		this.#attach(target);

@@ -1,11 +1,14 @@
 import { type Connection, connect, createWindowEndpoint, remote, serve, setWindowEndpoint } from '@gannet/ferrule-ipc';
 import { setBootRecord } from '../boot-record';
 import type { PageService, WindowBoot, WindowService } from '../protocol';
+import { chooseFiles, type FileDialogOptions } from './file-dialog';
 import { handleKeys } from './keys';
 import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
 import { createSocketChannel } from './socket-channel';
 import { stayOnPage } from './stay';
+
+export type { FileDialogOptions };
 
 let mainProcess: WindowService | undefined;
 
@@ -16,6 +19,34 @@ export const writeClipboard = (text: string) =>
 /** Opens a web or mail address in the system's own program. */
 export async function openExternal(url: string) {
 	await mainProcess?.openExternal(url);
+}
+
+const getMainProcess = () => {
+	if (!mainProcess) throw new Error('Files can only be chosen in a window of the program');
+	return mainProcess;
+};
+
+/** Asks the user for files or folders to open. */
+export async function showOpenDialog(options: FileDialogOptions) {
+	const filePaths = await chooseFiles(getMainProcess(), 'open', options);
+	return { canceled: filePaths.length === 0, filePaths };
+}
+
+/** Asks the user for the name of a file to save. */
+export async function showSaveDialog(options: Omit<FileDialogOptions, 'properties'>) {
+	const [filePath] = await chooseFiles(getMainProcess(), 'save', options);
+	return { canceled: !filePath, filePath };
+}
+
+/** The path of a file that the user has dropped on the page or chosen in a file input. */
+export async function getPathForFile(file: File) {
+	const name = `file-${crypto.randomUUID()}`;
+	Object.assign(globalThis, { [name]: file });
+	try {
+		return await getMainProcess().getFilePath(name);
+	} finally {
+		Reflect.deleteProperty(globalThis, name);
+	}
 }
 
 function deepFreeze<T>(value: T): T {

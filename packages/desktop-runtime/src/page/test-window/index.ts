@@ -1,6 +1,12 @@
 // The windows of the program that the runtime's own tests drive.
 import { bootRecord } from '@gannet/desktop-runtime';
-import { openWindow, writeClipboard } from '@gannet/desktop-runtime/page';
+import {
+	getPathForFile,
+	openWindow,
+	showOpenDialog,
+	showSaveDialog,
+	writeClipboard,
+} from '@gannet/desktop-runtime/page';
 import { remote, windowEndpoint } from '@gannet/ferrule-ipc';
 import type { TestGlobals, TestService } from '../../test-service';
 
@@ -9,8 +15,11 @@ await openWindow(async host => {
 	const globals: TestGlobals = {
 		service,
 		writeClipboard,
+		showOpenDialog,
+		showSaveDialog,
 		getBootRecord: () => bootRecord,
 		getWindowId: async () => windowEndpoint?.invoke('window-id'),
+		getChosenPath: () => getPathForFile(document.querySelector<HTMLInputElement>('[type=file]')?.files?.[0] as File),
 		async streamAndCall(megabytes) {
 			const order: string[] = [];
 			let received = 0;
