@@ -307,3 +307,46 @@ describe('change streams', () => {
 		expect((await more(cursor)).nextBatch).toMatchObject([{ operationType: 'insert' }]);
 	});
 });
+
+test('lets things go when their time has passed', async () => {
+	const hour = 3_600_000;
+	await run({ createIndexes: 'c', indexes: [{ key: { at: 1 }, name: 'at', expireAfterSeconds: 7200 }] });
+	await run({
+		insert: 'c',
+		documents: [
+			{ _id: 1, at: new Date() },
+			{ _id: 2, at: new Date(Date.now() + 2 * hour) },
+			{ _id: 3, at: 'never' },
+		],
+	});
+	const { id } = (await run({ find: 'c', batchSize: 1 })).cursor;
+	deployment.advance(3 * hour);
+	expect(await find()).toMatchObject([{ _id: 2 }, { _id: 3 }]);
+	await expect(run({ getMore: new Long(id), collection: 'c' })).rejects.toMatchObject({ code: 43 });
+});
+
+test('writes to several collections in one command', async () => {
+	const ops = [
+		{ insert: 0, document: { _id: 1, a: 1 } },
+		{ insert: 1, document: { _id: 1 } },
+		{ update: 0, filter: { a: 1 }, updateMods: { $set: { a: 2 } } },
+		{ insert: 1, document: { _id: 1 } },
+		{ update: 1, filter: { _id: 5 }, updateMods: { $set: { a: 2 } }, upsert: true },
+		{ delete: 1, filter: {}, multi: true },
+	];
+	const command = { bulkWrite: 1, ops, nsInfo: [{ ns: 'test.c' }, { ns: 'other.d' }], ordered: false };
+	expect(await run(command, 'admin')).toMatchObject({
+		...{ nErrors: 1, nInserted: 2, nMatched: 1, nModified: 1, nUpserted: 1, nDeleted: 2 },
+		cursor: {
+			firstBatch: [
+				{ ok: 1, idx: 0 },
+				{ idx: 1 },
+				{ idx: 2, nModified: 1 },
+				{ ok: 0, idx: 3, code: 11000 },
+				{ upserted: { _id: 5 } },
+				{ idx: 5, n: 2 },
+			],
+		},
+	});
+	expect(await find()).toEqual([{ _id: 1, a: 2 }]);
+});

@@ -22,7 +22,10 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 
 	async function answer(request: Request) {
 		const reply = await runCommand(request.command, request.database, connection);
-		if (reply && request.wantsReply && !socket.destroyed) socket.write(writeReply(request, reply));
+		if (!reply || !request.wantsReply || socket.destroyed) return;
+		const bytes = writeReply(request, reply);
+		deployment.usage.bytesOut += bytes.length;
+		socket.write(bytes);
 	}
 
 	// What is no message can't be answered: the connection ends, as it does when it breaks.
@@ -34,6 +37,7 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 	socket.setNoDelay(true);
 	socket.on('error', fail);
 	socket.on('data', chunk => {
+		deployment.usage.bytesIn += chunk.length;
 		try {
 			split(chunk);
 		} catch {

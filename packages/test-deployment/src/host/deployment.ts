@@ -7,10 +7,12 @@ import { runCommand } from './commands/run';
 import { type Connection, serveConnection } from './connection';
 import type { Cursor } from './cursor';
 import type { Disturbance, ReceivedCommand } from './disturbance';
+import { expire } from './expiry';
 import type { Operation } from './operation';
 import { Catalog } from './storage/catalog';
 import { ChangeLog } from './storage/change-log';
 import type { Session } from './transaction';
+import { Usage } from './usage';
 import { encodeReply, typed } from './wire';
 
 export interface DeploymentOptions {
@@ -38,11 +40,15 @@ export class Deployment {
 	readonly topology: 'standalone' | 'replicaSet' | 'router';
 	readonly version: string;
 	readonly users: User[];
+	readonly needsLogin: boolean;
 	/** The certificate to trust, in PEM. */
 	readonly authority: string | undefined;
 	readonly id = new ObjectId();
 	readonly changes = new ChangeLog(() => this.now());
 	readonly catalog = new Catalog(this.changes);
+	readonly usage = new Usage();
+	/** What `profile` has set for a database. */
+	readonly profilingLevels = new Map<string, number>();
 	readonly sessions = new Map<string, Session>();
 	readonly operations = new Set<Operation>();
 	readonly servers: Server[] = [];
@@ -57,7 +63,8 @@ export class Deployment {
 	constructor({ topology = 'replicaSet', version = '7.0.14', users = [], tls = false }: DeploymentOptions) {
 		this.topology = topology;
 		this.version = version;
-		this.users = users;
+		this.users = [...users];
+		this.needsLogin = users.length > 0;
 		if (!tls) return;
 		const authority = createAuthority();
 		this.authority = authority.certificate;
@@ -141,8 +148,9 @@ export class Deployment {
 	}
 
 	/** Moves the deployment's clock; whatever has expired by then is gone. */
-	async advance(milliseconds: number) {
+	advance(milliseconds: number) {
 		this.#clockOffset += milliseconds;
+		expire(this);
 	}
 
 	get clusterTime(): Timestamp {

@@ -1,8 +1,9 @@
 import { cpus, release, totalmem } from 'node:os';
+import { Long } from '@gannet/bson';
 import { describeUser, privilegesOf, rolesOf } from '../access';
 import { CommandError } from '../errors';
 import { parseVersion } from '../versions';
-import type { Commands, Context } from './context';
+import { type Commands, type Context, numberOr } from './context';
 
 function buildInfo({ deployment: { version } }: Context) {
 	return {
@@ -28,6 +29,29 @@ function connectionStatus(showPrivileges: boolean, { connection: { user } }: Con
 	};
 }
 
+function serverStatus({ deployment, connection }: Context) {
+	const { version, usage, operations } = deployment;
+	const current = deployment.servers.reduce((sum, { sockets }) => sum + sockets.size, 0);
+	const megabytes = (bytes: number) => Math.round(bytes / 2 ** 20);
+	const { rss, heapTotal } = process.memoryUsage();
+	return {
+		host: connection.server.address,
+		version,
+		process: 'veltod',
+		pid: Long.fromNumber(process.pid),
+		uptime: (Date.now() - usage.startedAt) / 1000,
+		localTime: deployment.now(),
+		connections: { current, available: 10_000 - current, totalCreated: deployment.lastId, active: operations.size },
+		globalLock: {
+			currentQueue: { total: 0, readers: 0, writers: 0 },
+			activeClients: { total: operations.size, readers: operations.size, writers: 0 },
+		},
+		network: { bytesIn: Long.fromNumber(usage.bytesIn), bytesOut: Long.fromNumber(usage.bytesOut) },
+		opcounters: usage.operations,
+		mem: { bits: 64, resident: megabytes(rss), virtual: megabytes(heapTotal) },
+	};
+}
+
 export const diagnostics: Commands = {
 	buildInfo: { beforeLogin: true, run: (_, context) => buildInfo(context) },
 	buildinfo: { beforeLogin: true, run: (_, context) => buildInfo(context) },
@@ -50,6 +74,17 @@ export const diagnostics: Commands = {
 			os: { type: 'Linux', name: 'In memory', version: release() },
 			extra: { versionString: `Linux version ${release()}`, cpuFrequencyMHz: '2400' },
 		}),
+	},
+	serverStatus: { action: 'serverStatus', on: 'cluster', run: (_, context) => serverStatus(context) },
+	top: { action: 'top', on: 'cluster', run: (_, { deployment }) => ({ totals: deployment.usage.totals }) },
+	profile: {
+		action: 'enableProfiler',
+		on: 'database',
+		run({ profile: level }, { deployment: { profilingLevels }, database }) {
+			const was = profilingLevels.get(database) ?? 0;
+			if (numberOr(level, -1) >= 0) profilingLevels.set(database, numberOr(level, 0));
+			return { was, slowms: 100, sampleRate: 1 };
+		},
 	},
 	getParameter: {
 		action: 'getParameter',

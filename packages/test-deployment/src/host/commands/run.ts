@@ -16,6 +16,7 @@ import { handshake } from './handshake';
 import { listings } from './listings';
 import { reads } from './reads';
 import { sessionCommands } from './sessions';
+import { users } from './users';
 import { writes } from './writes';
 
 const commands: Commands = {
@@ -28,6 +29,7 @@ const commands: Commands = {
 	...listings,
 	...reads,
 	...sessionCommands,
+	...users,
 	...writes,
 };
 
@@ -46,7 +48,9 @@ export async function runCommand(
 		deployment.received({ name, database, command, connectionId: connection.id, server: server.address });
 	const disturbance = connection.isInternal ? undefined : deployment.disturbanceOf(name);
 	const sessionId = command.lsid ? String(command.lsid.id) : undefined;
-	const operation = new Operation(++deployment.lastId, database, command, sessionId, numberOr(command.maxTimeMS, 0));
+	// When more is asked of a cursor, the time says how long to wait for changes.
+	const timeLimit = name === 'getMore' ? 0 : numberOr(command.maxTimeMS, 0);
+	const operation = new Operation(++deployment.lastId, database, command, sessionId, timeLimit);
 	deployment.operations.add(operation);
 	let reply: Document;
 	try {
@@ -67,6 +71,10 @@ export async function runCommand(
 	} finally {
 		deployment.operations.delete(operation);
 	}
+	const target = command[name === 'getMore' ? 'collection' : name];
+	const namespace = typeof target === 'string' ? `${database}.${target}` : undefined;
+	if (!connection.isInternal)
+		deployment.usage.add(name, namespace, commands[name]?.writes === true, performance.now() - operation.startedAt);
 	if (deployment.topology === 'standalone') return reply;
 	const { clusterTime } = deployment;
 	return { ...reply, operationTime: clusterTime, $clusterTime: { clusterTime } };
@@ -105,7 +113,7 @@ function findCommand(
 	const found = Object.hasOwn(commands, name) ? commands[name] : undefined;
 	if (!found) throw new CommandError('CommandNotFound', `no such command: '${name}'`);
 	const { action, on, beforeLogin, writes } = found;
-	if (deployment.users.length && !connection.isInternal && !connection.user && !beforeLogin)
+	if (deployment.needsLogin && !connection.isInternal && !connection.user && !beforeLogin)
 		throw new CommandError('Unauthorized', `Command ${name} requires authentication`);
 	if (action) authorize(command, action, on, { connection, database });
 	const isPrimary = connection.server === deployment.primary;

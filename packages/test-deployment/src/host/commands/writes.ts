@@ -1,4 +1,4 @@
-import type { Document } from '@gannet/bson';
+import { type Document, Int32 } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { isEqual } from '../query/compare';
@@ -16,27 +16,37 @@ import {
 	numberOr,
 	queryContext,
 } from './context';
+import { replyWithList } from './cursors';
 import { findKeys } from './source';
 
-/** Runs each statement; what it throws becomes a write error, after which only an unordered list goes on. */
+/**
+ * Runs each statement and gives the errors, after the first of which only an unordered list goes on. An error within a
+ * transaction ends the transaction.
+ */
 async function runStatements(
 	statements: Document[],
-	ordered: unknown,
+	{ ordered }: Document,
+	{ transaction, operation }: Context,
 	run: (statement: Document, index: number) => unknown,
-): Promise<Document> {
-	const writeErrors: Document[] = [];
+): Promise<Document[]> {
+	const errors: Document[] = [];
 	for (const [index, statement] of statements.entries()) {
 		try {
 			await run(statement, index);
+			await operation.breathe();
 		} catch (error) {
 			if (!(error instanceof CommandError) || isFatal(error)) throw error;
 			const { code, message, details } = error;
-			writeErrors.push({ index, code, errmsg: message, ...details });
-			if (ordered !== false) break;
+			errors.push({ index, code, errmsg: message, ...details });
+			transaction?.abort();
+			if (ordered !== false || transaction) break;
 		}
 	}
-	return writeErrors.length ? { writeErrors } : {};
+	return errors;
 }
+
+const withErrors = (reply: Document, writeErrors: Document[]) =>
+	writeErrors.length ? { ...reply, writeErrors } : reply;
 
 /** These end the whole command, and with it a transaction. */
 const isFatal = ({ codeName }: CommandError) =>
@@ -54,16 +64,15 @@ function statementsOf(command: Document, name: string): Document[] {
 	return statements;
 }
 
-async function insert(command: Document, context: Context): Promise<Document> {
+async function runInserts(command: Document, context: Context): Promise<Document> {
 	const documents = statementsOf(command, 'documents');
 	const collection = collectionToWrite(namespaceOf(command, context), context);
 	let n = 0;
-	const result = await runStatements(documents, command.ordered, async document => {
+	const errors = await runStatements(documents, command, context, document => {
 		collection.insert(document, command.bypassDocumentValidation === true);
 		n++;
-		await context.operation.breathe();
 	});
-	return { n, ...result };
+	return withErrors({ n }, errors);
 }
 
 interface UpdateResult {
@@ -148,7 +157,7 @@ async function runUpdates(command: Document, context: Context): Promise<Document
 	const namespace = namespaceOf(command, context);
 	let [n, nModified] = [0, 0];
 	const upserted: Document[] = [];
-	const result = await runStatements(statementsOf(command, 'updates'), command.ordered, async (statement, index) => {
+	const errors = await runStatements(statementsOf(command, 'updates'), command, context, async (statement, index) => {
 		const { matched, modified, upsertedId } = await update(statement, command, namespace, context);
 		n += matched;
 		nModified += modified;
@@ -156,24 +165,72 @@ async function runUpdates(command: Document, context: Context): Promise<Document
 		n++;
 		upserted.push({ index, _id: upsertedId });
 	});
-	return { n, nModified, ...(upserted.length && { upserted }), ...result };
+	return withErrors({ n, nModified, ...(upserted.length && { upserted }) }, errors);
+}
+
+/** Gives the number of documents that are gone. */
+async function remove(statement: Document, command: Document, namespace: string, context: Context): Promise<number> {
+	const collection = findCollection(namespace, context);
+	if (!collection) return 0;
+	const query = queryContext({ ...statement, let: command.let }, context, collection);
+	const isSingle = numberOr(statement.limit, 0) === 1;
+	let count = 0;
+	for (const key of await findKeys(collection, statement.q, { ...query, isSingle }, context.operation)) {
+		if (!collection.documents.has(key)) continue;
+		collection.remove(key);
+		count++;
+		await context.operation.breathe();
+	}
+	return count;
 }
 
 async function runDeletes(command: Document, context: Context): Promise<Document> {
 	const namespace = namespaceOf(command, context);
 	let n = 0;
-	const result = await runStatements(statementsOf(command, 'deletes'), command.ordered, async statement => {
-		const collection = findCollection(namespace, context);
-		if (!collection) return;
-		const query = queryContext({ ...statement, let: command.let }, context, collection);
-		const isSingle = numberOr(statement.limit, 0) === 1;
-		for (const key of await findKeys(collection, statement.q, { ...query, isSingle }, context.operation)) {
-			collection.remove(key);
-			n++;
-			await context.operation.breathe();
-		}
+	const errors = await runStatements(statementsOf(command, 'deletes'), command, context, async statement => {
+		n += await remove(statement, command, namespace, context);
 	});
-	return { n, ...result };
+	return withErrors({ n }, errors);
+}
+
+/** Writes of all kinds to any collections. */
+async function bulkWrite(command: Document, context: Context): Promise<Document> {
+	const totals = { nInserted: 0, nMatched: 0, nModified: 0, nUpserted: 0, nDeleted: 0 };
+	const results: Document[] = [];
+	const errors = await runStatements(statementsOf(command, 'ops'), command, context, async (operation, idx) => {
+		const [[kind, place] = ['', undefined]] = Object.entries(operation);
+		const namespace = command.nsInfo[Number(place)]?.ns;
+		if (typeof namespace !== 'string')
+			throw new CommandError('BadValue', `BulkWrite ops entry ${idx} has an invalid nsInfo index.`);
+		const { filter: q, updateMods: u, multi, ...options } = operation;
+		const result: Document = { ok: 1, idx, n: 1 };
+		if (kind === 'insert') {
+			collectionToWrite(namespace, context).insert(operation.document, command.bypassDocumentValidation === true);
+			totals.nInserted++;
+		} else if (kind === 'update') {
+			const { matched, modified, upsertedId } = await update({ ...options, q, u, multi }, command, namespace, context);
+			const isUpsert = upsertedId !== undefined;
+			Object.assign(result, {
+				n: isUpsert ? 1 : matched,
+				nModified: modified,
+				...(isUpsert && { upserted: { _id: upsertedId } }),
+			});
+			totals.nMatched += matched;
+			totals.nModified += modified;
+			totals.nUpserted += Number(isUpsert);
+		} else if (kind === 'delete') {
+			result.n = await remove({ ...options, q, limit: new Int32(multi ? 0 : 1) }, command, namespace, context);
+			totals.nDeleted += result.n;
+		} else throw new CommandError('BadValue', `Unknown bulkWrite operation: ${kind}`);
+		results.push(result);
+	});
+	const failures = errors.map(({ index, ...error }) => ({ ok: 0, idx: index, n: 0, ...error }));
+	const shown = [...(command.errorsOnly ? [] : results), ...failures].sort((a, b) => a.idx - b.idx);
+	return {
+		...(await replyWithList(shown, 'admin.$cmd.bulkWrite', command.cursor, context)),
+		nErrors: errors.length,
+		...totals,
+	};
 }
 
 async function findAndModify(command: Document, context: Context): Promise<Document> {
@@ -220,9 +277,10 @@ async function findAndModify(command: Document, context: Context): Promise<Docum
 }
 
 export const writes: Commands = {
-	insert: { action: 'insert', writes: true, run: insert },
+	insert: { action: 'insert', writes: true, run: runInserts },
 	update: { action: 'update', writes: true, run: runUpdates },
 	delete: { action: 'remove', writes: true, run: runDeletes },
+	bulkWrite: { writes: true, run: bulkWrite },
 	findAndModify: { action: 'update', writes: true, run: findAndModify },
 	findandmodify: { action: 'update', writes: true, run: findAndModify },
 };
