@@ -350,3 +350,33 @@ test('writes to several collections in one command', async () => {
 	});
 	expect(await find()).toEqual([{ _id: 1, a: 2 }]);
 });
+
+test('answers the pipelines that add up the sizes of a collection and its indexes', async () => {
+	await run({ insert: 'c', documents: documents(10) });
+	await run({ createIndexes: 'c', indexes: [{ key: { a: 1 }, name: 'a' }] });
+	const statistics = (...pipeline: Document[]) =>
+		run({ aggregate: 'c', pipeline: [{ $collStats: { storageStats: {} } }, ...pipeline], cursor: {} });
+	const total = (name: string) => ({ $sum: { $toDouble: `$storageStats.${name}` } });
+	const unscaled = { $multiply: [{ $toDouble: '$storageStats.avgObjSize' }, { $toDouble: '$storageStats.count' }] };
+	const [whole] = (
+		await statistics(
+			{
+				$group: {
+					_id: null,
+					capped: { $first: '$storageStats.capped' },
+					count: { $sum: '$storageStats.count' },
+					size: total('size'),
+					unscaled: { $sum: unscaled },
+				},
+			},
+			{ $addFields: { avgObjSize: { $cond: [{ $ne: ['$count', 0] }, { $divide: ['$unscaled', '$count'] }, 0] } } },
+		)
+	).cursor.firstBatch;
+	expect(whole).toMatchObject({ capped: false, count: 10, size: 230, avgObjSize: 23 });
+	const sizes = await statistics(
+		{ $project: { indexSizes: { $objectToArray: '$storageStats.indexSizes' } } },
+		{ $unwind: '$indexSizes' },
+		{ $group: { _id: '$indexSizes.k', size: { $sum: { $toDouble: '$indexSizes.v' } } } },
+	);
+	expect(sizes.cursor.firstBatch.map(({ _id }: Document) => _id)).toEqual(['_id_', 'a']);
+});

@@ -1,6 +1,6 @@
 import { createServer, type Server as Listener, type Socket } from 'node:net';
 import { createServer as createSecureServer } from 'node:tls';
-import { type Document, deserialize, ObjectId, serialize, type Timestamp } from '@gannet/bson';
+import { type Document, deserialize, ObjectId, type Timestamp } from '@gannet/bson';
 import type { User } from './access';
 import { type Certificate, createAuthority } from './certificates';
 import { runCommand } from './commands/run';
@@ -9,11 +9,12 @@ import type { Cursor } from './cursor';
 import type { Disturbance, ReceivedCommand } from './disturbance';
 import { expire } from './expiry';
 import type { Operation } from './operation';
+import { withTypes } from './query/encode';
 import { Catalog } from './storage/catalog';
 import { ChangeLog } from './storage/change-log';
 import type { Session } from './transaction';
 import { Usage } from './usage';
-import { encodeReply, typed } from './wire';
+import { encodeReply } from './wire';
 
 export interface DeploymentOptions {
 	/** "replicaSet" unless given. */
@@ -96,7 +97,7 @@ export class Deployment {
 	async run(database: string, command: Document): Promise<Document> {
 		const server = this.primary as Server;
 		const connection: Connection = { id: 0, server, deployment: this, isInternal: true };
-		const reply = await runCommand(deserialize(serialize({ ...command, $db: database }), typed), database, connection);
+		const reply = await runCommand(withTypes({ ...command, $db: database }), database, connection);
 		const plain = deserialize(encodeReply(reply as Document));
 		if (plain.ok !== 1) throw Object.assign(new Error(plain.errmsg), plain);
 		return plain;

@@ -1,5 +1,6 @@
-import { type Document, deserialize, serialize } from '@gannet/bson';
+import { type Document, serialize } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
+import { decode } from './query/encode';
 
 const OP_REPLY = 1;
 const OP_QUERY = 2004;
@@ -9,9 +10,6 @@ const MORE_TO_COME = 2;
 const KNOWN_FLAGS = MORE_TO_COME | 0x10000;
 
 export const maxMessageSize = 48_000_000;
-
-/** Every value keeps its BSON type: an Int32 and a Double are different things to a database. */
-export const typed = { promoteValues: false, bsonRegExp: true } as const;
 
 export interface Request {
 	id: number;
@@ -72,7 +70,7 @@ export function readRequest(message: Buffer): Request {
 function readDocument(message: Buffer, offset: number): { document: Document; end: number } {
 	const end = offset + message.readInt32LE(offset);
 	if (end > message.length) throw new Error('A document reaches beyond its message');
-	return { document: deserialize(message.subarray(offset, end), typed), end };
+	return { document: decode(message.subarray(offset, end)), end };
 }
 
 function readSections(message: Buffer) {

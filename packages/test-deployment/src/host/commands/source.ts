@@ -2,6 +2,7 @@ import { BSONRegExp, type Document } from '@gannet/bson';
 import { CommandError } from '../errors';
 import type { Operation } from '../operation';
 import { readStage } from '../query/document-stages';
+import { withTypes } from '../query/encode';
 import type { QueryContext } from '../query/expressions';
 import { compileFilter, isOperators } from '../query/filter';
 import { keyOf } from '../query/key';
@@ -75,7 +76,7 @@ export function runPipeline(
 	if (name === '$changeStream') return compile(rest)(watch(argument as Document, namespace, execution, context));
 	if (Object.hasOwn(firstStages, name) && isKnownTo(query.version, name)) {
 		const documents = firstStages[name]?.(argument as Document, namespace, context, query) ?? [];
-		return compile(rest)(read(documents, execution));
+		return compile(rest)(read(documents.map(withTypes), execution));
 	}
 	if (namespace.endsWith('.$cmd.aggregate'))
 		throw new CommandError('InvalidNamespace', `{aggregate: 1} is not valid for '${name}'; a collection is required.`);

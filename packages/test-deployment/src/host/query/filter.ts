@@ -1,4 +1,4 @@
-import { Binary, BSONRegExp, type Document, MaxKey, MinKey } from '@gannet/bson';
+import { Binary, BSONRegExp, BSONType, type Document, MaxKey, MinKey } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { compare, isEqual, rankOf } from './compare';
 import { compileExpression, type QueryContext } from './expressions';
@@ -8,7 +8,7 @@ import { toNumber, toWhole } from './numbers';
 import { matchesAt } from './paths';
 import { compileRegex } from './regex';
 import { compileSchema } from './schema';
-import { isDocument, isNullish, isNumeric, isTruthy, type Numeric, typeName, typeNumbers } from './values';
+import { isDocument, isNullish, isNumeric, isTruthy, type Numeric, typeName } from './values';
 
 export type Predicate = (document: Document) => boolean;
 type Test = (value: unknown) => boolean;
@@ -209,8 +209,8 @@ function typeTest(argument: unknown): Test {
 
 export function typeNames(alias: unknown): string[] {
 	if (alias === 'number') return ['int', 'long', 'double', 'decimal'];
-	const names = Object.keys(typeNumbers) as (keyof typeof typeNumbers)[];
-	const found = names.find(name => name === alias || (isNumeric(alias) && typeNumbers[name] === toNumber(alias)));
+	const names = Object.keys(BSONType) as (keyof typeof BSONType)[];
+	const found = names.find(name => name === alias || (isNumeric(alias) && BSONType[name] === toNumber(alias)));
 	if (!found) throw new CommandError('BadValue', `Unknown type name alias: ${alias}`);
 	return [found];
 }

@@ -1,5 +1,4 @@
-import type { Document } from '@gannet/bson';
-import { BSONRegExp } from '@gannet/bson';
+import { BSONRegExp, BSONType, type Document } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { keyOf } from './key';
 import { compareNumbers, modulo, toNumber } from './numbers';
@@ -19,29 +18,6 @@ const jsonTypes: Record<string, string[]> = {
 	boolean: ['bool'],
 	null: ['null'],
 };
-const bsonTypes = [
-	'double',
-	'string',
-	'object',
-	'array',
-	'binData',
-	'undefined',
-	'objectId',
-	'bool',
-	'date',
-	'null',
-	'regex',
-	'dbPointer',
-	'javascript',
-	'symbol',
-	'javascriptWithScope',
-	'int',
-	'timestamp',
-	'long',
-	'decimal',
-	'minKey',
-	'maxKey',
-];
 
 /** A rule that says nothing about values of other types. */
 const forType =
@@ -81,7 +57,7 @@ const isValid = (schema: Schema, value: unknown) => schema(value).length === 0;
 const keywords: Record<string, Keyword> = {
 	bsonType: (aliases: string) =>
 		typeRule(aliases, alias =>
-			alias === 'number' ? jsonTypes.number : bsonTypes.includes(alias) ? [alias] : undefined,
+			alias === 'number' ? jsonTypes.number : Object.hasOwn(BSONType, alias) ? [alias] : undefined,
 		),
 	type: (aliases: string) =>
 		typeRule(aliases, alias => (Object.hasOwn(jsonTypes, alias) ? jsonTypes[alias] : undefined)),

@@ -2,6 +2,7 @@ import {
 	Binary,
 	BSONRegExp,
 	BSONSymbol,
+	type BSONType,
 	Code,
 	Decimal128,
 	type Document,
@@ -14,32 +15,7 @@ import {
 	Timestamp,
 } from '@gannet/bson';
 
-/** The names that `$type` takes, with their numbers. */
-export const typeNumbers = {
-	double: 1,
-	string: 2,
-	object: 3,
-	array: 4,
-	binData: 5,
-	undefined: 6,
-	objectId: 7,
-	bool: 8,
-	date: 9,
-	null: 10,
-	regex: 11,
-	dbPointer: 12,
-	javascript: 13,
-	symbol: 14,
-	javascriptWithScope: 15,
-	int: 16,
-	timestamp: 17,
-	long: 18,
-	decimal: 19,
-	minKey: -1,
-	maxKey: 127,
-} as const;
-
-export type TypeName = keyof typeof typeNumbers | 'missing';
+export type TypeName = keyof typeof BSONType | 'missing';
 
 export function isDocument(value: unknown): value is Document {
 	return typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;

@@ -1,7 +1,7 @@
-import { Binary, Decimal128, Double, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
+import { Binary, BSONType, Decimal128, Double, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
 import { CommandError } from '../../errors';
 import { maxLong, minLong, toNumber } from '../numbers';
-import { isNullish, isNumeric, isTruthy, typeName, typeNumbers } from '../values';
+import { isNullish, isNumeric, isTruthy, typeName } from '../values';
 import { named, type Operator, positional } from './operator';
 
 function refuse(value: unknown, type: string, why = ''): never {
@@ -84,7 +84,7 @@ const conversions: Record<string, (value: unknown) => unknown> = {
 };
 
 function convert(value: unknown, to: unknown): unknown {
-	const numbered = isNumeric(to) && Object.entries(typeNumbers).find(([, number]) => number === toNumber(to))?.[0];
+	const numbered = isNumeric(to) && Object.entries(BSONType).find(([, number]) => number === toNumber(to))?.[0];
 	const type = numbered || String(to);
 	const conversion = Object.hasOwn(conversions, type) ? conversions[type] : undefined;
 	if (!conversion) throw new CommandError('BadValue', `Unknown type name: ${type}`);
