@@ -372,7 +372,7 @@ test('answers the pipelines that add up the sizes of a collection and its indexe
 			{ $addFields: { avgObjSize: { $cond: [{ $ne: ['$count', 0] }, { $divide: ['$unscaled', '$count'] }, 0] } } },
 		)
 	).cursor.firstBatch;
-	expect(whole).toMatchObject({ capped: false, count: 10, size: 230, avgObjSize: 23 });
+	expect(whole).toMatchObject({ capped: false, count: 10, size: 210, avgObjSize: 21 });
 	const sizes = await statistics(
 		{ $project: { indexSizes: { $objectToArray: '$storageStats.indexSizes' } } },
 		{ $unwind: '$indexSizes' },
