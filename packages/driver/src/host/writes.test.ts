@@ -5,6 +5,7 @@ import type { VeltoBulkWriteError, VeltoError } from '../errors';
 import type { BulkWriteResult } from './bulk/bulk-write-result';
 import { VeltoClient } from './client';
 import type { Collection } from './collection';
+import type { ClientBulkWriteModel } from './types';
 
 let deployment: Deployment;
 let client: VeltoClient;
@@ -200,6 +201,49 @@ test('a bulk can be built step by step and is sent once', async () => {
 	expect(await bulk.execute()).toMatchObject({ ok: 1, insertedCount: 2, upsertedCount: 1, deletedCount: 2 });
 	await expect(bulk.execute()).rejects.toMatchObject({ name: 'VeltoBatchReExecutionError' });
 	expect(() => bulk.raw({})).toThrow('Operation must be an object with an operation key');
+});
+
+test('one bulk write may touch many collections', async () => {
+	const models: ClientBulkWriteModel[] = [
+		{ namespace: 'db.c', name: 'insertOne', document: { _id: 4 } },
+		{ namespace: 'db.d', name: 'insertOne', document: { _id: 4 } },
+		{ namespace: 'db.c', name: 'updateMany', filter: { a: 1 }, update: { $set: { b: 1 } } },
+		{ namespace: 'db.d', name: 'replaceOne', filter: { _id: 5 }, replacement: { x: 1 }, upsert: true },
+		{ namespace: 'db.c', name: 'deleteOne', filter: { _id: 3 } },
+	];
+	expect(await client.bulkWrite(models, { verboseResults: true })).toEqual({
+		acknowledged: true,
+		insertedCount: 2,
+		upsertedCount: 1,
+		matchedCount: 2,
+		modifiedCount: 2,
+		deletedCount: 1,
+		insertResults: new Map([0, 1].map(index => [index, { insertedId: 4 }])),
+		updateResults: new Map([
+			[2, { matchedCount: 2, modifiedCount: 2 }],
+			[3, { matchedCount: 0, modifiedCount: 0, upsertedId: 5 }],
+		]),
+		deleteResults: new Map([[4, { deletedCount: 1 }]]),
+	});
+	expect(sent('bulkWrite').map(({ nsInfo }) => nsInfo)).toEqual([[{ ns: 'db.c' }, { ns: 'db.d' }]]);
+
+	const [server] = client.topology?.description.servers.values() ?? [];
+	const { maxWriteBatchSize } = server ?? {};
+	Object.assign(server as object, { maxWriteBatchSize: 2 });
+	const failing = await client
+		.bulkWrite([...models.slice(0, 2), { namespace: 'db.c', name: 'insertOne', document: { _id: 9 } }], {
+			ordered: false,
+		})
+		.catch(error => error);
+	Object.assign(server as object, { maxWriteBatchSize });
+	expect(failing).toMatchObject({ name: 'VeltoClientBulkWriteError', partialResult: { insertedCount: 1 } });
+	expect([...failing.writeErrors.keys()]).toEqual([0, 1]);
+	expect(
+		sent('bulkWrite')
+			.slice(1)
+			.map(({ ops }) => ops.length),
+	).toEqual([2, 1]);
+	await client.db('db').dropCollection('d');
 });
 
 test('indexes, collections and databases are made, listed, changed and dropped', async () => {

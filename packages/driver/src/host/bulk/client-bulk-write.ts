@@ -195,7 +195,7 @@ export async function clientBulkWrite(
 		else if (name.startsWith('delete')) result.deleteResults?.set(index, { deletedCount: Number(n) });
 		else {
 			result.updateResults?.set(index, {
-				matchedCount: Number(n),
+				matchedCount: upserted ? 0 : Number(n),
 				modifiedCount: Number(nModified ?? 0),
 				...(upserted && { upsertedId: upserted._id }),
 			});
