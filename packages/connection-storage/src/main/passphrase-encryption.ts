@@ -1,0 +1,38 @@
+import { createCipheriv, createDecipheriv, pbkdf2, randomBytes } from 'node:crypto';
+import { promisify } from 'node:util';
+
+// Version (2 bytes), salt, initialisation vector, tag, then the encrypted text.
+const formatVersion = 1;
+const saltStart = 2;
+const ivStart = 18;
+const tagStart = 34;
+const contentStart = 50;
+const cipher = 'aes-256-gcm';
+
+const deriveKey = (passphrase: string, salt: Buffer) => promisify(pbkdf2)(passphrase, salt, 100_000, 32, 'sha512');
+
+/** Encrypts a text so that only the passphrase opens it. The result is base64. */
+export async function encrypt(text: string, passphrase: string): Promise<string> {
+	const version = Buffer.alloc(saltStart);
+	version.writeUInt16BE(formatVersion);
+	const salt = randomBytes(ivStart - saltStart);
+	const iv = randomBytes(tagStart - ivStart);
+	const seal = createCipheriv(cipher, await deriveKey(passphrase, salt), iv);
+	const content = Buffer.concat([seal.update(text, 'utf8'), seal.final()]);
+	return Buffer.concat([version, salt, iv, seal.getAuthTag(), content]).toString('base64');
+}
+
+export async function decrypt(encrypted: string, passphrase: string): Promise<string> {
+	const bytes = Buffer.from(encrypted, 'base64');
+	const version = bytes.readUInt16BE();
+	if (version !== formatVersion) throw new Error(`Unknown encrypted data version: 0x${version.toString(16)}`);
+	const key = await deriveKey(passphrase, bytes.subarray(saltStart, ivStart));
+	const seal = createDecipheriv(cipher, key, bytes.subarray(ivStart, tagStart), { authTagLength: 16 });
+	seal.setAuthTag(bytes.subarray(tagStart, contentStart));
+	const content = seal.update(bytes.subarray(contentStart));
+	try {
+		return Buffer.concat([content, seal.final()]).toString('utf8');
+	} catch {
+		throw new Error('Cannot decrypt due to corrupt data or wrong passphrase');
+	}
+}

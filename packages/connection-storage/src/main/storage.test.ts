@@ -1,0 +1,215 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { GannetConnectionStorage } from './storage';
+
+let folder: string;
+let isLocked = false;
+
+beforeEach(() => {
+	folder = mkdtempSync(join(tmpdir(), 'gannet-connections-'));
+	isLocked = false;
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** Turns texts round, unless it is locked. */
+const safeStorage = {
+	backend: 'secret-service' as const,
+	isEncryptionAvailable: () => !isLocked,
+	encryptString(text: string) {
+		if (isLocked) throw new Error('locked');
+		return new TextEncoder().encode(text).reverse();
+	},
+	decryptString(sealed: Uint8Array) {
+		if (isLocked) throw new Error('locked');
+		return new TextDecoder().decode(Uint8Array.from(sealed).reverse());
+	},
+};
+const openStorage = () => new GannetConnectionStorage(safeStorage, folder);
+
+const getId = (index: number) => `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`;
+const createInfo = (
+	connectionOptions: Partial<ConnectionOptions> = {},
+	other: Partial<ConnectionInfo> = {},
+): ConnectionInfo => ({
+	id: getId(0),
+	savedConnectionType: 'recent',
+	connectionOptions: { connectionString: 'veltodb://u:pw@a:1,b/', ...connectionOptions },
+	...other,
+});
+const getFile = (id = getId(0)) => join(folder, 'Connections', `${id}.json`);
+const readStored = (id?: string) => JSON.parse(readFileSync(getFile(id), 'utf8'));
+const writeStored = (id: string, stored: object) => writeFileSync(getFile(id), JSON.stringify(stored));
+
+const encryption = (storeCredentials: boolean): ConnectionOptions['fleOptions'] => ({
+	storeCredentials,
+	autoEncryption: {
+		keyVaultNamespace: 'a.b',
+		kmsProviders: {
+			local: { key: 'SECRET' },
+			'aws:2': { accessKeyId: 'id', secretAccessKey: 'SECRET', sessionToken: 'SECRET' },
+			other: { token: 'kept' },
+		},
+		tlsOptions: { aws: { tlsCAFile: 'ca', tlsCertificateKeyFilePassword: 'SECRET' } },
+	},
+});
+
+test.each<[string, Partial<ConnectionOptions>]>([
+	['a password', { connectionString: 'veltodb://u:SECRET%2F@a/' }],
+	[
+		'passwords among the options',
+		{ connectionString: 'veltodb://a/?tlsCertificateKeyFilePassword=SECRET&proxyPassword=SECRET' },
+	],
+	['a session token', { connectionString: 'veltodb://a/?authMechanismProperties=AWS_SESSION_TOKEN:SECRET' }],
+	[
+		'a session token among others',
+		{ connectionString: 'veltodb://a/?authMechanismProperties=A:1%2CAWS_SESSION_TOKEN:SECRET' },
+	],
+	[
+		'a tunnel',
+		{ sshTunnel: { host: 'h', port: 22, username: 'u', password: 'SECRET', identityKeyPassphrase: 'SECRET' } },
+	],
+	['OIDC tokens', { oidc: { redirectURI: 'http://localhost', serializedState: 'SECRET' } }],
+	['key management services', { fleOptions: encryption(true) }],
+])('%s comes back and never stands in the file', async (_name, options) => {
+	const info = createInfo(options, { favorite: { name: 'A', color: 'color1' }, lastUsed: new Date(1) });
+	await openStorage().save({ connectionInfo: info });
+	expect(readFileSync(getFile(), 'utf8')).not.toContain('SECRET');
+	expect(await openStorage().loadAll()).toEqual([info]);
+	expect(await openStorage().load({ id: info.id })).toEqual(info);
+});
+
+test('what is not to be kept is not kept', async () => {
+	const info = createInfo({
+		connectionString: 'veltodb://a/?appName=VeltoDB%20Gannet%201',
+		fleOptions: encryption(false),
+	});
+	const oidc = { redirectURI: 'r', openBrowser: { command: 'calculator' } };
+	await openStorage().save({ connectionInfo: { ...info, connectionOptions: { ...info.connectionOptions, oidc } } });
+	expect(readStored()).not.toHaveProperty('connectionSecrets');
+	const [{ connectionOptions }] = await openStorage().loadAll();
+	expect(connectionOptions).toEqual({
+		connectionString: 'veltodb://a/',
+		oidc: { redirectURI: 'r' },
+		fleOptions: {
+			storeCredentials: false,
+			autoEncryption: {
+				keyVaultNamespace: 'a.b',
+				kmsProviders: { 'aws:2': { accessKeyId: 'id' }, other: { token: 'kept' } },
+				tlsOptions: { aws: { tlsCAFile: 'ca' } },
+			},
+		},
+	});
+});
+
+test('a locked keyring costs no secrets', async () => {
+	await openStorage().save({ connectionInfo: createInfo() });
+	isLocked = true;
+	const locked = openStorage();
+	const [withoutSecrets] = await locked.loadAll();
+	expect(withoutSecrets.connectionOptions.connectionString).toBe('veltodb://u@a:1,b/');
+	await locked.save({ connectionInfo: { ...withoutSecrets, lastUsed: new Date() } });
+
+	// A password that can't be sealed lasts as long as the program.
+	const typed = createInfo({ connectionString: 'veltodb://u:new@a/' });
+	await locked.save({ connectionInfo: typed });
+	expect(await locked.loadAll()).toEqual([typed]);
+	expect(readFileSync(getFile(), 'utf8')).not.toContain('new');
+
+	isLocked = false;
+	const [info] = await openStorage().loadAll();
+	expect(info.connectionOptions.connectionString).toBe('veltodb://u:pw@a/');
+	// One that the user removes is gone.
+	await openStorage().save({ connectionInfo: createInfo({ connectionString: 'veltodb://u@a/' }) });
+	expect(readStored()).not.toHaveProperty('connectionSecrets');
+});
+
+test('only the oldest of many recent connections goes', async () => {
+	const storage = openStorage();
+	const save = (index: number, other: Partial<ConnectionInfo> = {}) =>
+		storage.save({ connectionInfo: createInfo({}, { id: getId(index), lastUsed: new Date(index), ...other }) });
+	await save(1, { savedConnectionType: 'favorite' });
+	await save(2, { favorite: { name: 'named' } });
+	for (let index = 13; index > 2; index--) await save(index);
+	const ids = readdirSync(join(folder, 'Connections')).map(name => Number(name.slice(-17, -5)));
+	expect(ids.sort((a, b) => a - b)).toEqual([1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13]);
+});
+
+test('a failed change is told, and what was never saved needs no deleting', async () => {
+	const storage = openStorage();
+	await storage.delete({ id: getId(0) });
+	await expect(storage.save({ connectionInfo: createInfo({ connectionString: '' }) })).rejects.toThrow();
+	await expect(storage.save({ connectionInfo: createInfo({}, { id: '../a' }) })).rejects.toThrow();
+	expect(await storage.loadAll()).toEqual([]);
+
+	// Saved and deleted at once, it is gone.
+	const saved = storage.save({ connectionInfo: createInfo() });
+	await Promise.all([saved, storage.delete({ id: getId(0) })]);
+	expect(await storage.loadAll()).toEqual([]);
+	await expect(storage.loadAll({ signal: AbortSignal.abort() })).rejects.toThrow();
+
+	rmSync(join(folder, 'Connections'), { recursive: true });
+	writeFileSync(join(folder, 'Connections'), '');
+	await expect(storage.save({ connectionInfo: createInfo() })).rejects.toThrow('could not be written');
+	rmSync(join(folder, 'Connections'));
+});
+
+test('secrets move from the keychain as soon as that can be read', async () => {
+	const storage = openStorage();
+	for (const index of [0, 1]) await storage.save({ connectionInfo: createInfo({}, { id: getId(index) }) });
+	const { connectionInfo } = readStored();
+	writeStored(getId(0), { _id: getId(0), connectionInfo });
+	writeStored(getId(2), { isFavorite: true, name: 'Old' });
+	const readKeychain = vi.fn();
+	const getString = async () => (await storage.load({ id: getId(0) }))?.connectionOptions.connectionString;
+
+	readKeychain.mockRejectedValueOnce(new Error('locked'));
+	await storage.migrateToSafeStorage(readKeychain);
+	// Nor does a save in between make it count as moved.
+	await storage.save({ connectionInfo: (await storage.load({ id: getId(0) })) as ConnectionInfo });
+	expect(await getString()).toBe('veltodb://u@a:1,b/');
+
+	readKeychain.mockResolvedValue(new Map([[getId(0), { password: 'old' }]]));
+	await storage.migrateToSafeStorage(readKeychain);
+	expect(await getString()).toBe('veltodb://u:old@a:1,b/');
+	await storage.migrateToSafeStorage(readKeychain);
+	expect(readKeychain).toHaveBeenCalledTimes(2);
+	expect(await storage.getLegacyConnections()).toEqual([{ name: 'Old' }]);
+});
+
+test('a window finds the connection that it opens by itself', async () => {
+	const storage = openStorage();
+	const find = (preferences: object) => storage.getAutoConnectInfo({ shouldAutoConnect: true, ...preferences });
+	const infos = [0, 1].map(index => createInfo({}, { id: getId(index), favorite: { name: 'A' } }));
+	for (const connectionInfo of infos) await storage.save({ connectionInfo });
+	const both = join(folder, 'both');
+	const one = join(folder, 'one');
+	writeFileSync(both, await storage.exportConnections());
+	writeFileSync(
+		one,
+		await storage.exportConnections({ options: { filterConnectionIds: [getId(1)], passphrase: 'x' } }),
+	);
+
+	expect(await storage.getAutoConnectInfo({ shouldAutoConnect: false, file: one })).toBeUndefined();
+	expect(await find({ positionalArguments: [getId(1)], username: 'ignored' })).toEqual(infos[1]);
+	expect(await find({ positionalArguments: ['veltodb://a'], username: 'ä@', password: 'p:' })).toEqual({
+		id: 'autoconnection',
+		connectionOptions: { connectionString: 'veltodb://%C3%A4%40:p%3A@a/' },
+	});
+	expect(await find({ file: one, passphrase: 'x' })).toEqual(infos[1]);
+	expect((await find({ file: both, positionalArguments: [getId(0)], password: 'other' }))?.connectionOptions).toEqual({
+		connectionString: 'veltodb://u:other@a:1,b/',
+	});
+	for (const [preferences, message] of [
+		[{}, 'Could not find a connection string'],
+		[{ file: both }, `No connection id specified and connection file '${both}' contained 2 entries`],
+		[
+			{ file: one, passphrase: 'x', positionalArguments: ['b'] },
+			`Could not find connection with id 'b' in connection file '${one}'`,
+		],
+	] as const) {
+		await expect(find(preferences)).rejects.toThrow(message);
+	}
+});

@@ -1,0 +1,68 @@
+import { type ConnectionInfo, pickStoredOIDCOptions } from '@gannet/connection-info';
+import { ConnectionString } from '@gannet/connection-string';
+import { z } from '@gannet/gannet-user-data';
+import { type ConnectionSecrets, mergeSecrets } from './secrets';
+
+/** What the file of a connection holds. Other fields of the record don't come back when it is read. */
+export const storedConnection = z.looseObject({
+	_id: z.guid().optional(),
+	connectionInfo: z
+		.object({
+			id: z.guid(),
+			lastUsed: z.coerce.date().optional(),
+			favorite: z.any().optional(),
+			savedConnectionType: z.enum(['favorite', 'recent']).optional(),
+			connectionOptions: z.object({
+				connectionString: z.string('Connection string is required.').min(1, 'Connection string is required.'),
+				sshTunnel: z.any().optional(),
+				useSystemCA: z.boolean().optional(),
+				oidc: z.any().optional(),
+				fleOptions: z.any().optional(),
+				useApplicationLevelProxy: z.boolean().optional(),
+			}),
+		})
+		.optional(),
+	/** The secrets as sealed JSON, in base64. */
+	connectionSecrets: z.string().optional(),
+	/** Files from before 1 have their secrets in the system's keychain. */
+	version: z.number().optional(),
+	/** These two are all that is still read of files in the oldest form. */
+	isFavorite: z.boolean().optional(),
+	name: z.string().optional(),
+});
+
+export type StoredConnection = z.output<typeof storedConnection>;
+/** One that can be connected with. */
+export type ReadableConnection = StoredConnection & { connectionInfo: ConnectionInfo };
+
+export const isReadable = (stored: StoredConnection): stored is ReadableConnection => Boolean(stored.connectionInfo);
+
+/** The record as the rest of the program has it. */
+export function toConnectionInfo({ connectionInfo }: ReadableConnection, secrets?: ConnectionSecrets): ConnectionInfo {
+	const info = withSafeOptions(mergeSecrets(connectionInfo, secrets));
+	const { connectionString } = info.connectionOptions;
+	return {
+		...info,
+		savedConnectionType: info.savedConnectionType ?? (info.favorite ? 'favorite' : 'recent'),
+		connectionOptions: { ...info.connectionOptions, connectionString: dropOwnAppName(connectionString) },
+	};
+}
+
+/** The record without anything that could run a command; for records from files that somebody else may have written. */
+export function withSafeOptions(info: ConnectionInfo): ConnectionInfo {
+	const { oidc, ...connectionOptions } = info.connectionOptions;
+	if (!oidc) return info;
+	return { ...info, connectionOptions: { ...connectionOptions, oidc: pickStoredOIDCOptions(oidc) } };
+}
+
+/** Older versions saved the name under which they had connected. */
+function dropOwnAppName(text: string): string {
+	try {
+		const connectionString = new ConnectionString(text);
+		if (!/^veltodb gannet/i.test(connectionString.searchParams.get('appName') ?? '')) return text;
+		connectionString.searchParams.delete('appName');
+		return connectionString.toString();
+	} catch {
+		return text;
+	}
+}
