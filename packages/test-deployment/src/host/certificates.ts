@@ -45,8 +45,15 @@ const timeOf = (time: number) =>
 const extension = (id: number[], value: Buffer) => der(tag.sequence, der(tag.id, id), der(tag.bytes, value));
 const addressBytes = (address: string) => Buffer.from(address.split('.').map(Number));
 
-/** An authority of its own for one deployment: its keys live as long as the process. */
-export function createAuthority() {
+export interface Authority {
+	/** Its own, in PEM. */
+	certificate: string;
+	/** For a server with these host names and addresses, or for a user. */
+	issue(subject: string, hosts?: string[]): Certificate;
+}
+
+/** One for each deployment: its keys live as long as the process. */
+export function createAuthority(): Authority {
 	const algorithm = der(tag.sequence, der(tag.id, ids.ecdsaWithSha256));
 	const authorityName = 'Test authority';
 	const day = 86_400_000;
@@ -79,8 +86,7 @@ export function createAuthority() {
 	return {
 		certificate: certify(authorityName, authorityKeys.publicKey, isAuthority),
 
-		/** A certificate for a server with these host names and addresses, or for a user. */
-		issue(subject: string, hosts: string[] = []): Certificate {
+		issue(subject, hosts = []) {
 			const { publicKey, privateKey } = makeKeys();
 			const names = hosts.map(host => (isIP(host) ? der(0x87, addressBytes(host)) : der(0x82, Buffer.from(host))));
 			const extensions = names.length ? extension(ids.alternativeNames, der(tag.sequence, ...names)) : Buffer.alloc(0);

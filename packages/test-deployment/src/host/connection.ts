@@ -1,16 +1,24 @@
 import type { Socket } from 'node:net';
+import { TLSSocket } from 'node:tls';
 import type { User } from './access';
 import { runCommand } from './commands/run';
 import type { Deployment, Server } from './deployment';
 import { createMessageSplitter, type Request, readRequest, writeReply } from './wire';
+
+export interface LoginStep {
+	done: boolean;
+	payload: Uint8Array;
+}
 
 export interface Connection {
 	id: number;
 	server: Server;
 	deployment: Deployment;
 	user?: User;
-	/** A login that waits for the client's next message. */
-	conversation?: { id: number; user: User; finish?: (answer: string) => string; mayStopEarly: boolean };
+	/** What the client's next message of its login meets. */
+	continueLogin?: (payload: Uint8Array) => LoginStep | Promise<LoginStep>;
+	/** The name in the client's certificate, when our authority has signed it. */
+	certified?: string;
 	/** Belongs to the deployment itself: it needs no login. */
 	isInternal?: boolean;
 	close?: () => void;
@@ -18,6 +26,8 @@ export interface Connection {
 
 export function serveConnection(socket: Socket, server: Server, deployment: Deployment) {
 	const connection: Connection = { id: ++deployment.lastId, server, deployment, close: () => socket.destroy() };
+	if (socket instanceof TLSSocket && socket.authorized)
+		connection.certified = `CN=${socket.getPeerCertificate().subject.CN}`;
 	let last: Promise<unknown> = Promise.resolve();
 
 	async function answer(request: Request) {

@@ -2,7 +2,7 @@ import { createServer, type Server as Listener, type Socket } from 'node:net';
 import { createServer as createSecureServer } from 'node:tls';
 import { type Document, deserialize, ObjectId, type Timestamp } from '@gannet/bson';
 import type { User } from './access';
-import { type Certificate, createAuthority } from './certificates';
+import { type Authority, type Certificate, createAuthority } from './certificates';
 import { runCommand } from './commands/run';
 import { type Connection, serveConnection } from './connection';
 import type { Cursor } from './cursor';
@@ -26,7 +26,17 @@ export interface DeploymentOptions {
 	users?: User[];
 	/** Speaks TLS, with a certificate that `authority` has signed. */
 	tls?: boolean;
+	/** Where users of "$external" get a token, and who comes with one. */
+	identityProvider?: IdentityProvider;
 	port?: number;
+}
+
+export interface IdentityProvider {
+	issuer: string;
+	clientId: string;
+	requestScopes?: string[];
+	/** The name of the token's user, or nothing when the token isn't good. */
+	userOf(token: string): string | undefined | Promise<string | undefined>;
 }
 
 /** One listening server. All members of a replica set hold the same data. */
@@ -42,8 +52,8 @@ export class Deployment {
 	readonly version: string;
 	readonly users: User[];
 	readonly needsLogin: boolean;
-	/** The certificate to trust, in PEM. */
-	readonly authority: string | undefined;
+	readonly identityProvider: IdentityProvider | undefined;
+	readonly #authority: Authority | undefined;
 	readonly id = new ObjectId();
 	readonly changes = new ChangeLog(() => this.now());
 	readonly catalog = new Catalog(this.changes);
@@ -57,19 +67,33 @@ export class Deployment {
 	lastId = 0;
 	#clockOffset = 0;
 	#isRefusing = false;
-	readonly #certificate: Certificate | undefined;
 	readonly #disturbances: { name: string; disturbance: Disturbance; left: number }[] = [];
 	readonly #records = new Set<ReceivedCommand[]>();
 
-	constructor({ topology = 'replicaSet', version = '7.0.14', users = [], tls = false }: DeploymentOptions) {
+	constructor({
+		topology = 'replicaSet',
+		version = '7.0.14',
+		users = [],
+		tls = false,
+		identityProvider,
+	}: DeploymentOptions) {
 		this.topology = topology;
 		this.version = version;
 		this.users = [...users];
 		this.needsLogin = users.length > 0;
-		if (!tls) return;
-		const authority = createAuthority();
-		this.authority = authority.certificate;
-		this.#certificate = authority.issue('localhost', ['localhost', '127.0.0.1']);
+		this.identityProvider = identityProvider;
+		if (tls) this.#authority = createAuthority();
+	}
+
+	/** The certificate to trust, in PEM. */
+	get authority(): string | undefined {
+		return this.#authority?.certificate;
+	}
+
+	/** With it the user "CN=" and the name in "$external" signs in without a password. */
+	issueCertificate(name: string): Certificate {
+		if (!this.#authority) throw new Error('Only a deployment that speaks TLS has an authority');
+		return this.#authority.issue(name);
 	}
 
 	/** Without a user's name and password. */
@@ -84,13 +108,20 @@ export class Deployment {
 			server.sockets.add(socket.once('close', () => server.sockets.delete(socket)));
 			serveConnection(socket, server, this);
 		};
-		const listener = this.#certificate ? createSecureServer(this.#certificate, accept) : createServer(accept);
+		const listener = this.#authority ? this.#createSecureServer(this.#authority, accept) : createServer(accept);
 		const server: Server = { address: '', listener, sockets: new Set(), cursors: new Map() };
 		await new Promise<void>((resolve, reject) => listener.once('error', reject).listen(port, '127.0.0.1', resolve));
 		const bound = listener.address();
 		server.address = `127.0.0.1:${typeof bound === 'object' ? bound?.port : port}`;
 		this.servers.push(server);
 		this.primary ??= server;
+	}
+
+	#createSecureServer(authority: Authority, accept: (socket: Socket) => void): Listener {
+		const certificate = authority.issue('localhost', ['localhost', '127.0.0.1']);
+		// Clients may show a certificate, and need none.
+		const options = { ...certificate, ca: authority.certificate, requestCert: true, rejectUnauthorized: false };
+		return createSecureServer(options, accept);
 	}
 
 	/** Runs a command as a server would, without a connection, a login or a record of it. Throws what it refuses. */

@@ -14,10 +14,10 @@ const start = async (options?: DeploymentOptions) => {
 afterEach(() => deployment.close());
 
 /** Speaks the protocol by hand, so that no fault of the driver can hide one of the deployment. */
-async function open({ servers, authority }: Deployment, member = 0) {
+async function open({ servers, authority }: Deployment, member = 0, certificate = {}) {
 	const [host, port] = (servers[member]?.address ?? '').split(':');
 	const socket: Socket = authority
-		? connectSecurely({ host, port: Number(port), ca: authority, servername: 'localhost' })
+		? connectSecurely({ host, port: Number(port), ca: authority, servername: 'localhost', ...certificate })
 		: connect(Number(port), host);
 	await new Promise((resolve, reject) =>
 		socket.once(authority ? 'secureConnect' : 'connect', resolve).once('error', reject),
@@ -142,6 +142,46 @@ describe('signing in', () => {
 		expect(answer).toMatchObject({ ok: 1, done: true });
 		expect(read(answer)).toBe(serverSignature);
 		expect(await send({ listDatabases: 1 })).toMatchObject({ ok: 1 });
+	});
+
+	test('with a certificate, or a token', async () => {
+		const identityProvider = {
+			issuer: 'https://login.example.com',
+			clientId: 'gannet',
+			userOf: (token: string) => (token === 'good' ? 'cy' : undefined),
+		};
+		const users = [
+			{ name: 'CN=di', db: '$external' },
+			{ name: 'cy', db: '$external' },
+		];
+		await start({ tls: true, users, identityProvider });
+		const { send } = await open(deployment, 0, deployment.issueCertificate('di'));
+		const greeting = await send({
+			hello: 1,
+			speculativeAuthenticate: { authenticate: 1, mechanism: 'VELTODB-X509', db: '$external' },
+		});
+		expect(greeting.speculativeAuthenticate).toEqual({ dbname: '$external', user: 'CN=di' });
+		expect(await send({ listDatabases: 1 })).toMatchObject({ ok: 1 });
+
+		const other = await open(deployment);
+		const token = (content: Document) => ({
+			mechanism: 'VELTODB-OIDC',
+			payload: new Binary(serialize(content)),
+			$db: '$external',
+		});
+		const first = await other.send({ saslStart: 1, ...token({ n: 'cy' }) });
+		expect(deserialize((first.payload as Binary).bytes)).toEqual({
+			issuer: identityProvider.issuer,
+			clientId: 'gannet',
+		});
+		expect(await other.send({ saslStart: 1, ...token({ jwt: 'bad' }) })).toMatchObject({ code: 18 });
+		expect(await other.send({ authenticate: 1, mechanism: 'VELTODB-X509', $db: '$external' })).toMatchObject({
+			code: 18,
+		});
+		expect(await other.send({ saslContinue: 1, conversationId: 1, ...token({ jwt: 'good' }) })).toMatchObject({
+			done: true,
+		});
+		expect(await other.send({ listDatabases: 1 })).toMatchObject({ ok: 1 });
 	});
 
 	test('with PLAIN, and with the rights that the user has', async () => {

@@ -14,6 +14,7 @@ import { diagnostics } from './diagnostics';
 import { explaining } from './explain';
 import { handshake } from './handshake';
 import { listings } from './listings';
+import { login } from './login';
 import { reads } from './reads';
 import { sessionCommands } from './sessions';
 import { users } from './users';
@@ -27,6 +28,7 @@ const commands: Commands = {
 	...explaining,
 	...handshake,
 	...listings,
+	...login,
 	...reads,
 	...sessionCommands,
 	...users,
