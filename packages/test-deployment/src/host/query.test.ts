@@ -1,6 +1,7 @@
 import {
 	Binary,
 	BSONRegExp,
+	DBRef,
 	Decimal128,
 	type Document,
 	Double,
@@ -74,7 +75,7 @@ describe('filters', () => {
 		},
 		{ _id: 3, n: 5.5, s: null, list: [] },
 		{ _id: 4, n: '5', list: [[1, 2]], sub: [{ a: 1 }, { c: 1 }] },
-		{ _id: 5, 'a.b': 1, $x: 2 },
+		{ _id: 5, 'a.b': 1, $x: 2, ref: new DBRef('c', 7) },
 	];
 	test.each<[filter: Document, ids: number[]]>([
 		[{ n: 5 }, [1, 2]],
@@ -104,6 +105,8 @@ describe('filters', () => {
 		[{ 'list.a': 1, 'list.b': 1 }, [2]],
 		[{ list: { $elemMatch: { a: 1, b: 1 } } }, []],
 		[{ list: { $elemMatch: { $gt: 2, $lt: 4 } } }, [1]],
+		[{ 'ref.$id': 7 }, [5]],
+		[{ ref: new DBRef('c', 7) }, [5]],
 		[{ $or: [{ _id: 1 }, { n: '5' }] }, [1, 4]],
 		[{ $nor: [{ n: 5 }, { n: '5' }] }, [3, 5]],
 		[{ _id: { $in: [3, 1, 1, 9] }, n: { $exists: true } }, [1, 3]],
@@ -118,6 +121,60 @@ describe('filters', () => {
 	])('%j', async (filter, ids) => {
 		await insert(...documents);
 		expect((await find(filter)).map(({ _id }: Document) => _id).sort()).toEqual(ids);
+	});
+
+	test.each([
+		[
+			{
+				$geometry: {
+					type: 'Polygon',
+					coordinates: [
+						[
+							[0, 0],
+							[4, 0],
+							[4, 4],
+							[0, 4],
+							[0, 0],
+						],
+						[
+							[1, 1],
+							[3, 1],
+							[3, 3],
+							[1, 3],
+							[1, 1],
+						],
+					],
+				},
+			},
+			[1],
+		],
+		[{ $centerSphere: [[0, 0], 300 / 6378.1] }, [1, 2]],
+		[
+			{
+				$box: [
+					[1.5, 1.5],
+					[9, 9],
+				],
+			},
+			[2, 3],
+		],
+	])('find places within %j', async (area, ids) => {
+		await insert(
+			{ _id: 1, at: { type: 'Point', coordinates: [0.5, 0.5] } },
+			{ _id: 2, at: [1.6, 1.6] },
+			{
+				_id: 3,
+				at: {
+					type: 'LineString',
+					coordinates: [
+						[5, 5],
+						[6, 6],
+					],
+				},
+			},
+			{ _id: 4 },
+		);
+		expect((await find({ at: { $geoWithin: area } })).map(({ _id }: Document) => _id)).toEqual(ids);
 	});
 
 	test('compare texts by the collation', async () => {

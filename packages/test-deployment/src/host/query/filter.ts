@@ -164,9 +164,7 @@ function compileOperator(
 		case '$geoIntersects':
 		case '$near':
 		case '$nearSphere':
-			return someWhole(compileGeoTest(operator, argument, siblings));
-		case '$maxDistance':
-		case '$minDistance':
+			return someWhole(compileGeoTest(operator, argument));
 		case '$comment':
 			return () => true;
 		default:
