@@ -380,3 +380,21 @@ test('answers the pipelines that add up the sizes of a collection and its indexe
 	);
 	expect(sizes.cursor.firstBatch.map(({ _id }: Document) => _id)).toEqual(['_id_', 'a']);
 });
+
+test('keeps search indexes where it is to know them', async () => {
+	await run({ insert: 'c', documents: [{}] });
+	const list = { aggregate: 'c', pipeline: [{ $listSearchIndexes: {} }], cursor: {} };
+	await expect(run(list)).rejects.toMatchObject({ code: 6047401 });
+	await deployment.close();
+	deployment = await startDeployment({ searchIndexes: true });
+	await run({ insert: 'c', documents: [{}] });
+	const create = { createSearchIndexes: 'c', indexes: [{ name: 's', definition: { mappings: { dynamic: true } } }] };
+	expect((await run(create)).indexesCreated).toMatchObject([{ name: 's' }]);
+	await expect(run(create)).rejects.toThrow(/^IndexAlreadyExists$/);
+	await run({ updateSearchIndex: 'c', name: 's', definition: { mappings: { dynamic: false } } });
+	expect((await run(list)).cursor.firstBatch).toMatchObject([
+		{ name: 's', queryable: true, latestDefinition: { mappings: { dynamic: false } } },
+	]);
+	await run({ dropSearchIndex: 'c', name: 's' });
+	expect((await run(list)).cursor.firstBatch).toEqual([]);
+});

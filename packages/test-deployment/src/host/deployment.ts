@@ -28,6 +28,8 @@ export interface DeploymentOptions {
 	tls?: boolean;
 	/** Where users of "$external" get a token, and who comes with one. */
 	identityProvider?: IdentityProvider;
+	/** Knows search indexes; it lists them, but can't search. */
+	searchIndexes?: boolean;
 	port?: number;
 }
 
@@ -52,6 +54,7 @@ export class Deployment {
 	readonly version: string;
 	readonly users: User[];
 	readonly needsLogin: boolean;
+	readonly hasSearch: boolean;
 	readonly identityProvider: IdentityProvider | undefined;
 	readonly #authority: Authority | undefined;
 	readonly id = new ObjectId();
@@ -75,12 +78,14 @@ export class Deployment {
 		version = '7.0.14',
 		users = [],
 		tls = false,
+		searchIndexes = false,
 		identityProvider,
 	}: DeploymentOptions) {
 		this.topology = topology;
 		this.version = version;
 		this.users = [...users];
 		this.needsLogin = users.length > 0;
+		this.hasSearch = searchIndexes;
 		this.identityProvider = identityProvider;
 		if (tls) this.#authority = createAuthority();
 	}

@@ -65,6 +65,12 @@ export const firstStages: Record<string, FirstStage> = {
 			},
 		];
 	},
+	$listSearchIndexes({ name, id }, namespace, context) {
+		if (!context.deployment.hasSearch)
+			throw new CommandError(6047401, '$listSearchIndexes stage is only allowed with search enabled');
+		const { searchIndexes } = requireTable(namespace, context);
+		return searchIndexes.filter(index => (name ?? index.name) === index.name && (id ?? index.id) === index.id);
+	},
 	$indexStats: (_, namespace, context) =>
 		requireTable(namespace, context).indexes.map(({ name, key, specification, usage }) => ({
 			name,

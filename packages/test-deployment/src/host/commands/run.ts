@@ -16,6 +16,7 @@ import { handshake } from './handshake';
 import { listings } from './listings';
 import { login } from './login';
 import { reads } from './reads';
+import { searchIndexCommands } from './search-indexes';
 import { sessionCommands } from './sessions';
 import { users } from './users';
 import { writes } from './writes';
@@ -30,6 +31,7 @@ const commands: Commands = {
 	...listings,
 	...login,
 	...reads,
+	...searchIndexCommands,
 	...sessionCommands,
 	...users,
 	...writes,

@@ -19,6 +19,7 @@ export class Collection {
 	/** Under a text that stands for their `_id`. */
 	documents = new Map<string, Document>();
 	indexes: CollectionIndex[] = [];
+	readonly searchIndexes: Document[] = [];
 	collation: Collation | undefined;
 	dataSize = 0;
 	/** Told of every change. */
