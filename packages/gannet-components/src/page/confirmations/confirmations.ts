@@ -1,0 +1,70 @@
+import type { ButtonProps, ConfirmationModalVariant } from '@gannet/kit/page';
+import type { ReactNode } from 'react';
+
+export interface ConfirmationRequest {
+	title?: ReactNode;
+	description?: ReactNode;
+	/** Label of the Confirm button. */
+	buttonText?: ReactNode;
+	variant?: ConfirmationModalVariant;
+	hideConfirmButton?: boolean;
+	hideCancelButton?: boolean;
+	/** These win over what the Confirm button has by itself. */
+	confirmButtonProps?: ButtonProps;
+	/** What the user has to type before the question can be confirmed. */
+	requiredInputText?: string;
+	/** Takes the question back: the promise rejects with the signal's reason. */
+	signal?: AbortSignal;
+	'data-testid'?: string;
+}
+
+/** A question on the screen. */
+export interface Confirmation {
+	id: number;
+	request: ConfirmationRequest;
+	answer: (isConfirmed: boolean) => void;
+}
+
+type ShowConfirmation = (confirmation: Confirmation | undefined) => void;
+
+let lastId = 0;
+let current: Confirmation | undefined;
+let show: ShowConfirmation | undefined;
+
+/** Asks the user, from anywhere. A question that comes while another one is shown takes its place and cancels it. */
+export function showConfirmation(request: ConfirmationRequest): Promise<boolean> {
+	const { signal } = request;
+	return new Promise((resolve, reject) => {
+		signal?.throwIfAborted();
+		if (!show) return;
+		current?.answer(false);
+		const close = () => {
+			signal?.removeEventListener('abort', takeBack);
+			current = undefined;
+			show?.(undefined);
+		};
+		const takeBack = () => {
+			close();
+			reject(signal?.reason);
+		};
+		signal?.addEventListener('abort', takeBack);
+		current = {
+			id: ++lastId,
+			request,
+			answer(isConfirmed) {
+				close();
+				resolve(isConfirmed);
+			},
+		};
+		show(current);
+	});
+}
+
+/** Questions are drawn by the given function from now on; the returned one ends that and cancels an open question. */
+export function showConfirmationsWith(newShow: ShowConfirmation): () => void {
+	show = newShow;
+	return () => {
+		current?.answer(false);
+		show = undefined;
+	};
+}

@@ -1,0 +1,53 @@
+import { Code, Language } from '@gannet/kit/page';
+import { FormFieldContainer } from '../form-blocks/form-field-container';
+import { TextInput } from '../wrappers/text-input';
+import { type ConfirmationRequest, showConfirmation } from './confirmations';
+
+const promptFormId = 'prompt-form';
+
+/** Asks for a text; null means that the user cancelled. */
+export async function showPrompt({
+	label,
+	defaultValue = '',
+	description,
+	confirmButtonProps,
+	...request
+}: ConfirmationRequest & { label: string; defaultValue?: string }): Promise<string | null> {
+	let answer = defaultValue;
+	const isConfirmed = await showConfirmation({
+		...request,
+		// As the form's button it is also clicked by Enter in the field.
+		confirmButtonProps: { type: 'submit', form: promptFormId, ...confirmButtonProps },
+		description: (
+			<>
+				{description && <div>{description}</div>}
+				<form id={promptFormId} noValidate onSubmit={event => event.preventDefault()}>
+					<FormFieldContainer>
+						<TextInput
+							label={label}
+							defaultValue={defaultValue}
+							onChange={event => {
+								answer = event.currentTarget.value;
+							}}
+						/>
+					</FormFieldContainer>
+				</form>
+			</>
+		),
+	});
+	return isConfirmed ? answer : null;
+}
+
+/** Shows all that is known of an error. */
+export function showErrorDetails({ details, closeAction }: { details: unknown; closeAction: string }): void {
+	void showConfirmation({
+		title: 'Error details',
+		description: (
+			<Code language={Language.Json} id="error-details-json" data-testid="error-details-json">
+				{JSON.stringify(details, null, 2)}
+			</Code>
+		),
+		hideCancelButton: true,
+		buttonText: closeAction.replace(/(?<!\S)\S/g, letter => letter.toUpperCase()),
+	});
+}

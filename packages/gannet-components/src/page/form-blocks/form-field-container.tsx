@@ -1,0 +1,21 @@
+import { css, cx } from '@gannet/kit/page';
+import type { ReactNode } from 'react';
+
+const containerStyle = css({ margin: '24px 0' });
+
+/** The rows of a form keep the same distance. */
+export function FormFieldContainer({
+	className,
+	children,
+	'data-testid': testId,
+}: {
+	className?: string;
+	children?: ReactNode;
+	'data-testid'?: string;
+}) {
+	return (
+		<div className={cx(containerStyle, className)} data-testid={testId}>
+			{children}
+		</div>
+	);
+}

@@ -1,0 +1,80 @@
+export {
+	Badge,
+	BadgeVariant,
+	Banner,
+	BannerVariant,
+	Body,
+	ButtonSize,
+	ButtonVariant,
+	breakpoints,
+	Card,
+	Checkbox,
+	Code,
+	ConfirmationModalVariant,
+	cache,
+	codePalette,
+	createGlyphComponent,
+	createIconComponent,
+	css,
+	cx,
+	Description,
+	Disclaimer,
+	Footer as ModalFooter,
+	flush,
+	fontFamilies,
+	getRegisteredStyles,
+	H1,
+	H2,
+	H3,
+	hydrate,
+	InlineCode,
+	InlineKeyCode,
+	injectGlobal,
+	keyframes,
+	Label,
+	Language,
+	Menu,
+	MenuItem,
+	MenuSeparator,
+	merge,
+	Option,
+	OptionGroup,
+	Overline,
+	PalisadeProvider,
+	ParagraphSkeleton,
+	Popover,
+	Portal,
+	palette,
+	SegmentedControl,
+	SegmentedControlOption,
+	Select,
+	SelectSize,
+	Subtitle,
+	sheet,
+	spacing,
+	styleInstance,
+	Tab,
+	Tabs,
+	TextArea,
+	Tooltip,
+	useMergeRefs,
+	usePrevious,
+	VisuallyHidden,
+} from '@gannet/kit/page';
+export { lighten, rgba, transparentize } from 'polished';
+export { useId } from 'react-aria';
+export { ConfirmationModalArea } from './confirmations/confirmation-area';
+export { showConfirmation } from './confirmations/confirmations';
+export { showErrorDetails, showPrompt } from './confirmations/prompts';
+export { FormFieldContainer } from './form-blocks/form-field-container';
+export { GannetComponentsProvider } from './provider/provider';
+export { SignalHooksProvider } from './signal-hooks/signal-hooks';
+export { Theme, ThemeProvider, useDarkMode, withDarkMode } from './theme/dark-mode';
+export { RequiredURLSearchParamsProvider, urlWithUtmParams, useRequiredURLSearchParams } from './theme/maker-links';
+export { ToastArea } from './toasts/toast-area';
+export { ToastBody } from './toasts/toast-body';
+export { closeToast, openToast } from './toasts/toasts';
+export { ConfirmationModal } from './wrappers/confirmation-modal';
+export { Icon } from './wrappers/icon';
+export { Button, IconButton, Link } from './wrappers/links';
+export { TextInput } from './wrappers/text-input';

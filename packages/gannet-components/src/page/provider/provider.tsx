@@ -1,0 +1,58 @@
+import { PalisadeProvider } from '@gannet/kit/page';
+import { type ReactNode, useMemo, useState } from 'react';
+import { ConfirmationModalArea } from '../confirmations/confirmation-area';
+import { type SignalHooks, SignalHooksProvider } from '../signal-hooks/signal-hooks';
+import { useSystemDarkMode } from '../theme/dark-mode';
+import { RequiredURLSearchParamsProvider } from '../theme/maker-links';
+import { StackedZIndexProvider } from '../theme/stacking';
+import { ToastArea } from '../toasts/toast-area';
+
+type SetElement = (element: HTMLElement | null) => void;
+
+export interface GannetComponentsProviderProps extends Partial<SignalHooks> {
+	/** Without it the theme follows the operating system. */
+	darkMode?: boolean;
+	/** What links to the maker's site tell it: parameters "utm_source" and "utm_medium". */
+	utmSource?: string;
+	utmMedium?: string;
+	/** How high dialogs lie above the window; toasts lie one higher. */
+	stackedElementsZIndex?: number;
+	/** Where popovers are drawn, until `portalContainerRef` receives another element. */
+	popoverPortalContainer?: HTMLElement | null;
+	children?:
+		| ReactNode
+		| ((parts: { darkMode: boolean; portalContainerRef: SetElement; scrollContainerRef: SetElement }) => ReactNode);
+}
+
+/** Stands around a whole window and brings everything that the components below it rely on. */
+export function GannetComponentsProvider({
+	darkMode: ownDarkMode,
+	utmSource,
+	utmMedium,
+	stackedElementsZIndex,
+	popoverPortalContainer = null,
+	children,
+	...signalHooks
+}: GannetComponentsProviderProps) {
+	const darkMode = useSystemDarkMode(ownDarkMode);
+	const [portalContainer, portalContainerRef] = useState(popoverPortalContainer);
+	const [scrollContainer, scrollContainerRef] = useState<HTMLElement | null>(null);
+	const containers = useMemo(() => ({ portalContainer, scrollContainer }), [portalContainer, scrollContainer]);
+	return (
+		<PalisadeProvider darkMode={darkMode} popoverPortalContainer={containers}>
+			<StackedZIndexProvider zIndex={stackedElementsZIndex}>
+				<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
+					<SignalHooksProvider {...signalHooks}>
+						<ConfirmationModalArea>
+							<ToastArea>
+								{typeof children === 'function'
+									? children({ darkMode, portalContainerRef, scrollContainerRef })
+									: children}
+							</ToastArea>
+						</ConfirmationModalArea>
+					</SignalHooksProvider>
+				</RequiredURLSearchParamsProvider>
+			</StackedZIndexProvider>
+		</PalisadeProvider>
+	);
+}

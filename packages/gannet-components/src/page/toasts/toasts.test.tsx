@@ -1,0 +1,76 @@
+import { useEffect } from 'react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { GannetComponentsProvider } from '../provider/provider';
+import { ToastBody } from './toast-body';
+import { closeToast, openToast } from './toasts';
+
+afterEach(() => {
+	vi.useRealTimers();
+});
+
+const titles = () => Array.from(document.querySelectorAll('[data-testid=toast-title]'), title => title.textContent);
+
+test('a toast opened again shows its new content for the whole of its new time', async () => {
+	await render(<GannetComponentsProvider />);
+	vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+	const onClose = vi.fn();
+	openToast('copied', { title: 'Copied', timeout: 5000, onClose });
+	vi.advanceTimersByTime(4000);
+	openToast('copied', { title: 'Copied again', timeout: 5000, onClose });
+	openToast('stays', { title: 'Stays' });
+	vi.advanceTimersByTime(4999);
+	// Waiting any other way would move the time on.
+	await new Promise(requestAnimationFrame);
+	await new Promise(requestAnimationFrame);
+	expect(titles()).toEqual(['Stays', 'Copied again']);
+	vi.advanceTimersByTime(1);
+	vi.useRealTimers();
+	await vi.waitFor(() => expect(titles()).toEqual(['Stays']));
+	expect(onClose).not.toHaveBeenCalled();
+	closeToast('unknown');
+	closeToast('stays');
+	await vi.waitFor(() => expect(titles()).toEqual([]));
+});
+
+test('the owner is told once when the user dismisses a toast', async () => {
+	const screen = await render(<GannetComponentsProvider />);
+	const onClose = vi.fn();
+	openToast('note', { title: 'Dismiss me', timeout: 60_000, onClose });
+	await screen.getByTestId('toast-note').getByRole('button', { name: 'Close Message' }).click();
+	await vi.waitFor(() => expect(titles()).toEqual([]));
+	expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('toasts lie above dialogs, are there from the first effect on, and go with their area', async () => {
+	const Opener = () => {
+		useEffect(() => openToast('early', { title: 'Early' }), []);
+		return null;
+	};
+	const screen = await render(
+		<GannetComponentsProvider stackedElementsZIndex={20}>
+			<GannetComponentsProvider>
+				<Opener />
+			</GannetComponentsProvider>
+		</GannetComponentsProvider>,
+	);
+	await vi.waitFor(() => expect(titles()).toEqual(['Early']));
+	const region = screen.getByTestId('pal-toast-region').element();
+	expect(getComputedStyle(region.parentElement as Element).zIndex).toBe('21');
+	await screen.rerender(null);
+	await render(<GannetComponentsProvider />);
+	expect(titles()).toEqual([]);
+});
+
+test('a toast offers its action', async () => {
+	const action = vi.fn();
+	const screen = await render(
+		<>
+			<ToastBody statusMessage="Imported" actionHandler={action} actionText="view" />
+			<ToastBody statusMessage="Exported" />
+		</>,
+	);
+	await screen.getByTestId('toast-action-view').click();
+	expect(action).toHaveBeenCalledOnce();
+	expect(screen.getByRole('button').elements()).toHaveLength(1);
+});
