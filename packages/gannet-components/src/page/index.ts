@@ -62,11 +62,21 @@ export {
 	VisuallyHidden,
 } from '@gannet/kit/page';
 export { lighten, rgba, transparentize } from 'polished';
-export { useId } from 'react-aria';
+export { mergeProps, useId } from 'react-aria';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
 export { FormFieldContainer } from './form-blocks/form-field-container';
+export { resetGlobalCSS } from './global-styles/reset';
+export { getScrollbarStyles, useScrollbars } from './global-styles/scrollbars';
+export { formatHotkey } from './hotkeys/format-hotkey';
+export { KeyboardShortcut } from './hotkeys/keyboard-shortcut';
+export { useHotkeys } from './hotkeys/use-hotkeys';
+export { type FocusRingOptions, focusRing, useFocusRing } from './interaction/focus-ring';
+export { rafraf } from './interaction/rafraf';
+export { useDefaultAction } from './interaction/use-default-action';
+export { useEffectOnChange } from './interaction/use-effect-on-change';
+export { useHoverState } from './interaction/use-hover-state';
 export { GannetComponentsProvider } from './provider/provider';
 export { SignalHooksProvider } from './signal-hooks/signal-hooks';
 export { Theme, ThemeProvider, useDarkMode, withDarkMode } from './theme/dark-mode';

@@ -1,0 +1,5 @@
+import { KeyboardShortcut } from './keyboard-shortcut';
+
+export default {
+	Shortcut: () => <KeyboardShortcut hotkey="mod + shift + ]" />,
+};

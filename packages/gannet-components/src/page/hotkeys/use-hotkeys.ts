@@ -1,0 +1,88 @@
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { isMac } from './is-mac';
+
+export interface HotkeyOptions {
+	enabled?: boolean;
+	/** Names of form elements ("INPUT", "TEXTAREA", "SELECT") in which the keys count, too. */
+	enableOnFormTags?: readonly string[];
+}
+
+/** Names that a key goes by in chords, where `KeyboardEvent.key` has another. */
+const keyAliases: Record<string, string> = {
+	esc: 'escape',
+	return: 'enter',
+	space: ' ',
+	up: 'arrowup',
+	down: 'arrowdown',
+	left: 'arrowleft',
+	right: 'arrowright',
+};
+
+/** What is written on these keys: with Shift, or on another layout, they type something else. */
+const punctuation: Record<string, string> = {
+	Backquote: '`',
+	Minus: '-',
+	Equal: '=',
+	BracketLeft: '[',
+	BracketRight: ']',
+	Backslash: '\\',
+	Semicolon: ';',
+	Quote: "'",
+	Comma: ',',
+	Period: '.',
+	Slash: '/',
+};
+
+/** The names by which a chord can mean the pressed key. */
+function namesOfKey({ key, code }: KeyboardEvent): string[] {
+	const typed = key.toLowerCase();
+	// A Latin letter is what the layout says it is: Ctrl+Z must not be Ctrl+W because of the key's place.
+	if (/^[a-z]$/.test(typed)) return [typed];
+	return [typed, punctuation[code] ?? code.replace(/^(Key|Digit)/, '').toLowerCase()];
+}
+
+/** Whether a key press is the chord, such as "mod + shift + ]". */
+export function isChord(chord: string, event: KeyboardEvent): boolean {
+	const keys = chord
+		.toLowerCase()
+		.split('+')
+		.map(key => key.trim());
+	const key = keys.pop() ?? '';
+	const withMod = keys.includes('mod');
+	return (
+		namesOfKey(event).includes(keyAliases[key] ?? key) &&
+		event.shiftKey === keys.includes('shift') &&
+		event.altKey === keys.includes('alt') &&
+		event.ctrlKey === (keys.includes('ctrl') || (withMod && !isMac())) &&
+		event.metaKey === (keys.includes('meta') || (withMod && isMac()))
+	);
+}
+
+function isFieldOfItsOwn({ target }: Event, enabledTags: readonly string[]): boolean {
+	if (!(target instanceof HTMLElement)) return false;
+	return (
+		target.isContentEditable ||
+		(target.matches('input, textarea, select') && !enabledTags.some(tag => tag.toUpperCase() === target.tagName))
+	);
+}
+
+/** Calls back whenever the keys are pressed anywhere in the window, except where the user is typing. */
+export function useHotkeys(
+	chord: string,
+	callback: (event: KeyboardEvent) => void,
+	{ enabled = true, enableOnFormTags = [] }: HotkeyOptions = {},
+): void {
+	const latest = useRef({ callback, enableOnFormTags });
+	useLayoutEffect(() => {
+		latest.current = { callback, enableOnFormTags };
+	});
+	useEffect(() => {
+		if (!enabled) return;
+		function handleKey(event: KeyboardEvent) {
+			if (event.isComposing || isFieldOfItsOwn(event, latest.current.enableOnFormTags)) return;
+			if (isChord(chord, event)) latest.current.callback(event);
+		}
+		document.addEventListener('keydown', handleKey);
+		return () => document.removeEventListener('keydown', handleKey);
+	}, [chord, enabled]);
+}
