@@ -30,6 +30,7 @@ export interface DeploymentOptions {
 	identityProvider?: IdentityProvider;
 	/** Knows search indexes; it lists them, but can't search. */
 	searchIndexes?: boolean;
+	/** A free one unless given. */
 	port?: number;
 }
 
@@ -69,8 +70,7 @@ export class Deployment {
 	primary: Server | undefined;
 	lastId = 0;
 	#clockOffset = 0;
-	#isRefusing = false;
-	readonly #disturbances: { name: string; disturbance: Disturbance; left: number }[] = [];
+	#disturbances: { name: string; disturbance: Disturbance; left: number }[] = [];
 	readonly #records = new Set<ReceivedCommand[]>();
 
 	constructor({
@@ -108,13 +108,12 @@ export class Deployment {
 	}
 
 	async listen(port = 0) {
-		const accept = (socket: Socket) => {
-			if (this.#isRefusing) return socket.destroy();
-			server.sockets.add(socket.once('close', () => server.sockets.delete(socket)));
-			serveConnection(socket, server, this);
-		};
+		const accept = (socket: Socket) => serveConnection(socket, server, this);
 		const listener = this.#authority ? this.#createSecureServer(this.#authority, accept) : createServer(accept);
 		const server: Server = { address: '', listener, sockets: new Set(), cursors: new Map() };
+		listener.on('connection', (socket: Socket) => {
+			server.sockets.add(socket.once('close', () => server.sockets.delete(socket)));
+		});
 		await new Promise<void>((resolve, reject) => listener.once('error', reject).listen(port, '127.0.0.1', resolve));
 		const bound = listener.address();
 		server.address = `127.0.0.1:${typeof bound === 'object' ? bound?.port : port}`;
@@ -131,7 +130,7 @@ export class Deployment {
 
 	/** Runs a command as a server would, without a connection, a login or a record of it. Throws what it refuses. */
 	async run(database: string, command: Document): Promise<Document> {
-		const server = this.primary as Server;
+		const server = (this.primary ?? this.servers[0]) as Server;
 		const connection: Connection = { id: 0, server, deployment: this, isInternal: true };
 		const reply = await runCommand(withTypes({ ...command, $db: database }), database, connection);
 		const plain = deserialize(encodeReply(reply as Document));
@@ -149,7 +148,8 @@ export class Deployment {
 	}
 
 	disturbanceOf(name: string): Disturbance | undefined {
-		const entry = this.#disturbances.find(entry => entry.name === name && entry.left > 0);
+		this.#disturbances = this.#disturbances.filter(({ left }) => left > 0);
+		const entry = this.#disturbances.find(entry => entry.name === name);
 		if (entry) entry.left--;
 		return entry?.disturbance;
 	}
@@ -165,9 +165,12 @@ export class Deployment {
 		for (const commands of this.#records) commands.push(command);
 	}
 
-	/** Closes new connections at once, and with `true` also those that are open. */
+	/** As if the servers had ended; `false` starts them again. */
 	refuseConnections(isRefusing = true) {
-		this.#isRefusing = isRefusing;
+		for (const { listener, address } of this.servers) {
+			if (isRefusing) listener.close();
+			else listener.listen(Number(address.split(':')[1]), '127.0.0.1');
+		}
 		if (isRefusing) this.disconnect();
 	}
 

@@ -57,7 +57,6 @@ export class Transaction {
 }
 
 export interface Session {
-	id: string;
 	lastUsedAt: number;
 	transaction?: Transaction;
 	/** The reply to the last numbered write, for a client that lost it and asks again. */

@@ -12,6 +12,7 @@ import {
 	createCollection,
 	findCollection,
 	namespaceOf,
+	optionsOf,
 	queryContext,
 	requireCollection,
 	requireTable,
@@ -24,16 +25,7 @@ const createOptions = [
 	...['viewOn', 'pipeline', 'encryptedFields', 'changeStreamPreAndPostImages', 'indexOptionDefaults', ...rules],
 ];
 
-/** A command's own options: what every command may carry is left out, and what this one doesn't know is refused. */
-function optionsOf(command: Document, known: string[]): Document {
-	const [[name] = ['']] = Object.entries(command);
-	const general =
-		/^(\$|lsid$|txnNumber$|autocommit$|startTransaction$|writeConcern$|readConcern$|comment$|maxTimeMS$|api[A-Z])/;
-	const options = Object.entries(command).filter(([option]) => option !== name && !general.test(option));
-	const unknown = options.find(([option]) => !known.includes(option));
-	if (unknown) throw new CommandError(40415, `BSON field '${name}.${unknown[0]}' is an unknown field.`);
-	return Object.fromEntries(options);
-}
+const modifyOptions = ['index', 'viewOn', 'pipeline', 'expireAfterSeconds', 'changeStreamPreAndPostImages', ...rules];
 
 const oneOf = (values: string[], value: unknown, field: string) => {
 	if (value !== undefined && !values.includes(value as string))
@@ -53,7 +45,7 @@ function checkOptions(options: Document, context: Context) {
 
 function create(command: Document, context: Context): Document {
 	const namespace = namespaceOf(command, context);
-	const options = optionsOf(command, createOptions);
+	const options = optionsOf(command);
 	if (findCollection(namespace, context))
 		throw new CommandError('NamespaceExists', `Collection ${namespace} already exists.`);
 	if (options.capped && !(isNumeric(options.size) && toNumber(options.size) > 0))
@@ -69,14 +61,7 @@ function create(command: Document, context: Context): Document {
 
 function modify(command: Document, context: Context): Document {
 	const collection = requireCollection(namespaceOf(command, context), context);
-	const { index, ...options } = optionsOf(command, [
-		'index',
-		'viewOn',
-		'pipeline',
-		'expireAfterSeconds',
-		'changeStreamPreAndPostImages',
-		...rules,
-	]);
+	const { index, ...options } = optionsOf(command);
 	checkOptions(options, context);
 	if (options.viewOn && !collection.isView)
 		throw new CommandError('InvalidOptions', `option only supported on a view: viewOn`);
@@ -163,8 +148,8 @@ function validate(command: Document, context: Context): Document {
 }
 
 export const administration: Commands = {
-	create: { action: 'createCollection', writes: true, run: create },
-	collMod: { action: 'collMod', writes: true, outsideTransactions: true, run: modify },
+	create: { action: 'createCollection', writes: true, options: createOptions, run: create },
+	collMod: { action: 'collMod', writes: true, outsideTransactions: true, options: modifyOptions, run: modify },
 	drop: { action: 'dropCollection', writes: true, outsideTransactions: true, run: drop },
 	dropDatabase: { action: 'dropDatabase', on: 'database', writes: true, outsideTransactions: true, run: dropDatabase },
 	renameCollection: {

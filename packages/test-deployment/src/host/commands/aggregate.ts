@@ -103,5 +103,9 @@ function combine(existing: Document, document: Document, whenMatched: unknown, q
 }
 
 export const aggregation: Commands = {
-	aggregate: { action: 'find', run: aggregate },
+	aggregate: {
+		action: 'find',
+		options: ['pipeline', 'cursor', 'allowDiskUse', 'bypassDocumentValidation', 'collation', 'hint', 'let'],
+		run: aggregate,
+	},
 };

@@ -5,12 +5,12 @@ import type { Deployment } from '../deployment';
 import { CommandError } from '../errors';
 import type { Operation } from '../operation';
 import { createCollation } from '../query/collation';
-import type { QueryContext } from '../query/expressions';
+import { compileExpression, type QueryContext } from '../query/expressions';
 import { toNumber } from '../query/numbers';
 import { isNumeric } from '../query/values';
 import { Collection } from '../storage/collection';
 import { describe } from '../storage/describe';
-import type { Session, Transaction } from '../transaction';
+import type { Transaction } from '../transaction';
 
 /** What a command knows beside its own fields. */
 export interface Context {
@@ -18,7 +18,6 @@ export interface Context {
 	connection: Connection;
 	deployment: Deployment;
 	operation: Operation;
-	session: Session | undefined;
 	transaction: Transaction | undefined;
 }
 
@@ -29,13 +28,29 @@ export interface Command {
 	on?: 'database' | 'cluster';
 	/** Runs on the primary alone. */
 	writes?: boolean;
-	/** Makes no change that a transaction could take back, so none may hold it. */
+	/** Makes changes that a transaction couldn't take back. */
 	outsideTransactions?: boolean;
+	finishesTransaction?: boolean;
+	/** The fields that it takes beside those of every command; it is refused when it has others. */
+	options?: string[];
 	/** Runs before the connection has signed in. */
 	beforeLogin?: boolean;
 }
 
 export type Commands = Record<string, Command>;
+
+const general =
+	/^(\$|lsid$|txnNumber$|autocommit$|startTransaction$|writeConcern$|readConcern$|comment$|maxTimeMS$|api[A-Z])/;
+
+/** A command's own fields. */
+export const optionsOf = (command: Document): Document =>
+	Object.fromEntries(Object.entries(command).filter(([name], place) => place > 0 && !general.test(name)));
+
+export function checkOptions(command: Document, known: string[]) {
+	const names = Object.keys(command);
+	const unknown = names.find((name, place) => place > 0 && !known.includes(name) && !general.test(name));
+	if (unknown) throw new CommandError(40415, `BSON field '${names[0]}.${unknown}' is an unknown field.`);
+}
 
 /** Refuses what the signed-in user has no right to. */
 export function authorize(
@@ -113,16 +128,19 @@ export function queryContext(
 	{ deployment, connection }: Context,
 	collection?: Collection,
 ): QueryContext {
-	const now = deployment.now();
+	const system = {
+		NOW: deployment.now(),
+		CLUSTER_TIME: deployment.clusterTime,
+		USER_ROLES: connection.user ? rolesOf(connection.user) : [],
+	};
+	const own = Object.entries(command.let ?? {}).map(([name, value]) => [
+		name,
+		compileExpression(value, { variables: system })({}, system),
+	]);
 	return {
 		collation: command.collation ? createCollation(command.collation) : collection?.collation,
 		hint: command.hint,
 		version: deployment.version,
-		variables: {
-			NOW: now,
-			CLUSTER_TIME: deployment.clusterTime,
-			USER_ROLES: connection.user ? rolesOf(connection.user) : [],
-			...command.let,
-		},
+		variables: { ...system, ...Object.fromEntries(own) },
 	};
 }

@@ -65,6 +65,6 @@ function killCursors(command: Document, { connection }: Context): Document {
 }
 
 export const cursorCommands: Commands = {
-	getMore: { run: getMore },
-	killCursors: { run: killCursors },
+	getMore: { options: ['collection', 'batchSize'], run: getMore },
+	killCursors: { options: ['cursors'], run: killCursors },
 };

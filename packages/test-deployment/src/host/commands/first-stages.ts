@@ -85,6 +85,4 @@ export const firstStages: Record<string, FirstStage> = {
 		if (Array.isArray(documents) && documents.every(isDocument)) return documents;
 		throw new CommandError(5858203, 'an array of documents is expected');
 	},
-	$listLocalSessions: (_, __, { deployment }) =>
-		[...deployment.sessions.values()].map(({ id, lastUsedAt }) => ({ _id: { id }, lastUse: new Date(lastUsedAt) })),
 };

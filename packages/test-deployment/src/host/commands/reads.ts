@@ -5,6 +5,7 @@ import { valuesAt } from '../query/paths';
 import { compileFindProjection } from '../query/projection';
 import { sortDocuments } from '../query/sort';
 import { collect, type Execution, inPortions, limit, type Stream, skip, whole } from '../query/stream';
+import { isTruthy } from '../query/values';
 import { type Commands, type Context, findCollection, namespaceOf, numberOr, queryContext } from './context';
 import { replyWithCursor } from './cursors';
 import { openNamespace } from './source';
@@ -28,7 +29,12 @@ function findDocuments(command: Document, namespace: string, execution: Executio
 	return inPortions(documents => documents.map(document => project(document, query.variables)))(stream);
 }
 
+/** These change what a find gives, so they can't just be ignored. */
+const unsupported = ['min', 'max', 'returnKey', 'showRecordId', 'tailable', 'awaitData'];
+
 async function find(command: Document, context: Context): Promise<Document> {
+	const refused = unsupported.find(name => name in command && isTruthy(command[name]));
+	if (refused) throw new CommandError('NotImplemented', `This server can't find with '${refused}'`);
 	const namespace = namespaceOf(command, context);
 	const execution: Execution = { operation: context.operation };
 	const stream = findDocuments(command, namespace, execution, context);
@@ -57,7 +63,14 @@ async function distinct(command: Document, context: Context): Promise<Document> 
 }
 
 export const reads: Commands = {
-	find: { action: 'find', run: find },
-	count: { action: 'find', run: count },
-	distinct: { action: 'find', run: distinct },
+	find: {
+		action: 'find',
+		options: [
+			...['filter', 'sort', 'projection', 'hint', 'skip', 'limit', 'batchSize', 'singleBatch', 'collation', 'let'],
+			...['allowDiskUse', 'noCursorTimeout', 'allowPartialResults', ...unsupported],
+		],
+		run: find,
+	},
+	count: { action: 'find', options: ['query', 'limit', 'skip', 'hint', 'collation', 'fields'], run: count },
+	distinct: { action: 'find', options: ['key', 'query', 'hint', 'collation'], run: distinct },
 };

@@ -3,16 +3,14 @@ import type { Connection } from '../connection';
 import type { Disturbance } from '../disturbance';
 import { CommandError } from '../errors';
 import { Operation } from '../operation';
-import { toWhole } from '../query/numbers';
-import { isNumeric } from '../query/values';
-import { Transaction, transient } from '../transaction';
 import { administration } from './administration';
 import { aggregation } from './aggregate';
-import { authorize, type Command, type Commands, type Context, numberOr } from './context';
+import { authorize, type Command, type Commands, checkOptions, numberOr } from './context';
 import { cursorCommands } from './cursors';
 import { diagnostics } from './diagnostics';
 import { explaining } from './explain';
 import { handshake } from './handshake';
+import { runInSession } from './in-session';
 import { listings } from './listings';
 import { login } from './login';
 import { reads } from './reads';
@@ -56,12 +54,13 @@ export async function runCommand(
 	const timeLimit = name === 'getMore' ? 0 : numberOr(command.maxTimeMS, 0);
 	const operation = new Operation(++deployment.lastId, database, command, sessionId, timeLimit);
 	deployment.operations.add(operation);
+	const base = { database, connection, deployment, operation };
 	let reply: Document;
 	try {
 		if (disturbance) await disturb(disturbance, operation);
 		if (disturbance?.close === 'before') throw new ConnectionClosed();
 		reply = {
-			...(await runInSession(name, command, { database, connection, deployment, operation })),
+			...(await runInSession(findCommand(name, command, connection, database), command, base)),
 			...disturbance?.reply,
 			ok: 1,
 		};
@@ -109,72 +108,18 @@ function describeFailure(error: unknown, command: Document): Document {
 	return { ok: 0, errmsg: message, code, codeName, ...details, ...(errorLabels.length && { errorLabels }) };
 }
 
-function findCommand(
-	name: string,
-	command: Document,
-	{ connection, database, deployment }: Pick<Context, 'connection' | 'database' | 'deployment'>,
-): Command {
+function findCommand(name: string, command: Document, connection: Connection, database: string): Command {
 	const found = Object.hasOwn(commands, name) ? commands[name] : undefined;
 	if (!found) throw new CommandError('CommandNotFound', `no such command: '${name}'`);
-	const { action, on, beforeLogin, writes } = found;
-	if (deployment.needsLogin && !connection.isInternal && !connection.user && !beforeLogin)
+	const { action, on, beforeLogin, writes, options } = found;
+	const { deployment, server, user, isInternal } = connection;
+	if (deployment.needsLogin && !isInternal && !user && !beforeLogin)
 		throw new CommandError('Unauthorized', `Command ${name} requires authentication`);
+	if (options) checkOptions(command, options);
 	if (action) authorize(command, action, on, { connection, database });
-	const isPrimary = connection.server === deployment.primary;
-	if (writes && !isPrimary) throw new CommandError('NotWritablePrimary', 'not primary');
-	const mode = command.$readPreference?.mode ?? 'primary';
-	if (action && !on && !isPrimary && mode === 'primary')
+	if (server === deployment.primary) return found;
+	if (writes) throw new CommandError('NotWritablePrimary', 'not primary');
+	if (action && !on && (command.$readPreference?.mode ?? 'primary') === 'primary')
 		throw new CommandError('NotPrimaryNoSecondaryOk', 'not primary and secondaryOk=false');
 	return found;
-}
-
-async function runInSession(
-	name: string,
-	command: Document,
-	base: Omit<Context, 'session' | 'transaction'>,
-): Promise<Document> {
-	const { run, writes, outsideTransactions } = findCommand(name, command, base);
-	const { deployment, operation } = base;
-	const number = isNumeric(command.txnNumber) ? toWhole(command.txnNumber) : undefined;
-	if (number !== undefined && deployment.topology === 'standalone')
-		throw new CommandError(
-			'IllegalOperation',
-			'Transaction numbers are only allowed on a replica set member or veltos',
-		);
-	if (!operation.sessionId) return run(command, { ...base, session: undefined, transaction: undefined });
-
-	const id = operation.sessionId;
-	const session = deployment.sessions.get(id) ?? { id, lastUsedAt: 0 };
-	deployment.sessions.set(id, session);
-	session.lastUsedAt = deployment.now().getTime();
-	if (number === undefined) return run(command, { ...base, session, transaction: undefined });
-
-	if (command.autocommit !== false) {
-		if (session.lastWrite?.number === number) return session.lastWrite.reply;
-		const reply = await run(command, { ...base, session, transaction: undefined });
-		if (writes) session.lastWrite = { number, reply };
-		return reply;
-	}
-	if (command.startTransaction === true) {
-		session.transaction?.abort();
-		session.transaction = new Transaction(number, deployment.catalog);
-	}
-	const { transaction } = session;
-	if (transaction?.number !== number || (transaction.state !== 'open' && !name.endsWith('Transaction')))
-		throw new CommandError(
-			'NoSuchTransaction',
-			`Given transaction number ${number} does not match any in-progress transactions.`,
-			transient,
-		);
-	if (outsideTransactions)
-		throw new CommandError(
-			'OperationNotSupportedInTransaction',
-			`Cannot run '${name}' in a multi-document transaction.`,
-		);
-	try {
-		return await run(command, { ...base, session, transaction });
-	} catch (error) {
-		if (transaction.state === 'open') transaction.abort();
-		throw error;
-	}
 }

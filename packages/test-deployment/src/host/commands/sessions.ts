@@ -46,6 +46,7 @@ export const sessionCommands: Commands = {
 		},
 	},
 	commitTransaction: {
+		finishesTransaction: true,
 		run(_, context) {
 			const transaction = finishTransaction(context);
 			if (transaction.state === 'aborted')
@@ -55,6 +56,7 @@ export const sessionCommands: Commands = {
 		},
 	},
 	abortTransaction: {
+		finishesTransaction: true,
 		run(_, context) {
 			const transaction = finishTransaction(context);
 			if (transaction.state === 'aborted')

@@ -30,16 +30,22 @@ export function openNamespace(
 	if (collection?.isView) return runPipeline(namespace, [{ $match: filter }], query, execution, context);
 	const matches = compileFilter(filter, query);
 	if (!collection) return read([], execution);
+	return read(candidates(collection, filter, query).values(), execution, matches);
+}
+
+/** The documents that need a look, by their keys: those that the filter names by their `_id`, or all. */
+function candidates(collection: Collection, filter: Document, query: QueryContext): Map<string, Document> {
 	const { documents, indexes } = collection;
 	const keys = keysById(collection, filter, query);
 	const index = indexes.length > 1 || query.hint ? choosePlan(collection, filter, query).index : keys && indexes[0];
 	if (index) index.accesses++;
-	if (!keys) return read(documents.values(), execution, matches);
-	return read(
-		keys.map(key => documents.get(key)).filter(document => document !== undefined),
-		execution,
-		matches,
-	);
+	if (!keys) return documents;
+	const found = new Map<string, Document>();
+	for (const key of keys) {
+		const document = documents.get(key);
+		if (document) found.set(key, document);
+	}
+	return found;
 }
 
 /** The collection that a view stands on, with the pipelines of all views in between before the given one. */
@@ -101,11 +107,9 @@ export async function findKeys(
 	operation: Operation,
 ): Promise<string[]> {
 	const matches = compileFilter(filter, query);
-	const { documents } = collection;
 	const found = new Map<Document, string>();
-	for (const key of keysById(collection, filter, query) ?? documents.keys()) {
-		const document = documents.get(key);
-		if (document && matches(document)) found.set(document, key);
+	for (const [key, document] of candidates(collection, filter, query)) {
+		if (matches(document)) found.set(document, key);
 		if (found.size && query.isSingle && !query.sort) break;
 		await operation.breathe();
 	}

@@ -8,6 +8,7 @@ import { compileFindProjection } from '../query/projection';
 import { compileUpdate } from '../query/update';
 import { isDocument } from '../query/values';
 import {
+	type Command,
 	type Commands,
 	type Context,
 	collectionToWrite,
@@ -276,11 +277,22 @@ async function findAndModify(command: Document, context: Context): Promise<Docum
 	};
 }
 
+const general = ['ordered', 'bypassDocumentValidation', 'let'];
+const modifying: Command = {
+	action: 'update',
+	writes: true,
+	options: [
+		...['query', 'sort', 'remove', 'update', 'new', 'fields', 'upsert', 'arrayFilters', 'hint', 'collation'],
+		...['bypassDocumentValidation', 'let'],
+	],
+	run: findAndModify,
+};
+
 export const writes: Commands = {
-	insert: { action: 'insert', writes: true, run: runInserts },
-	update: { action: 'update', writes: true, run: runUpdates },
-	delete: { action: 'remove', writes: true, run: runDeletes },
-	bulkWrite: { writes: true, run: bulkWrite },
-	findAndModify: { action: 'update', writes: true, run: findAndModify },
-	findandmodify: { action: 'update', writes: true, run: findAndModify },
+	insert: { action: 'insert', writes: true, options: ['documents', ...general], run: runInserts },
+	update: { action: 'update', writes: true, options: ['updates', ...general], run: runUpdates },
+	delete: { action: 'remove', writes: true, options: ['deletes', ...general], run: runDeletes },
+	bulkWrite: { writes: true, options: ['ops', 'nsInfo', 'errorsOnly', 'cursor', ...general], run: bulkWrite },
+	findAndModify: modifying,
+	findandmodify: modifying,
 };
