@@ -1,0 +1,195 @@
+import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
+import type { ConnectionsService } from '@gannet/gannet-connections/page';
+import type { Logger } from '@gannet/gannet-logging';
+import type { CollectionModel, DatabaseModel } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
+import { applyMiddleware, createStore } from 'redux';
+import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
+import {
+	type CollectionTabInfo,
+	type DatabaseTabInfo,
+	getInitialState,
+	getNamespaceId,
+	type WorkspacesAction,
+	type WorkspacesState,
+	workspacesReducer,
+} from './reducer';
+import { canCloseTab, clearTabGuards } from './tab-guards';
+import { cleanupLocalAppRegistryForTab } from './tab-registries';
+import { cleanupTabState } from './tab-state';
+import type {
+	CollectionSubtab,
+	CollectionsWorkspace,
+	CollectionWorkspace,
+	Workspace,
+	WorkspaceTabRecord,
+} from './workspace';
+
+export interface WorkspacesServices {
+	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
+	instancesManager: Pick<VeltoDBInstancesManager, 'getVeltoDBInstanceForConnection'>;
+	logger: Pick<Logger, 'debug'>;
+}
+
+type WorkspacesThunk<Result = void> = ThunkAction<Result, WorkspacesState, WorkspacesServices, WorkspacesAction>;
+export type WorkspacesStore = ReturnType<typeof createWorkspacesStore>;
+
+/** The tabs of one window. */
+export function createWorkspacesStore(initialTabs: readonly Workspace[] | undefined, services: WorkspacesServices) {
+	const thunk = withExtraArgument<WorkspacesState, WorkspacesAction, WorkspacesServices>(services);
+	const store = createStore(
+		workspacesReducer,
+		getInitialState(initialTabs),
+		applyMiddleware<ThunkDispatch<WorkspacesState, WorkspacesServices, WorkspacesAction>, WorkspacesState>(thunk),
+	);
+
+	// Whichever way a tab leaves the strip, everything that belongs to it goes as well.
+	let { tabs } = store.getState();
+	store.subscribe(() => {
+		const before = tabs;
+		tabs = store.getState().tabs;
+		if (tabs === before) return;
+		const ids = new Set(tabs.map(({ id }) => id));
+		for (const { id } of before) {
+			if (ids.has(id)) continue;
+			cleanupLocalAppRegistryForTab(id);
+			cleanupTabState(id);
+			clearTabGuards(id);
+		}
+	});
+	return store;
+}
+
+export const getCollectionTabInfo = (model: CollectionModel): CollectionTabInfo => ({
+	isTimeSeries: model.isTimeSeries,
+	isReadonly: model.readonly ?? model.isView,
+	sourceName: model.sourceName,
+	isNonExistent: model.is_non_existent,
+});
+
+export const fetchCollectionTabInfo = (namespaceId: string, info: CollectionTabInfo): WorkspacesAction => ({
+	type: 'gannet-workspaces/FetchCollectionTabInfo',
+	namespaceId,
+	info,
+});
+
+export const fetchDatabaseTabInfo = (namespaceId: string, info: DatabaseTabInfo): WorkspacesAction => ({
+	type: 'gannet-workspaces/FetchDatabaseTabInfo',
+	namespaceId,
+	info,
+});
+
+const loadCollectionTabInfo =
+	({ connectionId, namespace }: CollectionWorkspace): WorkspacesThunk<Promise<void>> =>
+	async (dispatch, getState, { connections, instancesManager, logger }) => {
+		const namespaceId = getNamespaceId(connectionId, namespace);
+		if (getState().collectionInfo[namespaceId]) return;
+		try {
+			const { database, collection } = new Namespace(namespace);
+			const dataService = connections.getDataServiceForConnection(connectionId);
+			const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
+			const model = await instance.getNamespace({ dataService, database, collection });
+			if (!model) return;
+			await model.fetch({ dataService });
+			dispatch(fetchCollectionTabInfo(namespaceId, getCollectionTabInfo(model)));
+		} catch (error) {
+			logger.debug('Collection Metadata', 1001000306, 'Error fetching collection metadata for tab', namespace, error);
+		}
+	};
+
+const loadDatabaseTabInfo =
+	({ connectionId, namespace }: CollectionsWorkspace): WorkspacesThunk<Promise<void>> =>
+	async (dispatch, getState, { connections, instancesManager, logger }) => {
+		const namespaceId = getNamespaceId(connectionId, namespace);
+		if (getState().databaseInfo[namespaceId]) return;
+		try {
+			const dataService = connections.getDataServiceForConnection(connectionId);
+			const model: DatabaseModel | undefined = instancesManager
+				.getVeltoDBInstanceForConnection(connectionId)
+				.databases.get(namespace);
+			if (!model) return;
+			await model.fetch({ dataService });
+			dispatch(fetchDatabaseTabInfo(namespaceId, { isNonExistent: model.is_non_existent }));
+		} catch (error) {
+			logger.debug('Database Metadata', 1001000339, 'Error fetching database metadata for tab', namespace, error);
+		}
+	};
+
+/** Shows a workspace: in the tab that has it, in place of an untouched tab, or in a new one. */
+export const openWorkspace =
+	(workspace: Workspace, { newTab = false }: { newTab?: boolean } = {}): WorkspacesThunk =>
+	dispatch => {
+		if (workspace.type === 'Collection') dispatch(loadCollectionTabInfo(workspace));
+		if (workspace.type === 'Collections') dispatch(loadDatabaseTabInfo(workspace));
+		dispatch({ type: 'gannet-workspaces/OpenWorkspace', workspace, newTab });
+	};
+
+/** Puts what there is in place of a tab whose database or collection doesn't exist. */
+export const openFallbackWorkspace =
+	(toReplace: WorkspaceTabRecord, fallbackNamespace: string | null = null): WorkspacesThunk =>
+	dispatch => {
+		if (toReplace.type !== 'Collection' && toReplace.type !== 'Collections') {
+			throw new Error('Fallback workspace can only be opened for workspaces with a namespace');
+		}
+		dispatch({ type: 'gannet-workspace/OpenFallbackWorkspace', toReplace, fallbackNamespace });
+	};
+
+const confirmClosing = () =>
+	showConfirmation({
+		title: 'Are you sure you want to close the tab?',
+		description: 'The content of this tab has been modified. You will lose your changes if you close it.',
+		buttonText: 'Close tab',
+		variant: 'danger',
+		'data-testid': 'confirm-tab-close',
+	});
+
+export const closeTab =
+	(index: number): WorkspacesThunk<Promise<void>> =>
+	async (dispatch, getState) => {
+		const tab = getState().tabs[index];
+		if (tab && (canCloseTab(tab) || (await confirmClosing()))) {
+			dispatch({ type: 'gannet-workspaces/CloseTabs', tabIds: [tab.id] });
+		}
+	};
+
+export const closeAllOtherTabs =
+	(index: number): WorkspacesThunk<Promise<void>> =>
+	async (dispatch, getState) => {
+		const { tabs } = getState();
+		const kept = tabs[index];
+		if (!kept) return;
+		const tabIds: string[] = [];
+		for (const tab of tabs) {
+			if (tab === kept) continue;
+			if (!canCloseTab(tab)) {
+				// The user sees what the question is about.
+				dispatch(selectTab(getState().tabs.findIndex(({ id }) => id === tab.id)));
+				if (!(await confirmClosing())) continue;
+			}
+			tabIds.push(tab.id);
+		}
+		dispatch({ type: 'gannet-workspaces/CloseTabs', tabIds, activeTabId: kept.id });
+	};
+
+export const selectTab = (atIndex: number): WorkspacesAction => ({ type: 'gannet-workspaces/SelectTab', atIndex });
+export const selectNextTab = (): WorkspacesAction => ({ type: 'gannet-workspaces/SelectNextTab' });
+export const selectPrevTab = (): WorkspacesAction => ({ type: 'gannet-workspaces/SelectPreviousTab' });
+export const moveTab = (fromIndex: number, toIndex: number): WorkspacesAction => ({
+	type: 'gannet-workspaces/MoveTab',
+	fromIndex,
+	toIndex,
+});
+export const duplicateTab = (atIndex: number): WorkspacesAction => ({
+	type: 'gannet-workspaces/DuplicateTab',
+	atIndex,
+});
+export const openTabFromCurrentActive = (defaultTab: Workspace = { type: 'My Queries' }): WorkspacesAction => ({
+	type: 'gannet-workspaces/OpenTabFromCurrentActive',
+	defaultTab,
+});
+export const collectionSubtabSelected = (tabId: string, subTab: CollectionSubtab): WorkspacesAction => ({
+	type: 'gannet-workspaces/CollectionSubtabSelected',
+	tabId,
+	subTab,
+});

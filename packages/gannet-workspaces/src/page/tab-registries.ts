@@ -1,0 +1,19 @@
+import { AppRegistry } from '@gannet/gannet-app-registry';
+
+/** By tab. The plugins of a tab are active in its registry, also while another tab is shown. */
+const registries = new Map<string, AppRegistry>();
+
+export function getLocalAppRegistryForTab(tabId: string): AppRegistry {
+	const registry = registries.get(tabId) ?? new AppRegistry();
+	registries.set(tabId, registry);
+	return registry;
+}
+
+export function cleanupLocalAppRegistryForTab(tabId: string): void {
+	registries.get(tabId)?.deactivate();
+	registries.delete(tabId);
+}
+
+export function cleanupLocalAppRegistries(): void {
+	for (const tabId of registries.keys()) cleanupLocalAppRegistryForTab(tabId);
+}

@@ -1,0 +1,75 @@
+import { type Document, ObjectId } from '@gannet/bson';
+import isEqual from 'lodash/isEqual';
+import omit from 'lodash/omit';
+
+export type CollectionSubtab = 'Documents' | 'Aggregations' | 'Schema' | 'Indexes' | 'Validation' | 'GlobalWrites';
+
+export interface ShellOptions {
+	/** Evaluated once, when the shell starts. */
+	initialEvaluate?: string;
+	/** Put into the prompt. */
+	initialInput?: string;
+}
+
+export interface CollectionOptions {
+	/** Filter, sort and the like that the documents are shown with at first. */
+	initialQuery?: Document;
+	/** A saved aggregation. */
+	initialAggregation?: Document;
+	initialPipeline?: Document[];
+	initialPipelineText?: string;
+	/** The namespace of the view whose pipeline is edited; the tab's own namespace is that of the view's source. */
+	editViewName?: string;
+}
+
+export interface CollectionsWorkspace {
+	type: 'Collections';
+	connectionId: string;
+	/** The database. */
+	namespace: string;
+}
+
+export interface CollectionWorkspace extends CollectionOptions {
+	type: 'Collection';
+	connectionId: string;
+	/** Database and collection. */
+	namespace: string;
+	initialSubtab?: CollectionSubtab;
+}
+
+/** What a tab can be asked to show. */
+export type Workspace =
+	| { type: 'Welcome' | 'My Queries' | 'Data Modeling' }
+	| { type: 'Databases' | 'Performance'; connectionId: string }
+	| ({ type: 'Shell'; connectionId: string } & ShellOptions)
+	| CollectionsWorkspace
+	| CollectionWorkspace;
+
+export type WorkspaceType = Workspace['type'];
+
+export type CollectionTabRecord = Omit<CollectionWorkspace, 'initialSubtab'> & { id: string; subTab: CollectionSubtab };
+
+/** A tab. It keeps its id for as long as it shows the same workspace. */
+export type WorkspaceTabRecord = (Exclude<Workspace, CollectionWorkspace> & { id: string }) | CollectionTabRecord;
+
+export const getConnectionId = (workspace: Workspace | WorkspaceTabRecord): string | undefined =>
+	'connectionId' in workspace ? workspace.connectionId : undefined;
+
+function chooseSubtab(workspace: CollectionWorkspace | CollectionTabRecord): CollectionSubtab {
+	if ('subTab' in workspace) return workspace.subTab;
+	const { initialSubtab, initialAggregation, initialPipeline, initialPipelineText, editViewName } = workspace;
+	const hasPipeline = initialAggregation || initialPipeline || initialPipelineText || editViewName;
+	return initialSubtab ?? (hasPipeline ? 'Aggregations' : 'Documents');
+}
+
+/** Makes a new tab of a workspace, or a copy of a tab. */
+export function createTabRecord(workspace: Workspace | WorkspaceTabRecord): WorkspaceTabRecord {
+	const id = ObjectId.generate();
+	if (workspace.type !== 'Collection') return { ...workspace, id };
+	const { initialSubtab: _, ...fields } = workspace as CollectionWorkspace;
+	return { ...fields, id, subTab: chooseSubtab(workspace) };
+}
+
+/** Whether two tabs show the same, on whatever sub-tab. */
+export const isSameWorkspace = (a: WorkspaceTabRecord, b: WorkspaceTabRecord): boolean =>
+	isEqual(omit(a, 'id', 'subTab'), omit(b, 'id', 'subTab'));
