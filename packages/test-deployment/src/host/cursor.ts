@@ -61,8 +61,4 @@ export class Cursor {
 		}
 		return !this.#isDone;
 	}
-
-	async close() {
-		await this.#documents.return?.();
-	}
 }

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer, type Server as Listener, type Socket } from 'node:net';
 import { createServer as createSecureServer } from 'node:tls';
 import { type Document, deserialize, ObjectId, type Timestamp } from '@gannet/bson';
@@ -114,7 +115,7 @@ export class Deployment {
 		listener.on('connection', (socket: Socket) => {
 			server.sockets.add(socket.once('close', () => server.sockets.delete(socket)));
 		});
-		await new Promise<void>((resolve, reject) => listener.once('error', reject).listen(port, '127.0.0.1', resolve));
+		await once(listener.listen(port, '127.0.0.1'), 'listening');
 		const bound = listener.address();
 		server.address = `127.0.0.1:${typeof bound === 'object' ? bound?.port : port}`;
 		this.servers.push(server);
@@ -174,6 +175,7 @@ export class Deployment {
 		if (isRefusing) this.disconnect();
 	}
 
+	/** Breaks all connections; clients may come back. */
 	disconnect() {
 		for (const { sockets } of this.servers) for (const socket of sockets) socket.destroy();
 	}

@@ -41,13 +41,13 @@ export class Operation {
 	}
 
 	async wait(until: Promise<unknown>) {
+		this.#check();
 		const stopped = new Promise<never>((_, reject) => {
 			this.#onStop = reject;
 		});
 		const timeLeft = this.#deadline - performance.now();
 		const timer = timeLeft < 2 ** 31 ? setTimeout(() => this.stop(exceeded()), timeLeft) : undefined;
 		try {
-			this.#check();
 			await Promise.race([until, stopped]);
 		} finally {
 			clearTimeout(timer);

@@ -124,18 +124,18 @@ export function writeReply(request: Pick<Request, 'id' | 'isLegacy'>, reply: Doc
 	return Buffer.concat([prefix, body]);
 }
 
+/** A reply leaves out what isn't known. */
+const writeFields = (fields: Document) => serialize(fields, { ignoreUndefined: true });
+
 /** The documents of a cursor are already encoded, so this copies their bytes into the reply. */
 export function encodeReply(reply: Document): Uint8Array {
 	const { cursor, ...rest } = reply;
-	if (!(cursor instanceof CursorBatch)) return serialize(reply);
+	if (!(cursor instanceof CursorBatch)) return writeFields(reply);
 	const elements = cursor.documents.flatMap((document, index) => [Buffer.from(`\x03${index}\0`, 'latin1'), document]);
 	const arraySize = elements.reduce((sum, { length }) => sum + length, 5);
-	const tail = serialize({
-		id: cursor.id,
-		ns: cursor.namespace,
-		...(cursor.postBatchResumeToken && { postBatchResumeToken: cursor.postBatchResumeToken }),
-	}).subarray(4);
-	const after = serialize(rest).subarray(4);
+	const { id, namespace: ns, postBatchResumeToken } = cursor;
+	const tail = writeFields({ id, ns, postBatchResumeToken }).subarray(4);
+	const after = writeFields(rest).subarray(4);
 	const name = Buffer.from(`\x04${cursor.name}\0`, 'latin1');
 	const cursorSize = 4 + name.length + arraySize + tail.length;
 	const cursorName = Buffer.from('\x03cursor\0', 'latin1');

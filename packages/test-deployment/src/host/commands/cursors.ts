@@ -22,10 +22,7 @@ export async function replyWithCursor(
 	const cursor = new Cursor(id, namespace, stream, execution, operation.sessionId);
 	const batch = await cursor.next('firstBatch', operation, numberOr(batchSize, undefined));
 	if (cursor.isDone) return { cursor: batch };
-	if (singleBatch) {
-		await cursor.close();
-		return { cursor: batch.atEnd() };
-	}
+	if (singleBatch) return { cursor: batch.atEnd() };
 	cursor.lastUsedAt = deployment.now().getTime();
 	connection.server.cursors.set(id, cursor);
 	return { cursor: batch };
@@ -46,11 +43,15 @@ async function getMore(command: Document, { deployment, connection, operation, d
 			'Unauthorized',
 			`Requested getMore on namespace '${database}.${command.collection}', but cursor belongs to a different namespace ${cursor.namespace}`,
 		);
-	cursors.delete(id); // a cursor that fails is gone, and nobody else may use it meanwhile
-	const batch = await cursor.next('nextBatch', operation, numberOr(command.batchSize, undefined) || undefined);
-	cursor.lastUsedAt = deployment.now().getTime();
-	if (!cursor.isDone) cursors.set(id, cursor);
-	return { cursor: batch };
+	try {
+		const batch = await cursor.next('nextBatch', operation, numberOr(command.batchSize, undefined) || undefined);
+		cursor.lastUsedAt = deployment.now().getTime();
+		if (cursor.isDone) cursors.delete(id);
+		return { cursor: batch };
+	} catch (error) {
+		cursors.delete(id);
+		throw error;
+	}
 }
 
 function killCursors(command: Document, { connection }: Context): Document {
@@ -58,7 +59,8 @@ function killCursors(command: Document, { connection }: Context): Document {
 	const ids = (command.cursors as Long[]).map(id => toWhole(id) as bigint);
 	const [found, missing] = [ids.filter(id => cursors.has(id)), ids.filter(id => !cursors.has(id))];
 	for (const id of found) {
-		void cursors.get(id)?.close();
+		// Whoever waits for more of it learns that there is none.
+		cursors.get(id)?.execution.operation.stop(new CommandError('CursorKilled', 'operation was killed by its cursor'));
 		cursors.delete(id);
 	}
 	return { cursorsKilled: found, cursorsNotFound: missing, cursorsAlive: [], cursorsUnknown: [] };

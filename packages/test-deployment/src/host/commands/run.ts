@@ -1,4 +1,4 @@
-import type { Document } from '@gannet/bson';
+import { BSONError, type Document } from '@gannet/bson';
 import type { Connection } from '../connection';
 import type { Disturbance } from '../disturbance';
 import { CommandError } from '../errors';
@@ -97,15 +97,17 @@ async function disturb({ delay, error }: Disturbance, operation: Operation) {
 }
 
 function describeFailure(error: unknown, command: Document): Document {
-	const known =
-		error instanceof CommandError
-			? error
-			: new CommandError('InternalError', error instanceof Error ? (error.stack ?? error.message) : String(error));
-	const { code, codeName, message, details } = known;
+	const { code, codeName, message, details } = asCommandError(error);
 	const errorLabels: string[] = [...(details.errorLabels ?? [])];
 	if (retryable.has(code) && 'txnNumber' in command)
 		errorLabels.push(command.autocommit === false ? 'TransientTransactionError' : 'RetryableWriteError');
 	return { ok: 0, errmsg: message, code, codeName, ...details, ...(errorLabels.length && { errorLabels }) };
+}
+
+function asCommandError(error: unknown): CommandError {
+	if (error instanceof CommandError) return error;
+	if (error instanceof BSONError) return new CommandError('BadValue', error.message);
+	return new CommandError('InternalError', error instanceof Error ? String(error.stack) : String(error));
 }
 
 function findCommand(name: string, command: Document, connection: Connection, database: string): Command {

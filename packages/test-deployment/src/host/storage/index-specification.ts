@@ -12,7 +12,7 @@ const options = [
 	...['2dsphereIndexVersion', 'bits', 'min', 'max', 'bucketSize', 'wildcardProjection', 'clustered', 'prepareUnique'],
 ];
 
-/** The specification as it will be listed, with what the server adds to special kinds. */
+/** How the index will be listed, with what the server adds to special kinds. */
 export function completeSpecification(given: Document): Document {
 	const { name, key, v = 2, background: _, ...rest } = given;
 	const unknown = Object.keys(given).find(option => !options.includes(option));
