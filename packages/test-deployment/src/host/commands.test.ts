@@ -1,4 +1,5 @@
 import { type Document, Int32, Long, UUID } from '@gannet/bson';
+import { VeltoClient } from '@gannet/driver/host';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type Deployment, startDeployment } from './index';
 
@@ -397,4 +398,24 @@ test('keeps search indexes where it is to know them', async () => {
 	]);
 	await run({ dropSearchIndex: 'c', name: 's' });
 	expect((await run(list)).cursor.firstBatch).toEqual([]);
+});
+
+test('lets a test decide what becomes of a command', async () => {
+	const client = new VeltoClient(deployment.connectionString, { retryReads: false });
+	const ping = () => client.db('admin').command({ ping: 1 });
+	await ping();
+	const received = deployment.record();
+	deployment.disturb('ping', { error: { code: 50, errmsg: 'too slow', errorLabels: ['Label'] }, times: 2 });
+	await expect(ping()).rejects.toMatchObject({ code: 50, codeName: 'MaxTimeMSExpired', message: 'too slow' });
+	await expect(ping()).rejects.toThrow();
+	await ping();
+	deployment.disturb('skyloftVersion', { answer: { skyloftVersion: '1' } });
+	expect(await client.db('admin').command({ skyloftVersion: 1 })).toMatchObject({ skyloftVersion: '1' });
+	let release = () => {};
+	deployment.disturb('ping', { delay: new Promise<void>(resolve => (release = resolve)), close: 'after' });
+	const lost = expect(ping()).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+	await expect.poll(() => received.filter(({ name }) => name === 'ping').length).toBe(4);
+	release();
+	await lost;
+	await client.close();
 });

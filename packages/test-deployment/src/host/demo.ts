@@ -289,5 +289,9 @@ export async function startDemoDeployment(options?: DeploymentOptions): Promise<
 	);
 
 	await fill('examples', 'types', makeTypes());
+	// What every server keeps for itself.
+	await fill('admin', 'system.version', [{ _id: 'featureCompatibilityVersion', version: '7.0' }]);
+	await fill('config', 'settings', [{ _id: 'balancer', stopped: false }]);
+	await fill('local', 'startup_log', [{ _id: 'demo', startTime: new Date(start) }]);
 	return deployment;
 }

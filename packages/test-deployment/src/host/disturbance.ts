@@ -8,6 +8,8 @@ export interface Disturbance {
 	delay?: number | Promise<unknown>;
 	/** Refuses the command with this reply: `code`, `errmsg`, and also `codeName`, `errorLabels`, `errInfo`. */
 	error?: Document & { code: number; errmsg: string };
+	/** Gives this reply instead of running the command, which the deployment then needn't know. */
+	answer?: Document;
 	/** Fields that are added to the reply of the command, which runs: `writeConcernError`. */
 	reply?: Document;
 	/** Closes the connection instead of running the command, or instead of sending its reply. */

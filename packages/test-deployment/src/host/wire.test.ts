@@ -2,6 +2,7 @@ import { createHash, createHmac, pbkdf2Sync } from 'node:crypto';
 import { on } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
+import { deflateSync, inflateSync } from 'node:zlib';
 import { Binary, type Document, deserialize, serialize } from '@gannet/bson';
 import { afterEach, describe, expect, test } from 'vitest';
 import { type Deployment, type DeploymentOptions, startDeployment } from './index';
@@ -24,7 +25,8 @@ async function open({ servers, authority }: Deployment, member = 0, certificate 
 	);
 	let id = 0;
 
-	async function exchange(opCode: number, fields: Buffer, bodyOffset: number): Promise<Document> {
+	/** `bodyOf` finds the document of the reply. */
+	async function exchange(opCode: number, fields: Buffer, bodyOf: (reply: Buffer) => Buffer): Promise<Document> {
 		const header = Buffer.alloc(16);
 		for (const [index, value] of [16 + fields.length, ++id, 0, opCode].entries()) header.writeInt32LE(value, index * 4);
 		socket.write(Buffer.concat([header, fields]));
@@ -33,30 +35,34 @@ async function open({ servers, authority }: Deployment, member = 0, certificate 
 			reply = Buffer.concat([reply, chunk]);
 			if (reply.length < 4 || reply.length < reply.readInt32LE(0)) continue;
 			expect(reply.readInt32LE(8)).toBe(id);
-			return deserialize(reply.subarray(bodyOffset));
+			return deserialize(bodyOf(reply));
 		}
 		throw new Error('The connection was closed');
 	}
 
+	const encode = (command: Document) =>
+		Buffer.concat([Buffer.alloc(5), serialize({ ...command, $db: command.$db ?? 'admin' })]);
 	return {
 		socket,
 		send: (command: Document, ...sections: Buffer[]) =>
+			exchange(2013, Buffer.concat([encode(command), ...sections]), reply => reply.subarray(21)),
+		sendCompressed: (command: Document) =>
 			exchange(
-				2013,
-				Buffer.concat([Buffer.alloc(5), serialize({ ...command, $db: command.$db ?? 'admin' }), ...sections]),
-				21,
+				2012,
+				Buffer.concat([Buffer.from([0xdd, 7, 0, 0, 0, 0, 0, 0, 2]), deflateSync(encode(command))]),
+				reply => inflateSync(reply.subarray(25)).subarray(5),
 			),
 		query: (command: Document) =>
 			exchange(
 				2004,
 				Buffer.concat([Buffer.alloc(4), Buffer.from('admin.$cmd\0'), Buffer.alloc(8), serialize(command)]),
-				36,
+				reply => reply.subarray(36),
 			),
 	};
 }
 
 test('greets in both forms of message and takes documents beside the command', async () => {
-	const { query, send, socket } = await open(await start());
+	const { query, send, sendCompressed, socket } = await open(await start());
 	expect(await query({ ismaster: 1 })).toMatchObject({ ok: 1, ismaster: true, setName: 'rs0', maxWireVersion: 21 });
 
 	const documents = Buffer.concat([{ _id: 1 }, { _id: 2 }].map(document => serialize(document)));
@@ -66,6 +72,7 @@ test('greets in both forms of message and takes documents beside the command', a
 	expect(await send({ find: 'things', $db: 'test' })).toMatchObject({
 		cursor: { firstBatch: [{ _id: 1 }, { _id: 2 }], id: 0, ns: 'test.things' },
 	});
+	expect(await sendCompressed({ count: 'things', $db: 'test' })).toMatchObject({ ok: 1, n: 2 });
 	expect(await send({ nonsense: 1 })).toMatchObject({ ok: 0, code: 59, codeName: 'CommandNotFound' });
 
 	socket.write(Buffer.from([3, 0, 0, 0, 0]));

@@ -1,9 +1,11 @@
+import { deflateSync, inflateSync } from 'node:zlib';
 import { type Document, serialize } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { decode } from './query/encode';
 
 const OP_REPLY = 1;
 const OP_QUERY = 2004;
+const OP_COMPRESSED = 2012;
 const OP_MSG = 2013;
 const HEADER_SIZE = 16;
 const MORE_TO_COME = 2;
@@ -18,6 +20,8 @@ export interface Request {
 	/** False for writes that nobody waits for. */
 	wantsReply: boolean;
 	isLegacy: boolean;
+	/** The reply is compressed when the request was. */
+	isCompressed?: boolean;
 }
 
 /** Encoded documents that a reply carries as the first or next batch of a cursor. */
@@ -63,8 +67,33 @@ export function readRequest(message: Buffer): Request {
 	const id = message.readInt32LE(4);
 	const opCode = message.readInt32LE(12);
 	if (opCode === OP_MSG) return { id, isLegacy: false, ...readSections(message) };
+	if (opCode === OP_COMPRESSED) return { ...readRequest(decompress(message)), isCompressed: true };
 	if (opCode === OP_QUERY) return { id, isLegacy: true, wantsReply: true, ...readQuery(message) };
 	throw new Error(`Unknown kind of message: ${opCode}`);
+}
+
+const ZLIB = 2;
+/** The names of the ways of compression that a client may agree on. */
+export const compressors = ['zlib'];
+
+function decompress(message: Buffer): Buffer {
+	const compressor = message[HEADER_SIZE + 8];
+	if (compressor !== ZLIB) throw new Error(`Unknown compressor: ${compressor}`);
+	const header = Buffer.from(message.subarray(0, HEADER_SIZE));
+	header.writeInt32LE(message.readInt32LE(HEADER_SIZE), 12);
+	return Buffer.concat([header, inflateSync(message.subarray(HEADER_SIZE + 9), { maxOutputLength: maxMessageSize })]);
+}
+
+function compress(message: Buffer): Buffer {
+	const body = deflateSync(message.subarray(HEADER_SIZE));
+	const head = Buffer.alloc(HEADER_SIZE + 9);
+	message.copy(head, 0, 0, HEADER_SIZE);
+	head.writeInt32LE(head.length + body.length, 0);
+	head.writeInt32LE(OP_COMPRESSED, 12);
+	head.writeInt32LE(message.readInt32LE(12), HEADER_SIZE);
+	head.writeInt32LE(message.length - HEADER_SIZE, HEADER_SIZE + 4);
+	head[HEADER_SIZE + 8] = ZLIB;
+	return Buffer.concat([head, body]);
 }
 
 function readDocument(message: Buffer, offset: number): { document: Document; end: number } {
@@ -86,6 +115,7 @@ function readSections(message: Buffer) {
 			offset = body.end;
 		} else if (kind === 1) {
 			const end = offset + message.readInt32LE(offset);
+			if (end < offset + 5 || end > message.length) throw new Error('A section reaches beyond its message');
 			const nameEnd = message.indexOf(0, offset + 4);
 			const documents: Document[] = [];
 			for (let next = nameEnd + 1; next < end; ) {
@@ -112,7 +142,7 @@ function readQuery(message: Buffer) {
 
 let lastReplyId = 0;
 
-export function writeReply(request: Pick<Request, 'id' | 'isLegacy'>, reply: Document): Buffer {
+export function writeReply(request: Request, reply: Document): Buffer {
 	const body = encodeReply(reply);
 	const prefix = Buffer.alloc(request.isLegacy ? HEADER_SIZE + 20 : HEADER_SIZE + 5);
 	prefix.writeInt32LE(prefix.length + body.length, 0);
@@ -121,7 +151,8 @@ export function writeReply(request: Pick<Request, 'id' | 'isLegacy'>, reply: Doc
 	prefix.writeInt32LE(request.id, 8);
 	prefix.writeInt32LE(request.isLegacy ? OP_REPLY : OP_MSG, 12);
 	if (request.isLegacy) prefix.writeInt32LE(1, HEADER_SIZE + 16); // one document
-	return Buffer.concat([prefix, body]);
+	const message = Buffer.concat([prefix, body]);
+	return request.isCompressed ? compress(message) : message;
 }
 
 /** A reply leaves out what isn't known. */

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { wireVersionOf } from '../versions';
-import { maxMessageSize } from '../wire';
+import { compressors, maxMessageSize } from '../wire';
 import type { Command, Commands, Context } from './context';
 import { speculate, supportedMechanisms } from './login';
 
@@ -32,6 +32,9 @@ async function hello(command: Document, context: Context): Promise<Document> {
 		minWireVersion: 0,
 		maxWireVersion: wireVersionOf(version),
 		readOnly: false,
+		...(Array.isArray(command.compression) && {
+			compression: command.compression.filter(name => compressors.includes(name)),
+		}),
 		...supportedMechanisms(command.saslSupportedMechs, context),
 		...(await speculate(command.speculativeAuthenticate, context)),
 	};

@@ -60,7 +60,7 @@ export async function runCommand(
 		if (disturbance) await disturb(disturbance, operation);
 		if (disturbance?.close === 'before') throw new ConnectionClosed();
 		reply = {
-			...(await runInSession(findCommand(name, command, connection, database), command, base)),
+			...(disturbance?.answer ?? (await runInSession(findCommand(name, command, connection, database), command, base))),
 			...disturbance?.reply,
 			ok: 1,
 		};
