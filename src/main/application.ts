@@ -1,3 +1,4 @@
+import { initGannetConnectionStorage } from '@gannet/connection-storage/main';
 import { type DesktopRuntime, type DesktopWindow, openSafeStorage } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { type AllPreferences, createPreferencesAccess, type PreferenceLayers } from '@gannet/gannet-preferences-model';
@@ -31,7 +32,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		runtime.on('will-quit', ({ waitFor }) => waitFor(this.#runExitHandlers()));
 	}
 
-	/** Starts the application and opens its first window. */
+	/** Gets ready for windows, or for work without them. Gives the saved connections. */
 	async init(globalPreferences: PreferenceLayers) {
 		const safeStorage = await openSafeStorage(this.runtime.name);
 		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
@@ -40,11 +41,15 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 			isAvailable: safeStorage.isEncryptionAvailable(),
 			backend: safeStorage.backend,
 		});
-
-		this.#followTheme();
 		this.runtime.endpoint.respondTo('gannet:check-secret-storage-is-available', () =>
 			safeStorage.isEncryptionAvailable(),
 		);
+		return initGannetConnectionStorage(this.runtime.endpoint, safeStorage);
+	}
+
+	/** Opens the first window. */
+	open() {
+		this.#followTheme();
 		setupApplicationMenu(this);
 		setupWindowManager(this);
 	}

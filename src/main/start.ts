@@ -5,6 +5,7 @@ import { getExampleConfigFile, getHelpText, parseGlobalPreferences } from '@gann
 import { findChromium } from '../../scripts/chromium.mjs';
 import { GannetApplication } from './application';
 import { captureEarlyLogEvents } from './logging';
+import { transferConnections } from './transfer-connections';
 import { handleUncaughtException, handleUnexpectedErrors } from './unexpected-errors';
 
 /** Answers what the command line asks for, or opens Gannet. */
@@ -18,12 +19,7 @@ export async function start(name: string, version: string) {
 	if (preferences.help) return void process.stdout.write(getHelpText());
 	if (preferences.showExampleConfig) return void process.stdout.write(getExampleConfigFile());
 
-	if (preferences.exportConnections || preferences.importConnections) {
-		console.error('Saved connections can not be exported or imported yet.');
-		process.exitCode = 1;
-		return;
-	}
-
+	const transfersConnections = Boolean(preferences.exportConnections || preferences.importConnections);
 	const runtime = new DesktopRuntime({
 		name,
 		version,
@@ -35,14 +31,20 @@ export async function start(name: string, version: string) {
 		const message = preferenceParseErrors.join('\n');
 		console.error(process.stderr.hasColors?.() ? styleText('yellow', message) : message);
 		console.error('Use --ignore-additional-command-line-flags to allow passing additional options to Chromium/Node.js');
-		await runtime.showMessageBox({ type: 'error', title: 'Errors while parsing Gannet preferences', message });
+		if (transfersConnections) {
+			console.error('Exiting because there are parse errors and --ignore-additional-command-line-flags was not set');
+		} else {
+			await runtime.showMessageBox({ type: 'error', title: 'Errors while parsing Gannet preferences', message });
+		}
 		process.exitCode = 1;
 		return runtime.quit();
 	}
 
+	if (transfersConnections) return transferConnections(application, globalPreferences, preferences);
 	handleUnexpectedErrors(runtime);
 	try {
 		await application.init(globalPreferences);
+		application.open();
 	} catch (error) {
 		process.exitCode = 1;
 		await handleUncaughtException(runtime, error);

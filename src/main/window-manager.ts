@@ -1,15 +1,10 @@
 import { UUID } from '@gannet/bson';
+import type { AutoConnectPreferences } from '@gannet/connection-storage';
 import { type DesktopWindow, showItemInFolder } from '@gannet/desktop-runtime/main';
 import type { MainEvent } from '@gannet/ferrule-ipc';
 import { debug } from '@gannet/gannet-logging';
-import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import type { MainApplication } from './application';
 import { shouldBlockAutoConnect } from './connection-string-guard';
-
-/** Tells a window whether to connect by itself, and with what. */
-export type AutoConnectPreferences = { shouldAutoConnect: boolean } & Partial<
-	Pick<AllPreferences, 'positionalArguments' | 'file' | 'passphrase' | 'username' | 'password'>
->;
 
 const heights: Partial<Record<NodeJS.Platform, number>> = { win32: 840, darwin: 780 };
 

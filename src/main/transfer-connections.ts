@@ -1,0 +1,64 @@
+import { open, readFile } from 'node:fs/promises';
+import type { GannetConnectionStorage } from '@gannet/connection-storage/main';
+import type { AllPreferences, PreferenceLayers } from '@gannet/gannet-preferences-model';
+import type { GannetApplication } from './application';
+
+type Request = Partial<Pick<AllPreferences, 'exportConnections' | 'importConnections' | 'passphrase'>>;
+
+/** Carries saved connections to a file or from one, without a window, and ends the program. */
+export async function transferConnections(
+	application: GannetApplication,
+	globalPreferences: PreferenceLayers,
+	request: Request,
+) {
+	const end = (reason: string, error: unknown) => {
+		console.error(reason);
+		console.error(error);
+		process.exitCode = 1;
+		return application.runtime.quit();
+	};
+	process.on('uncaughtException', error => end('Exiting due to uncaughtException:', error));
+	process.on('unhandledRejection', error => end('Exiting due to unhandledRejection:', error));
+	let storage: GannetConnectionStorage;
+	try {
+		storage = await application.init(globalPreferences);
+	} catch (error) {
+		return end('Exiting due to try/catch:', error);
+	}
+	try {
+		const removeSecrets = application.preferences.getPreferences().protectConnectionStrings;
+		await transfer(storage, request, removeSecrets);
+	} catch (error) {
+		console.error('Failed to perform operation', (error as Error).message);
+		process.exitCode = 1;
+	}
+	await application.runtime.quit();
+}
+
+async function transfer(
+	storage: GannetConnectionStorage,
+	{ exportConnections: target, importConnections: source, passphrase }: Request,
+	removeSecrets: boolean,
+) {
+	const remark = `(${passphrase ? 'with' : 'without'} passphrase)`;
+	if (target && source) throw new Error('Cannot specify both --export-connections and --import-connections');
+	if (target) {
+		console.log(`Exporting connections to "${target}" ${remark}`);
+		await writePrivateFile(target, await storage.exportConnections({ options: { passphrase, removeSecrets } }));
+	}
+	if (source) {
+		console.log(`Importing connections from "${source}" ${remark}`);
+		await storage.importConnections({ content: await readFile(source, 'utf8'), options: { passphrase } });
+	}
+}
+
+/** Nobody else may read the file, even if it was there before: it may hold passwords. */
+async function writePrivateFile(path: string, text: string) {
+	const file = await open(path, 'w', 0o600);
+	try {
+		if ((await file.stat()).isFile()) await file.chmod(0o600);
+		await file.writeFile(text);
+	} finally {
+		await file.close();
+	}
+}

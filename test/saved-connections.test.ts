@@ -1,0 +1,91 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openSafeStorage } from '@gannet/desktop-runtime/main';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+const keyring: ChildProcess[] = [];
+const oldEnvironment = process.env;
+
+beforeAll(async () => {
+	process.env = { ...process.env, HOME: home, XDG_RUNTIME_DIR: home, XDG_DATA_HOME: home };
+	const start = (program: string, args: string[]) => {
+		const child = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'] });
+		keyring.push(child);
+		return child;
+	};
+	const [address] = await once(start('dbus-daemon', ['--session', '--nofork', '--print-address']).stdout, 'data');
+	process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
+	start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin.end('password');
+	await expect.poll(async () => (await openSafeStorage('Probe')).backend, { timeout: 9000 }).toBe('secret-service');
+});
+afterAll(() => {
+	process.env = oldEnvironment;
+	for (const child of keyring) child.kill();
+	rmSync(home, { recursive: true, force: true });
+});
+
+/** Runs the program with a user-data folder of its own. */
+const run = (user: string, ...args: string[]) =>
+	new Promise<{ code: number; stdout: string; stderr: string }>(resolve => {
+		const options = { env: { ...process.env, XDG_CONFIG_HOME: join(home, user) } };
+		execFile(process.execPath, [`${process.env.GANNET_DIST}/node/main.js`, ...args], options, (error, stdout, stderr) =>
+			resolve({ code: Number(error?.code ?? 0), stdout, stderr }),
+		);
+	});
+
+test('connections move from one user to another with their passwords', async () => {
+	const first = join(home, 'first');
+	const second = join(home, 'second');
+	const connection = {
+		id: '00000000-0000-4000-8000-000000000000',
+		favorite: { name: 'Prod' },
+		connectionOptions: { connectionString: 'veltodb://u:SECRET@prod/' },
+	};
+	writeFileSync(first, JSON.stringify({ type: 'Gannet Connections', version: 1, connections: [connection] }));
+	expect(await run('a', '--import-connections', first)).toEqual({
+		code: 0,
+		stdout: `Importing connections from "${first}" (without passphrase)\n`,
+		stderr: '',
+	});
+
+	writeFileSync(second, '', { mode: 0o644 });
+	expect(await run('a', '--export-connections', second, '--passphrase', 'x')).toEqual({
+		code: 0,
+		stdout: `Exporting connections to "${second}" (with passphrase)\n`,
+		stderr: '',
+	});
+	expect(readFileSync(second, 'utf8')).not.toContain('SECRET');
+	expect(statSync(second).mode & 0o777).toBe(0o600);
+
+	expect(await run('b', '--import-connections', second, '--passphrase', 'y')).toMatchObject({
+		code: 1,
+		stderr: expect.stringContaining('Failed to perform operation Could not parse connections list'),
+	});
+	expect(await run('b', '--import-connections', second, '--passphrase', 'x')).toMatchObject({ code: 0 });
+	const third = join(home, 'third');
+	await run('b', '--export-connections', third);
+	expect(readFileSync(third, 'utf8')).toContain('veltodb://u:SECRET@prod/');
+});
+
+test('what makes no sense is refused before anything is written', async () => {
+	const file = join(home, 'none');
+	expect(await run('a', '--export-connections', file, '--import-connections', file)).toMatchObject({
+		code: 1,
+		stderr: 'Failed to perform operation Cannot specify both --export-connections and --import-connections\n',
+	});
+	expect(
+		await run('a', '--export-connections', file, '--passphrase', 'x', '--protect-connection-strings'),
+	).toMatchObject({
+		code: 1,
+		stderr: expect.stringContaining('Cannot both specify to remove secrets'),
+	});
+	expect(await run('a', '--export-connections', file, '--foo')).toMatchObject({
+		code: 1,
+		stderr: expect.stringContaining('Exiting because there are parse errors'),
+	});
+	expect(existsSync(file)).toBe(false);
+});
