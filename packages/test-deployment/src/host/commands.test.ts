@@ -160,6 +160,8 @@ describe('explain', () => {
 			{ $group: { _id: '$a' }, nReturned: 3 },
 			{ $sort: { _id: 1 }, nReturned: 3 },
 		]);
+		const wrong = { explain: { aggregate: 'c', pipeline: [{ $foo: 1 }], cursor: {} }, verbosity: 'queryPlanner' };
+		await expect(run(wrong)).rejects.toMatchObject({ code: 40324 });
 		await expect(run({ find: 'c', hint: 'none' })).rejects.toThrow(
 			'hint provided does not correspond to an existing index',
 		);

@@ -32,7 +32,7 @@ const oneOf = (values: string[], value: unknown, field: string) => {
 		throw new CommandError('BadValue', `Enumeration value '${value}' for field '${field}' is not a valid value.`);
 };
 
-function checkOptions(options: Document, context: Context) {
+function checkValues(options: Document, context: Context) {
 	const { validator, validationLevel, validationAction, viewOn, pipeline } = options;
 	if (validator !== undefined && !isDocument(validator))
 		throw new CommandError('TypeMismatch', 'Validator must be an object');
@@ -52,7 +52,7 @@ function create(command: Document, context: Context): Document {
 		throw new CommandError('InvalidOptions', "the 'size' field is required when 'capped' is true");
 	if (options.timeseries && typeof options.timeseries.timeField !== 'string')
 		throw new CommandError(40414, "BSON field 'create.timeseries.timeField' is missing but a required field");
-	checkOptions(options, context);
+	checkValues(options, context);
 	createCollection(namespace, options, context);
 	const viewList = `${context.database}.system.views`;
 	if (options.viewOn && !findCollection(viewList, context)) createCollection(viewList, {}, context);
@@ -62,9 +62,9 @@ function create(command: Document, context: Context): Document {
 function modify(command: Document, context: Context): Document {
 	const collection = requireCollection(namespaceOf(command, context), context);
 	const { index, ...options } = optionsOf(command);
-	checkOptions(options, context);
+	checkValues(options, context);
 	if (options.viewOn && !collection.isView)
-		throw new CommandError('InvalidOptions', `option only supported on a view: viewOn`);
+		throw new CommandError('InvalidOptions', 'option only supported on a view: viewOn');
 	if (!index) {
 		collection.options = { ...collection.options, ...options };
 		return {};

@@ -35,7 +35,13 @@ const nest = (stages: PlanStage[], withFigures: boolean): Document =>
 	stages.reduce<Document>(
 		(inputStage, { stage, nReturned, figures }) => ({
 			...stage,
-			...(withFigures && { nReturned, executionTimeMillisEstimate: 0, works: nReturned + 1, isEOF: 1, ...figures }),
+			...(withFigures && {
+				nReturned,
+				executionTimeMillisEstimate: 0,
+				works: nReturned + 1,
+				isEOF: 1,
+				...figures,
+			}),
 			...(!isEmpty(inputStage) && { inputStage }),
 		}),
 		{},
@@ -70,9 +76,10 @@ function accessStages(
 	query: Query,
 	settings: QueryContext,
 	nReturned: number,
+	isRun: boolean,
 ): PlanStage[] {
 	const { filter } = query;
-	const documents = [...collection.documents.values()];
+	const documents = isRun ? [...collection.documents.values()] : [];
 	if (!index) {
 		const stage = { stage: 'COLLSCAN', ...(!isEmpty(filter) && { filter }), direction: 'forward' };
 		return [{ stage, nReturned, figures: { docsExamined: documents.length } }];
@@ -80,7 +87,7 @@ function accessStages(
 	if (index.name === '_id_' && Object.keys(filter).join() === '_id' && !isOperators(filter._id))
 		return [{ stage: { stage: 'IDHACK' }, nReturned, figures: { keysExamined: nReturned, docsExamined: nReturned } }];
 	const examined = documents.filter(compileFilter(bounds, settings));
-	const isMultiKey = documents.some(document => index.isMultiKeyFor(document));
+	const { isMultiKey } = index;
 	const { unique = false, sparse = false, partialFilterExpression } = index.specification;
 	const scan = {
 		stage: 'IXSCAN',
@@ -118,10 +125,12 @@ async function explainQuery(
 ) {
 	const startedAt = performance.now();
 	const collection = findCollection(namespace, context);
-	let nReturned = await countAll(openNamespace(namespace, query.filter, settings, context, context));
+	const isRun = verbosity !== 'queryPlanner';
+	const stream = openNamespace(namespace, query.filter, settings, context, context);
+	let nReturned = isRun ? await countAll(stream) : 0;
 	const plan = collection && choosePlan(collection, query.filter, query);
 	const stages = plan
-		? accessStages(collection, plan, query, settings, nReturned)
+		? accessStages(collection, plan, query, settings, nReturned, isRun)
 		: [{ stage: { stage: 'EOF' }, nReturned }];
 	const isFetched = !stages.some(({ stage }) => stage.stage === 'IXSCAN') || stages.length > 1;
 
@@ -148,7 +157,7 @@ async function explainQuery(
 		winningPlan: nest(stages, false),
 		rejectedPlans: [],
 	};
-	if (verbosity === 'queryPlanner') return { queryPlanner };
+	if (!isRun) return { queryPlanner };
 	const executionStats = {
 		executionSuccess: true,
 		nReturned,
@@ -179,7 +188,9 @@ async function explainPipeline(
 	const found = await explainQuery(namespace, { filter, sort, skip, limit, projection }, verbosity, settings, context);
 	if (taken === stages.length) return found;
 
-	const isWriting = (name: string) => name === '$out' || name === '$merge';
+	const isWriting = (name = '') => name === '$out' || name === '$merge';
+	const readable = isWriting(stages.at(-1)?.[0]) ? pipeline.slice(0, -1) : pipeline;
+	runPipeline(namespace, readable, settings, context, context); // finds what is wrong with it; nothing runs yet
 	const explained: Document[] = [{ $cursor: found }];
 	for (let end = taken; end <= stages.length; end++) {
 		const [name = '', argument] = stages[end - 1] ?? [];

@@ -9,7 +9,7 @@ import { type Context, requireTable } from './context';
 /** Stages that have no input: they tell about the server or bring documents of their own. */
 type FirstStage = (argument: Document, namespace: string, context: Context, query: QueryContext) => Document[];
 
-export function storageStatistics(collection: Collection): Document {
+function storageStatistics(collection: Collection): Document {
 	const { documents, dataSize, indexes, options } = collection;
 	const indexSizes = Object.fromEntries(indexes.map(index => [index.name, index.sizeFor(documents.size)]));
 	return {

@@ -265,7 +265,7 @@ async function findAndModify(command: Document, context: Context): Promise<Docum
 	}
 	if (change === undefined)
 		throw new CommandError('FailedToParse', 'Either an update or remove=true must be specified');
-	const statement = { q: filter, u: change, upsert, sort, arrayFilters, collation };
+	const statement = { q: filter, u: change, upsert, sort, arrayFilters, collation, hint: command.hint };
 	const { matched, upsertedId, before, after } = await update(statement, command, namespace, context);
 	return {
 		lastErrorObject: {

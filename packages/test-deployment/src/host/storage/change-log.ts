@@ -15,7 +15,7 @@ export interface LoggedChange extends Change {
 	time: Date;
 }
 
-const most = 100_000;
+const most = 10_000;
 
 /** What happened to the documents, for those who watch them now or come back later. */
 export class ChangeLog {

@@ -11,6 +11,8 @@ export class CollectionIndex {
 	readonly name: string;
 	readonly key: Document;
 	accesses = 0;
+	/** Has had a document with several entries. */
+	isMultiKey = false;
 	readonly since: Date;
 	readonly #paths: string[][];
 	readonly #collation: Collation | undefined;
@@ -30,10 +32,6 @@ export class CollectionIndex {
 			? compileFilter(specification.partialFilterExpression, { variables: {} })
 			: () => true;
 		if (specification.unique) this.#owners = new Map();
-	}
-
-	isMultiKeyFor(document: Document): boolean {
-		return this.#paths.some(path => valuesAt(document, path).length > 1);
 	}
 
 	/** One entry for each element of an array; none for documents that the index leaves out. */
@@ -65,6 +63,7 @@ export class CollectionIndex {
 	}
 
 	add(document: Document, owner: string) {
+		this.isMultiKey ||= this.#paths.some(path => valuesAt(document, path).length > 1);
 		if (this.#owners) for (const entry of this.entries(document)) this.#owners.set(entry, owner);
 	}
 
@@ -74,6 +73,7 @@ export class CollectionIndex {
 
 	copy(): CollectionIndex {
 		const copy = new CollectionIndex(this.specification, this.since);
+		copy.isMultiKey = this.isMultiKey;
 		if (this.#owners) copy.#owners = new Map(this.#owners);
 		return copy;
 	}

@@ -120,13 +120,8 @@ export class Collection {
 
 	createIndex(given: Document, now: Date) {
 		const specification = completeSpecification(given);
-		if (
-			isKnown(
-				this.indexes.map(index => index.specification),
-				specification,
-			)
-		)
-			return;
+		const existing = this.indexes.map(index => index.specification);
+		if (isKnown(existing, specification)) return;
 		const index = new CollectionIndex(specification, now);
 		for (const [key, document] of this.documents) {
 			index.check(document, key, this.namespace);
