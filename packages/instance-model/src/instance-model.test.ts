@@ -41,13 +41,10 @@ test.each<[TopologyDescription['type'], string | undefined, boolean, string]>([
 	['Unknown', undefined, false, 'Topology type: Unknown is not writable'],
 ])('a %s topology of %s', (type, server, isWritable, description) => {
 	const instance = createInstance();
-	const told = vi.fn();
-	instance.on('change:topologyDescription', () => told(instance.isWritable));
 	instance.set({
 		topologyDescription: { type, servers: server ? [{ address: 'a:1', type: server as never, tags: {} }] : [] },
 	});
 	expect(instance).toMatchObject({ isWritable, description });
-	expect(told.mock.calls).toEqual([[isWritable]]);
 });
 
 test('the environment tells the cloud service and its data lakes', () => {

@@ -1,0 +1,58 @@
+import { createServiceProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { openToast } from '@gannet/gannet-components/page';
+import { connectionsLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import type { ReactNode } from 'react';
+import { activateInstanceStore } from './instance-store';
+import type { VeltoDBInstancesManager } from './instances-manager';
+import { InstancesManagerContext, NamespaceModelContext, veltoDBInstanceLocator } from './locators';
+import { useNamespaceModel } from './use-namespace-model';
+
+export type { VeltoDBInstancesManager } from './instances-manager';
+export {
+	collectionModelLocator,
+	databaseModelLocator,
+	veltoDBInstanceLocator,
+	veltoDBInstancesManagerLocator,
+} from './locators';
+
+/** Keeps the models of the deployments that the window is connected to. Stands inside the connections plugin. */
+export const GannetInstanceStore = registerGannetPlugin(
+	{
+		name: 'GannetInstanceStore',
+		component: ({
+			children,
+			instancesManager,
+		}: {
+			children?: ReactNode;
+			instancesManager?: VeltoDBInstancesManager;
+		}) => <InstancesManagerContext value={instancesManager ?? null}>{children}</InstancesManagerContext>,
+		activate: (_props, services, helpers) => activateInstanceStore({ ...services, openToast }, helpers),
+	},
+	{
+		connections: connectionsLocator,
+		logger: createLoggerLocator('GANNET-INSTANCE-STORE'),
+		preferences: preferencesLocator,
+	},
+);
+
+interface NamespaceProviderProps {
+	/** A database or a collection. */
+	namespace: string;
+	/** Called with what there is instead: the database's name, or null. */
+	onNamespaceFallbackSelect?(namespace: string | null): void;
+	children?: ReactNode;
+}
+
+/** Shows its children once the model of the namespace is there, for the locators of models. */
+export const NamespaceProvider = createServiceProvider(function NamespaceProvider({
+	namespace,
+	onNamespaceFallbackSelect,
+	children,
+}: NamespaceProviderProps) {
+	const dataService = dataServiceLocator();
+	const instance = veltoDBInstanceLocator();
+	const model = useNamespaceModel(namespace, { dataService, instance }, onNamespaceFallbackSelect);
+	return model && <NamespaceModelContext value={model}>{children}</NamespaceModelContext>;
+});
