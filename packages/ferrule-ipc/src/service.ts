@@ -24,8 +24,8 @@ export function remote<T extends Service<T>>(connection: Connection, name: strin
 	const methods = new Map<string | symbol, unknown>();
 	return new Proxy({} as T, {
 		get(_, method) {
-			// An object with a method `then` would pass for a promise.
-			if (typeof method === 'symbol' || method === 'then') return undefined;
+			// With these methods it would pass for a promise, or be asked for its JSON.
+			if (typeof method === 'symbol' || method === 'then' || method === 'toJSON') return undefined;
 			if (!methods.has(method))
 				methods.set(method, (...args: unknown[]) => connection.invoke(`${name}.${method}`, args));
 			return methods.get(method);

@@ -82,6 +82,10 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	#colorScheme: 'dark' | 'light' | '' = '';
 	#lastWindowId = 0;
 	#isQuitting = false;
+	#resolveFirstWindow!: () => void;
+	readonly #firstWindow = new Promise<void>(resolve => {
+		this.#resolveFirstWindow = resolve;
+	});
 
 	constructor({ name, version, browser, getPreferences }: RuntimeOptions) {
 		super();
@@ -93,7 +97,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			executable: browser,
 			storagePath: this.#application.storagePath,
 			startServer: () => this.#startServer(),
-			onOpened: (address, target) => this.#attach(Number(address.split('?')[1]), target),
+			onOpened: (address, target) => void this.#attach(Number(address.split('?')[1]), target),
 			onClosed: targetId => this.#detach(targetId),
 			onFailed: complaint => {
 				if (!this.#isQuitting) this.fail(complaint);
@@ -113,10 +117,18 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return this.windows.find(window => window.id === id);
 	}
 
+	/**
+	 * Starts the browser, which takes the longest of all, before it is known what the first window will show. That window
+	 * stays empty until it is opened.
+	 */
+	startBrowser() {
+		this.#show(1).catch(error => this.fail(error.message));
+	}
+
 	openWindow(options: WindowOptions) {
 		const open = this.#add(options, false);
 		this.#startHost(open);
-		this.#show(open).catch(error => this.fail(error.message));
+		this.#show(open.window.id).catch(error => this.fail(error.message));
 		return open.window;
 	}
 
@@ -127,7 +139,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const open = this.#add({ width: 540, height: 300, minWidth: 0, minHeight: 0 }, true);
 		const answer = open.window.showMessageBox(options);
 		try {
-			await this.#show(open);
+			await this.#show(open.window.id);
 		} catch (error) {
 			console.error((error as Error).message);
 			this.#remove(open);
@@ -183,27 +195,38 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	#startServer() {
 		this.#server ??= startPageServer({
 			pages: join(distribution, 'app'),
-			waitForCookie: windowId => (this.#windows.get(windowId)?.isLoaded === false ? this.#browser.admit() : undefined),
-			loadDocument: windowId => {
-				const open = this.#windows.get(windowId);
+			waitForCookie: async windowId => {
+				const open = await this.#find(windowId);
+				await this.#browser.admit();
+				return open?.isLoaded === false;
+			},
+			loadDocument: async windowId => {
+				const open = await this.#find(windowId);
 				return open && this.#loadDocument(open);
 			},
-			acceptSocket: (path, windowId, ...socket) => {
-				const open = this.#windows.get(windowId);
+			acceptSocket: async (path, windowId, ...socket) => {
+				const open = await this.#find(windowId);
 				if (open) this.#acceptSocket(path, open, ...socket);
 			},
 		});
 		return this.#server;
 	}
 
+	/** The browser may ask for the first window before it has been opened. */
+	async #find(windowId: number) {
+		if (windowId === 1) await this.#firstWindow;
+		return this.#windows.get(windowId);
+	}
+
 	#add(options: WindowOptions, isQuestion: boolean) {
 		const open: OpenWindow = { window: new DesktopWindow(++this.#lastWindowId, options), isQuestion, isLoaded: false };
 		this.#windows.set(open.window.id, open);
+		this.#resolveFirstWindow();
 		return open;
 	}
 
-	#show({ window }: OpenWindow) {
-		return this.#browser.open(`${origin}/?${window.id}`, window.options);
+	#show(windowId: number) {
+		return this.#browser.open(`${origin}/?${windowId}`);
 	}
 
 	#startHost(open: OpenWindow) {
@@ -214,8 +237,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		this.endpoint.attach(open.window.id, host.connection);
 	}
 
-	#attach(windowId: number, target: Target) {
-		const open = this.#windows.get(windowId);
+	async #attach(windowId: number, target: Target) {
+		const open = await this.#find(windowId);
 		if (!open) return;
 		open.targetId = target.targetId;
 		void open.window.attach(target);
@@ -267,6 +290,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	}
 
 	#detach(targetId: string) {
+		// The user has closed the first window before it could show anything.
+		if (!this.#lastWindowId) return this.quit();
 		for (const open of this.#windows.values()) {
 			if (open.targetId === targetId) this.#remove(open);
 			else open.window.forgetDevTools(targetId);

@@ -14,9 +14,9 @@ async function start() {
 	const sockets: string[] = [];
 	const { port, cookie } = await startPageServer({
 		pages,
-		waitForCookie: windowId => (windowId === 2 ? Promise.resolve() : undefined),
-		loadDocument: windowId =>
-			windowId === 1 ? Promise.resolve({ windowId, menu: [{ label: '</script>' }] } as WindowBoot) : undefined,
+		waitForCookie: async windowId => windowId === 2,
+		loadDocument: async windowId =>
+			windowId === 1 ? ({ windowId, menu: [{ label: '</script>' }] } as WindowBoot) : undefined,
 		acceptSocket(path, _, _request, socket) {
 			sockets.push(path);
 			socket.end('HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');

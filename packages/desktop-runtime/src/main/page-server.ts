@@ -33,10 +33,10 @@ const contentTypes: Record<string, string> = {
 interface Options {
 	/** The folder of the built pages. */
 	pages: string;
-	/** Fulfils when the browser has its cookie, if the window still waits for its first document. */
-	waitForCookie(windowId: number): Promise<unknown> | undefined;
+	/** Waits until the browser has its cookie; tells whether the window still needs its first document then. */
+	waitForCookie(windowId: number): Promise<boolean>;
 	/** What a window's document gets at each load; nothing for a window that doesn't exist. */
-	loadDocument(windowId: number): Promise<WindowBoot> | undefined;
+	loadDocument(windowId: number): Promise<WindowBoot | undefined>;
 	/** Gets the sockets that pages open, by their path. */
 	acceptSocket(path: string, windowId: number, request: IncomingMessage, socket: Socket, head: Buffer): void;
 }
@@ -60,8 +60,7 @@ export async function startPageServer({ pages, waitForCookie, loadDocument, acce
 		const windowId = Number(search.slice(1));
 		if (!isOurs(request)) {
 			// The browser asks for its first document before it can have the cookie: then it asks again.
-			const hasCookie = request.headers.host === host && pathname === '/' && waitForCookie(windowId);
-			await hasCookie;
+			const hasCookie = request.headers.host === host && pathname === '/' && (await waitForCookie(windowId));
 			response.writeHead(hasCookie ? 307 : 403, hasCookie ? { location: `/?${windowId}` } : {}).end();
 			return;
 		}

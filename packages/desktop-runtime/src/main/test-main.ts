@@ -73,6 +73,8 @@ runtime.on('will-quit', ({ waitFor }) => {
 	waitFor(wait(100).then(() => console.log('work done')));
 });
 
+runtime.startBrowser();
+await wait(500); // as long as a program needs to find out what to show
 void runtime.setThemeSource('dark');
 if (process.argv.includes('--ask-first')) await ask();
 openWindow();

@@ -23,7 +23,8 @@ interface Options {
 
 /** The browser that shows our windows. It starts with the first window and ends with the last. */
 export interface WindowBrowser {
-	open(address: string, size: { width: number; height: number }): Promise<void>;
+	/** Opens a window, unless the browser has started with this one. */
+	open(address: string): Promise<void>;
 	/** Fulfils when the browser has its cookie. */
 	admit(): Promise<unknown>;
 	close(): Promise<unknown>;
@@ -66,16 +67,16 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	const { executable } = options;
 	let profile: Promise<string> | undefined;
 	let running: Promise<Running> | undefined;
+	let firstAddress = '';
 	let ending: Promise<void> = Promise.resolve();
 
-	async function start(address: string, { width, height }: { width: number; height: number }): Promise<Running> {
+	async function start(address: string): Promise<Running> {
 		if (!executable) throw new Error(noBrowser);
 		profile ??= takeProfile(options.storagePath);
 		const [{ port, cookie }, folder] = await Promise.all([options.startServer(), profile]);
 		const flags = [
 			...quietFlags,
 			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
-			`--window-size=${width},${height}`,
 		];
 		const pages = new Set<string>();
 		const browser = startBrowser(executable, folder, address, flags, event => receive(browser, pages, event));
@@ -145,13 +146,13 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	}
 
 	return {
-		async open(address, size) {
+		async open(address) {
 			if (!running) {
-				running = ending.then(() => start(address, size));
-				await running;
-				return;
+				firstAddress = address;
+				running = ending.then(() => start(address));
 			}
 			const { browser, profile, hasCookie } = await running;
+			if (address === firstAddress) return;
 			await hasCookie;
 			openFurtherWindow(browser, executable as string, profile, address);
 		},
