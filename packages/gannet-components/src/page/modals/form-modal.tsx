@@ -1,0 +1,60 @@
+import { Footer } from '@gannet/kit/page';
+import type { ReactNode } from 'react';
+import { Modal, type ModalProps } from './modal';
+import { FooterButton, ModalBody, ModalHeader, type ModalVariant } from './modal-parts';
+
+export interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpen'> {
+	title: ReactNode;
+	subtitle?: ReactNode;
+	submitButtonText: ReactNode;
+	cancelButtonText?: ReactNode;
+	submitDisabled?: boolean;
+	variant?: ModalVariant;
+	/** False lets tall content stand out of the dialog. */
+	scroll?: boolean;
+	/** Pixels */
+	minBodyHeight?: number;
+	onSubmit: () => void;
+	/** Called for the Cancel button and for every other way to close the dialog. */
+	onCancel: () => void;
+}
+
+/** A form in a dialog, submitted by its button and by Enter. */
+export function FormModal({
+	title,
+	subtitle,
+	submitButtonText,
+	cancelButtonText = 'Cancel',
+	submitDisabled = false,
+	variant = 'primary',
+	scroll,
+	minBodyHeight,
+	onSubmit,
+	onCancel,
+	children,
+	...modalProps
+}: FormModalProps) {
+	return (
+		<Modal {...modalProps} setOpen={onCancel}>
+			<form
+				onSubmit={event => {
+					event.preventDefault();
+					onSubmit();
+				}}
+			>
+				<ModalHeader title={title} subtitle={subtitle} variant={variant} />
+				<ModalBody variant={variant} scroll={scroll} minHeight={minBodyHeight}>
+					{children}
+				</ModalBody>
+				<Footer>
+					<FooterButton data-testid="submit-button" type="submit" variant={variant} disabled={submitDisabled}>
+						{submitButtonText}
+					</FooterButton>
+					<FooterButton data-testid="cancel-button" onClick={onCancel}>
+						{cancelButtonText}
+					</FooterButton>
+				</Footer>
+			</form>
+		</Modal>
+	);
+}

@@ -1,0 +1,45 @@
+import { css, cx, Footer } from '@gannet/kit/page';
+import type { ReactNode } from 'react';
+import { Modal, type ModalProps } from './modal';
+import { FooterButton, ModalBody, ModalHeader } from './modal-parts';
+
+export interface InfoModalProps extends Omit<ModalProps, 'title' | 'setOpen'> {
+	title: ReactNode;
+	subtitle?: ReactNode;
+	showCloseButton?: boolean;
+	closeButtonText?: ReactNode;
+	/** Called for every way to close the dialog. */
+	onClose: () => void;
+}
+
+const withoutFooterStyle = css({ paddingBottom: 32 });
+
+/** A message in a dialog. */
+export function InfoModal({
+	title,
+	subtitle,
+	showCloseButton = true,
+	closeButtonText = 'Close',
+	onClose,
+	contentClassName,
+	children,
+	...modalProps
+}: InfoModalProps) {
+	return (
+		<Modal
+			{...modalProps}
+			setOpen={onClose}
+			contentClassName={cx(!showCloseButton && withoutFooterStyle, contentClassName)}
+		>
+			<ModalHeader title={title} subtitle={subtitle} />
+			<ModalBody>{children}</ModalBody>
+			{showCloseButton && (
+				<Footer>
+					<FooterButton data-testid="close-button" onClick={onClose}>
+						{closeButtonText}
+					</FooterButton>
+				</Footer>
+			)}
+		</Modal>
+	);
+}
