@@ -1,0 +1,212 @@
+import { useSortable } from '@dnd-kit/sortable';
+import { CSS } from '@dnd-kit/utilities';
+import { css, cx, fontFamilies, type GlyphName, palette, Tooltip } from '@gannet/kit/page';
+import type { ComponentPropsWithRef, MouseEvent, ReactNode } from 'react';
+import { mergeProps, useId } from 'react-aria';
+import { GannetMark } from '../graphics/gannet-mark';
+import { ServerIcon } from '../graphics/server-icon';
+import { useDefaultAction } from '../interaction/use-default-action';
+import { useDarkMode } from '../theme/dark-mode';
+import { Icon } from '../wrappers/icon';
+import { IconButton } from '../wrappers/links';
+import { useTabTheme } from './tab-theme';
+
+const { black, blue, gray, transparent, white } = palette;
+
+/** What the strip tells each tab. */
+export interface TabStripProps {
+	/** Id of the element that shows the tab's content. */
+	tabContentId: string;
+	isSelected: boolean;
+	isDragging: boolean;
+	onSelect: () => void;
+	onDuplicate: () => void;
+	onClose: () => void;
+	onCloseAllOthers: () => void;
+}
+
+export interface WorkspaceTabProps extends TabStripProps, Omit<ComponentPropsWithRef<'div'>, 'title' | 'onSelect'> {
+	connectionName?: string;
+	/** The kind of workspace. */
+	type: string;
+	title: ReactNode;
+	/** Lines of a label and a value. */
+	tooltip?: readonly (readonly [label: string, value: string])[];
+	/** What the tab shows is no longer there. */
+	isNonExistent?: boolean;
+	iconGlyph: GlyphName | 'Logo' | 'Server';
+}
+
+const defaultColors = {
+	light: css({
+		'--workspace-tab-background-color': gray.light3,
+		'--workspace-tab-selected-background-color': white,
+		'--workspace-tab-border-color': gray.light2,
+		'--workspace-tab-top-border-color': transparent,
+		'--workspace-tab-color': gray.base,
+		'--workspace-tab-selected-color': gray.dark3,
+		'&:focus-visible': { '--workspace-tab-selected-color': blue.base, '--workspace-tab-border-color': blue.base },
+	}),
+	dark: css({
+		'--workspace-tab-background-color': gray.dark3,
+		'--workspace-tab-selected-background-color': black,
+		'--workspace-tab-border-color': gray.dark2,
+		'--workspace-tab-top-border-color': transparent,
+		'--workspace-tab-color': gray.base,
+		'--workspace-tab-selected-color': white,
+		'&:focus-visible': { '--workspace-tab-selected-color': blue.light1, '--workspace-tab-border-color': blue.light1 },
+	}),
+};
+
+const line = '1px solid var(--workspace-tab-border-color)';
+
+const tabStyle = css({
+	position: 'relative',
+	boxSizing: 'border-box',
+	display: 'grid',
+	gridTemplate: '4px 1fr / min-content 1fr min-content',
+	columnGap: 8,
+	alignItems: 'center',
+	flex: '1 1 auto',
+	minWidth: 96,
+	maxWidth: 192,
+	height: 40,
+	paddingBottom: 4,
+	borderRight: line,
+	outline: 'none',
+	'&::before': { content: '""', gridColumn: '1 / -1', alignSelf: 'stretch' },
+	'&:focus-visible': { outline: line, outlineOffset: -1 },
+});
+
+const unselectedStyle = css({
+	color: 'var(--workspace-tab-color)',
+	backgroundColor: 'var(--workspace-tab-background-color)',
+	borderBottom: line,
+	'&::before': { backgroundColor: 'var(--workspace-tab-top-border-color)' },
+	'&:hover': { cursor: 'pointer', zIndex: 1 },
+});
+const unselectedHoverStyles = {
+	light: css({ '&:hover': { backgroundColor: gray.light3 } }),
+	dark: css({ '&:hover': { backgroundColor: gray.dark3 } }),
+};
+const selectedStyle = css({
+	color: 'var(--workspace-tab-selected-color)',
+	backgroundColor: 'var(--workspace-tab-selected-background-color)',
+	cursor: 'default',
+	'&::before': {
+		backgroundColor: 'var(--workspace-tab-selected-top-border-color)',
+		filter: 'brightness(0.85) saturate(2)',
+	},
+});
+const nonExistentStyle = css({ color: gray.base });
+const draggedStyle = css({ cursor: 'grabbing', zIndex: 2, '&:hover': { cursor: 'grabbing', zIndex: 2 } });
+
+const iconStyle = css({ marginLeft: 12, color: 'inherit' });
+const titleContainerStyle = css({ position: 'relative', minWidth: 0, marginRight: 4 });
+const titleStyle = css({
+	fontFamily: fontFamilies.default,
+	fontSize: 12,
+	fontWeight: 'normal',
+	lineHeight: '16px',
+	color: 'inherit',
+	whiteSpace: 'nowrap',
+	overflow: 'hidden',
+	textOverflow: 'ellipsis',
+});
+const closeButtonStyle = css({ position: 'absolute', right: 4, bottom: 6 });
+/** The close button shows where the pointer or the keyboard is, and the title makes room for it. */
+const closeButtonRules = css({
+	'&:not(:hover, :focus-visible, :focus-within:not(:focus)) > .workspace-tab-close-button': { display: 'none' },
+	'&:is(:hover, :focus-visible, :focus-within:not(:focus)) > .workspace-tab-title-container': {
+		width: 'calc(100% - 30px)',
+	},
+});
+
+const tooltipStyle = css({ wordBreak: 'break-all' });
+
+function TabIcon({ glyph }: { glyph: WorkspaceTabProps['iconGlyph'] }) {
+	const props = { className: iconStyle, 'data-testid': `workspace-tab-icon-${glyph}` };
+	if (glyph === 'Logo') return <GannetMark {...props} />;
+	if (glyph === 'Server') return <ServerIcon color="currentColor" role="presentation" aria-hidden {...props} />;
+	return <Icon glyph={glyph} size="small" role="presentation" {...props} />;
+}
+
+export function WorkspaceTab({
+	connectionName,
+	type,
+	title,
+	tooltip,
+	isNonExistent = false,
+	iconGlyph,
+	tabContentId,
+	isSelected,
+	isDragging,
+	onSelect,
+	onDuplicate: _duplicate,
+	onClose,
+	onCloseAllOthers: _others,
+	className,
+	...rest
+}: WorkspaceTabProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const tabTheme = useTabTheme();
+	const { listeners, setNodeRef, transform, transition } = useSortable({ id: tabContentId });
+	const defaultAction = useDefaultAction(onSelect);
+	const id = useId();
+
+	const tab = (
+		<div
+			{...mergeProps(defaultAction, listeners ?? {}, rest)}
+			ref={setNodeRef}
+			role="tab"
+			id={id}
+			aria-labelledby={`${id}-title`}
+			tabIndex={isSelected ? 0 : -1}
+			aria-selected={isSelected}
+			aria-controls={tabContentId}
+			data-testid="workspace-tab-button"
+			data-connection-name={connectionName}
+			data-type={type}
+			style={{ transform: CSS.Transform.toString(transform), transition }}
+			className={cx(
+				tabStyle,
+				tabTheme ? css(tabTheme) : defaultColors[theme],
+				isSelected ? selectedStyle : cx(unselectedStyle, unselectedHoverStyles[theme]),
+				isNonExistent && nonExistentStyle,
+				isDragging && draggedStyle,
+				closeButtonRules,
+				className,
+			)}
+		>
+			<TabIcon glyph={iconGlyph} />
+			<div className={cx('workspace-tab-title-container', titleContainerStyle)}>
+				<div id={`${id}-title`} className={cx('workspace-tab-title', titleStyle)}>
+					{title}
+				</div>
+			</div>
+			<IconButton
+				aria-label="Close Tab"
+				data-testid="close-workspace-tab"
+				className={cx('workspace-tab-close-button', closeButtonStyle)}
+				onClick={(event: MouseEvent) => {
+					event.stopPropagation();
+					onClose();
+				}}
+			>
+				<Icon glyph="X" role="presentation" />
+			</IconButton>
+		</div>
+	);
+	if (!tooltip) return tab;
+	return (
+		<Tooltip align="bottom" justify="start" trigger={tab}>
+			<div data-testid="workspace-tab-tooltip" className={tooltipStyle}>
+				{tooltip.map(([label, value]) => (
+					<div key={label}>
+						<b>{label}:</b> {value}
+					</div>
+				))}
+			</div>
+		</Tooltip>
+	);
+}

@@ -1,0 +1,169 @@
+import {
+	closestCenter,
+	DndContext,
+	type DragEndEvent,
+	type Modifier,
+	MouseSensor,
+	TouchSensor,
+	useSensor,
+	useSensors,
+} from '@dnd-kit/core';
+import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortable';
+import { css, cx, palette } from '@gannet/kit/page';
+import { transparentize } from 'polished';
+import { Fragment, type KeyboardEvent, type ReactElement, useEffect, useRef, useState } from 'react';
+import { useHotkeys } from '../hotkeys/use-hotkeys';
+import { FocusState, useFocusState } from '../interaction/use-focus-state';
+import { useDarkMode } from '../theme/dark-mode';
+import { Icon } from '../wrappers/icon';
+import { IconButton } from '../wrappers/links';
+import type { TabStripProps } from './workspace-tab';
+
+const { gray } = palette;
+
+export interface WorkspaceTabDescriptor {
+	/** Stays the same while the tab is open. */
+	id: string;
+	renderTab: (props: TabStripProps) => ReactElement;
+}
+
+export interface WorkspaceTabsProps {
+	'aria-label': string;
+	tabs: readonly WorkspaceTabDescriptor[];
+	selectedTabIndex: number;
+	onSelectTab: (index: number) => void;
+	onSelectNextTab: () => void;
+	onSelectPrevTab: () => void;
+	onCreateNewTab: () => void;
+	onDuplicateTab: (index: number) => void;
+	onCloseTab: (index: number) => void;
+	onCloseAllOtherTabs: (index: number) => void;
+	onMoveTab: (from: number, to: number) => void;
+}
+
+const barStyle = css({
+	display: 'flex',
+	flexShrink: 0,
+	minHeight: 36,
+	overflow: 'auto hidden',
+	'&::-webkit-scrollbar': { height: 4 },
+	'&::-webkit-scrollbar-thumb': { backgroundColor: transparentize(0.35, gray.base) },
+});
+const barColors = {
+	light: css({ backgroundColor: gray.light3, boxShadow: `inset 0 -1px 0 ${gray.light2}` }),
+	dark: css({ backgroundColor: gray.dark3, boxShadow: `inset 0 -1px 0 ${gray.dark2}` }),
+};
+const listStyle = css({ display: 'flex', outline: 'none' });
+const newTabStyle = css({ display: 'flex', alignItems: 'center', '& > button': { margin: 4 } });
+
+const alongTheStrip: Modifier = ({ transform }) => ({ ...transform, y: 0 });
+
+/** The strip of open tabs. It only tells what the user asks for: the tabs and their order are its owner's. */
+export function WorkspaceTabs({
+	'aria-label': ariaLabel,
+	tabs,
+	selectedTabIndex,
+	onSelectTab,
+	onSelectNextTab,
+	onSelectPrevTab,
+	onCreateNewTab,
+	onDuplicateTab,
+	onCloseTab,
+	onCloseAllOtherTabs,
+	onMoveTab,
+}: WorkspaceTabsProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const list = useRef<HTMLDivElement>(null);
+	const [focusHandlers, focusState] = useFocusState();
+	const hasFocus = focusState !== FocusState.NoFocus;
+	useEffect(() => {
+		const tab = list.current?.children[selectedTabIndex] as HTMLElement | undefined;
+		tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+		if (hasFocus) tab?.focus();
+	}, [hasFocus, selectedTabIndex]);
+
+	const shortcut = (act: () => void) => (event: Event) => {
+		event.preventDefault();
+		event.stopPropagation();
+		act();
+	};
+	useHotkeys('ctrl + tab', shortcut(onSelectNextTab));
+	useHotkeys('ctrl + shift + tab', shortcut(onSelectPrevTab));
+	useHotkeys('mod + shift + ]', shortcut(onSelectNextTab));
+	useHotkeys('mod + shift + [', shortcut(onSelectPrevTab));
+	useHotkeys(
+		'mod + w',
+		shortcut(() => onCloseTab(selectedTabIndex)),
+	);
+	useHotkeys('mod + t', shortcut(onCreateNewTab));
+
+	function handleKey(event: KeyboardEvent) {
+		const targets: Record<string, number> = {
+			ArrowLeft: selectedTabIndex - 1,
+			ArrowRight: selectedTabIndex + 1,
+			Home: 0,
+			End: tabs.length - 1,
+		};
+		const target = targets[event.key];
+		if (target === undefined) return;
+		event.stopPropagation();
+		if (event.key === 'Home' || event.key === 'End') event.preventDefault();
+		if (target !== selectedTabIndex && tabs[target]) onSelectTab(target);
+	}
+
+	const [draggedId, setDraggedId] = useState<string>();
+	const sensors = useSensors(
+		useSensor(MouseSensor, { activationConstraint: { distance: 10 } }),
+		useSensor(TouchSensor, { activationConstraint: { delay: 250, tolerance: 5 } }),
+	);
+	function drop({ active, over }: DragEndEvent) {
+		setDraggedId(undefined);
+		const indexOf = (id: unknown) => tabs.findIndex(tab => tab.id === id);
+		if (over && over.id !== active.id) onMoveTab(indexOf(active.id), indexOf(over.id));
+	}
+
+	return (
+		<div className={cx(barStyle, barColors[theme])}>
+			<DndContext
+				sensors={sensors}
+				collisionDetection={closestCenter}
+				modifiers={[alongTheStrip]}
+				autoScroll={false}
+				onDragStart={({ active }) => setDraggedId(String(active.id))}
+				onDragEnd={drop}
+				onDragCancel={() => setDraggedId(undefined)}
+			>
+				<SortableContext items={tabs as WorkspaceTabDescriptor[]} strategy={horizontalListSortingStrategy}>
+					<div
+						ref={list}
+						role="tablist"
+						aria-label={ariaLabel}
+						aria-orientation="horizontal"
+						className={listStyle}
+						{...focusHandlers}
+						onKeyDown={handleKey}
+					>
+						{tabs.map(({ id, renderTab }, index) => (
+							<Fragment key={id}>
+								{renderTab({
+									tabContentId: id,
+									isSelected: index === selectedTabIndex,
+									isDragging: id === draggedId,
+									onSelect: () => onSelectTab(index),
+									onDuplicate: () => onDuplicateTab(index),
+									onClose: () => onCloseTab(index),
+									onCloseAllOthers: () => onCloseAllOtherTabs(index),
+								})}
+							</Fragment>
+						))}
+					</div>
+				</SortableContext>
+			</DndContext>
+			<div className={newTabStyle}>
+				<IconButton aria-label="Create new tab" onClick={onCreateNewTab}>
+					<Icon glyph="Plus" />
+				</IconButton>
+			</div>
+		</div>
+	);
+}
