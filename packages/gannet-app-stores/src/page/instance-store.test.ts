@@ -130,9 +130,11 @@ test('statistics that are switched on are loaded for all, until the window lets 
 	dataService.databases.shop?.orders?.documents?.push({ _id: 2 });
 	await preferences.savePreferences({ enableDbAndCollStats: true });
 	await vi.waitFor(() => expect(instance.databases.get('shop')?.document_count).toBe(2));
+	const listener = vi.fn();
+	instance.on('change', listener);
 	helpers.cleanup();
 	emit('database-dropped', 'shop');
 	dataService.changeTopology('Unknown', []);
 	expect(instance.databases.length).toBe(2);
-	expect(instance.isWritable).toBe(true);
+	expect(listener).not.toHaveBeenCalled();
 });

@@ -42,12 +42,12 @@ export function activateInstanceStore(
 	};
 
 	async function refreshInstance(connectionId: string, options?: RefreshOptions) {
+		const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
 		try {
-			const { instance, dataService } = find(connectionId);
-			await instance.refresh({ ...options, dataService });
+			await instance.refresh({ ...options, dataService: connections.getDataServiceForConnection(connectionId) });
 		} catch (error) {
 			// Whoever disconnects meanwhile doesn't want to hear that the rest couldn't be loaded.
-			if (!instancesManager.listVeltoDBInstances().has(connectionId)) return;
+			if (instancesManager.listVeltoDBInstances().get(connectionId) !== instance) return;
 			const isFirstRun = options?.firstRun;
 			warn(1001000295, 'Failed to refresh instance', error, { connectionId, isFirstRun });
 			if (!isFirstRun) return;
@@ -88,11 +88,14 @@ export function activateInstanceStore(
 			topologyDescription: toTopologyDescription(dataService.getLastSeenTopology()),
 			preferences,
 		});
-		addCleanup(() => instance.removeAllListeners());
 		refreshInstance(connectionId, { fetchDatabases: true, fetchDbStats: true, firstRun: true });
-		on(dataService, 'topologyDescriptionChanged', ({ newDescription }: { newDescription: TopologyDescription }) =>
+		// A disconnect takes the listeners of the data service away.
+		dataService.on('topologyDescriptionChanged', ({ newDescription }) =>
 			instance.set({ topologyDescription: toTopologyDescription(newDescription) }),
 		);
+	});
+	addCleanup(() => {
+		for (const instance of instancesManager.listVeltoDBInstances().values()) instance.removeAllListeners();
 	});
 
 	on(connections, 'disconnected', (connectionId: string) => {
