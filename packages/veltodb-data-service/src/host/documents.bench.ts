@@ -36,7 +36,7 @@ async function measure() {
 
 export default [
 	{
-		name: 'data service: 25 documents from the driver’s reply to the page’s objects (ms for 1000)',
+		name: 'data service: 25 documents from the driver’s reply to the page’s objects, socket aside (ms for 1000)',
 		against: 'decoding the same bytes in the host',
 		aim: 2,
 		run: measure,
