@@ -1,3 +1,6 @@
 import { openWindow } from '@gannet/desktop-runtime/page';
 
-await openWindow(async () => {});
+await openWindow(async host => {
+	const { startApplication } = await import('./application');
+	await startApplication(host);
+});

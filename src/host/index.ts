@@ -1,12 +1,35 @@
+import { setDefaultResultOrder } from 'node:dns';
+import { EventEmitter } from 'node:events';
 import { onHostClose, openHost } from '@gannet/desktop-runtime/host';
 import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
+import { describeError } from '@gannet/gannet-utils';
+
+// Names such as "localhost" lead to a server's IPv4 address first, also in the processes that this one starts.
+setDefaultResultOrder('ipv4first');
+const { NODE_OPTIONS = '' } = process.env;
+if (!NODE_OPTIONS.includes('--dns-result-order')) {
+	process.env.NODE_OPTIONS = `${NODE_OPTIONS} --dns-result-order=ipv4first`;
+}
+// Many operations listen to the same client.
+EventEmitter.defaultMaxListeners = 100;
 
 openHost(async () => {
 	forwardLogLines(line => windowEndpoint?.send('gannet:log', { line }));
 	const { serveDataServices } = await import('@gannet/veltodb-data-service/host');
 
 	return page => {
+		// The other connections of the window go on. What fails because the page has gone is no error.
+		let isOpen = true;
+		page.onClosed(() => {
+			isOpen = false;
+		});
+		const report = (channel: string) => (error: unknown) => {
+			if (isOpen) windowEndpoint?.callQuiet(channel, describeError(error));
+		};
+		process.on('uncaughtException', report('gannet:error:fatal'));
+		process.on('unhandledRejection', report('gannet:rejection:fatal'));
+
 		const dataServices = serveDataServices(page);
 		onHostClose(() => dataServices.disconnect());
 	};

@@ -1,3 +1,10 @@
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
+import { connectionsLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { activateWorkspaces } from './activate';
+import { WorkspacesLayout, type WorkspacesLayoutProps } from './layout';
+
 export type { CollectionTabInfo } from './reducer';
 export type { TabGuard } from './tab-guards';
 export { useOnTabReplace, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';
@@ -23,3 +30,18 @@ export {
 	WorkspacesServiceProvider,
 	workspacesServiceLocator,
 } from './workspaces-service';
+
+/** The work area of a window: the sidebar, the tabs, and the dialogs that open tabs. */
+export const WorkspacesPlugin = registerGannetPlugin(
+	{
+		name: 'Workspaces',
+		component: WorkspacesLayout,
+		activate: ({ initialWorkspaceTabs }: WorkspacesLayoutProps, services, helpers) =>
+			activateWorkspaces(initialWorkspaceTabs, services, helpers),
+	},
+	{
+		connections: connectionsLocator,
+		instancesManager: veltoDBInstancesManagerLocator,
+		logger: createLoggerLocator('GANNET-WORKSPACES-UI'),
+	},
+);

@@ -1,9 +1,9 @@
 import type { Document } from '@gannet/bson';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { createContext, type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
-import type { ReactReduxContextValue } from 'react-redux';
-import { getActiveTab, type WorkspacesState } from './reducer';
+import { getActiveTab } from './reducer';
 import { collectionSubtabSelected, openWorkspace, type WorkspacesStore } from './store';
+import { WorkspacesStoreContext } from './store-context';
 import { addTabGuard, type TabGuard } from './tab-guards';
 import { TabIdContext } from './tab-state';
 import type { CollectionOptions, CollectionSubtab, ShellOptions, Workspace, WorkspaceTabRecord } from './workspace';
@@ -78,8 +78,6 @@ const fail = () => {
 /** Stands in where there are no tabs, so that only those fail who want one. */
 const missingService = createWorkspacesService({ getState: fail, dispatch: fail });
 
-/** The tabs' store, beside those of the plugins that are drawn in the tabs. */
-export const WorkspacesStoreContext = createContext<ReactReduxContextValue<WorkspacesState> | null>(null);
 const WorkspacesServiceContext = createContext(missingService);
 
 interface WorkspacesServiceProviderProps {

@@ -1,0 +1,122 @@
+import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import { Body, css, Icon, IconButton, ResizableSidebar, Subtitle, spacing } from '@gannet/gannet-components/page';
+import { type ConnectionStatus, useConnectionActions, useConnectionsWithStatus } from '@gannet/gannet-connections/page';
+import { formatBytes } from '@gannet/gannet-utils';
+import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import { useSelector } from 'react-redux';
+import type { DatabasesState } from './databases';
+
+const navigationStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	gap: spacing[200],
+	minHeight: 0,
+	padding: `${spacing[400]}px 0`,
+});
+const titleStyle = css({ padding: `0 ${spacing[400]}px`, color: 'inherit' });
+const listStyle = css({ overflow: 'auto' });
+const rowStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: spacing[200],
+	width: '100%',
+	height: 32,
+	padding: `0 ${spacing[400]}px`,
+});
+const connectionStyle = css({ '&:hover': { backgroundColor: 'var(--item-bg-color-hover)' } });
+const openStyle = css({
+	display: 'flex',
+	flex: 1,
+	alignItems: 'center',
+	gap: spacing[200],
+	minWidth: 0,
+	height: '100%',
+	padding: 0,
+	border: 0,
+	background: 'none',
+	textAlign: 'start',
+	cursor: 'pointer',
+});
+const nameStyle = css({
+	flex: 1,
+	minWidth: 0,
+	overflow: 'hidden',
+	color: 'inherit',
+	textOverflow: 'ellipsis',
+	whiteSpace: 'nowrap',
+});
+const databaseStyle = css({ paddingLeft: spacing[400] * 2 + spacing[200] });
+const noteStyle = css({ color: 'inherit', opacity: 0.7, whiteSpace: 'nowrap' });
+
+const notes: Partial<Record<ConnectionStatus, string>> = { connecting: 'Connecting …', failed: 'Not connected' };
+
+/** The connections of the window, and what is in those that are open. */
+export function Sidebar() {
+	const connections = useConnectionsWithStatus();
+	return (
+		<ResizableSidebar useNewTheme>
+			<nav aria-label="Connections" className={navigationStyle}>
+				<Subtitle className={titleStyle}>Connections</Subtitle>
+				<ul className={listStyle}>
+					{connections.map(({ connectionInfo, connectionStatus }) => (
+						<li key={connectionInfo.id}>
+							<ConnectionRow info={connectionInfo} status={connectionStatus} />
+							{connectionStatus === 'connected' && <Databases connectionId={connectionInfo.id} />}
+						</li>
+					))}
+				</ul>
+			</nav>
+		</ResizableSidebar>
+	);
+}
+
+function ConnectionRow({ info, status }: { info: ConnectionInfo; status: ConnectionStatus }) {
+	const { connect, disconnect } = useConnectionActions();
+	const { openDatabasesWorkspace } = useOpenWorkspace();
+	const title = getConnectionTitle(info);
+	const isOpen = status === 'connected' || status === 'connecting';
+	return (
+		<div className={`${rowStyle} ${connectionStyle}`}>
+			<button
+				type="button"
+				className={openStyle}
+				onClick={() => (isOpen ? openDatabasesWorkspace(info.id) : connect(info))}
+			>
+				<Icon glyph={info.savedConnectionType === 'favorite' ? 'Favorite' : 'Laptop'} role="presentation" />
+				<Body as="span" className={nameStyle}>
+					{title}
+				</Body>
+				{notes[status] && (
+					<Body as="span" className={noteStyle}>
+						{notes[status]}
+					</Body>
+				)}
+			</button>
+			<IconButton
+				aria-label={isOpen ? `Disconnect ${title}` : `Connect ${title}`}
+				onClick={() => (isOpen ? disconnect(info.id) : connect(info))}
+			>
+				<Icon glyph={isOpen ? 'Disconnect' : 'Connect'} role="presentation" />
+			</IconButton>
+		</div>
+	);
+}
+
+function Databases({ connectionId }: { connectionId: string }) {
+	const databases = useSelector((state: DatabasesState) => state[connectionId]);
+	return (
+		<ul aria-label="Databases">
+			{databases?.map(({ name, storageSize }) => (
+				<li key={name} className={`${rowStyle} ${databaseStyle}`}>
+					<Icon glyph="Database" role="presentation" />
+					<Body as="span" className={nameStyle}>
+						{name}
+					</Body>
+					<Body as="span" className={noteStyle}>
+						{storageSize === undefined ? '' : formatBytes(storageSize)}
+					</Body>
+				</li>
+			))}
+		</ul>
+	);
+}

@@ -1,0 +1,10 @@
+import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
+import { WelcomeTab, WelcomeTabTitle } from './welcome-tab';
+
+/** What a window shows before anything else has been opened. */
+export const WelcomeWorkspace: WorkspacePlugin<'Welcome'> = {
+	name: 'Welcome',
+	provider: ({ children }) => children,
+	header: WelcomeTabTitle,
+	content: WelcomeTab,
+};

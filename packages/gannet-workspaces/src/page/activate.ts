@@ -1,0 +1,69 @@
+import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
+import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
+import type { ConnectionsService } from '@gannet/gannet-connections/page';
+import type { Logger } from '@gannet/gannet-logging';
+import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
+import { getActiveTab, getNamespaceId } from './reducer';
+import { createWorkspacesStore, fetchCollectionTabInfo, fetchDatabaseTabInfo, getCollectionTabInfo } from './store';
+import { WorkspacesStoreContext } from './store-context';
+import { cleanupLocalAppRegistries, getLocalAppRegistryForTab } from './tab-registries';
+import { resetTabStates } from './tab-state';
+import type { CollectionTabRecord, Workspace } from './workspace';
+
+interface Services {
+	connections: Pick<ConnectionsService, 'getDataServiceForConnection' | 'on' | 'removeListener'>;
+	globalAppRegistry: AppRegistry;
+	instancesManager: VeltoDBInstancesManager;
+	logger: Logger;
+}
+
+/** Opens the tabs of the window, and keeps them in step with the deployments that they show. */
+export function activateWorkspaces(
+	initialTabs: readonly Workspace[] | undefined,
+	{ connections, globalAppRegistry, instancesManager, logger }: Services,
+	{ on, addCleanup, cleanup }: PluginHelpers,
+) {
+	const store = createWorkspacesStore(initialTabs, { connections, instancesManager, logger });
+	const { dispatch } = store;
+	addCleanup(cleanupLocalAppRegistries);
+	addCleanup(resetTabStates);
+
+	function follow(connectionId: string, instance: VeltoDBInstance) {
+		on(instance, 'change:collections._id', ({ previous, ns }: CollectionModel) =>
+			dispatch({ type: 'gannet-workspaces/CollectionRenamed', connectionId, from: previous._id, to: ns }),
+		);
+		on(instance, 'remove:collections', ({ ns }: CollectionModel) =>
+			dispatch({ type: 'gannet-workspaces/CollectionRemoved', connectionId, namespace: ns }),
+		);
+		on(instance, 'remove:databases', ({ name }: DatabaseModel) =>
+			dispatch({ type: 'gannet-workspaces/DatabaseRemoved', connectionId, namespace: name }),
+		);
+		on(instance, 'change:collections.is_non_existent', (model: CollectionModel) =>
+			dispatch(fetchCollectionTabInfo(getNamespaceId(connectionId, model._id), getCollectionTabInfo(model))),
+		);
+		on(instance, 'change:databases.is_non_existent', ({ _id, is_non_existent }: DatabaseModel) =>
+			dispatch(fetchDatabaseTabInfo(getNamespaceId(connectionId, _id), { isNonExistent: is_non_existent })),
+		);
+	}
+	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);
+	on(instancesManager, 'instance-started', follow);
+	on(connections, 'disconnected', (connectionId: string) =>
+		dispatch({ type: 'gannet-workspaces/ConnectionDisconnected', connectionId }),
+	);
+
+	/** Menu items that are about the collection on the screen. */
+	const onMenuItem = (event: string, act: (tab: CollectionTabRecord) => void) =>
+		on(globalAppRegistry, event, () => {
+			const tab = getActiveTab(store.getState());
+			if (tab?.type === 'Collection') act(tab);
+		});
+	onMenuItem('menu-share-schema-json', ({ id }) => getLocalAppRegistryForTab(id).emit('menu-share-schema-json'));
+	onMenuItem('open-active-namespace-export', ({ connectionId, namespace }) =>
+		globalAppRegistry.emit('open-export', { exportFullCollection: true, namespace, origin: 'menu' }, { connectionId }),
+	);
+	onMenuItem('open-active-namespace-import', ({ connectionId, namespace }) =>
+		globalAppRegistry.emit('open-import', { namespace, origin: 'menu' }, { connectionId }),
+	);
+
+	return { store, context: WorkspacesStoreContext, deactivate: cleanup };
+}

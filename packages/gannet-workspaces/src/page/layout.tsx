@@ -1,0 +1,61 @@
+import { css, cx, palette, useDarkMode } from '@gannet/gannet-components/page';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { type CollectionTabInfo, getActiveTab, getNamespaceId } from './reducer';
+import { useWorkspacesSelector } from './store-context';
+import { WorkspaceTabsPanel } from './tabs-panel';
+import type { Workspace, WorkspaceTabRecord } from './workspace';
+import { WorkspacesServiceProvider } from './workspaces-service';
+
+export interface WorkspacesLayoutProps {
+	/** The last one is shown. */
+	initialWorkspaceTabs?: readonly Workspace[];
+	openOnEmptyWorkspace?: Workspace;
+	/** Called with the active tab at first and whenever it changes. The details of a collection may come later. */
+	onActiveWorkspaceTabChange(tab: WorkspaceTabRecord | null, info: CollectionTabInfo | null | undefined): void;
+	renderSidebar(): ReactNode;
+	/** The dialogs of the window. */
+	renderModals?(): ReactNode;
+}
+
+const layoutStyle = css({
+	display: 'grid',
+	gridTemplateColumns: 'min-content minmax(750px, auto)',
+	gridTemplateRows: '100%',
+	height: '100%',
+	minHeight: 0,
+});
+const themes = {
+	light: css({ backgroundColor: palette.white, color: palette.gray.dark3 }),
+	dark: css({ backgroundColor: palette.black, color: palette.white }),
+};
+const workspaceStyle = css({ minHeight: 0, overflow: 'hidden' });
+
+export function WorkspacesLayout({
+	openOnEmptyWorkspace,
+	onActiveWorkspaceTabChange,
+	renderSidebar,
+	renderModals,
+}: WorkspacesLayoutProps) {
+	const activeTab = useWorkspacesSelector(getActiveTab);
+	const collectionInfo = useWorkspacesSelector(state => {
+		const tab = getActiveTab(state);
+		return tab?.type === 'Collection' ? state.collectionInfo[getNamespaceId(tab.connectionId, tab.namespace)] : null;
+	});
+	const latest = useRef(onActiveWorkspaceTabChange);
+	useEffect(() => {
+		latest.current = onActiveWorkspaceTabChange;
+	});
+	useEffect(() => latest.current(activeTab, collectionInfo), [activeTab, collectionInfo]);
+
+	return (
+		<WorkspacesServiceProvider>
+			<div className={cx(layoutStyle, themes[useDarkMode() ? 'dark' : 'light'])}>
+				{renderSidebar()}
+				<div className={workspaceStyle}>
+					<WorkspaceTabsPanel openOnEmptyWorkspace={openOnEmptyWorkspace} />
+				</div>
+			</div>
+			{renderModals?.()}
+		</WorkspacesServiceProvider>
+	);
+}

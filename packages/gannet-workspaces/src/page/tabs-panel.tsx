@@ -1,0 +1,168 @@
+import {
+	css,
+	cx,
+	ErrorBoundary,
+	GannetMark,
+	palette,
+	spacing,
+	useDarkMode,
+	WorkspaceTabs,
+} from '@gannet/gannet-components/page';
+import { useLogger } from '@gannet/gannet-logging/page';
+import { type ComponentType, type ReactNode, Suspense, useMemo } from 'react';
+import { getNamespaceId, type WorkspacesState } from './reducer';
+import {
+	closeAllOtherTabs,
+	closeTab,
+	duplicateTab,
+	moveTab,
+	openFallbackWorkspace,
+	openTabFromCurrentActive,
+	selectNextTab,
+	selectPrevTab,
+	selectTab,
+} from './store';
+import { useWorkspacesDispatch, useWorkspacesSelector } from './store-context';
+import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
+import type { Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
+import { useWorkspacePlugins, type WorkspaceTabHeaderProps } from './workspace-plugins';
+
+const panelStyle = css({
+	display: 'grid',
+	gridTemplateRows: 'auto minmax(0, 1fr)',
+	gridTemplateColumns: 'minmax(0, 1fr)',
+	height: '100%',
+});
+const contentStyle = css({ minHeight: 0, overflow: 'hidden' });
+const emptyStyle = css({ display: 'grid', placeItems: 'center', opacity: 0.05 });
+const markColors = { light: css({ color: palette.black }), dark: css({ color: palette.white }) };
+
+interface WorkspaceTabsPanelProps {
+	/** What the strip's button opens when there is no tab to copy. */
+	openOnEmptyWorkspace?: Workspace;
+}
+
+/** The strip of tabs, and below it the active one. */
+export function WorkspaceTabsPanel({ openOnEmptyWorkspace }: WorkspaceTabsPanelProps) {
+	const dispatch = useWorkspacesDispatch();
+	const tabs = useWorkspacesSelector(state => state.tabs);
+	const activeTabId = useWorkspacesSelector(state => state.activeTabId);
+	const collectionInfo = useWorkspacesSelector(state => state.collectionInfo);
+	const databaseInfo = useWorkspacesSelector(state => state.databaseInfo);
+	const activeIndex = tabs.findIndex(({ id }) => id === activeTabId);
+	const activeTab = tabs[activeIndex];
+
+	const entries = useMemo(
+		() =>
+			tabs.map(tab => ({
+				id: tab.id,
+				renderTab: (props: WorkspaceTabHeaderProps) => (
+					<TabPart part="header" type={tab.type}>
+						<TabHeader tab={tab} {...props} isNonExistent={isNonExistent(tab, { collectionInfo, databaseInfo })} />
+					</TabPart>
+				),
+			})),
+		[tabs, collectionInfo, databaseInfo],
+	);
+
+	return (
+		<div className={panelStyle} data-testid="workspace-tabs-container">
+			<WorkspaceTabs
+				aria-label="Workspace Tabs"
+				tabs={entries}
+				selectedTabIndex={activeIndex}
+				onSelectTab={index => dispatch(selectTab(index))}
+				onSelectNextTab={() => dispatch(selectNextTab())}
+				onSelectPrevTab={() => dispatch(selectPrevTab())}
+				onMoveTab={(from, to) => dispatch(moveTab(from, to))}
+				onCreateNewTab={() => dispatch(openTabFromCurrentActive(openOnEmptyWorkspace))}
+				onDuplicateTab={index => dispatch(duplicateTab(index))}
+				onCloseTab={index => dispatch(closeTab(index))}
+				onCloseAllOtherTabs={index => dispatch(closeAllOtherTabs(index))}
+			/>
+			{activeTab ? (
+				<div key={activeTab.id} id={activeTab.id} role="tabpanel" className={contentStyle}>
+					<TabPart part="content" type={activeTab.type}>
+						<TabContent tab={activeTab} />
+					</TabPart>
+				</div>
+			) : (
+				<EmptyWorkspacePlaceholder />
+			)}
+		</div>
+	);
+}
+
+function isNonExistent(
+	tab: WorkspaceTabRecord,
+	{ collectionInfo, databaseInfo }: Pick<WorkspacesState, 'collectionInfo' | 'databaseInfo'>,
+) {
+	if (!('namespace' in tab)) return undefined;
+	const infos = tab.type === 'Collection' ? collectionInfo : databaseInfo;
+	return infos[getNamespaceId(tab.connectionId, tab.namespace)]?.isNonExistent;
+}
+
+const failures = {
+	header: { id: 1001000360, message: 'Rendering workspace tab header failed' },
+	content: { id: 1001000277, message: 'Rendering workspace tab content failed' },
+};
+
+/** Keeps a failure inside the part of the tab in which it happens. */
+function TabPart({ part, type, children }: { part: keyof typeof failures; type: WorkspaceType; children: ReactNode }) {
+	const { log, veltoLogId } = useLogger('GANNET-WORKSPACES');
+	const { id, message } = failures[part];
+	return (
+		<ErrorBoundary
+			displayName={type}
+			onError={(error, errorInfo) =>
+				log.error(veltoLogId(id), 'Workspace', message, { name: type, error: error.message, errorInfo })
+			}
+		>
+			{/* The code of a workspace is loaded with its first tab. */}
+			<Suspense>{children}</Suspense>
+		</ErrorBoundary>
+	);
+}
+
+/** The components of a workspace as a tab draws them: the record of the tab says which properties there are. */
+interface TabComponents {
+	provider: ComponentType<{ children?: ReactNode }>;
+	header: ComponentType<WorkspaceTabHeaderProps>;
+	content: ComponentType;
+}
+
+const useTabComponents = ({ type }: WorkspaceTabRecord) =>
+	useWorkspacePlugins().getWorkspacePluginByName(type) as unknown as TabComponents;
+
+function TabHeader({ tab, ...props }: WorkspaceTabHeaderProps & { tab: WorkspaceTabRecord }) {
+	const { provider, header: Header } = useTabComponents(tab);
+	return (
+		<TabScope tab={tab} provider={provider}>
+			<Header {...getWorkspaceProps(tab)} {...props} />
+		</TabScope>
+	);
+}
+
+function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
+	const dispatch = useWorkspacesDispatch();
+	const { provider, content: Content } = useTabComponents(tab);
+	return (
+		<TabScope
+			tab={tab}
+			provider={provider}
+			onNamespaceFallback={namespace => dispatch(openFallbackWorkspace(tab, namespace))}
+		>
+			<TabInteractionTracker>
+				<Content {...getWorkspaceProps(tab)} />
+			</TabInteractionTracker>
+		</TabScope>
+	);
+}
+
+function EmptyWorkspacePlaceholder() {
+	return (
+		<div className={cx(emptyStyle, markColors[useDarkMode() ? 'dark' : 'light'])}>
+			<GannetMark height={spacing[7] * 2} />
+		</div>
+	);
+}

@@ -1,0 +1,69 @@
+import type { AutoConnectPreferences, ConnectionStorage } from '@gannet/connection-storage';
+import { createWindowConnectionStorage } from '@gannet/connection-storage/page';
+import { bootRecord } from '@gannet/desktop-runtime';
+import { type Connection, windowEndpoint } from '@gannet/ferrule-ipc';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { resetGlobalCSS } from '@gannet/gannet-components/page';
+import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
+import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
+import { createDataServiceConnector } from '@gannet/veltodb-data-service';
+import { StrictMode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { RootProviders } from './root-providers';
+import { recordVersion } from './versions';
+import { forwardErrors } from './window-errors';
+
+/** Makes the page a window of Gannet. The host does the work that the page mustn't wait for. */
+export async function startApplication(host: Connection): Promise<void> {
+	if (!windowEndpoint || !bootRecord) throw new Error('The runtime has not been started');
+	const endpoint = windowEndpoint;
+	forwardLogLines(line => endpoint.send('gannet:log', { line }));
+	forwardErrors(endpoint);
+
+	const { name, version } = bootRecord.application;
+	const { log, veltoLogId } = createLogger('GANNET-APP');
+	const preferences = createWindowPreferencesAccess(endpoint, bootRecord.preferences as unknown as AllPreferences);
+	// For people who look at unfinished features through the developer tools
+	Object.assign(globalThis, {
+		setShowDevFeatureFlags: (showDevFeatureFlags = true) => preferences.savePreferences({ showDevFeatureFlags }),
+	});
+
+	endpoint.on('app:refresh-data', () => globalAppRegistry.emit('refresh-data'));
+	globalAppRegistry.on('connect-in-new-window', (connectionId: string) => {
+		endpoint.call('app:connect-in-new-window', connectionId);
+	});
+
+	await preferences.refreshPreferences();
+	const versions = await recordVersion(preferences, version);
+	log.info(veltoLogId(1001000338), 'Main Window', 'Recent version info', versions);
+
+	const [autoConnect, isSecretStorageAvailable] = await Promise.all([
+		endpoint.call('gannet:get-window-auto-connect-preferences') as Promise<AutoConnectPreferences>,
+		endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>,
+	]);
+	log.info(veltoLogId(1001000092), 'Main Window', 'Rendering app container', {
+		autoConnectEnabled: autoConnect.shouldAutoConnect,
+	});
+	const isFirstStart = !preferences.getPreferences().showedNetworkOptIn;
+	if (isFirstStart) await preferences.ensureDefaultConfigurableUserPreferences();
+
+	const container = document.getElementById('application');
+	if (!container) throw new Error('Application container not found');
+	resetGlobalCSS();
+	createRoot(container).render(
+		<StrictMode>
+			<RootProviders
+				appName={name}
+				preferences={preferences}
+				connectionStorage={createWindowConnectionStorage(endpoint)}
+				connectFn={createDataServiceConnector(host)}
+				onAutoconnectInfoRequest={
+					autoConnect.shouldAutoConnect
+						? (storage: ConnectionStorage) => storage.getAutoConnectInfo(autoConnect)
+						: undefined
+				}
+				notices={{ ...versions, isSecretStorageAvailable }}
+			/>
+		</StrictMode>,
+	);
+}

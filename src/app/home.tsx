@@ -1,0 +1,38 @@
+import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
+import { css } from '@gannet/gannet-components/page';
+import { useConnectionsListRef } from '@gannet/gannet-connections/page';
+import { GannetSidebar } from '@gannet/gannet-sidebar/page';
+import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
+import { workspaces } from './plugins';
+import { type StartNotices, useStartNotices } from './start-notices';
+import { getWindowTitle } from './window-title';
+
+interface HomeProps {
+	appName: string;
+	notices: StartNotices;
+}
+
+const homeStyle = css({ height: '100%', overflow: 'hidden' });
+
+export function Home({ appName, notices }: HomeProps) {
+	useStartNotices(notices);
+	const { getConnectionById } = useConnectionsListRef();
+	const updateTitle = (tab: WorkspaceTabRecord | null) => {
+		const connection = tab && 'connectionId' in tab ? getConnectionById(tab.connectionId) : undefined;
+		document.title = getWindowTitle({ appName, connectionTitle: connection?.title, tab });
+	};
+	return (
+		<div className={homeStyle} data-testid="home">
+			<AppRegistryProvider scopeName="Connections">
+				<WorkspacesProvider value={workspaces}>
+					<WorkspacesPlugin
+						initialWorkspaceTabs={[{ type: 'Welcome' }]}
+						openOnEmptyWorkspace={{ type: 'Welcome' }}
+						onActiveWorkspaceTabChange={updateTitle}
+						renderSidebar={() => <GannetSidebar />}
+					/>
+				</WorkspacesProvider>
+			</AppRegistryProvider>
+		</div>
+	);
+}

@@ -1,0 +1,106 @@
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
+import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
+import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
+import {
+	Body,
+	css,
+	cx,
+	GannetComponentsProvider,
+	getScrollbarStyles,
+	openToast,
+	palette,
+} from '@gannet/gannet-components/page';
+import { GannetConnections } from '@gannet/gannet-connections/page';
+import { createLogger } from '@gannet/gannet-logging';
+import { LoggerProvider } from '@gannet/gannet-logging/page';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import type { ComponentProps, ReactNode } from 'react';
+import { Home } from './home';
+
+type ConnectionsProps = ComponentProps<typeof GannetConnections>;
+
+interface RootProvidersProps
+	extends Pick<ConnectionsProps, 'connectFn' | 'onAutoconnectInfoRequest'>,
+		ComponentProps<typeof Home> {
+	preferences: PreferencesAccess;
+	connectionStorage: ConnectionStorage;
+}
+
+/** The window: around everything what every feature relies on, inside it the home screen. */
+export function RootProviders({
+	preferences,
+	connectionStorage,
+	connectFn,
+	onAutoconnectInfoRequest,
+	...homeProps
+}: RootProvidersProps) {
+	return (
+		<PreferencesProvider value={preferences}>
+			<LoggerProvider value={{ createLogger }}>
+				<AppRegistryProvider scopeName="Application Root">
+					<ThemedRoot>
+						<ConnectionStorageProvider value={connectionStorage}>
+							<GannetConnections
+								appName={homeProps.appName}
+								connectFn={connectFn}
+								onAutoconnectInfoRequest={onAutoconnectInfoRequest}
+								doNotReconnectDisconnectedAutoconnectInfo
+								onFailToLoadConnections={showLoadError}
+							>
+								<GannetInstanceStore>
+									<Home {...homeProps} />
+								</GannetInstanceStore>
+							</GannetConnections>
+						</ConnectionStorageProvider>
+					</ThemedRoot>
+				</AppRegistryProvider>
+			</LoggerProvider>
+		</PreferencesProvider>
+	);
+}
+
+const showLoadError = ({ message }: Error) =>
+	openToast('failed-to-load-connections', {
+		title: 'Failed to load connections',
+		description: message,
+		variant: 'warning',
+	});
+
+const fullSize = css({ height: '100%' });
+const windowStyle = css({ height: '100%', overflow: 'hidden', isolation: 'isolate' });
+const themes = {
+	light: css({ backgroundColor: palette.white, color: palette.gray.dark2 }),
+	dark: css({ backgroundColor: palette.black, color: palette.white }),
+};
+
+function ThemedRoot({ children }: { children: ReactNode }) {
+	const track = useTelemetry();
+	return (
+		<GannetComponentsProvider
+			utmSource="gannet"
+			utmMedium="product"
+			onSignalMount={id => track('Signal Shown', { id })}
+			onSignalOpen={id => track('Signal Opened', { id })}
+			onSignalPrimaryActionClick={id => track('Signal Action Button Clicked', { id })}
+			onSignalLinkClick={id => track('Signal Link Clicked', { id })}
+			onSignalClose={id => track('Signal Closed', { id })}
+		>
+			{({ darkMode, portalContainerRef, scrollContainerRef }) => (
+				<Body as="div" className={fullSize}>
+					<div ref={portalContainerRef} className={cx(fullSize, getScrollbarStyles(darkMode))}>
+						<div
+							ref={scrollContainerRef}
+							className={cx(windowStyle, themes[darkMode ? 'dark' : 'light'])}
+							data-theme={darkMode ? 'Dark' : 'Light'}
+						>
+							{children}
+						</div>
+					</div>
+				</Body>
+			)}
+		</GannetComponentsProvider>
+	);
+}

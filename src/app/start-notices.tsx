@@ -1,0 +1,48 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import { closeToast, Link, openToast } from '@gannet/gannet-components/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useEffect } from 'react';
+
+export interface StartNotices {
+	version: string;
+	/** "0.0.0" when none has run before. */
+	previousVersion: string;
+	isSecretStorageAvailable: boolean;
+}
+
+/** Tells what the user has to know about this start. */
+export function useStartNotices({ version, previousVersion, isSecretStorageAvailable }: StartNotices): void {
+	const track = useTelemetry();
+	useEffect(() => {
+		if (isSecretStorageAvailable) return;
+		openToast('secret-storage-not-available', {
+			title:
+				'Gannet cannot access credential storage. You can still connect, but please note that passwords will not be saved.',
+			variant: 'warning',
+		});
+		track('Secret Storage Not Available');
+	}, [isSecretStorageAvailable, track]);
+
+	useEffect(() => {
+		if (previousVersion === '0.0.0' || previousVersion === version) return;
+		const timer = setTimeout(() => openInstalledToast(version), 2000);
+		return () => clearTimeout(timer);
+	}, [previousVersion, version]);
+}
+
+function openInstalledToast(version: string) {
+	const id = 'gannet-update';
+	openToast(id, {
+		title: `Gannet ${version} installed successfully`,
+		description: (
+			<Link
+				href={makerPage(`/gannet/releases/v${version}`)}
+				data-testid="auto-update-release-notes-link"
+				onClick={() => closeToast(id)}
+			>
+				Release Notes
+			</Link>
+		),
+		variant: 'success',
+	});
+}
