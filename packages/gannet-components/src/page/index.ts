@@ -66,6 +66,7 @@ export { mergeProps, useId } from 'react-aria';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
+export { useContextMenuGroups, useContextMenuItems } from './context-menu/context-menu';
 export { ErrorBoundary, type ErrorBoundaryProps } from './error-boundary/error-boundary';
 export { FormFieldContainer } from './form-blocks/form-field-container';
 export { resetGlobalCSS } from './global-styles/reset';

@@ -1,6 +1,7 @@
 import { PalisadeProvider } from '@gannet/kit/page';
 import { type ReactNode, useMemo, useState } from 'react';
 import { ConfirmationModalArea } from '../confirmations/confirmation-area';
+import { ContextMenuProvider } from '../context-menu/context-menu';
 import { type SignalHooks, SignalHooksProvider } from '../signal-hooks/signal-hooks';
 import { useSystemDarkMode } from '../theme/dark-mode';
 import { RequiredURLSearchParamsProvider } from '../theme/maker-links';
@@ -19,6 +20,8 @@ export interface GannetComponentsProviderProps extends Partial<SignalHooks> {
 	stackedElementsZIndex?: number;
 	/** Where popovers are drawn, until `portalContainerRef` receives another element. */
 	popoverPortalContainer?: HTMLElement | null;
+	/** Right clicks do what the browser makes of them. */
+	disableContextMenus?: boolean;
 	children?:
 		| ReactNode
 		| ((parts: { darkMode: boolean; portalContainerRef: SetElement; scrollContainerRef: SetElement }) => ReactNode);
@@ -31,6 +34,7 @@ export function GannetComponentsProvider({
 	utmMedium,
 	stackedElementsZIndex,
 	popoverPortalContainer = null,
+	disableContextMenus,
 	children,
 	...signalHooks
 }: GannetComponentsProviderProps) {
@@ -44,11 +48,13 @@ export function GannetComponentsProvider({
 				<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
 					<SignalHooksProvider {...signalHooks}>
 						<ConfirmationModalArea>
-							<ToastArea>
-								{typeof children === 'function'
-									? children({ darkMode, portalContainerRef, scrollContainerRef })
-									: children}
-							</ToastArea>
+							<ContextMenuProvider disabled={disableContextMenus}>
+								<ToastArea>
+									{typeof children === 'function'
+										? children({ darkMode, portalContainerRef, scrollContainerRef })
+										: children}
+								</ToastArea>
+							</ContextMenuProvider>
 						</ConfirmationModalArea>
 					</SignalHooksProvider>
 				</RequiredURLSearchParamsProvider>
