@@ -62,8 +62,7 @@ const startConnect =
 
 const runConnect =
 	(info: ConnectionInfo, signal: AbortSignal, ended: AbortSignal): ConnectionsThunk<Promise<void>> =>
-	async (dispatch, getState, services) => {
-		const { dataServices, logger, notifications, track } = services;
+	async (dispatch, getState, { dataServices, logger, notifications, track }) => {
 		const { id } = info;
 		const getItem = () => getState().connections.byId[id];
 		track('Connection Attempt', { is_favorite: isFavorite({ info }), is_new: isNew(getItem()) }, info);
@@ -90,11 +89,7 @@ const runConnect =
 		dataServices.set(id, dataService);
 		await raceWithAbort(dispatch(saveConnect(id, dataService, signal)), signal);
 
-		track(
-			'New Connection',
-			() => describeNewConnection(info, { dataService, instanceInfo }, getState(), services),
-			info,
-		);
+		track('New Connection', () => describeNewConnection(dataService, instanceInfo, getState()), info);
 		notifications.openConnectedToast(info);
 		dispatch(announce('connected', id, info, instanceInfo));
 		throwIfAborted(signal); // by a listener
@@ -176,9 +171,9 @@ export const showNonGenuineVeltoDBWarningModal =
 /** Tells of a failure; without a record, it was the connection that the window was to open by itself. */
 export const connectionAttemptFailed =
 	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
-	(dispatch, _getState, services) => {
+	(dispatch, _getState, { notifications, track }) => {
 		const onReview = info && !info.skyloftMetadata ? () => dispatch(editConnection(info.id)) : undefined;
-		services.notifications.openConnectionFailedToast(info, error, onReview);
-		services.track('Connection Failed', () => describeFailure(info, error, services), info ?? undefined);
+		notifications.openConnectionFailedToast(info, error, onReview);
+		track('Connection Failed', () => describeFailure(error), info ?? undefined);
 		dispatch({ type: 'ConnectionAttemptError', connectionId: info?.id ?? null, error });
 	};

@@ -13,8 +13,7 @@ import * as notifications from './notifications';
 import { loadConnections } from './saved-connections';
 import { type ConnectionsServices, createConnectionsStore } from './store';
 
-interface ConnectionsProps
-	extends Pick<ConnectionsServices, 'appName' | 'connectFn' | 'getExtraConnectionData' | 'onFailToLoadConnections'> {
+interface ConnectionsProps extends Pick<ConnectionsServices, 'appName' | 'connectFn' | 'onFailToLoadConnections'> {
 	children?: ReactNode;
 	/** Known from the start, in place of those that are saved. */
 	preloadStorageConnectionInfos?: ConnectionInfo[];

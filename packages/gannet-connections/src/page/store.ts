@@ -23,7 +23,6 @@ export interface ConnectionsServices {
 	/** How the application identifies itself to servers. */
 	appName?: string;
 	/** Gives further properties of a connection's usage events, and the name of its cloud host. */
-	getExtraConnectionData?(info: ConnectionInfo): Promise<[properties: Record<string, unknown>, host: string | null]>;
 	onFailToLoadConnections?(error: Error): void;
 }
 

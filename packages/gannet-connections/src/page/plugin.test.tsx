@@ -1,0 +1,120 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import type { ConnectionStorage } from '@gannet/connection-storage';
+import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
+import { FakeDataService } from '@gannet/data-service-types';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { afterEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import {
+	ConnectionInfoProvider,
+	connectionScopedAppRegistryLocator,
+	dataServiceLocator,
+	GannetConnections,
+	useConnectionActions,
+	useConnectionInfo,
+	useConnectionsWithStatus,
+} from '.';
+import { createInfo } from './test-store';
+
+afterEach(() => sessionStorage.clear());
+
+const Feature = registerGannetPlugin(
+	{
+		name: 'Feature',
+		component: () => <p>inside of {useConnectionInfo().title}</p>,
+		activate(_props: object, { dataService, registry }) {
+			registry.emit('open-import', { namespace: 'a.b' });
+			return { store: { state: { dataService } } };
+		},
+	},
+	{ dataService: dataServiceLocator, registry: connectionScopedAppRegistryLocator },
+);
+
+function List() {
+	const { connect } = useConnectionActions();
+	return useConnectionsWithStatus().map(({ connectionInfo, connectionStatus }) => (
+		<section key={connectionInfo.id}>
+			<button type="button" onClick={() => connect(connectionInfo)}>
+				{connectionInfo.id} is {connectionStatus}
+			</button>
+			<ConnectionInfoProvider connectionInfoId={connectionInfo.id}>
+				<AppRegistryProvider>
+					<Feature />
+				</AppRegistryProvider>
+			</ConnectionInfoProvider>
+		</section>
+	));
+}
+
+async function show(infos: ConnectionInfo[], autoConnect?: ConnectionInfo) {
+	const dataService = new FakeDataService({ shop: {} });
+	const storage = { loadAll: async () => infos, save: async () => {} } as unknown as ConnectionStorage;
+	const screen = await render(
+		<AppRegistryProvider>
+			<GannetComponentsProvider>
+				<ConnectionStorageProvider value={storage}>
+					<GannetConnections
+						connectFn={async ({ signal }) => {
+							await dataService.connect({ signal });
+							return dataService;
+						}}
+						onAutoconnectInfoRequest={autoConnect && (async () => autoConnect)}
+					>
+						<List />
+					</GannetConnections>
+				</ConnectionStorageProvider>
+			</GannetComponentsProvider>
+		</AppRegistryProvider>,
+	);
+	return { dataService, screen };
+}
+
+test('features have the data service of the connection that they stand in, for as long as it is open', async () => {
+	const opened = vi.fn();
+	globalAppRegistry.on('open-import', opened);
+	const { dataService, screen } = await show([createInfo('b')], createInfo('a'));
+	await expect.element(screen.getByText('inside of a:27017')).toBeVisible();
+	await expect.element(screen.getByText('Connected to a:27017')).toBeVisible();
+	await expect.element(screen.getByText('b is initial')).toBeVisible();
+	expect(opened).toHaveBeenCalledExactlyOnceWith({ namespace: 'a.b' }, { connectionId: 'a' });
+
+	await screen.unmount();
+	await vi.waitFor(() => expect(dataService.isConnected()).toBe(false));
+	expect(sessionStorage.length).toBe(0); // the user has not closed it
+});
+
+test('an attempt can be cancelled, and a failed one reviewed', async () => {
+	const { dataService, screen } = await show([createInfo('a')]);
+	const held = dataService.hold('connect');
+	await screen.getByText('a is initial').click();
+	await held.called;
+	await screen.getByRole('button', { name: 'CANCEL' }).click();
+	await expect.element(screen.getByText('a is disconnected')).toBeVisible();
+	await expect.element(screen.getByText('Connecting to')).not.toBeInTheDocument();
+
+	dataService.hold('connect').fail(new Error('refused'));
+	await screen.getByText('a is disconnected').click();
+	await expect.element(screen.getByText('There was a problem connecting to a:27017')).toBeVisible();
+	await screen.getByRole('button', { name: 'REVIEW' }).click();
+	await expect.element(screen.getByText('There was a problem')).not.toBeInTheDocument();
+});
+
+test('outside of a connection there is none to find', async () => {
+	const Outside = () => <p>{useConnectionInfo().title}</p>;
+	const silence = vi.spyOn(console, 'error').mockImplementation(() => {});
+	const storage = { loadAll: async () => [] } as unknown as ConnectionStorage;
+	await expect(
+		render(
+			<AppRegistryProvider>
+				<ConnectionStorageProvider value={storage}>
+					<GannetConnections connectFn={async () => new FakeDataService()}>
+						<Outside />
+					</GannetConnections>
+				</ConnectionStorageProvider>
+			</AppRegistryProvider>,
+		),
+	).rejects.toThrow('Can not access connection info inside a `useConnectionInfo` hook');
+	silence.mockRestore();
+});
