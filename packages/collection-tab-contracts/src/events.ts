@@ -1,0 +1,62 @@
+import type { Document } from '@gannet/bson';
+import type { Emitter } from '@gannet/gannet-utils';
+import type { AppliedQuery } from './query';
+
+type FindOptions = Omit<AppliedQuery, 'project'> & { projection: AppliedQuery['project'] };
+
+interface AggregationOptions {
+	collation?: Document | null;
+	maxTimeMS?: number | null;
+}
+
+/** The dialog for code takes the texts of a query by the names of its options, and of which kind the code shall be. */
+export type QueryExportMode = 'Query' | 'Delete Query' | 'Update Query';
+
+/** What the sub-tabs and dialogs of one tab tell each other on its own registry. */
+export interface CollectionTabEvents {
+	'open-explain-plan-modal': [
+		explained: { query: FindOptions } | { aggregation: AggregationOptions & { pipeline: Document[] } },
+	];
+	/** The query, in relaxed Extended JSON, is the one that wants an index. */
+	'open-create-index-modal': [wanted?: { query: Document }];
+	'open-create-search-index-modal': [];
+	'open-query-export-to-language': [texts: Record<string, string>, mode: QueryExportMode];
+	/** With the text of the pipeline. */
+	'open-aggregation-export-to-language': [pipeline: string];
+	'favorites-open-bulk-update-favorite': [query: Partial<AppliedQuery> & { update: Document }];
+	'generate-aggregation-from-query': [
+		generated: { userInput: string; aggregation: { pipeline: string }; requestId: string },
+	];
+	'menu-share-schema-json': [];
+	'document-deleted': [deleted: { view: string; ns: string }];
+}
+
+interface ExportRequest {
+	namespace: string;
+	/** "crud-toolbar", "aggregations-toolbar", "menu" … */
+	origin: string;
+	exportFullCollection?: boolean;
+	query?: Partial<AppliedQuery>;
+	aggregation?: { stages: Document[]; options: AggregationOptions & { allowDiskUse?: boolean } };
+	/** How many documents the aggregation gives, if that is known. */
+	count?: number;
+}
+
+/**
+ * What a tab tells the whole window through its connection-scoped registry, which adds `{ connectionId }` as the last
+ * argument.
+ */
+export interface CollectionEvents {
+	'document-inserted': [
+		inserted: { ns: string; view: string; mode: 'json' | 'default'; multiple: boolean; docs: Document[] },
+	];
+	'document-deleted': [deleted: { view: string; ns: string }];
+	/** With the namespace that was written to, or null when that isn't a collection of this deployment. */
+	'agg-pipeline-out-executed': [namespace: string | null];
+	'view-edited': [namespace: string];
+	'open-import': [request: { namespace: string; origin: string }];
+	'open-export': [request: ExportRequest];
+}
+
+/** A registry as the code of a tab sees it: `const tab: Registry<CollectionTabEvents> = localAppRegistry`. */
+export type Registry<Events extends { [Name in keyof Events]: unknown[] }> = Pick<Emitter<Events>, 'emit'>;

@@ -1,0 +1,60 @@
+import type { Document } from '@gannet/bson';
+
+/** The query of a collection, as the user has applied it. Whoever gets one must not change it. */
+export interface AppliedQuery {
+	filter: Document;
+	project: Document | null;
+	collation: Document | null;
+	sort: Document | [field: string, direction: unknown][] | null;
+	/** The key of an index. */
+	hint: Document | null;
+	skip: number;
+	/** 0 for all documents. */
+	limit: number;
+	maxTimeMS: number;
+}
+
+/** The sub-tab that a query is applied in: Documents or Schema. */
+export type QuerySource = 'crud' | 'schema';
+
+interface FieldEdit {
+	field: string;
+	value: unknown;
+}
+
+/** How a click on a value or a chart can change the filter that the user is writing, with what each change needs. */
+export interface FilterEdits {
+	clearValue: { field: string };
+	/** With `unsetIfSet` the same value a second time takes the condition away. */
+	setValue: FieldEdit & { unsetIfSet?: boolean };
+	/** The value may be a list, of which any element matches. */
+	setDistinctValues: FieldEdit;
+	setRangeValues: {
+		field: string;
+		min?: unknown;
+		max?: unknown;
+		/** True unless given. */
+		minInclusive?: boolean;
+		/** False unless given. */
+		maxInclusive?: boolean;
+		unsetIfSet?: boolean;
+	};
+	addDistinctValue: FieldEdit;
+	removeDistinctValue: FieldEdit;
+	toggleDistinctValue: FieldEdit;
+	/** Puts these conditions on places on the map where the filter had others. */
+	mergeGeoQuery: Document;
+	/** Without centre or radius the condition is taken away. */
+	setGeoWithinValue: { field: string; center?: [x: number, y: number]; radius?: number };
+}
+
+export type ChangeQuery = <Kind extends keyof FilterEdits>(kind: Kind, payload: FilterEdits[Kind]) => void;
+
+/** The query bar of a collection's tab, for its sub-tabs. */
+export interface QueryBarService {
+	/** What the query bar shows, applied or not. */
+	getCurrentQuery(): AppliedQuery;
+	/** What was applied last, in this sub-tab or else in any; the default query when nothing was. */
+	getLastAppliedQuery(source?: QuerySource | null): AppliedQuery;
+	changeQuery: ChangeQuery;
+}
