@@ -1,0 +1,103 @@
+import { setField } from '@gannet/gannet-utils';
+import type { AnyNode, CallExpression, NewExpression, ObjectExpression, Program } from 'acorn';
+import { type Callable, GLOBALS, getClass, getScopeFunction } from './names';
+
+// biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
+type Operand = any;
+
+const unaryOperators: Record<string, (operand: Operand) => unknown> = {
+	'-': operand => -operand,
+	'+': operand => +operand,
+	'!': operand => !operand,
+	'~': operand => ~operand,
+};
+
+const binaryOperators: Record<string, (left: Operand, right: Operand) => unknown> = {
+	// biome-ignore lint/suspicious/noDoubleEquals: the operator as the text has it
+	'==': (left, right) => left == right,
+	// biome-ignore lint/suspicious/noDoubleEquals: the operator as the text has it
+	'!=': (left, right) => left != right,
+	'===': (left, right) => left === right,
+	'!==': (left, right) => left !== right,
+	'<': (left, right) => left < right,
+	'<=': (left, right) => left <= right,
+	'>': (left, right) => left > right,
+	'>=': (left, right) => left >= right,
+	'<<': (left, right) => left << right,
+	'>>': (left, right) => left >> right,
+	'>>>': (left, right) => left >>> right,
+	'+': (left, right) => left + right,
+	'-': (left, right) => left - right,
+	'*': (left, right) => left * right,
+	'/': (left, right) => left / right,
+	'%': (left, right) => left % right,
+	'|': (left, right) => left | right,
+	'^': (left, right) => left ^ right,
+	'&': (left, right) => left & right,
+	in: (left, right) => left in right,
+	instanceof: (left, right) => left instanceof right,
+};
+
+/** The value of a program that `checkTree` accepted; `source` is the text that it was read from. */
+export function executeAST({ body }: Program, source: string): unknown {
+	const [statement] = body;
+	if (body.length !== 1 || statement.type !== 'ExpressionStatement') throw new Error('Invalid AST Found');
+	return evaluate(statement.expression);
+
+	function evaluate(node: AnyNode | null): unknown {
+		switch (node?.type) {
+			case 'Literal':
+				return node.value;
+			case 'Identifier':
+				if (!Object.hasOwn(GLOBALS, node.name)) throw new Error(`${node.name} is not a valid Identifier`);
+				return GLOBALS[node.name];
+			case 'ArrayExpression':
+				return node.elements.map(evaluate);
+			case 'UnaryExpression': {
+				if (!node.prefix) throw new Error('Malformed UnaryExpression');
+				const operand = evaluate(node.argument);
+				if (!Object.hasOwn(unaryOperators, node.operator))
+					throw new Error(`Invalid UnaryExpression Provided: '${node.operator}'`);
+				return unaryOperators[node.operator](operand);
+			}
+			case 'BinaryExpression': {
+				const left = evaluate(node.left);
+				const right = evaluate(node.right);
+				if (!Object.hasOwn(binaryOperators, node.operator))
+					throw new Error(`Invalid BinaryExpression Provided: '${node.operator}'`);
+				return binaryOperators[node.operator](left, right);
+			}
+			case 'CallExpression':
+			case 'NewExpression':
+				return call(node);
+			case 'ObjectExpression':
+				return makeDocument(node);
+			case 'FunctionExpression':
+			case 'ArrowFunctionExpression':
+				return source.slice(node.start, node.end);
+			default:
+				throw new Error();
+		}
+	}
+
+	function call({ type, callee, arguments: args }: CallExpression | NewExpression): unknown {
+		if (callee.type === 'Identifier')
+			return getScopeFunction(callee.name, type === 'NewExpression')(...args.map(evaluate));
+		if (callee.type !== 'MemberExpression') throw new Error('Should not evaluate invalid expressions');
+		const { object, property, computed } = callee;
+		const receiver = object.type === 'Identifier' ? getClass(object.name) : evaluate(object);
+		if (computed || property.type !== 'Identifier')
+			throw new Error('Expected CallExpression property to be an identifier');
+		return (receiver as Record<string, Callable>)[property.name](...args.map(evaluate));
+	}
+
+	function makeDocument({ properties }: ObjectExpression): Record<string, unknown> {
+		const document: Record<string, unknown> = {};
+		for (const property of properties) {
+			if (property.type !== 'Property') throw new Error();
+			const { key, value } = property;
+			setField(document, key.type === 'Identifier' ? key.name : String(evaluate(key)), evaluate(value));
+		}
+		return document;
+	}
+}

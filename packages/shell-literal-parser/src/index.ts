@@ -1,0 +1,45 @@
+import { getLineInfo, parse as parseScript } from 'acorn';
+import { checkTree } from './check-tree';
+import { executeAST } from './execute';
+import { buildOptions, type ParseOptions } from './parse-options';
+
+export { ParseMode, type ParseOptions } from './parse-options';
+
+// Between brackets a document reads as an expression, and a comment at the end leaves the closing bracket alone.
+const before = '(\n';
+const after = '\n)';
+
+/**
+ * The value of a text in the shell's syntax, made without running any of it: a small evaluator knows the few names and
+ * calls that may stand there. Gives "" for what isn't allowed and throws where the text or a value in it is malformed.
+ */
+export function parse(text: string, options?: ParseOptions): unknown {
+	const effective = buildOptions(options);
+	const source = before + text + after;
+	let hasComment = false;
+	const program = readScript(source, text, () => {
+		hasComment = true;
+	});
+	if ((hasComment && !effective.allowComments) || !checkTree(program, effective)) return '';
+	return executeAST(program, source);
+}
+
+export default parse;
+
+function readScript(source: string, text: string, onComment: () => void) {
+	try {
+		return parseScript(source, { ecmaVersion: 6, sourceType: 'script', onComment });
+	} catch (error) {
+		if (error instanceof SyntaxError && 'pos' in error) placeInText(error, text);
+		throw error;
+	}
+}
+
+/** Tells the place of a syntax error as the text's author sees it, without what stands around the text. */
+function placeInText(error: SyntaxError & { pos?: unknown; loc?: unknown }, text: string) {
+	const index = Math.min(Math.max(Number(error.pos) - before.length, 0), text.length);
+	const { line, column } = getLineInfo(text, index);
+	error.pos = index;
+	error.loc = { line, column, index };
+	error.message = error.message.replace(/\(\d+:\d+\)$/, `(${line}:${column})`);
+}

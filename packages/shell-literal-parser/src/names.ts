@@ -1,0 +1,126 @@
+import {
+	Binary,
+	BSONSymbol,
+	Code,
+	DBRef,
+	Decimal128,
+	Double,
+	fromHex,
+	Int32,
+	Long,
+	MaxKey,
+	MinKey,
+	ObjectId,
+	Timestamp,
+	UUID,
+} from '@gannet/bson';
+import { ISODate } from './iso-date';
+
+// biome-ignore lint/suspicious/noExplicitAny: whoever types a call decides what it gets
+export type Callable = (...args: any[]) => unknown;
+
+/** The only names that a text may use as values. */
+export const GLOBALS: Record<string, unknown> = {
+	Infinity: Number.POSITIVE_INFINITY,
+	NaN: Number.NaN,
+	undefined,
+};
+
+const PLAIN_CALL_FUNCTIONS: Record<string, Callable> = {
+	Date: () => Date(),
+};
+
+const NEW_CALL_FUNCTIONS: Record<string, Callable> = {
+	Date: (...args: []) => new Date(...args),
+};
+
+/** The same with and without `new`. */
+const BSON_CONSTRUCTORS: Record<string, Callable> = {
+	RegExp: (pattern, flags) => new RegExp(pattern, flags),
+	Binary: (bytes, subtype) => {
+		if (!Array.isArray(bytes)) throw new TypeError('Binary takes a list of bytes; BinData takes Base64 text');
+		return new Binary(bytes, subtype);
+	},
+	BinData: (subtype, base64) => Binary.createFromBase64(base64, subtype),
+	UUID: text => (text === undefined ? new UUID() : new Binary(fromHex(text.replaceAll('-', '')), Binary.SUBTYPE_UUID)),
+	Code: (code, scope) => new Code(code, scope),
+	DBRef: (collection, id, database, fields) => new DBRef(collection, id, database, fields),
+	Decimal128: value => new Decimal128(String(value)),
+	NumberDecimal: value => new Decimal128(String(value)),
+	Double: value => new Double(value),
+	Int32: value => new Int32(value),
+	NumberInt: value => Number.parseInt(value, 10),
+	Long: (low, high) => new Long(low, high),
+	NumberLong: value => Long.fromValue(value),
+	Int64: value => Long.fromValue(value),
+	Map: entries => new Map(entries),
+	MaxKey: () => new MaxKey(),
+	MinKey: () => new MinKey(),
+	ObjectID: id => new ObjectId(id),
+	ObjectId: id => new ObjectId(id),
+	Symbol: text => new BSONSymbol(String(text)),
+	Timestamp: (first, second) => new Timestamp(second === undefined ? first : { t: first, i: second }),
+	ISODate,
+};
+
+/** The only names that a text may call. */
+export const GLOBAL_FUNCTIONS = [BSON_CONSTRUCTORS, NEW_CALL_FUNCTIONS, PLAIN_CALL_FUNCTIONS].flatMap(Object.keys);
+
+export function getScopeFunction(name: string, hasNew: boolean): Callable {
+	const table = [hasNew ? NEW_CALL_FUNCTIONS : PLAIN_CALL_FUNCTIONS, BSON_CONSTRUCTORS].find(table =>
+		Object.hasOwn(table, name),
+	);
+	if (!table) throw new Error(`Attempted to access scope property '${name}' that doesn't exist`);
+	return table[name];
+}
+
+interface AllowedMethods {
+	/** Receives the calls of the form Name.method(…). */
+	class: unknown;
+	/** For those and for the methods of a value that the name constructs; or the entry whose set it shares. */
+	allowedMethods: ReadonlySet<string> | string;
+}
+
+const METHOD_ALLOW_LIST: Record<string, AllowedMethods> = {
+	Math: {
+		class: Math,
+		allowedMethods: new Set(
+			`abs acos acosh asin asinh atan atan2 atanh cbrt ceil clz32 cos cosh exp expm1 floor fround hypot imul log log10
+			log1p log2 max min pow random round sign sin sinh sqrt tan tanh trunc`.split(/\s+/),
+		),
+	},
+	Date: {
+		class: Date,
+		allowedMethods: new Set([
+			...['now', 'parse', 'UTC', 'getTime', 'valueOf', 'getTimezoneOffset', 'getDay', 'getUTCDay', 'setTime'],
+			...['FullYear', 'Month', 'Date', 'Hours', 'Minutes', 'Seconds', 'Milliseconds'].flatMap(part => [
+				`get${part}`,
+				`getUTC${part}`,
+				`set${part}`,
+				`setUTC${part}`,
+			]),
+			...['toString', 'toDateString', 'toTimeString', 'toISOString', 'toUTCString', 'toJSON'],
+		]),
+	},
+	ISODate: { class: Date, allowedMethods: 'Date' },
+	ObjectId: {
+		class: ObjectId,
+		allowedMethods: new Set(['createFromTime', 'createFromHexString', 'getTimestamp', 'toHexString', 'toString']),
+	},
+	ObjectID: { class: ObjectId, allowedMethods: 'ObjectId' },
+	Binary: { class: Binary, allowedMethods: new Set(['createFromBase64', 'createFromHexString']) },
+	Long: { class: Long, allowedMethods: new Set(['fromBits', 'fromNumber', 'fromString']) },
+	Decimal128: { class: Decimal128, allowedMethods: new Set(['fromString']) },
+};
+
+export function isMethodWhitelisted(className: string, method: string): boolean {
+	if (!Object.hasOwn(METHOD_ALLOW_LIST, className)) return false;
+	const { allowedMethods } = METHOD_ALLOW_LIST[className];
+	return typeof allowedMethods === 'string' ? isMethodWhitelisted(allowedMethods, method) : allowedMethods.has(method);
+}
+
+export function getClass(name: string): unknown {
+	if (!Object.hasOwn(METHOD_ALLOW_LIST, name))
+		throw new Error(`Attempted to access member '${name}' that doesn't exist`);
+	return METHOD_ALLOW_LIST[name].class;
+}
