@@ -1,0 +1,2 @@
+export { ExplainPlan, type IndexType } from './explain-plan';
+export type { Stage } from './stages';
