@@ -1,8 +1,9 @@
 import { useSortable } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
-import { css, cx, fontFamilies, type GlyphName, palette, Tooltip } from '@gannet/kit/page';
-import type { ComponentPropsWithRef, MouseEvent, ReactNode } from 'react';
+import { css, cx, fontFamilies, type GlyphName, palette, Tooltip, useMergeRefs } from '@gannet/kit/page';
+import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { mergeProps, useId } from 'react-aria';
+import { useContextMenuItems } from '../context-menu/context-menu';
 import { GannetMark } from '../graphics/gannet-mark';
 import { ServerIcon } from '../graphics/server-icon';
 import { useDefaultAction } from '../interaction/use-default-action';
@@ -142,9 +143,9 @@ export function WorkspaceTab({
 	isSelected,
 	isDragging,
 	onSelect,
-	onDuplicate: _duplicate,
+	onDuplicate,
 	onClose,
-	onCloseAllOthers: _others,
+	onCloseAllOthers,
 	className,
 	...rest
 }: WorkspaceTabProps) {
@@ -153,11 +154,23 @@ export function WorkspaceTab({
 	const { listeners, setNodeRef, transform, transition } = useSortable({ id: tabContentId });
 	const defaultAction = useDefaultAction(onSelect);
 	const id = useId();
+	const actions = useRef({ onCloseAllOthers, onDuplicate });
+	useLayoutEffect(() => {
+		actions.current = { onCloseAllOthers, onDuplicate };
+	});
+	// The items stay the same, else the drag and drop would lose the element at every render.
+	const contextMenuRef = useContextMenuItems(
+		() => [
+			{ label: 'Close all other tabs', onAction: () => actions.current.onCloseAllOthers() },
+			{ label: 'Duplicate', onAction: () => actions.current.onDuplicate() },
+		],
+		[],
+	);
 
 	const tab = (
 		<div
 			{...mergeProps(defaultAction, listeners ?? {}, rest)}
-			ref={setNodeRef}
+			ref={useMergeRefs([setNodeRef, contextMenuRef])}
 			role="tab"
 			id={id}
 			aria-labelledby={`${id}-title`}

@@ -1,5 +1,6 @@
 import { palette } from '@gannet/kit/page';
 import { useState } from 'react';
+import { ContextMenuProvider } from '../context-menu/context-menu';
 import { TabThemeProvider } from './tab-theme';
 import { WorkspaceTab, type WorkspaceTabProps } from './workspace-tab';
 import { WorkspaceTabs } from './workspace-tabs';
@@ -66,4 +67,10 @@ function Strip() {
 	);
 }
 
-export default { Strip };
+export default {
+	Strip: () => (
+		<ContextMenuProvider>
+			<Strip />
+		</ContextMenuProvider>
+	),
+};

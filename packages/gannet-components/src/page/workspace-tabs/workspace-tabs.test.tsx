@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { ContextMenuProvider } from '../context-menu/context-menu';
 import { rafraf } from '../interaction/rafraf';
 import { WorkspaceTab } from './workspace-tab';
 import { WorkspaceTabs } from './workspace-tabs';
@@ -23,7 +24,7 @@ beforeEach(() => {
 function Strip({ names, selected: first = 1 }: { names: string[]; selected?: number }) {
 	const [selected, setSelected] = useState(first);
 	return (
-		<>
+		<ContextMenuProvider>
 			<button type="button">Before</button>
 			<WorkspaceTabs
 				{...calls}
@@ -54,7 +55,7 @@ function Strip({ names, selected: first = 1 }: { names: string[]; selected?: num
 					),
 				}))}
 			/>
-		</>
+		</ContextMenuProvider>
 	);
 }
 
@@ -154,4 +155,17 @@ test('a tooltip has a line for each pair; other attributes stand on the tab', as
 	await expect.element(tooltip).toBeVisible();
 	expect(Array.from(tooltip.element().children, line => line.textContent)).toEqual(['Database: shop', 'Collection: a']);
 	expect(screen.getByRole('tab', { name: 'b' }).element().getAttribute('data-namespace')).toBe('shop.b');
+});
+
+test('a right click offers to close the others and to duplicate', async () => {
+	const screen = await render(<Strip names={['a', 'b', 'c']} />);
+	for (const [item, called] of [
+		['Close all other tabs', calls.onCloseAllOtherTabs],
+		['Duplicate', calls.onDuplicateTab],
+	] as const) {
+		await screen.getByRole('tab', { name: 'c' }).click({ button: 'right' });
+		await screen.getByRole('menuitem', { name: item }).click();
+		expect(called.mock.calls).toEqual([[2]]);
+	}
+	expect(calls.onSelectTab).not.toHaveBeenCalled();
 });

@@ -1,0 +1,51 @@
+import { Body, css, cx, palette } from '@gannet/kit/page';
+import { Fragment } from 'react';
+import { useDarkMode } from '../theme/dark-mode';
+import { Icon } from '../wrappers/icon';
+import { Link } from '../wrappers/links';
+
+const { gray, green } = palette;
+
+export interface BreadcrumbsProps {
+	/** From the outermost place to the one that is shown. */
+	items: readonly { name: string; onClick: () => void }[];
+	className?: string;
+}
+
+const trailStyle = css({ display: 'flex', alignItems: 'center', gap: 4, minWidth: 0 });
+const ellipsis = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const;
+const nameStyle = css({ ...ellipsis, minWidth: 0, fontWeight: 'bold' });
+const separatorStyle = css({ flexShrink: 0 });
+const colors = {
+	light: { link: css({ color: green.dark2 }), current: css({ color: gray.dark1 }) },
+	dark: { link: css({ color: green.base }), current: css({ color: gray.base }) },
+};
+
+export function Breadcrumbs({ items, className }: BreadcrumbsProps) {
+	const { link, current } = colors[useDarkMode() ? 'dark' : 'light'];
+	return (
+		<div data-testid="breadcrumbs" className={cx(trailStyle, className)}>
+			{items.map(({ name, onClick }, index) =>
+				index === items.length - 1 ? (
+					<Body key={name} className={cx(nameStyle, current)}>
+						{name}
+					</Body>
+				) : (
+					<Fragment key={name}>
+						<Link
+							as="button"
+							type="button"
+							hideExternalIcon
+							title={name}
+							onClick={onClick}
+							className={cx(nameStyle, link)}
+						>
+							{name}
+						</Link>
+						<Icon glyph="ChevronRight" size="small" role="presentation" fill={gray.light1} className={separatorStyle} />
+					</Fragment>
+				),
+			)}
+		</div>
+	);
+}

@@ -1,0 +1,21 @@
+import { Body } from '@gannet/kit/page';
+import { WorkspaceContainer } from './workspace-container';
+
+const lines = Array.from({ length: 20 }, (_, index) => `Line ${index + 1}`);
+
+export default {
+	'Scrolls below its toolbar': () => (
+		<div style={{ height: 200 }}>
+			<WorkspaceContainer
+				toolbar={<Body style={{ padding: 12 }}>Toolbar</Body>}
+				scrollableContainerRef={scroller => scroller?.scrollTo({ top: 30 })}
+			>
+				{lines.map(line => (
+					<Body key={line} style={{ padding: '4px 12px' }}>
+						{line}
+					</Body>
+				))}
+			</WorkspaceContainer>
+		</div>
+	),
+};
