@@ -1,0 +1,2 @@
+export { plainText } from './text';
+export * as BsonTypeCaster from './type-caster';
