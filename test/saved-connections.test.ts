@@ -4,26 +4,24 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openSafeStorage } from '@gannet/desktop-runtime/main';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
 const keyring: ChildProcess[] = [];
-const oldEnvironment = process.env;
+const folders = { HOME: home, XDG_RUNTIME_DIR: home, XDG_DATA_HOME: home };
 
 beforeAll(async () => {
-	process.env = { ...process.env, HOME: home, XDG_RUNTIME_DIR: home, XDG_DATA_HOME: home };
 	const start = (program: string, args: string[]) => {
-		const child = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'] });
+		const child = spawn(program, args, { env: { ...process.env, ...folders }, stdio: ['pipe', 'pipe', 'ignore'] });
 		keyring.push(child);
 		return child;
 	};
 	const [address] = await once(start('dbus-daemon', ['--session', '--nofork', '--print-address']).stdout, 'data');
 	process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
 	start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin.end('password');
-	await expect.poll(async () => (await openSafeStorage('Probe')).backend, { timeout: 9000 }).toBe('secret-service');
+	await vi.waitFor(async () => expect((await openSafeStorage('Probe')).backend).toBe('secret-service'), 9000);
 });
 afterAll(() => {
-	process.env = oldEnvironment;
 	for (const child of keyring) child.kill();
 	rmSync(home, { recursive: true, force: true });
 });
@@ -31,7 +29,7 @@ afterAll(() => {
 /** Runs the program with a user-data folder of its own. */
 const run = (user: string, ...args: string[]) =>
 	new Promise<{ code: number; stdout: string; stderr: string }>(resolve => {
-		const options = { env: { ...process.env, XDG_CONFIG_HOME: join(home, user) } };
+		const options = { env: { ...process.env, ...folders, XDG_CONFIG_HOME: join(home, user) } };
 		execFile(process.execPath, [`${process.env.GANNET_DIST}/node/main.js`, ...args], options, (error, stdout, stderr) =>
 			resolve({ code: Number(error?.code ?? 0), stdout, stderr }),
 		);
