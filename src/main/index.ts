@@ -12,6 +12,10 @@ if (options.includes('--version')) {
 	// Answered before anything else is loaded, and whatever else stands on the command line
 	console.log(`${name} ${version}`);
 } else {
+	const { createRuntime } = await import('./runtime');
+	const runtime = createRuntime(name, version);
+	// Without an option a window is all that can be meant: its browser starts while everything else is loaded.
+	if (!options.some(option => option.startsWith('-'))) await runtime.startBrowser();
 	const { start } = await import('./start');
-	await start(name, version);
+	await start(runtime);
 }

@@ -1,15 +1,14 @@
 import { styleText } from 'node:util';
-import { DesktopRuntime } from '@gannet/desktop-runtime/main';
+import type { DesktopRuntime } from '@gannet/desktop-runtime/main';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import { getExampleConfigFile, getHelpText, parseGlobalPreferences } from '@gannet/gannet-preferences-model/main';
-import { findChromium } from '../../scripts/chromium.mjs';
 import { GannetApplication } from './application';
 import { captureEarlyLogEvents } from './logging';
 import { transferConnections } from './transfer-connections';
 import { handleUncaughtException, handleUnexpectedErrors } from './unexpected-errors';
 
 /** Answers what the command line asks for, or opens Gannet. */
-export async function start(name: string, version: string) {
+export async function start(runtime: DesktopRuntime) {
 	captureEarlyLogEvents();
 	const { preferenceParseErrors, ...layers } = await parseGlobalPreferences();
 	const globalPreferences = { ...layers, hardcoded: getHardcodedPreferences() };
@@ -20,13 +19,8 @@ export async function start(name: string, version: string) {
 	if (preferences.showExampleConfig) return void process.stdout.write(getExampleConfigFile());
 
 	const transfersConnections = Boolean(preferences.exportConnections || preferences.importConnections);
-	const runtime = new DesktopRuntime({
-		name,
-		version,
-		browser: findChromium(),
-		getPreferences: () => application.preferences.getPreferences(),
-	});
 	const application = new GannetApplication(runtime);
+	runtime.getPreferences = () => application.preferences.getPreferences();
 	if (preferenceParseErrors.length > 0 && !preferences.ignoreAdditionalCommandLineFlags) {
 		const message = preferenceParseErrors.join('\n');
 		console.error(process.stderr.hasColors?.() ? styleText('yellow', message) : message);

@@ -29,8 +29,6 @@ export interface RuntimeOptions {
 	version: string;
 	/** The program of the Chromium family that shows the windows, if there is one. */
 	browser: string | undefined;
-	/** What windows know of the preferences before they ask. */
-	getPreferences(): BootRecord['preferences'];
 }
 
 interface Events {
@@ -72,9 +70,10 @@ export class DesktopRuntime extends EventEmitter<Events> {
 
 	readonly name: string;
 	readonly version: string;
+	/** What a window knows of the preferences when it is loaded. The program puts its own in this place. */
+	getPreferences: () => BootRecord['preferences'] = () => ({});
 
 	readonly #application: ApplicationFacts;
-	readonly #getPreferences: RuntimeOptions['getPreferences'];
 	readonly #browser: WindowBrowser;
 	readonly #windows = new Map<number, OpenWindow>();
 	readonly #hosts = new Set<WindowHost>();
@@ -87,12 +86,11 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		this.#resolveFirstWindow = resolve;
 	});
 
-	constructor({ name, version, browser, getPreferences }: RuntimeOptions) {
+	constructor({ name, version, browser }: RuntimeOptions) {
 		super();
 		this.name = name;
 		this.version = version;
 		this.#application = { name, version, storagePath: getUserDataPath(name) };
-		this.#getPreferences = getPreferences;
 		this.#browser = createWindowBrowser({
 			executable: browser,
 			storagePath: this.#application.storagePath,
@@ -122,7 +120,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	 * stays empty until it is opened.
 	 */
 	startBrowser() {
-		this.#show(1).catch(error => this.fail(error.message));
+		return this.#show(1).catch(error => this.fail(error.message));
 	}
 
 	openWindow(options: WindowOptions) {
@@ -189,7 +187,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const environment = Object.fromEntries(
 			Object.entries(process.env).filter(([name]) => name.startsWith('FERRULE_') || sharedVariables.includes(name)),
 		);
-		return { application: this.#application, preferences: this.#getPreferences(), environment };
+		return { application: this.#application, preferences: this.getPreferences(), environment };
 	}
 
 	#startServer() {

@@ -6,7 +6,6 @@ const runtime = new DesktopRuntime({
 	name: 'Runtime Test',
 	version: '1.2.3',
 	browser: process.env.CHROMIUM_PATH,
-	getPreferences: () => ({ theme: 'DARK' }),
 });
 
 async function ask() {
@@ -73,7 +72,7 @@ runtime.on('will-quit', ({ waitFor }) => {
 	waitFor(wait(100).then(() => console.log('work done')));
 });
 
-runtime.startBrowser();
+await runtime.startBrowser();
 await wait(500); // as long as a program needs to find out what to show
 void runtime.setThemeSource('dark');
 if (process.argv.includes('--ask-first')) await ask();
