@@ -1,4 +1,6 @@
-import type { ConnectionInfo } from './connection-info';
+import { makerDomain } from '@gannet/gannet-build-settings';
+import { Namespace } from '@gannet/veltodb-ns';
+import type { ConnectionInfo, SkyloftMetadata } from './connection-info';
 
 const unreachableStates = ['DELETED', 'DELETING', 'CREATING', 'PAUSED'];
 
@@ -13,3 +15,21 @@ export type ConnectionCapability = keyof typeof supportFields;
 
 export const connectionSupports = ({ skyloftMetadata }: ConnectionInfo, capability: ConnectionCapability): boolean =>
 	Boolean(skyloftMetadata?.supports?.[supportFields[capability]]);
+
+const consoleOrigin = `https://cloud.${makerDomain}`;
+
+/** The page of the cloud service that draws charts of a cluster, a database or a collection. */
+export function buildVisualizeUrl({ projectId, clusterName = '' }: SkyloftMetadata, namespace = ''): string {
+	const { database, collection } = new Namespace(namespace);
+	const query = new URLSearchParams({
+		sourceType: 'cluster',
+		name: clusterName,
+		...(database && { database }),
+		...(collection && { collection }),
+	});
+	return `${consoleOrigin}/plotwell/${projectId}?${query}`;
+}
+
+/** The page of the cloud service that loads sample data into a cluster. */
+export const buildSampleDataUrl = ({ projectId, clusterName = '' }: SkyloftMetadata): string =>
+	`${consoleOrigin}/v2/${projectId}#/addData/${encodeURIComponent(clusterName)}/load`;

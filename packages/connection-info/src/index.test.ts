@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import {
+	buildSampleDataUrl,
+	buildVisualizeUrl,
 	type ConnectionInfo,
 	connectionSupports,
 	getConnectionTitle,
@@ -34,4 +36,11 @@ test('only clusters of the cloud service can be out of reach or support more', (
 	expect(connectionSupports(cluster({ supports: { rollingIndexes: true } }), 'rollingIndexCreation')).toBe(true);
 	expect(connectionSupports(cluster({ supports: { rollingIndexes: true } }), 'globalWrites')).toBe(false);
 	expect(connectionSupports(cluster(), 'globalWrites')).toBe(false);
+});
+
+test('pages of the cloud service are found by names of any kind', () => {
+	const cluster = { projectId: 'p1', clusterName: 'a/b &c' };
+	expect(buildSampleDataUrl(cluster)).toMatch(/\/v2\/p1#\/addData\/a%2Fb%20%26c\/load$/);
+	expect(buildVisualizeUrl(cluster)).toMatch(/\/plotwell\/p1\?sourceType=cluster&name=a%2Fb\+%26c$/);
+	expect(buildVisualizeUrl(cluster, 'shop.a&b')).toMatch(/&database=shop&collection=a%26b$/);
 });

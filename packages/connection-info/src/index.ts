@@ -1,4 +1,10 @@
-export { type ConnectionCapability, connectionSupports, isConnectable } from './cloud';
+export {
+	buildSampleDataUrl,
+	buildVisualizeUrl,
+	type ConnectionCapability,
+	connectionSupports,
+	isConnectable,
+} from './cloud';
 export type * from './connection-info';
 export { pickStoredOIDCOptions } from './stored-oidc-options';
 export { getConnectionTitle } from './title';
