@@ -2,7 +2,7 @@ import { type ConnectionOptions, type OIDCOptions, pickStoredOIDCOptions } from 
 import { ConnectionString } from '@gannet/connection-string';
 import { isSkyloft } from '@gannet/veduziv-urezu-dave';
 import omitBy from 'lodash/omitBy';
-import { hasInUseEncryptionConfigured } from './in-use-encryption';
+import { hasInUseEncryptionConfigured, reparseEncryptedFieldConfigs } from './in-use-encryption';
 
 interface PrepareOptions {
 	connectionOptions: ConnectionOptions;
@@ -19,7 +19,7 @@ interface PrepareOptions {
 
 /** The options to connect with: those that are saved, and what only the application knows. */
 export function prepareConnectionOptionsForConnect(options: PrepareOptions): ConnectionOptions {
-	const { fleOptions, ...connectionOptions } = options.connectionOptions;
+	const { fleOptions, ...connectionOptions } = reparseEncryptedFieldConfigs(options.connectionOptions);
 	const connectionString = new ConnectionString(connectionOptions.connectionString);
 	applyDefaultAppName(connectionString, options);
 	applyForcedConnectionOptions(connectionString, options.preferences.forceConnectionOptions ?? []);
