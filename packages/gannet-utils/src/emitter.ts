@@ -12,12 +12,15 @@ interface Entry {
 	once: boolean;
 }
 
+/** What emitters without listeners share: of the many in a large document most never get one. */
+const noEntries = new Map<never, Entry[]>();
+
 /**
  * Events delivered at once, in the order of subscription. `Events` maps each name to its arguments; without it any
  * name carries anything. A listener that fails stops the delivery, and its error reaches the emitting code.
  */
 export class Emitter<Events extends { [Name in keyof Events]: unknown[] } = Record<string, AnyArguments>> {
-	readonly #entries = new Map<keyof Events, Entry[]>();
+	#entries: Map<keyof Events, Entry[]> = noEntries;
 
 	on<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): this {
 		return this.#add(name, { listener, once: false });
@@ -60,6 +63,7 @@ export class Emitter<Events extends { [Name in keyof Events]: unknown[] } = Reco
 
 	// Lists are replaced, never changed, so that a running emission keeps the one it began with.
 	#add(name: keyof Events, entry: Entry): this {
+		if (this.#entries === noEntries) this.#entries = new Map();
 		this.#entries.set(name, [...(this.#entries.get(name) ?? []), entry]);
 		return this;
 	}
