@@ -1,5 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import type { ConnectionStorage } from '@gannet/connection-storage';
+import isEqual from 'lodash/isEqual';
 import { connect, connectionAttemptFailed } from './connect';
 import { wasDisconnected } from './disconnect';
 import type { ConnectionsThunk } from './store';
@@ -14,7 +15,9 @@ export const autoConnect =
 		try {
 			const connectionInfo = await findConnection(connectionStorage);
 			if (!connectionInfo || (doNotReconnectDisconnected && wasDisconnected(connectionInfo.id))) return;
-			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo });
+			// A saved connection is still one when a window is opened for it.
+			const isSaved = isEqual(await connectionStorage.load({ id: connectionInfo.id }), connectionInfo);
+			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo, isSaved });
 			await dispatch(connect(connectionInfo));
 		} catch (error) {
 			dispatch(connectionAttemptFailed(null, error as Error));

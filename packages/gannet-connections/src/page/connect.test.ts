@@ -163,6 +163,13 @@ test('a window opens its own connection once, and never saves it', async () => {
 	service.toggleFavoritedConnectionStatus('a');
 	expect(connectionStorage.save).not.toHaveBeenCalled();
 
+	// One that is saved stays so in a window of its own.
+	const saved = createInfo('b');
+	connectionStorage.load.mockImplementation(async ({ id }) => (id === 'b' ? createInfo('b') : undefined));
+	await store.dispatch(autoConnect(async () => saved));
+	service.toggleFavoritedConnectionStatus('b');
+	expect(connectionStorage.save).toHaveBeenCalledTimes(2);
+
 	await store.dispatch(autoConnect(() => Promise.reject(new Error('Could not find a connection string'))));
 	expect(notifications.openConnectionFailedToast).toHaveBeenCalledExactlyOnceWith(null, expect.any(Error), undefined);
 });

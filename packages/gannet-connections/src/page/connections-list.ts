@@ -12,7 +12,7 @@ export interface ConnectionItem {
 	error: Error | null;
 	/** Stands only in the editor and was never saved. */
 	isBeingCreated?: boolean;
-	/** What the window was started with; never saved. */
+	/** Exists only because the window was started with it, and is never saved. */
 	isAutoconnectInfo?: boolean;
 }
 

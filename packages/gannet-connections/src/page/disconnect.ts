@@ -3,7 +3,7 @@ import { announce, type ConnectionsThunk } from './store';
 
 const sessionKey = (id: string) => `CONNECTION_STATUS:${id}`;
 
-/** Whether the user has closed the connection that this window opens by itself. It stays closed when the page reloads. */
+/** Whether the user has closed the connection in this window. One that opens by itself stays closed after a reload. */
 export function wasDisconnected(id: string): boolean {
 	try {
 		return sessionStorage.getItem(sessionKey(id)) === 'disconnected';
@@ -44,8 +44,8 @@ export const closeConnection =
 /** Ends a connection because the user wants it. */
 export const disconnect =
 	(connectionId: string): ConnectionsThunk =>
-	(dispatch, getState) => {
-		if (getState().connections.byId[connectionId]?.isAutoconnectInfo) rememberDisconnect(connectionId);
+	dispatch => {
+		rememberDisconnect(connectionId);
 		dispatch(closeConnection(connectionId));
 		dispatch({ type: 'Disconnect', connectionId });
 	};

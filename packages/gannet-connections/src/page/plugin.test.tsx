@@ -50,7 +50,11 @@ function List() {
 
 async function show(infos: ConnectionInfo[], autoConnect?: ConnectionInfo) {
 	const dataService = new FakeDataService({ shop: {} });
-	const storage = { loadAll: async () => infos, save: async () => {} } as unknown as ConnectionStorage;
+	const storage = {
+		loadAll: async () => infos,
+		load: async () => {},
+		save: async () => {},
+	} as unknown as ConnectionStorage;
 	const screen = await render(
 		<AppRegistryProvider>
 			<GannetComponentsProvider>

@@ -26,7 +26,7 @@ export type ConnectionsAction =
 	| { type: 'ConnectionsRefreshSuccess'; connections: ConnectionInfo[] }
 	| { type: 'ConnectionsRefreshError'; error: Error }
 	| { type: 'ConnectionsImportFinish'; connections: ConnectionInfo[] }
-	| { type: 'ConnectionAutoconnectCheck'; connectionInfo: ConnectionInfo }
+	| { type: 'ConnectionAutoconnectCheck'; connectionInfo: ConnectionInfo; isSaved: boolean }
 	| { type: 'ConnectionAttemptStart'; connectionInfo: ConnectionInfo; options: { forceSave: boolean } }
 	| { type: 'ConnectionAttemptSuccess'; connectionId: string }
 	| { type: 'ConnectionAttemptError'; connectionId: string | null; error: Error }
@@ -73,9 +73,9 @@ export function connectionsReducer(
 			return { ...state, connections: mergeLoadedConnections(connections, action.connections) };
 
 		case 'ConnectionAutoconnectCheck': {
-			const info = action.connectionInfo;
-			const item = createConnectionItem(info, { isAutoconnectInfo: true });
-			return { ...state, connections: upsertConnectionItem(connections, info.id, item) };
+			const { connectionInfo, isSaved } = action;
+			const item = createConnectionItem(connectionInfo, { isAutoconnectInfo: !isSaved });
+			return { ...state, connections: upsertConnectionItem(connections, connectionInfo.id, item) };
 		}
 		case 'ConnectionAttemptStart': {
 			const { connectionInfo, options } = action;

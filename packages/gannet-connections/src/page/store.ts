@@ -22,7 +22,6 @@ export interface ConnectionsServices {
 	connectFn: ConnectFunction;
 	/** How the application identifies itself to servers. */
 	appName?: string;
-	/** Gives further properties of a connection's usage events, and the name of its cloud host. */
 	onFailToLoadConnections?(error: Error): void;
 }
 
