@@ -4,7 +4,9 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openSafeStorage } from '@gannet/desktop-runtime/main';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { startProgram } from './program';
 
 const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
 const keyring: ChildProcess[] = [];
@@ -26,24 +28,27 @@ afterAll(() => {
 	rmSync(home, { recursive: true, force: true });
 });
 
-/** Runs the program with a user-data folder of its own. */
+/** What makes the program keep its data in a folder of this user's. */
+const getFolders = (user: string) => ({ ...folders, XDG_CONFIG_HOME: join(home, user) });
+
 const run = (user: string, ...args: string[]) =>
 	new Promise<{ code: number; stdout: string; stderr: string }>(resolve => {
-		const options = { env: { ...process.env, ...folders, XDG_CONFIG_HOME: join(home, user) } };
+		const options = { env: { ...process.env, ...getFolders(user) } };
 		execFile(process.execPath, [`${process.env.GANNET_DIST}/node/main.js`, ...args], options, (error, stdout, stderr) =>
 			resolve({ code: Number(error?.code ?? 0), stdout, stderr }),
 		);
 	});
 
+function writeConnections(file: string, connectionString: string) {
+	const id = '00000000-0000-4000-8000-000000000000';
+	const connections = [{ id, favorite: { name: 'Prod' }, connectionOptions: { connectionString } }];
+	writeFileSync(file, JSON.stringify({ type: 'Gannet Connections', version: 1, connections }));
+}
+
 test('connections move from one user to another with their passwords', async () => {
 	const first = join(home, 'first');
 	const second = join(home, 'second');
-	const connection = {
-		id: '00000000-0000-4000-8000-000000000000',
-		favorite: { name: 'Prod' },
-		connectionOptions: { connectionString: 'veltodb://u:SECRET@prod/' },
-	};
-	writeFileSync(first, JSON.stringify({ type: 'Gannet Connections', version: 1, connections: [connection] }));
+	writeConnections(first, 'veltodb://u:SECRET@prod/');
 	expect(await run('a', '--import-connections', first)).toEqual({
 		code: 0,
 		stdout: `Importing connections from "${first}" (without passphrase)\n`,
@@ -86,4 +91,25 @@ test('what makes no sense is refused before anything is written', async () => {
 		stderr: expect.stringContaining('Exiting because there are parse errors'),
 	});
 	expect(existsSync(file)).toBe(false);
+});
+
+test('a saved connection opens with its password, also after a restart', async () => {
+	const user = { name: 'u', password: 'pässword' };
+	const deployment = await startDeployment({ users: [user] });
+	onTestFinished(() => deployment.close());
+	await deployment.run('shop', { insert: 'orders', documents: [{ a: 1 }] });
+	const file = join(home, 'with-password');
+	writeConnections(file, deployment.connectionString.replace('//', `//u:${encodeURIComponent(user.password)}@`));
+	expect(await run('c', '--import-connections', file)).toMatchObject({ code: 0 });
+
+	for (const start of ['first', 'second']) {
+		const program = await startProgram({ env: getFolders('c'), home });
+		onTestFinished(() => program.stop());
+		const window = await program.getWindow();
+		await window.getByRole('button', { name: 'Connect Prod' }).click();
+		await window.getByText('Connected to Prod').waitFor();
+		await window.getByRole('navigation').getByText('shop').waitFor();
+		await program.stop();
+		expect(program.output, start).toBe('');
+	}
 });
