@@ -4,10 +4,15 @@ import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
 import { getActiveTab, getNamespaceId } from './reducer';
-import { createWorkspacesStore, fetchCollectionTabInfo, fetchDatabaseTabInfo, getCollectionTabInfo } from './store';
+import {
+	createWorkspacesStore,
+	fetchCollectionTabInfo,
+	fetchDatabaseTabInfo,
+	getCollectionTabInfo,
+	releaseTab,
+} from './store';
 import { WorkspacesStoreContext } from './store-context';
-import { cleanupLocalAppRegistries, getLocalAppRegistryForTab } from './tab-registries';
-import { resetTabStates } from './tab-state';
+import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace } from './workspace';
 
 interface Services {
@@ -25,8 +30,9 @@ export function activateWorkspaces(
 ) {
 	const store = createWorkspacesStore(initialTabs, { connections, instancesManager, logger });
 	const { dispatch } = store;
-	addCleanup(cleanupLocalAppRegistries);
-	addCleanup(resetTabStates);
+	addCleanup(() => {
+		for (const { id } of store.getState().tabs) releaseTab(id);
+	});
 
 	function follow(connectionId: string, instance: VeltoDBInstance) {
 		on(instance, 'change:collections._id', ({ previous, ns }: CollectionModel) =>

@@ -28,7 +28,7 @@ const themes = {
 	light: css({ backgroundColor: palette.white, color: palette.gray.dark3 }),
 	dark: css({ backgroundColor: palette.black, color: palette.white }),
 };
-const workspaceStyle = css({ minHeight: 0, overflow: 'hidden' });
+const workspaceStyle = css({ gridColumn: 2, minHeight: 0, overflow: 'hidden' });
 
 export function WorkspacesLayout({
 	openOnEmptyWorkspace,

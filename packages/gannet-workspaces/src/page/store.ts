@@ -35,6 +35,17 @@ export interface WorkspacesServices {
 type WorkspacesThunk<Result = void> = ThunkAction<Result, WorkspacesState, WorkspacesServices, WorkspacesAction>;
 export type WorkspacesStore = ReturnType<typeof createWorkspacesStore>;
 
+/** Ends everything that belongs to a tab. */
+export function releaseTab(tabId: string): void {
+	clearTabGuards(tabId);
+	cleanupTabState(tabId);
+	try {
+		cleanupLocalAppRegistryForTab(tabId);
+	} catch (error) {
+		reportError(error); // of a plugin that doesn't end well; the other tabs have nothing to do with it
+	}
+}
+
 /** The tabs of one window. */
 export function createWorkspacesStore(initialTabs: readonly Workspace[] | undefined, services: WorkspacesServices) {
 	const thunk = withExtraArgument<WorkspacesState, WorkspacesAction, WorkspacesServices>(services);
@@ -44,19 +55,13 @@ export function createWorkspacesStore(initialTabs: readonly Workspace[] | undefi
 		applyMiddleware<ThunkDispatch<WorkspacesState, WorkspacesServices, WorkspacesAction>, WorkspacesState>(thunk),
 	);
 
-	// Whichever way a tab leaves the strip, everything that belongs to it goes as well.
 	let { tabs } = store.getState();
 	store.subscribe(() => {
 		const before = tabs;
 		tabs = store.getState().tabs;
 		if (tabs === before) return;
 		const ids = new Set(tabs.map(({ id }) => id));
-		for (const { id } of before) {
-			if (ids.has(id)) continue;
-			cleanupLocalAppRegistryForTab(id);
-			cleanupTabState(id);
-			clearTabGuards(id);
-		}
+		for (const { id } of before) if (!ids.has(id)) releaseTab(id);
 	});
 	return store;
 }

@@ -13,7 +13,3 @@ export function cleanupLocalAppRegistryForTab(tabId: string): void {
 	registries.get(tabId)?.deactivate();
 	registries.delete(tabId);
 }
-
-export function cleanupLocalAppRegistries(): void {
-	for (const tabId of registries.keys()) cleanupLocalAppRegistryForTab(tabId);
-}

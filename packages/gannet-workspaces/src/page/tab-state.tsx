@@ -1,40 +1,27 @@
-import { createContext, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { createStore } from 'redux';
+import { Emitter } from '@gannet/gannet-utils';
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { addTabGuard, type TabGuard } from './tab-guards';
 
-const prefix = 'gannet-workspaces/workspace-tab-state-provider';
+/** What components of a tab want to find again when the user comes back to it; each value has its event. */
+class TabState extends Emitter {
+	readonly values = new Map<string, unknown>();
+}
 
-type TabStateAction =
-	| { type: `${typeof prefix}/SET_STATE`; tabId: string; stateId: string; value: unknown }
-	| { type: `${typeof prefix}/CLEANUP_TAB_STATE`; tabId: string }
-	| { type: `${typeof prefix}/RESET` };
+const states = new Map<string, TabState>();
 
-/** By tab, then by the name that the feature has for it. */
-type TabStates = Record<string, Record<string, unknown>>;
+function getTabState(tabId: string): TabState {
+	const state = states.get(tabId) ?? new TabState();
+	states.set(tabId, state);
+	return state;
+}
 
-/** What components of a tab want to find again when the user comes back to it. */
-const tabStates = createStore((states: TabStates = {}, action: TabStateAction): TabStates => {
-	switch (action.type) {
-		case `${prefix}/SET_STATE`:
-			return { ...states, [action.tabId]: { ...states[action.tabId], [action.stateId]: action.value } };
-		case `${prefix}/CLEANUP_TAB_STATE`: {
-			const { [action.tabId]: _, ...rest } = states;
-			return rest;
-		}
-		case `${prefix}/RESET`:
-			return {};
-		default:
-			return states;
-	}
-});
-
-export const cleanupTabState = (tabId: string) => tabStates.dispatch({ type: `${prefix}/CLEANUP_TAB_STATE`, tabId });
-export const resetTabStates = () => tabStates.dispatch({ type: `${prefix}/RESET` });
+/** Components that are still on the screen keep what they have until they leave it. */
+export const cleanupTabState = (tabId: string) => void states.delete(tabId);
 
 export const TabIdContext = createContext<string | null>(null);
 
 /** Tells everything inside which tab it is in. */
-export function WorkspaceTabStateProvider({ id, children }: { id: string; children?: React.ReactNode }) {
+export function WorkspaceTabStateProvider({ id, children }: { id: string; children?: ReactNode }) {
 	return <TabIdContext value={id}>{children}</TabIdContext>;
 }
 
@@ -49,17 +36,23 @@ type SetValue<Value> = (next: Value | ((current: Value) => Value)) => void;
 /** A state that is still there when the user leaves the tab and comes back, and goes when the tab is closed. */
 export function useTabState<Value>(stateId: string, initialValue: Value | (() => Value)): [Value, SetValue<Value>] {
 	const tabId = useWorkspaceTabId();
-	const [{ getValue, setValue }] = useState(() => {
-		const getValue = () => tabStates.getState()[tabId]?.[stateId] as Value;
+	const [{ subscribe, getValue, setValue }] = useState(() => {
+		const state = getTabState(tabId);
+		if (!state.values.has(stateId)) {
+			state.values.set(stateId, typeof initialValue === 'function' ? (initialValue as () => Value)() : initialValue);
+		}
+		const getValue = () => state.values.get(stateId) as Value;
 		const setValue: SetValue<Value> = next => {
-			const value = typeof next === 'function' ? (next as (current: Value) => Value)(getValue()) : next;
-			tabStates.dispatch({ type: `${prefix}/SET_STATE`, tabId, stateId, value });
+			state.values.set(stateId, typeof next === 'function' ? (next as (current: Value) => Value)(getValue()) : next);
+			state.emit(stateId);
 		};
-		const isKnown = Object.hasOwn(tabStates.getState()[tabId] ?? {}, stateId);
-		if (!isKnown) setValue(initialValue as Value);
-		return { getValue, setValue };
+		const subscribe = (listener: () => void) => {
+			state.on(stateId, listener);
+			return () => state.removeListener(stateId, listener);
+		};
+		return { subscribe, getValue, setValue };
 	});
-	return [useSyncExternalStore(tabStates.subscribe, getValue), setValue];
+	return [useSyncExternalStore(subscribe, getValue), setValue];
 }
 
 /** While the component is there, another workspace takes the tab's place only when the guard consents. */

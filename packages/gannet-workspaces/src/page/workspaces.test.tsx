@@ -1,0 +1,251 @@
+import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
+import { FakeDataService } from '@gannet/data-service-types';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
+import { GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
+import { type ConnectionsService, connectionsLocator, GannetConnections } from '@gannet/gannet-connections/page';
+import { type ReactNode, useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import {
+	type AnyWorkspacePlugin,
+	useTabState,
+	type WorkspaceProps,
+	WorkspacesPlugin,
+	WorkspacesProvider,
+	type WorkspacesService,
+	type WorkspaceTabHeaderProps,
+	type WorkspaceType,
+	workspacesServiceLocator,
+} from '.';
+
+/** What the tests look at and take part in. */
+let workspaces: WorkspacesService;
+let connections: ConnectionsService;
+let activated: string[];
+let deactivated: string[];
+const onActiveWorkspaceTabChange = vi.fn();
+beforeEach(async () => {
+	await page.viewport(1200, 700);
+	activated = [];
+	deactivated = [];
+	onActiveWorkspaceTabChange.mockClear();
+});
+
+const Spy = registerGannetPlugin(
+	{
+		name: 'Spy',
+		component: () => null,
+		activate: (_props, services) => {
+			({ workspaces, connections } = services);
+			return { store: {} };
+		},
+	},
+	{ workspaces: workspacesServiceLocator, connections: connectionsLocator },
+);
+
+type Props = Partial<WorkspaceProps<'Collection'>>;
+
+/** A kind of workspace whose tab counts clicks and can refuse to go. */
+function createKind(name: WorkspaceType, Extra: () => ReactNode = () => null) {
+	const getTitle = ({ namespace }: Props) => namespace ?? name;
+	const provider = registerGannetPlugin(
+		{
+			name,
+			component: ({ children }: Props & { children?: ReactNode }) => children,
+			activate(props, { workspaces }) {
+				const title = getTitle(props);
+				activated.push(title);
+				if (title === 'shop.unsaved') {
+					workspaces.onTabClose?.(() => false);
+					workspaces.onTabReplace?.(() => false);
+				}
+				return { store: {}, deactivate: () => deactivated.push(title) };
+			},
+		},
+		{ workspaces: workspacesServiceLocator },
+	);
+	const header = ({ namespace, subTab, tabId, ...props }: Props & WorkspaceTabHeaderProps) => (
+		<WorkspaceTab {...props} type={name} title={getTitle({ namespace })} iconGlyph="Folder" />
+	);
+	const content = (props: Props) => {
+		const [clicks, setClicks] = useTabState('clicks', 0);
+		return (
+			<>
+				<h1>{`Content of ${getTitle(props)}`}</h1>
+				<button type="button" onClick={() => setClicks(count => count + 1)}>
+					Clicked {clicks} times
+				</button>
+				<Extra />
+			</>
+		);
+	};
+	return { name, provider, header, content } as unknown as AnyWorkspacePlugin;
+}
+
+const Failing = () => {
+	throw new Error('It broke');
+};
+
+const infos = ['one', 'two'].map(id => ({ id, connectionOptions: { connectionString: `veltodb://${id}/` } }));
+
+function TestWindow() {
+	const [kinds] = useState(() => [
+		createKind('Welcome'),
+		createKind('Databases'),
+		createKind('Performance', Failing),
+		createKind('Collections'),
+		createKind('Collection'),
+	]);
+	return (
+		<GannetComponentsProvider>
+			<AppRegistryProvider>
+				<ConnectionStorageProvider value={{ loadAll: async () => [], save: async () => {} } as never}>
+					<GannetConnections
+						preloadStorageConnectionInfos={infos}
+						connectFn={async () =>
+							new FakeDataService({ shop: { orders: {}, people: {}, unsaved: {} }, travel: { trips: {} } })
+						}
+					>
+						<GannetInstanceStore>
+							<WorkspacesProvider value={kinds}>
+								<WorkspacesPlugin
+									initialWorkspaceTabs={[{ type: 'Welcome' }]}
+									onActiveWorkspaceTabChange={onActiveWorkspaceTabChange}
+									renderSidebar={() => <Spy />}
+								/>
+							</WorkspacesProvider>
+						</GannetInstanceStore>
+					</GannetConnections>
+				</ConnectionStorageProvider>
+			</AppRegistryProvider>
+		</GannetComponentsProvider>
+	);
+}
+
+async function openWindow(...connectionIds: string[]) {
+	const screen = await render(
+		<div style={{ height: 600 }}>
+			<TestWindow />
+		</div>,
+	);
+	for (const info of infos) if (connectionIds.includes(info.id)) await connections.connect(info);
+	const getTabs = () =>
+		screen
+			.getByRole('tab')
+			.all()
+			.map(tab => tab.element().textContent);
+	return { screen, getTabs, expectTabs: (...titles: string[]) => expect.poll(getTabs).toEqual(titles) };
+}
+
+test('a tab gives way until it is used, and its plugins end when it leaves, not before', async () => {
+	const { screen, expectTabs } = await openWindow('one');
+	expect(onActiveWorkspaceTabChange.mock.calls).toEqual([[expect.objectContaining({ type: 'Welcome' }), null]]);
+	workspaces.openCollectionsWorkspace('one', 'shop');
+	await expectTabs('shop');
+	expect(activated).toEqual(['Welcome', 'shop']);
+	expect(deactivated).toEqual(['Welcome']);
+
+	await screen.getByText('Clicked 0 times').click();
+	await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+	workspaces.openCollectionWorkspace('one', 'shop.orders');
+	await expectTabs('shop', 'shop.orders');
+	await expect.element(screen.getByText('Clicked 0 times')).toBeVisible();
+	await screen.getByRole('tab', { name: 'shop', exact: true }).click();
+	await expect.element(screen.getByText('Clicked 1 times')).toBeVisible();
+	expect(deactivated).toEqual(['Welcome']);
+
+	await screen.getByRole('tab', { name: 'shop', exact: true }).hover();
+	await screen.getByRole('button', { name: 'Close Tab' }).click();
+	await expectTabs('shop.orders');
+	expect(deactivated).toEqual(['Welcome', 'shop']);
+	workspaces.openCollectionsWorkspace('one', 'shop', { newTab: true });
+	await expect.element(screen.getByText('Clicked 0 times')).toBeVisible();
+});
+
+test('a tab that fails leaves the others alive', async () => {
+	vi.spyOn(console, 'error').mockImplementation(() => {});
+	const { screen, expectTabs } = await openWindow('one');
+	workspaces.openPerformanceWorkspace('one', { newTab: true });
+	await expect.element(screen.getByText("Performance can't be shown.")).toBeVisible();
+	await expectTabs('Welcome', 'Performance');
+	await screen.getByRole('tab', { name: 'Welcome' }).click();
+	await expect.element(screen.getByText('Content of Welcome')).toBeVisible();
+	vi.restoreAllMocks();
+});
+
+test('tabs follow the deployment that they show, and no other', async () => {
+	const { screen, expectTabs } = await openWindow('one', 'two');
+	for (const id of ['one', 'two']) {
+		workspaces.openCollectionsWorkspace(id, 'travel', { newTab: true });
+		workspaces.openCollectionWorkspace(id, 'shop.orders', { newTab: true });
+		workspaces.openCollectionWorkspace(id, 'shop.people', { newTab: true });
+	}
+	await expectTabs('Welcome', 'travel', 'shop.orders', 'shop.people', 'travel', 'shop.orders', 'shop.people');
+	await expect.element(screen.getByText('Content of shop.people')).toBeVisible();
+
+	const tell = (event: string, ...args: unknown[]) => globalAppRegistry.emit(event, ...args, { connectionId: 'two' });
+	tell('database-dropped', 'travel');
+	tell('collection-dropped', 'shop.orders');
+	tell('collection-renamed', { from: 'shop.people', to: 'shop.customers' });
+	await expectTabs('Welcome', 'travel', 'shop.orders', 'shop.people', 'shop.customers');
+	await expect.element(screen.getByText('Content of shop.customers')).toBeVisible();
+
+	await connections.disconnect('one');
+	await expectTabs('Welcome', 'shop.customers');
+});
+
+test('a tab whose collection is missing shows the database instead', async () => {
+	const { screen, expectTabs } = await openWindow('one');
+	workspaces.openCollectionWorkspace('one', 'shop.gone');
+	await expect.element(screen.getByText('Content of shop')).toBeVisible();
+	await expectTabs('shop');
+	workspaces.openCollectionWorkspace('one', 'gone.gone');
+	await expect.element(screen.getByText('Content of Databases')).toBeVisible();
+	await expectTabs('Databases');
+});
+
+test('unsaved content is asked for before it goes', async () => {
+	const { screen, expectTabs } = await openWindow('one');
+	workspaces.openCollectionWorkspace('one', 'shop.unsaved', { newTab: true });
+	await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
+	workspaces.openCollectionWorkspace('one', 'shop.orders');
+	await expectTabs('Welcome', 'shop.unsaved', 'shop.orders');
+
+	const closeOthers = async () => {
+		await screen.getByRole('tab', { name: 'shop.orders' }).click({ button: 'right' });
+		await screen.getByRole('menuitem', { name: 'Close all other tabs' }).click();
+	};
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the tab?' });
+	await closeOthers();
+	await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expectTabs('shop.unsaved', 'shop.orders');
+	await expect.element(screen.getByText('Content of shop.orders')).toBeVisible();
+
+	await closeOthers();
+	await question.getByRole('button', { name: 'Close tab' }).click();
+	await expectTabs('shop.orders');
+	expect(deactivated).toEqual(['Welcome', 'shop.unsaved']);
+});
+
+test('the menu acts on the collection on the screen', async () => {
+	const { screen } = await openWindow('one');
+	const onExport = vi.fn();
+	globalAppRegistry.on('open-export', onExport);
+	globalAppRegistry.emit('open-active-namespace-export');
+	workspaces.openCollectionWorkspace('one', 'shop.orders');
+	await expect.element(screen.getByText('Content of shop.orders')).toBeVisible();
+	globalAppRegistry.emit('open-active-namespace-export');
+	expect(onExport.mock.calls).toEqual([
+		[{ exportFullCollection: true, namespace: 'shop.orders', origin: 'menu' }, { connectionId: 'one' }],
+	]);
+	await expect
+		.poll(() => onActiveWorkspaceTabChange.mock.lastCall)
+		.toEqual([
+			expect.objectContaining({ namespace: 'shop.orders' }),
+			expect.objectContaining({ isReadonly: false, isTimeSeries: false }),
+		]);
+});
