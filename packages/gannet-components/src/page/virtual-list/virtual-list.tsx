@@ -1,0 +1,149 @@
+import { css, useMergeRefs } from '@gannet/kit/page';
+import {
+	type ComponentPropsWithRef,
+	type ReactNode,
+	type Ref,
+	type RefCallback,
+	useEffect,
+	useLayoutEffect,
+	useMemo,
+	useRef,
+	useState,
+} from 'react';
+import { flushSync } from 'react-dom';
+import { type ListChildComponentProps, VariableSizeList } from 'react-window';
+import { useDOMRect } from '../interaction/use-dom-rect';
+import { createItemHeights, type HeightChange, type ItemHeights } from './item-heights';
+
+export type VirtualListRef = VariableSizeList;
+
+export interface VirtualListProps<T> {
+	items: readonly T[];
+	/** Pixels that an item is taken to be high before it is drawn. */
+	estimateItemInitialHeight: (item: T, index: number) => number;
+	/** Draws an item. Its outermost element gets the ref. */
+	renderItem: (item: T, ref: RefCallback<HTMLElement>, index: number) => ReactNode;
+	/** How many items are drawn beyond the visible ones. */
+	overScanCount?: number;
+	/** Pixels between two items. */
+	rowGap?: number;
+	listOuterContainerClassName?: string;
+	dataTestId?: string;
+	itemDataTestId?: string;
+	initialScrollTop?: number;
+	scrollableContainerRef?: Ref<HTMLDivElement>;
+	listRef?: Ref<VirtualListRef>;
+}
+
+const outerStyle = css({ position: 'relative', display: 'flex', width: '100%', height: '100%', overflow: 'hidden' });
+const sizerStyle = css({ flex: '1 1 auto', minWidth: 0 });
+
+const Inner = ({ style, ...rest }: ComponentPropsWithRef<'div'>) => (
+	<div {...rest} data-testid="virtual-list-inner-container" style={{ ...style, position: 'relative' }} />
+);
+
+interface RowData {
+	items: readonly unknown[];
+	renderItem: VirtualListProps<unknown>['renderItem'];
+	heights: ItemHeights;
+	testId?: string;
+}
+
+function Row({ index, style, data }: ListChildComponentProps<RowData>) {
+	const { items, renderItem, heights, testId } = data;
+	const measure = useMemo(() => {
+		let current: HTMLElement | null = null;
+		return (element: HTMLElement | null) => {
+			if (current) heights.unobserve(current);
+			if (element) heights.observe(element, index);
+			current = element;
+		};
+	}, [heights, index]);
+	return (
+		<div style={style} data-testid={testId}>
+			{renderItem(items[index], measure, index)}
+		</div>
+	);
+}
+
+/** A scrolling list of any length that draws only what is near the view. Items are as high as their content. */
+export function VirtualList<T>({
+	items,
+	estimateItemInitialHeight,
+	renderItem,
+	overScanCount,
+	rowGap = 0,
+	listOuterContainerClassName,
+	dataTestId,
+	itemDataTestId,
+	initialScrollTop,
+	scrollableContainerRef,
+	listRef,
+}: VirtualListProps<T>) {
+	const [sizer, { width, height }] = useDOMRect();
+	const list = useRef<VirtualListRef>(null);
+	const scroller = useRef<HTMLDivElement>(null);
+
+	const [heights] = useState<ItemHeights>(() => createItemHeights(index => latestGetHeight.current(index), moveItems));
+	useEffect(() => heights.disconnect, [heights]);
+	const getHeight = (index: number): number => heights.get(index) ?? estimateItemInitialHeight(items[index], index);
+	const latestGetHeight = useRef(getHeight);
+	useLayoutEffect(() => {
+		latestGetHeight.current = getHeight;
+	});
+
+	function moveItems(firstIndex: number, changes: HeightChange[]) {
+		if (!scroller.current) return;
+		const { top } = scroller.current.getBoundingClientRect();
+		// An item that reaches into the view grows downwards, unless it is only now coming in from above.
+		const growsUpwards = ({ element, before, isNew }: HeightChange) =>
+			element.getBoundingClientRect().top + (isNew ? 1 : before) <= top;
+		const growthAbove = changes.filter(growsUpwards).reduce((sum, { growth }) => sum + growth, 0);
+		flushSync(() => list.current?.resetAfterIndex(firstIndex));
+		// What the user looks at stays in its place.
+		if (growthAbove !== 0) scroller.current.scrollTop += growthAbove;
+	}
+
+	const getItemSize = (index: number) => getHeight(index) + (index < items.length - 1 ? rowGap : 0);
+	const [meanSize] = useState(() => items.reduce((sum, _, index) => sum + getItemSize(index), 0) / items.length);
+
+	// The last item has no gap below it, until others follow.
+	const count = useRef(items.length);
+	useLayoutEffect(() => {
+		const firstIndex = Math.min(count.current, items.length) - 1;
+		if (count.current !== items.length && firstIndex >= 0) list.current?.resetAfterIndex(firstIndex);
+		count.current = items.length;
+	}, [items.length]);
+
+	const itemData = useMemo<RowData>(
+		() => ({ items, renderItem: renderItem as RowData['renderItem'], heights, testId: itemDataTestId }),
+		[items, renderItem, heights, itemDataTestId],
+	);
+	const mergedListRef = useMergeRefs([list, listRef]);
+	const mergedScrollerRef = useMergeRefs([scroller, scrollableContainerRef]);
+
+	return (
+		<div className={outerStyle} data-testid={dataTestId}>
+			<div className={sizerStyle} {...sizer}>
+				{height > 0 && (
+					<VariableSizeList
+						ref={mergedListRef}
+						outerRef={mergedScrollerRef}
+						className={listOuterContainerClassName}
+						innerElementType={Inner}
+						width={width}
+						height={height}
+						itemCount={items.length}
+						itemSize={getItemSize}
+						estimatedItemSize={meanSize}
+						itemData={itemData}
+						overscanCount={overScanCount}
+						initialScrollOffset={initialScrollTop}
+					>
+						{Row}
+					</VariableSizeList>
+				)}
+			</div>
+		</div>
+	);
+}
