@@ -1,0 +1,62 @@
+import { Body, css, cx, palette, Subtitle } from '@gannet/kit/page';
+import type { ComponentType, ReactNode } from 'react';
+import { useDarkMode } from '../theme/dark-mode';
+
+const { green } = palette;
+
+export interface EmptyContentProps {
+	icon?: ComponentType;
+	title: ReactNode;
+	subTitle: ReactNode;
+	callToAction?: ReactNode;
+	callToActionLink?: ReactNode;
+	titleClassName?: string;
+	subTitleClassName?: string;
+}
+
+const containerStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	alignItems: 'center',
+	margin: '88px auto 16px',
+	padding: '0 16px',
+	textAlign: 'center',
+});
+const iconStyle = css({ flex: 'none', maxWidth: 80, maxHeight: 80 });
+const titleStyle = css({ marginTop: 8 });
+const titleColors = { light: css({ color: green.dark2 }), dark: css({ color: green.light1 }) };
+const subTitleStyle = css({ marginTop: 8, maxWidth: 384 });
+const callToActionStyle = css({ marginTop: 24, maxWidth: 600 });
+const linkBelowActionStyle = css({ marginTop: 16, maxWidth: 600 });
+
+/** Stands where there is nothing to show yet, and tells what to do about it. */
+export function EmptyContent({
+	icon: Icon,
+	title,
+	subTitle,
+	callToAction,
+	callToActionLink,
+	titleClassName,
+	subTitleClassName,
+}: EmptyContentProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	return (
+		<div data-testid="empty-content" className={containerStyle}>
+			{Icon && (
+				<div className={iconStyle}>
+					<Icon />
+				</div>
+			)}
+			<Subtitle className={cx(titleStyle, titleColors[theme], titleClassName)}>{title}</Subtitle>
+			<Body className={cx(subTitleStyle, subTitleClassName)}>{subTitle}</Body>
+			{callToAction && (
+				<div className={callToActionStyle}>
+					{typeof callToAction === 'string' ? <Body>{callToAction}</Body> : callToAction}
+				</div>
+			)}
+			{callToActionLink && (
+				<div className={callToAction ? linkBelowActionStyle : callToActionStyle}>{callToActionLink}</div>
+			)}
+		</div>
+	);
+}

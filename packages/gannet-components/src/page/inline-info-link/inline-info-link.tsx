@@ -1,0 +1,13 @@
+import { css } from '@gannet/kit/page';
+import { Icon } from '../wrappers/icon';
+import { IconButton } from '../wrappers/links';
+
+/** The button is higher than a line of text and must not spread it. */
+const linkStyle = css({ marginTop: -8, marginBottom: -8 });
+
+/** A link to the documentation of what stands before it. */
+export const InlineInfoLink = ({ 'aria-label': ariaLabel, href }: { 'aria-label': string; href: string }) => (
+	<IconButton as="a" href={href} target="_blank" aria-label={ariaLabel} className={linkStyle}>
+		<Icon glyph="InfoWithCircle" size="small" />
+	</IconButton>
+);

@@ -1,0 +1,64 @@
+import { css, cx, palette, Tab, Tabs } from '@gannet/kit/page';
+import type { ReactNode } from 'react';
+import { useDarkMode } from '../theme/dark-mode';
+
+export interface TabNavBarProps {
+	'aria-label': string;
+	'data-testid'?: string;
+	activeTabIndex: number;
+	onTabClicked: (index: number) => void;
+	tabs: readonly { name: string; title: ReactNode; content: ReactNode }[];
+}
+
+const containerStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	flex: '1 1 auto',
+	alignItems: 'stretch',
+	minHeight: 0,
+	overflow: 'hidden',
+});
+const tabsStyle = css({ flexShrink: 0, padding: '0 16px' });
+const tabsColors = {
+	light: css({ backgroundColor: palette.white }),
+	dark: css({ backgroundColor: palette.black }),
+};
+const contentStyle = css({ display: 'flex', flex: '1 1 auto', minHeight: 0 });
+
+/** Tabs over the whole width, of which only the active one's content is drawn. */
+export function TabNavBar({
+	'aria-label': ariaLabel,
+	'data-testid': testId,
+	activeTabIndex,
+	onTabClicked,
+	tabs,
+}: TabNavBarProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const active = tabs[activeTabIndex];
+	return (
+		<div className={containerStyle}>
+			<div className={cx(tabsStyle, tabsColors[theme])}>
+				<Tabs
+					data-testid={testId}
+					aria-label={ariaLabel}
+					className="test-tab-nav-bar-tabs"
+					selected={activeTabIndex}
+					setSelected={onTabClicked}
+				>
+					{tabs.map(({ name, title }) => (
+						<Tab key={name} name={title} data-testid={`${name}-tab-button`} className="test-tab-nav-bar-tab" />
+					))}
+				</Tabs>
+			</div>
+			{active && (
+				<div
+					key={active.name}
+					data-testid={`${active.name.toLowerCase().replaceAll(' ', '-')}-content`}
+					className={contentStyle}
+				>
+					{active.content}
+				</div>
+			)}
+		</div>
+	);
+}
