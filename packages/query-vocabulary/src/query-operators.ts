@@ -1,0 +1,40 @@
+import { type Version, word } from './completion-row';
+
+const operator = (name: string, version: Version = '2.2.0') => word(name, 'query', version, { geospatial: false });
+const geospatial = (name: string) => word(name, 'query', '2.2.0', { geospatial: true });
+
+export const QUERY_OPERATORS = [
+	operator('$all'),
+	operator('$and'),
+	operator('$bitsAllClear', '3.2.0'),
+	operator('$bitsAllSet', '3.2.0'),
+	operator('$bitsAnyClear', '3.2.0'),
+	operator('$bitsAnySet', '3.2.0'),
+	operator('$comment', '3.2.0'),
+	operator('$elemMatch'),
+	operator('$eq'),
+	operator('$exists'),
+	operator('$expr', '3.6.0'),
+	geospatial('$geoIntersects'),
+	geospatial('$geoWithin'),
+	operator('$gt'),
+	operator('$gte'),
+	operator('$in'),
+	operator('$jsonSchema', '3.6.0'),
+	operator('$lt'),
+	operator('$lte'),
+	operator('$mod'),
+	operator('$ne'),
+	geospatial('$near'),
+	geospatial('$nearSphere'),
+	operator('$nin'),
+	operator('$not'),
+	operator('$nor'),
+	operator('$or'),
+	operator('$regex'),
+	operator('$size'),
+	operator('$slice'),
+	operator('$text'),
+	operator('$type'),
+	operator('$where'),
+];
