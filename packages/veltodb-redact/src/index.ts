@@ -28,8 +28,11 @@ export const regexes: readonly Rule[] = [
 	[new RegExp(`(file://|/)(${userFolders('/')})/[^/]*/`, 'g'), '$1$2/<user>/'],
 	[new RegExp(`(file://|\\\\)(${userFolders('\\\\')})\\\\[^\\\\]*\\\\`, 'g'), '$1$2\\<user>\\'],
 	[
-		new RegExp(`(^|[\\s"'\`])[a-z0-9.!#$%&'*+/=?^_\`{|}~-]{1,64}@${label}(?:\\.${label}(["'\`])?){1,500}`, 'gim'),
-		'$1<email>$2',
+		new RegExp(
+			`(?<=^|[\\s"'\`])[a-z0-9.!#$%&'*+/=?^_\`{|}~-]{1,64}@${label}(?:\\.${label}["'\`]?){0,499}\\.${label}`,
+			'gim',
+		),
+		'<email>',
 	],
 	[new RegExp(`${byte}\\.${byte}\\.${byte}\\.${byte}`, 'g'), '<ip address>'],
 	[new RegExp(`https?://${host('-a-z0-9@:%._+~#=')}`, 'gi'), '<url>'],
