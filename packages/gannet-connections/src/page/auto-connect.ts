@@ -14,10 +14,12 @@ export const autoConnect =
 		log.info(veltoLogId(1001000160), 'Connection Store', 'Performing automatic connection attempt');
 		try {
 			const connectionInfo = await findConnection(connectionStorage);
-			if (!connectionInfo || (doNotReconnectDisconnected && wasDisconnected(connectionInfo.id))) return;
+			if (!connectionInfo) return;
 			// A saved connection is still one when a window is opened for it.
 			const isSaved = isEqual(await connectionStorage.load({ id: connectionInfo.id }), connectionInfo);
 			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo, isSaved });
+			// The user may open it again.
+			if (doNotReconnectDisconnected && wasDisconnected(connectionInfo.id)) return;
 			await dispatch(connect(connectionInfo));
 		} catch (error) {
 			dispatch(connectionAttemptFailed(null, error as Error));

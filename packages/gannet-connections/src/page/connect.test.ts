@@ -159,7 +159,7 @@ test('a window opens its own connection once, and never saves it', async () => {
 	expect(getStatus()).toBe('connected');
 	service.disconnect('a');
 	await store.dispatch(autoConnect(async () => info, true));
-	expect(getStatus()).toBe('disconnected');
+	expect(getStatus()).toBe('initial');
 	service.toggleFavoritedConnectionStatus('a');
 	expect(connectionStorage.save).not.toHaveBeenCalled();
 

@@ -1,0 +1,58 @@
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { getFreePort, startProgram } from './program';
+
+let deployment: Deployment;
+beforeAll(async () => {
+	deployment = await startDeployment();
+	await deployment.run('shop', { insert: 'orders', documents: [{ total: 12 }] });
+});
+afterAll(() => deployment.close());
+
+const countSockets = () => deployment.servers.reduce((count, { sockets }) => count + sockets.size, 0);
+
+async function openGannet(connectionString: string) {
+	const program = await startProgram({ args: [connectionString] });
+	onTestFinished(() => program.stop());
+	return program.getWindow();
+}
+
+test('Gannet connects by itself, shows the databases, and forgets them when it disconnects', async () => {
+	const window = await openGannet(deployment.connectionString);
+	const shop = window.getByRole('list', { name: 'Databases' }).getByText('shop');
+	await window.getByText('Connected to').waitFor();
+	await shop.waitFor();
+
+	// What changes on the server comes with "Reload Data".
+	await deployment.run('travel', { insert: 'trips', documents: [{ to: 'Bern' }] });
+	await window.keyboard.press('Control+R');
+	await window.getByRole('list', { name: 'Databases' }).getByText('travel').waitFor();
+
+	await window.getByRole('button', { name: 'Disconnect' }).click();
+	await shop.waitFor({ state: 'detached' });
+	await expect.poll(countSockets).toBe(0);
+
+	// The user has closed the connection: a reload doesn't open it again.
+	await window.keyboard.press('Control+Shift+R');
+	await window.getByRole('button', { name: 'Connect' }).click();
+	await shop.waitFor();
+});
+
+test('a connect that fails says why', async () => {
+	const window = await openGannet(`veltodb://localhost:${await getFreePort()}/?serverSelectionTimeoutMS=2000`);
+	await window.getByText('ECONNREFUSED').waitFor();
+	await window.getByText('There was a problem connecting to localhost').waitFor();
+	await window.getByRole('tab', { name: 'Welcome' }).waitFor();
+});
+
+test('a connect that is cancelled leaves nothing open', async () => {
+	let answer = () => {};
+	deployment.disturb('ping', { delay: new Promise<void>(resolve => (answer = resolve)) });
+	const window = await openGannet(deployment.connectionString);
+	await window.getByText('Connecting to').waitFor();
+	await window.getByRole('button', { name: 'CANCEL' }).click();
+	answer();
+	await expect.poll(countSockets).toBe(0);
+	await window.getByRole('button', { name: 'Connect' }).click();
+	await window.getByText('Connected to').waitFor();
+});
