@@ -9,7 +9,7 @@ export default {
 			<ListEditor
 				items={hosts}
 				itemKey={host => host}
-				renderItem={host => <TextInput aria-label="Host" defaultValue={`host-${host}:27017`} />}
+				renderItem={host => <TextInput label={`Host ${host}`} defaultValue={`host-${host}:27017`} />}
 				onAddItem={index => setHosts(hosts.toSpliced(index + 1, 0, Math.max(...hosts) + 1))}
 				onRemoveItem={index => setHosts(hosts.toSpliced(index, 1))}
 			/>

@@ -1,8 +1,8 @@
 import { useSortable } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
 import { css, cx, fontFamilies, type GlyphName, palette, Tooltip, useMergeRefs } from '@gannet/kit/page';
-import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
-import { mergeProps, useId } from 'react-aria';
+import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { mergeProps } from 'react-aria';
 import { useContextMenuItems } from '../context-menu/context-menu';
 import { GannetMark } from '../graphics/gannet-mark';
 import { ServerIcon } from '../graphics/server-icon';

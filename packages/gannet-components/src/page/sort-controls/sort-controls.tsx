@@ -1,0 +1,63 @@
+import { css, Label, Option, Select } from '@gannet/kit/page';
+import { type ReactElement, useId, useState } from 'react';
+import { Icon } from '../wrappers/icon';
+import { Button } from '../wrappers/links';
+
+export interface SortOption {
+	/** Field of the items to sort by. */
+	name: string;
+	label: string;
+}
+
+export interface SortState {
+	name: string | null;
+	/** 1 ascending, −1 descending. */
+	order: 1 | -1;
+}
+
+const unsorted: SortState = { name: null, order: 1 };
+
+const controlsStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
+const labelStyle = css({ margin: '0 !important', padding: '0 !important', whiteSpace: 'nowrap' });
+
+/** Lets the user choose an order. Gives the controls to draw, and what was chosen for `useSortedItems`. */
+export function useSortControls(
+	options: readonly SortOption[],
+	{ isDisabled = false }: { isDisabled?: boolean } = {},
+): [ReactElement, SortState] {
+	const id = useId();
+	const [state, setState] = useState<SortState>({ name: options[0]?.name ?? null, order: 1 });
+	const { name, order } = state;
+	const glyph = order === 1 ? 'SortAscending' : 'SortDescending';
+	const longestLabel = Math.max(0, ...options.map(({ label }) => label.length));
+	const controls = (
+		<div className={controlsStyle}>
+			<Label id="sort-by" htmlFor={id} className={labelStyle}>
+				Sort by
+			</Label>
+			<Select
+				id={id}
+				aria-labelledby="sort-by"
+				allowDeselect={false}
+				disabled={isDisabled}
+				defaultValue={name ?? undefined}
+				onChange={value => setState({ name: value || null, order })}
+				style={{ minWidth: `calc(${longestLabel}ch + 64px)` }}
+			>
+				{options.map(option => (
+					<Option key={option.name} value={option.name}>
+						{option.label}
+					</Option>
+				))}
+			</Select>
+			<Button
+				rightGlyph={<Icon glyph={glyph} />}
+				aria-label={glyph}
+				title={glyph}
+				disabled={!name || isDisabled}
+				onClick={() => setState({ name, order: order === 1 ? -1 : 1 })}
+			/>
+		</div>
+	);
+	return [controls, isDisabled ? unsorted : state];
+}
