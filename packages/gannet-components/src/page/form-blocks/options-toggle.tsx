@@ -1,0 +1,50 @@
+import { css } from '@gannet/kit/page';
+import { mergeProps } from 'react-aria';
+import { useFocusRing } from '../interaction/focus-ring';
+import { Icon } from '../wrappers/icon';
+import { Link } from '../wrappers/links';
+
+const rowStyle = css({ textAlign: 'center' });
+const toggleStyle = css({
+	padding: '4px 8px',
+	border: 'none',
+	background: 'transparent',
+	'& > span': { display: 'flex', alignItems: 'center', justifyContent: 'center' },
+});
+
+/** Shows and hides the options that `aria-controls` names. */
+export function OptionsToggle({
+	isExpanded,
+	onToggleOptions,
+	label = () => 'Options',
+	'aria-label': ariaLabel = expanded => (expanded ? 'Fewer Options' : 'More Options'),
+	...rest
+}: {
+	isExpanded: boolean;
+	onToggleOptions: () => void;
+	label?: (isExpanded: boolean) => string;
+	'aria-label'?: (isExpanded: boolean) => string;
+	'aria-controls': string;
+	id?: string;
+	'data-testid'?: string;
+}) {
+	// The toggle keeps its width when its text changes.
+	const characters = Math.max(label(true).length, label(false).length);
+	return (
+		<div className={rowStyle} style={{ width: `calc(${characters}ch + 24px)` }}>
+			<Link
+				as="button"
+				type="button"
+				hideExternalIcon
+				{...mergeProps(useFocusRing(), { className: toggleStyle })}
+				{...rest}
+				aria-label={ariaLabel(isExpanded)}
+				aria-expanded={isExpanded}
+				onClick={() => onToggleOptions()}
+			>
+				{label(isExpanded)}
+				<Icon glyph={isExpanded ? 'CaretDown' : 'CaretRight'} role="presentation" />
+			</Link>
+		</div>
+	);
+}
