@@ -6,6 +6,7 @@ import {
 	Body,
 	css,
 	cx,
+	ErrorBoundary,
 	GannetComponentsProvider,
 	getScrollbarStyles,
 	openToast,
@@ -15,7 +16,7 @@ import { GannetConnections } from '@gannet/gannet-connections/page';
 import { createLogger } from '@gannet/gannet-logging';
 import { LoggerProvider } from '@gannet/gannet-logging/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
-import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
+import { PreferencesProvider, usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { ComponentProps, ReactNode } from 'react';
 import { Home } from './home';
@@ -51,7 +52,9 @@ export function RootProviders({
 								onFailToLoadConnections={showLoadError}
 							>
 								<GannetInstanceStore>
-									<Home {...homeProps} />
+									<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
+										<Home {...homeProps} />
+									</ErrorBoundary>
 								</GannetInstanceStore>
 							</GannetConnections>
 						</ConnectionStorageProvider>
@@ -78,10 +81,12 @@ const themes = {
 
 function ThemedRoot({ children }: { children: ReactNode }) {
 	const track = useTelemetry();
+	const enableContextMenus = usePreference('enableContextMenus');
 	return (
 		<GannetComponentsProvider
 			utmSource="gannet"
 			utmMedium="product"
+			disableContextMenus={!enableContextMenus}
 			onSignalMount={id => track('Signal Shown', { id })}
 			onSignalOpen={id => track('Signal Opened', { id })}
 			onSignalPrimaryActionClick={id => track('Signal Action Button Clicked', { id })}

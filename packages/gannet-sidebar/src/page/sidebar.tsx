@@ -1,5 +1,5 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
-import { Body, css, Icon, IconButton, ResizableSidebar, Subtitle, spacing } from '@gannet/gannet-components/page';
+import { Body, css, cx, Icon, IconButton, ResizableSidebar, Subtitle, spacing } from '@gannet/gannet-components/page';
 import { type ConnectionStatus, useConnectionActions, useConnectionsWithStatus } from '@gannet/gannet-connections/page';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
@@ -22,8 +22,8 @@ const rowStyle = css({
 	width: '100%',
 	height: 32,
 	padding: `0 ${spacing[400]}px`,
+	'&:hover': { backgroundColor: 'var(--item-bg-color-hover)' },
 });
-const connectionStyle = css({ '&:hover': { backgroundColor: 'var(--item-bg-color-hover)' } });
 const openStyle = css({
 	display: 'flex',
 	flex: 1,
@@ -76,7 +76,7 @@ function ConnectionRow({ info, status }: { info: ConnectionInfo; status: Connect
 	const title = getConnectionTitle(info);
 	const isOpen = status === 'connected' || status === 'connecting';
 	return (
-		<div className={`${rowStyle} ${connectionStyle}`}>
+		<div className={rowStyle}>
 			<button
 				type="button"
 				className={openStyle}
@@ -104,17 +104,20 @@ function ConnectionRow({ info, status }: { info: ConnectionInfo; status: Connect
 
 function Databases({ connectionId }: { connectionId: string }) {
 	const databases = useSelector((state: DatabasesState) => state[connectionId]);
+	const { openCollectionsWorkspace } = useOpenWorkspace();
 	return (
 		<ul aria-label="Databases">
 			{databases?.map(({ name, storageSize }) => (
-				<li key={name} className={`${rowStyle} ${databaseStyle}`}>
-					<Icon glyph="Database" role="presentation" />
-					<Body as="span" className={nameStyle}>
-						{name}
-					</Body>
-					<Body as="span" className={noteStyle}>
-						{storageSize === undefined ? '' : formatBytes(storageSize)}
-					</Body>
+				<li key={name} className={cx(rowStyle, databaseStyle)}>
+					<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connectionId, name)}>
+						<Icon glyph="Database" role="presentation" />
+						<Body as="span" className={nameStyle}>
+							{name}
+						</Body>
+						<Body as="span" className={noteStyle}>
+							{storageSize === undefined ? '' : formatBytes(storageSize)}
+						</Body>
+					</button>
 				</li>
 			))}
 		</ul>

@@ -6,6 +6,7 @@ import {
 	palette,
 	spacing,
 	useDarkMode,
+	WorkspaceTab,
 	WorkspaceTabs,
 } from '@gannet/gannet-components/page';
 import { useLogger } from '@gannet/gannet-logging/page';
@@ -57,7 +58,11 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace }: WorkspaceTabsPanelP
 			tabs.map(tab => ({
 				id: tab.id,
 				renderTab: (props: WorkspaceTabHeaderProps) => (
-					<TabPart part="header" type={tab.type}>
+					<TabPart
+						part="header"
+						type={tab.type}
+						fallback={<WorkspaceTab {...props} type={tab.type} title={tab.type} iconGlyph="Warning" />}
+					>
 						<TabHeader tab={tab} {...props} isNonExistent={isNonExistent(tab, { collectionInfo, databaseInfo })} />
 					</TabPart>
 				),
@@ -107,13 +112,22 @@ const failures = {
 	content: { id: 1001000277, message: 'Rendering workspace tab content failed' },
 };
 
+interface TabPartProps {
+	part: keyof typeof failures;
+	type: WorkspaceType;
+	/** Stands in place of a part that has failed. */
+	fallback?: ReactNode;
+	children: ReactNode;
+}
+
 /** Keeps a failure inside the part of the tab in which it happens. */
-function TabPart({ part, type, children }: { part: keyof typeof failures; type: WorkspaceType; children: ReactNode }) {
+function TabPart({ part, type, fallback, children }: TabPartProps) {
 	const { log, veltoLogId } = useLogger('GANNET-WORKSPACES');
 	const { id, message } = failures[part];
 	return (
 		<ErrorBoundary
 			displayName={type}
+			fallback={fallback}
 			onError={(error, errorInfo) =>
 				log.error(veltoLogId(id), 'Workspace', message, { name: type, error: error.message, errorInfo })
 			}

@@ -49,7 +49,7 @@ const Spy = registerGannetPlugin(
 type Props = Partial<WorkspaceProps<'Collection'>>;
 
 /** A kind of workspace whose tab counts clicks and can refuse to go. */
-function createKind(name: WorkspaceType, Extra: () => ReactNode = () => null) {
+function createKind(name: WorkspaceType, parts: object = {}) {
 	const getTitle = ({ namespace }: Props) => namespace ?? name;
 	const provider = registerGannetPlugin(
 		{
@@ -78,11 +78,10 @@ function createKind(name: WorkspaceType, Extra: () => ReactNode = () => null) {
 				<button type="button" onClick={() => setClicks(count => count + 1)}>
 					Clicked {clicks} times
 				</button>
-				<Extra />
 			</>
 		);
 	};
-	return { name, provider, header, content } as unknown as AnyWorkspacePlugin;
+	return { name, provider, header, content, ...parts } as unknown as AnyWorkspacePlugin;
 }
 
 const Failing = () => {
@@ -95,7 +94,7 @@ function TestWindow() {
 	const [kinds] = useState(() => [
 		createKind('Welcome'),
 		createKind('Databases'),
-		createKind('Performance', Failing),
+		createKind('Performance', { header: Failing, content: Failing }),
 		createKind('Collections'),
 		createKind('Collection'),
 	]);

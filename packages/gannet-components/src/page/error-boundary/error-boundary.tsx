@@ -6,7 +6,9 @@ export interface ErrorBoundaryProps {
 	/** The part of the window that the boundary holds, as the user knows it. */
 	displayName?: string;
 	onError?: (error: Error, info: ErrorInfo) => void;
-	/** Class of what stands in place of the children when they failed. */
+	/** Stands in place of the children when they failed, instead of a message. */
+	fallback?: ReactNode;
+	/** Class of the message. */
 	className?: string;
 	children?: ReactNode;
 }
@@ -25,9 +27,10 @@ class Boundary extends Component<ErrorBoundaryProps, { error?: Error }> {
 	}
 
 	override render() {
-		const { children, displayName, className } = this.props;
+		const { children, displayName, fallback, className } = this.props;
 		const { error } = this.state;
 		if (!error) return children;
+		if (fallback !== undefined) return fallback;
 		return (
 			<Banner variant="danger" className={className}>
 				{displayName ?? 'This part of the window'} can't be shown.
