@@ -1,2 +1,3 @@
 export { plainText } from './text';
+export type { CastableType } from './type-caster';
 export * as BsonTypeCaster from './type-caster';

@@ -1,0 +1,183 @@
+import { BSONRegExp } from '@gannet/bson';
+import { isPlainRecord, setField } from '@gannet/gannet-utils';
+import { holdsDecrypted } from './decrypted-keys';
+import type { Document } from './document';
+import type { Element } from './element';
+
+type PlainDocument = Record<string, unknown>;
+
+// Stand for any value, and for a field that must not exist.
+const Exists = Symbol('Exists');
+const DoesNotExist = Symbol('DoesNotExist');
+
+interface PathSegment {
+	key: string;
+	isArrayIndex: boolean;
+}
+
+interface FieldEntry {
+	path: PathSegment[];
+	value: unknown;
+}
+
+export interface QueryOptions {
+	/** The paths of fields whose original value is asked for in any case, such as those that a collection is sharded by. */
+	alwaysIncludeKeys?: string[][];
+	/** The paths of encrypted fields that can be asked for. Of others the server knows only what it can't compare. */
+	includableEncryptedKeys?: string[][];
+}
+
+/** The changes inside a document or an element: what must stand on the server for them to apply, and what they write. */
+export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | Element, options: QueryOptions = {}) {
+	const elements = [...(container.elements ?? [])];
+	const segment = createSegment(container);
+	const originalFields: FieldEntry[] = [];
+	const newFields: FieldEntry[] = [];
+
+	// Of two fields that were given one name the later one counts.
+	const originals = new Map(elements.filter(element => !element.isAdded()).map(element => [element.key, element]));
+	const remaining = new Map(
+		elements
+			.filter(element => !element.isRemoved() && !element.isUnnamed())
+			.map(element => [element.currentKey, element]),
+	);
+
+	for (const element of elements) {
+		const { key, currentKey } = element;
+		const isOriginal = originals.get(key) === element;
+		const remains = remaining.get(currentKey) === element;
+		const isInPlace = isOriginal && remains && !element.hasChangedKey();
+		if (isInPlace && !element.isModified()) continue;
+		if (isInPlace && canUpdateInside(element)) {
+			const inside = recursivelyGatherFieldsAndValuesForUpdate(element, optionsInside(options, element));
+			originalFields.push(...prefix(segment(key), inside.originalFields));
+			newFields.push(...prefix(segment(key), inside.newFields));
+			continue;
+		}
+		if (remains) {
+			if (!originals.has(currentKey)) {
+				originalFields.push({ path: [segment(currentKey)], value: DoesNotExist });
+				// Behind a list that has become shorter the server would fill the gap with nulls.
+				const previous = typeof currentKey === 'number' && originals.get(currentKey - 1);
+				if (previous && !previous.hasChangedKey() && !previous.isModified())
+					originalFields.push({ path: [segment(previous.key)], value: Exists });
+			}
+			newFields.push({ path: [segment(currentKey)], value: element.generateObject() });
+		}
+		if (isOriginal) {
+			if (isComparable(element, options))
+				originalFields.push({ path: [segment(key)], value: element.generateOriginalObject() });
+			if (!remaining.has(key)) newFields.push({ path: [segment(key)], value: DoesNotExist });
+		}
+	}
+	return { originalFields, newFields };
+}
+
+/** The fields of an unchanged document or element that `alwaysIncludeKeys` names. */
+export function gatherSpecifiedFields(container: Document | Element, options: QueryOptions = {}): FieldEntry[] {
+	const segment = createSegment(container);
+	return [...(container.elements ?? [])].flatMap(element => {
+		const paths = (options.alwaysIncludeKeys ?? []).filter(([key]) => key === String(element.key));
+		if (paths.length === 0) return [];
+		if (element.elements && paths.every(path => path.length > 1))
+			return prefix(segment(element.key), gatherSpecifiedFields(element, optionsInside(options, element)));
+		return isComparable(element, options) ? [{ path: [segment(element.key)], value: element.generateObject() }] : [];
+	});
+}
+
+const createSegment =
+	({ elements }: Document | Element) =>
+	(key: string | number): PathSegment => ({ key: String(key), isArrayIndex: Boolean(elements?.isArray) });
+
+const prefix = (segment: PathSegment, fields: FieldEntry[]): FieldEntry[] =>
+	fields.map(({ path, value }) => ({ path: [segment, ...path], value }));
+
+/** Lists that lost an item can only be written as a whole, and so can what replaced the original. */
+const canUpdateInside = (element: Element) =>
+	element.hasOriginalElements() && !(element.elements?.isArray && element.hasAnyRemovedChild());
+
+const isComparable = (
+	{ key, decrypted, originalExpandableValue }: Element,
+	{ includableEncryptedKeys }: QueryOptions,
+) =>
+	!(decrypted || holdsDecrypted(originalExpandableValue)) ||
+	Boolean(includableEncryptedKeys?.some(path => path.length === 1 && path[0] === String(key)));
+
+function optionsInside({ alwaysIncludeKeys, includableEncryptedKeys }: QueryOptions, { key }: Element): QueryOptions {
+	const inside = (paths: string[][] = []) =>
+		paths.filter(path => path.length > 1 && path[0] === String(key)).map(path => path.slice(1));
+	return {
+		alwaysIncludeKeys: inside(alwaysIncludeKeys),
+		includableEncryptedKeys: inside(includableEncryptedKeys),
+	};
+}
+
+/** Dotted paths can't name such fields. */
+const needsExpressions = (fields: FieldEntry[]) =>
+	fields.some(({ path }) => path.some(({ key }) => key === '' || key.startsWith('$') || key.includes('.')));
+
+const dottedPath = ({ path }: FieldEntry) => path.map(({ key }) => key).join('.');
+
+/** A filter for the documents in which the fields have these values. */
+export function getQueryForOriginalKeysAndValuesForSpecifiedFields(fields: FieldEntry[]): PlainDocument {
+	if (needsExpressions(fields)) {
+		const conditions = fields.map(({ path, value }) => {
+			const field = createGetFieldExpr(path);
+			if (value === Exists) return { $ne: [{ $type: field }, 'missing'] };
+			if (value === DoesNotExist) return { $eq: [{ $type: field }, 'missing'] };
+			return { $eq: [field, { $literal: value }] };
+		});
+		return { $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
+	}
+	const query = {};
+	for (const field of fields) setField(query, dottedPath(field), createCondition(field.value));
+	return query;
+}
+
+function createCondition(value: unknown): unknown {
+	if (value === Exists || value === DoesNotExist) return { $exists: value === Exists };
+	// By themselves these would say what to look for instead of being it.
+	const isOperator = isPlainRecord(value) && Object.keys(value)[0]?.startsWith('$');
+	return isOperator || value instanceof BSONRegExp || value instanceof RegExp ? { $eq: value } : value;
+}
+
+/** An update that writes the fields: a record of operators, or a pipeline where only that can name them. */
+export function generateUpdateDoc(fields: FieldEntry[]): PlainDocument | PlainDocument[] {
+	if (needsExpressions(fields))
+		return fields.map(({ path, value }) => ({ $replaceWith: createSetFieldExpr(path, value) }));
+	const updateDoc: Record<string, PlainDocument> = {};
+	for (const field of fields) {
+		const isRemoved = field.value === DoesNotExist;
+		const operator = isRemoved ? '$unset' : '$set';
+		updateDoc[operator] ??= {};
+		setField(updateDoc[operator], dottedPath(field), isRemoved ? true : field.value);
+	}
+	return updateDoc;
+}
+
+export function createGetFieldExpr(path: PathSegment[]): unknown {
+	return path.reduce<unknown>(
+		(input, { key, isArrayIndex }) =>
+			isArrayIndex ? { $arrayElemAt: [input, Number(key)] } : { $getField: { field: { $literal: key }, input } },
+		'$$ROOT',
+	);
+}
+
+/** The whole document with the field set or removed. */
+export function createSetFieldExpr(path: PathSegment[], newValue: unknown): unknown {
+	return path.reduceRight<unknown>(
+		(value, { key, isArrayIndex }, i) => {
+			const input = createGetFieldExpr(path.slice(0, i));
+			return isArrayIndex
+				? createSetItemExpr(input, Number(key), value)
+				: { $setField: { field: { $literal: key }, input, value } };
+		},
+		newValue === DoesNotExist ? '$$REMOVE' : { $literal: newValue },
+	);
+}
+
+function createSetItemExpr(input: unknown, position: number, value: unknown): unknown {
+	const before = { $slice: ['$$input', 0, position] };
+	const after = { $slice: ['$$input', position + 1, 2 ** 31 - 1] };
+	return { $let: { vars: { input }, in: { $concatArrays: [...(position > 0 ? [before] : []), [value], after] } } };
+}

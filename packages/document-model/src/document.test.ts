@@ -1,0 +1,392 @@
+import {
+	Binary,
+	BSONRegExp,
+	BSONSymbol,
+	Code,
+	DBRef,
+	Decimal128,
+	Double,
+	Int32,
+	kDecoratedKeys,
+	Long,
+	MaxKey,
+	MinKey,
+	ObjectId,
+	Timestamp,
+	UUID,
+} from '@gannet/bson';
+import { expect, test } from 'vitest';
+import {
+	createElementEditors,
+	Document,
+	DocumentEvents,
+	type Element,
+	ElementEvents,
+	toCanonicalEJSONString,
+} from './index';
+
+/** The element at a path, which has to be there. */
+const at = (document: Document, ...path: (string | number)[]) => document.getChild(path) as Element;
+
+/** All that a document tells from now on: the event without its first word, and the keys of the elements in its arguments. */
+function recordEvents(document: Document) {
+	const events: string[] = [];
+	for (const name of [...Object.values(ElementEvents), ...Object.values(DocumentEvents)])
+		document.on(name, (...args: unknown[]) => {
+			const keys = args.map(arg => (arg === document ? 'document' : String((arg as Element).currentKey)));
+			events.push([name.replace('Element::', ''), ...keys].join(' '));
+		});
+	return events;
+}
+
+test('events tell each change where and when it happens', () => {
+	const document = new Document({ a: 'x', list: ['y'] });
+	const list = at(document, 'list');
+	const events = recordEvents(document);
+	const after = (change: () => unknown) => {
+		change();
+		return events.splice(0);
+	};
+	expect(after(() => at(document, 'a').edit({ b: { c: 1 } }))).toEqual(['Valid b', 'Valid c', 'Valid a', 'Edited a']);
+	expect(after(() => at(document, 'a').rename('z'))).toEqual(['Edited z']);
+	expect(after(() => at(document, 'z').setInvalid('1', 'Int32', 'no'))).toEqual(['Invalid z']);
+	expect(after(() => at(document, 'z').revert())).toEqual(['Valid a', 'Reverted a']);
+	expect(after(() => list.insertEnd('', 'z'))).toEqual(['Valid 1', 'Added 1 list']);
+	expect(after(() => list.expand())).toEqual(['VisibleElementsChanged list document']);
+	expect(after(() => at(document, 'list', 1).remove())).toEqual([
+		'Removed 1 list',
+		'VisibleElementsChanged list document',
+	]);
+	expect(after(() => at(document, 'list', 0).remove())).toEqual([
+		...['Valid 0', 'Reverted 0', 'Removed 0 list', 'VisibleElementsChanged list document'],
+	]);
+	expect(after(() => document.insertAfter(list, 'new', 1))).toEqual([
+		...['Valid new', 'Added new document', 'Document::VisibleElementsChanged document'],
+	]);
+	expect(after(() => document.cancel())).toEqual([
+		...[
+			'Valid 0',
+			'Reverted 0',
+			'Removed new document',
+			'Document::VisibleElementsChanged document',
+			'Document::Cancel',
+		],
+	]);
+	expect(document.isModified()).toBe(false);
+});
+
+test('no error stays behind when its element leaves the tree', () => {
+	const document = new Document({ a: { b: 'x' } });
+	const errors = new Set<Element>();
+	document.on('Element::Invalid', element => errors.add(element));
+	document.on('Element::Valid', element => errors.delete(element));
+	const fail = (element: Element) => {
+		createElementEditors(element).Int32.element.changeType('Int32');
+		expect(errors.size).toBe(1);
+	};
+	for (const leave of [
+		() => at(document, 'a').edit('text'),
+		() => at(document, 'a').revert(),
+		() => at(document, 'a').changeType('Array'),
+	]) {
+		at(document, 'a').revert();
+		fail(at(document, 'a', 'b'));
+		leave();
+		expect(errors.size).toBe(0);
+	}
+	const added = document.insertEnd('c', 'x');
+	fail(added);
+	added.remove();
+	expect(errors.size).toBe(0);
+});
+
+test('items keep to their positions', () => {
+	const document = new Document({ a: ['w', 'x', 'y', 'z'] });
+	const list = at(document, 'a');
+	const keys = () => [...(list.elements ?? [])].map(element => element.currentKey);
+	const [, x, y, z] = list.elements ?? [];
+	const added = list.insertAfter(x, 'ignored', 'new') as Element;
+	expect([added.key, added.currentKey, keys()]).toEqual([2, 2, [0, 1, 2, 3, 4]]);
+	expect([z.key, z.currentKey, z.isRenamed(), z.isEdited()]).toEqual([3, 4, false, false]);
+	y.edit('changed');
+	y.revert();
+	x.remove();
+	expect(keys()).toEqual([0, 1, 2, 3, 4]);
+	expect(list.generateObject()).toEqual(['w', 'new', 'y', 'z']);
+	added.remove();
+	expect([keys(), added.parent, z.currentKey]).toEqual([[0, 1, 2, 3], undefined, 3]);
+});
+
+test('what can be edited', () => {
+	const decrypted = (fields: object, ...keys: string[]) =>
+		Object.defineProperty(fields, kDecoratedKeys, { value: keys });
+	const document = new Document(
+		decrypted(
+			{
+				_id: 1,
+				a: { _id: 2, __safeContent__: 3 },
+				__safeContent__: { b: 4 },
+				secret: 5,
+				holder: decrypted({ c: 6 }, 'c'),
+				code: new Code('x'),
+			},
+			'secret',
+		) as never,
+	);
+	const added = document.insertEnd('_id', 7);
+	const rights = (element: Element) =>
+		[element.isKeyEditable() && 'key', element.isValueEditable() && 'value', !element.isNotActionable() && 'remove']
+			.filter(Boolean)
+			.join(' ');
+	expect(rights(at(document, '_id'))).toBe('');
+	expect(rights(at(document, 'a'))).toBe('key value remove');
+	expect(rights(at(document, 'a', '_id'))).toBe('key value');
+	expect(rights(at(document, 'a', '__safeContent__'))).toBe('key value remove');
+	expect(rights(at(document, '__safeContent__', 'b'))).toBe('');
+	expect(rights(at(document, 'secret'))).toBe('value remove');
+	expect(rights(at(document, 'holder'))).toBe('value remove');
+	expect(rights(at(document, 'code'))).toBe('key remove');
+	expect(rights(added)).toBe('key value remove');
+	at(document, 'a').remove();
+	expect(rights(at(document, 'a', '__safeContent__'))).toBe('key value');
+
+	const generated = document.generateObject({ excludeInternalFields: true });
+	expect(Object.keys(generated)).toEqual(['_id', 'secret', 'holder', 'code']);
+	expect(Reflect.get(generated, kDecoratedKeys)).toEqual(['secret']);
+	expect(at(document, 'secret').isDuplicateKey('code')).toBe(true);
+});
+
+test('a document has the fields that its elements show', () => {
+	const original = { '': 1, a: 2, b: 3, c: 4, __proto__: null, _bsontype: 'Long' };
+	const document = new Document(original);
+	at(document, 'b').rename('a');
+	at(document, 'c').rename('');
+	document.insertPlaceholder();
+	expect(document.generateObject()).toEqual({ '': new Int32(1), a: new Int32(3), _bsontype: 'Long' });
+	expect(document.generateOriginalObject()).toEqual({
+		'': new Int32(1),
+		a: new Int32(2),
+		b: new Int32(3),
+		c: new Int32(4),
+		_bsontype: 'Long',
+	});
+	expect(new Document({ a: { _bsontype: 'Long', value: 'x' } }).generateObject()).toEqual({
+		a: { _bsontype: 'Long', value: 'x' },
+	});
+});
+
+const id = new ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b');
+const invalid = (value: unknown, message: string) => ({
+	currentValue: value,
+	currentTypeValid: false,
+	invalidTypeMessage: message,
+});
+
+test.each<[from: unknown, type: string, result: object]>([
+	['abc', 'Int32', invalid('abc', 'Value NaN is outside the valid Int32 range')],
+	['abc', 'Date', invalid('abc', 'abc is not in a valid date format')],
+	[5, 'Date', { currentValue: new Date(5) }],
+	[null, 'Date', { currentValue: new Date(0) }],
+	[id, 'ObjectId', { currentValue: id }],
+	[id, 'String', { currentValue: id.hex }],
+	[{ a: 1 }, 'String', { currentValue: '' }],
+])('changing the type of %o to %s', (from, type, result) => {
+	const element = at(new Document({ a: from }), 'a');
+	element.changeType(type);
+	expect(element).toMatchObject({ currentType: type, ...result });
+});
+
+test('a record or list has its elements until another value takes their place', () => {
+	const document = new Document({ text: 'x', record: { a: 'y' } });
+	const text = at(document, 'text');
+	text.changeType('Array');
+	expect(text.generateObject()).toEqual(['']);
+	text.changeType('Object');
+	expect([text.generateObject(), text.elements?.size]).toEqual([{}, 1]);
+	const record = at(document, 'record');
+	record.changeType('Int64');
+	expect(record.isCurrentTypeValid()).toBe(false);
+	record.changeType('Object');
+	expect([record.isCurrentTypeValid(), record.generateObject(), record.isModified()]).toEqual([
+		true,
+		{ a: 'y' },
+		false,
+	]);
+	record.edit('z');
+	record.revert();
+	expect(document.getChild(['record', 'a'])?.value).toBe('y');
+});
+
+test('editors keep what is typed until it is complete', () => {
+	const date = new Date('2024-01-02T09:00:00Z');
+	const dateText = '2024-01-02T09:00:00.000+00:00';
+	const document = new Document({
+		Date: date,
+		Double: new Double(1.5),
+		Int64: new Long(5),
+		ObjectId: id,
+		Int32: 7,
+		Null: null,
+	});
+	const open = (type: 'Date' | 'Double' | 'Int64' | 'ObjectId' | 'Int32' | 'Null') => {
+		const element = at(document, type);
+		return { element, editor: createElementEditors(element)[type] };
+	};
+	for (const [type, shown, typed, text, value] of [
+		['Date', dateText, dateText, '2025-01-01', new Date('2025-01-01')],
+		['ObjectId', id.hex, id.hex, 'a'.repeat(24), new ObjectId('a'.repeat(24))],
+		['Double', '1.5', new Double(1.5), '1e3', new Double(1000)],
+		['Int64', '5', new Long(5), '9007199254740993', new Long('9007199254740993')],
+	] as const) {
+		const { element, editor } = open(type);
+		expect([editor.value(), editor.size()]).toEqual([shown, shown.length]);
+		editor.start();
+		expect([element.currentValue, element.isEdited()]).toEqual([typed, false]);
+		editor.complete();
+		expect([element.currentValue, element.isEdited()]).toEqual([element.value, false]);
+		editor.start();
+		editor.edit(text);
+		expect([element.currentValue, editor.value()]).toEqual([text, text]);
+		editor.complete();
+		editor.complete();
+		expect(element).toMatchObject({ currentValue: value, currentType: type });
+	}
+	for (const [type, text, message] of [
+		['Date', 'yesterday', 'yesterday is not in a valid date format'],
+		['Double', '1.', 'Please enter at least one digit after the decimal'],
+		['Double', 'abc', 'abc is not a valid double format'],
+		['Int64', '-', "Value '-' is not a valid Int64 value"],
+		['Int32', 'abc', 'Value NaN is outside the valid Int32 range'],
+	] as const) {
+		const { element, editor } = open(type);
+		editor.edit(text);
+		editor.complete();
+		expect(element).toMatchObject({ currentType: type, ...invalid(text, message) });
+		expect(editor.value()).toBe(text);
+	}
+	expect([open('Null').editor.value(), open('Null').editor.size()]).toEqual(['null', 4]);
+});
+
+test('pasted text in brackets becomes what it describes', () => {
+	const document = new Document({ a: 'x' });
+	const element = at(document, 'a');
+	const events = recordEvents(document);
+	const editor = createElementEditors(element).String;
+	editor.paste('{\n"b": [1, { "$oid": "5f0c1e2d3a4b5c6d7e8f9a0b" }]\n}');
+	expect(element.generateObject()).toEqual({ b: [new Int32(1), id] });
+	expect(events.slice(-2)).toEqual(['Edited a', 'Converted a']);
+	element.revert();
+	expect(() => editor.paste('[no list]')).toThrow(SyntaxError);
+	expect(element.isModified()).toBe(false);
+	editor.paste('plain');
+	expect(element.currentValue).toBe('plain');
+});
+
+test('canonical text has the usual numbers and dates as people write them', () => {
+	const value = {
+		numbers: [new Int32(1), new Double(1.5), new Double(1), new Double(-0), new Double(Number.NaN), new Long(2)],
+		dates: [new Date('2020-01-01'), new Date('1960-01-01'), new Date(8.64e15)],
+	};
+	expect(JSON.parse(toCanonicalEJSONString(value))).toEqual({
+		numbers: [1, 1.5, 1, { $numberDouble: '-0.0' }, { $numberDouble: 'NaN' }, { $numberLong: '2' }],
+		dates: [
+			{ $date: '2020-01-01T00:00:00.000Z' },
+			{ $date: { $numberLong: '-315619200000' } },
+			{ $date: { $numberLong: '8640000000000000' } },
+		],
+	});
+	expect(toCanonicalEJSONString({ a: 1 })).toBe('{\n  "a": 1\n}');
+	expect(toCanonicalEJSONString({ a: 1 }, { indent: undefined })).toBe('{"a":1}');
+	expect(toCanonicalEJSONString(new Int32(1), { indent: 0 })).toBe('{"$numberInt":"1"}');
+});
+
+test('a document comes back from the JSON view with the types it had', () => {
+	const values = [
+		...[new Int32(1), new Long(1), new Long('9007199254740993'), new Decimal128('1.50'), new Date(0), null, true],
+		...[new Double(1), new Double(1.5), new Double(1e10), new Double(1e300), new Double(-0), new Double(Number.NaN)],
+		...[new Binary([1], 5), new UUID(), new BSONRegExp('a', 'i'), new BSONSymbol('s'), new Code('x', { a: 'y' })],
+		...[new DBRef('c', id, 'db'), new MaxKey(), new MinKey(), new Timestamp({ t: 1, i: 2 }), 'text', id],
+	];
+	const fields = Object.fromEntries(values.map((value, i) => [`field${i}`, value]));
+	const original = { _id: id, ...fields, list: values, nested: { fields, list: [fields] } };
+	const shown = new Document(original);
+	const edited = Document.FromEJSON(shown.toEJSON());
+	edited.preserveTypes(shown);
+	edited.restoreNumberTypes(shown);
+	shown.apply(edited);
+	expect(shown.generateObject()).toStrictEqual(original);
+});
+
+test('applied fields replace those of the document, also removed ones', () => {
+	const document = new Document({ a: 0, b: 2, d: 4 });
+	at(document, 'd').remove();
+	document.apply({ n: 0, a: 1, c: 3, d: 5 });
+	expect([...document.elements].map(element => [element.currentKey, element.isRemoved()])).toEqual([
+		...[
+			['n', false],
+			['a', false],
+			['c', false],
+			['b', true],
+			['d', false],
+		],
+	]);
+	expect(document.generateObject()).toEqual({ n: new Int32(0), a: 1, c: new Int32(3), d: 5 });
+});
+
+test('documents are read from text', () => {
+	expect(Document.FromEJSONArray('[{ "a": 1 }, {}]').map(document => document.generateObject())).toEqual([
+		{ a: new Int32(1) },
+		{},
+	]);
+	expect(Document.FromEJSONArray('{ "a": 1 }')).toHaveLength(1);
+	for (const text of ['5', '[]', '{ "$oid": "5f0c1e2d3a4b5c6d7e8f9a0b" }', '{'])
+		expect(() => Document.FromEJSON(text)).toThrow();
+	expect(new Document({ _id: id }).getStringId()).toBe(id.hex);
+	expect(new Document({ _id: { a: id } }).getStringId()).toBe(`{"a":{"$oid":"${id.hex}"}}`);
+	expect([new Document({}).getStringId(), new Document({}).getId()]).toEqual([null, null]);
+	expect(new Document({ a: new UUID(), b: [new UUID(), new Binary([], 3)] }).findUUIDs()).toEqual({
+		subtype3Count: 1,
+		subtype4Count: 2,
+	});
+});
+
+test('only the first elements are shown until more are asked for', () => {
+	const many = Object.fromEntries(Array.from({ length: 30 }, (_, i) => [`f${i}`, i]));
+	const document = new Document({ ...many, list: Object.values(many) });
+	expect(document.getVisibleElements()).toHaveLength(25);
+	document.setMaxVisibleElementsCount(100);
+	const list = at(document, 'list');
+	expect([list.getVisibleElements().length, document.getTotalVisibleElementsCount()]).toEqual([0, 31]);
+	document.expand();
+	expect([list.getVisibleElements().length, document.getTotalVisibleElementsCount()]).toEqual([25, 56]);
+	document.collapse();
+	expect(list.expanded).toBe(false);
+});
+
+test('the state of a card', () => {
+	const document = new Document({ a: 1 });
+	const events: unknown[] = [];
+	for (const name of Object.values(DocumentEvents))
+		document.on(name, (...args: unknown[]) => events.push([name, ...args]));
+	const error = Object.assign(new Error('no'), { errInfo: { reason: 1 } });
+	document.startEditing();
+	document.startEditing();
+	document.setModifiedEJSONString('{}');
+	document.onUpdateStart();
+	document.onUpdateError(error);
+	document.onUpdateSuccess({ a: 2 });
+	expect([document.editing, document.modifiedEJSONString]).toEqual([false, null]);
+	document.markForDeletion();
+	document.onRemoveSuccess();
+	document.finishDeletion();
+	expect(events).toEqual([
+		['Document::EditingStarted'],
+		['Document::UpdateStarted'],
+		['Document::UpdateError', error, error.errInfo],
+		['Document::UpdateSuccess', { a: 2 }],
+		['Document::EditingFinished'],
+		['Document::MarkedForDeletion'],
+		['Document::RemoveSuccess'],
+		['Document::DeletionFinished'],
+	]);
+});

@@ -1,0 +1,173 @@
+import { EJSON } from '@gannet/bson';
+import { BsonTypeCaster, type CastableType, plainText } from '@gannet/bson-type-checker';
+import type { Element } from './element';
+import { castToDate, typeOf } from './values';
+
+/** Stands between an input and the element whose value is typed or pasted there. */
+export class StandardEditor {
+	readonly element: Element;
+	/** The type that the element had when the editor was made. */
+	readonly type: string;
+	editing = false;
+
+	constructor(element: Element) {
+		this.element = element;
+		this.type = element.currentType;
+	}
+
+	start() {
+		this.editing = true;
+	}
+
+	complete() {
+		this.editing = false;
+	}
+
+	/** What can't be a value of the element's type stays there as it is, marked as invalid. */
+	edit(input: unknown) {
+		const { element } = this;
+		try {
+			this.accept(input);
+		} catch (error) {
+			element.setInvalid(input, element.currentType, (error as Error).message);
+		}
+	}
+
+	/** Text in brackets becomes the record or list that it describes; when it describes none, this throws. */
+	paste(text: string) {
+		if (!/^[[{][\s\S]+[\]}]$/.test(text)) {
+			this.edit(text);
+			return;
+		}
+		this.element.edit(EJSON.parse(text, { relaxed: false }));
+		this.element._bubbleUp('Element::Converted', this.element);
+	}
+
+	/** The text to show. */
+	value(): string {
+		return plainText(this.element.currentValue);
+	}
+
+	/** How many characters wide the input has to be. */
+	size(_editing?: boolean): number {
+		return Math.max(plainText(this.element.currentValue).length, 1);
+	}
+
+	protected accept(input: unknown) {
+		this.element.edit(BsonTypeCaster.cast(input, this.element.currentType));
+	}
+}
+
+/** Keeps what is typed as text until the editing is completed, so that nobody's "1." becomes a 1 under their hands. */
+abstract class TypedTextEditor extends StandardEditor {
+	protected abstract readonly valueType: CastableType;
+
+	override complete() {
+		super.complete();
+		const { element, valueType } = this;
+		if (element.isCurrentTypeValid() && typeOf(element.currentValue) !== valueType)
+			element.edit(BsonTypeCaster.cast(element.currentValue, valueType));
+	}
+
+	protected override accept(input: unknown) {
+		this.check(input);
+		this.element.editText(input);
+	}
+
+	protected check(input: unknown) {
+		BsonTypeCaster.cast(input, this.valueType);
+	}
+}
+
+export class Decimal128Editor extends TypedTextEditor {
+	protected readonly valueType = 'Decimal128';
+}
+
+export class Int64Editor extends TypedTextEditor {
+	protected readonly valueType = 'Int64';
+}
+
+export class DoubleEditor extends TypedTextEditor {
+	protected readonly valueType = 'Double';
+
+	protected override check(input: unknown) {
+		if (Number.isNaN(BsonTypeCaster.cast(input, 'Double').value))
+			throw new Error(`${plainText(input)} is not a valid double format`);
+	}
+}
+
+export class ObjectIdEditor extends TypedTextEditor {
+	protected readonly valueType = 'ObjectId';
+
+	override start() {
+		super.start();
+		if (this.element.isCurrentTypeValid()) this.edit(this.value());
+	}
+}
+
+export class DateEditor extends TypedTextEditor {
+	protected readonly valueType = 'Date';
+
+	override start() {
+		super.start();
+		if (this.element.isCurrentTypeValid()) this.edit(this.#dateText());
+	}
+
+	override value(): string {
+		return this.editing ? super.value() : this.#dateText();
+	}
+
+	override size(editing = false): number {
+		return editing ? super.size() : this.#dateText().length;
+	}
+
+	protected override check(input: unknown) {
+		castToDate(input);
+	}
+
+	/** The date in the form in which it is edited, or what stands there instead of one. */
+	#dateText(): string {
+		const { element } = this;
+		if (!element.isCurrentTypeValid()) return super.value();
+		const date = BsonTypeCaster.cast(element.currentValue, 'Date');
+		return Number.isNaN(date.getTime()) ? String(date) : date.toISOString().replace('Z', '+00:00');
+	}
+}
+
+// These types need nothing of their own.
+export {
+	StandardEditor as Int32Editor,
+	StandardEditor as NullEditor,
+	StandardEditor as StringEditor,
+	StandardEditor as UndefinedEditor,
+};
+
+const editorClasses = {
+	DateEditor,
+	StandardEditor,
+	StringEditor: StandardEditor,
+	Decimal128Editor,
+	DoubleEditor,
+	Int32Editor: StandardEditor,
+	Int64Editor,
+	NullEditor: StandardEditor,
+	UndefinedEditor: StandardEditor,
+	ObjectIdEditor,
+};
+
+/** The editors of one element: that of its current type serves it, else "Standard". */
+export const createElementEditors = Object.assign(
+	(element: Element) => ({
+		Standard: new StandardEditor(element),
+		String: new StandardEditor(element),
+		Decimal128: new Decimal128Editor(element),
+		Date: new DateEditor(element),
+		Double: new DoubleEditor(element),
+		Int32: new StandardEditor(element),
+		Int64: new Int64Editor(element),
+		Null: new StandardEditor(element),
+		Undefined: new StandardEditor(element),
+		ObjectId: new ObjectIdEditor(element),
+	}),
+	editorClasses,
+);

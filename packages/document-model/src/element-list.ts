@@ -1,0 +1,144 @@
+import type { Document } from './document';
+import type { Element } from './element';
+
+/** The members of a record or a list as it came, from which the elements are made. */
+export type Members = Record<string, unknown> | unknown[];
+
+/**
+ * The elements of a document, a record or a list, in their order. They are made only as far as somebody asks for them:
+ * of many fields and items few are ever shown.
+ */
+export class ElementList implements Iterable<Element> {
+	readonly parent: Document | Element;
+	readonly source: Members;
+	/** The names of a record's fields. */
+	readonly #names: string[] | undefined;
+	readonly #elements: Element[] = [];
+	/** All members have their element. From then on elements may come and go. */
+	#isWhole = false;
+
+	constructor(parent: Document | Element, source: Members) {
+		this.parent = parent;
+		this.source = source;
+		if (!Array.isArray(source)) this.#names = Object.keys(source);
+	}
+
+	/** In a list the keys of the elements are their positions. */
+	get isArray(): boolean {
+		return Array.isArray(this.source);
+	}
+
+	/** The elements that exist already: what nobody asked for can't have changed. */
+	get existing(): readonly Element[] {
+		return this.#elements;
+	}
+
+	get size(): number {
+		return this.#isWhole ? this.#elements.length : this.#memberCount;
+	}
+
+	*[Symbol.iterator](): Iterator<Element> {
+		for (let position = 0; ; position++) {
+			const element = this.at(position);
+			if (!element) return;
+			yield element;
+		}
+	}
+
+	at(position: number): Element | undefined {
+		return this.#make(position + 1)[position];
+	}
+
+	first(count: number): Element[] {
+		return this.#make(count).slice(0, count);
+	}
+
+	get(key: string | number): Element | undefined {
+		if (typeof key === 'number') return this.at(key);
+		for (const element of this) if (element.currentKey === key) return element;
+	}
+
+	some(test: (element: Element) => boolean): boolean {
+		return this.#all.some(test);
+	}
+
+	every(test: (element: Element) => boolean): boolean {
+		return this.#all.every(test);
+	}
+
+	get firstElement(): Element | undefined {
+		return this.#all[0];
+	}
+
+	get lastElement(): Element | undefined {
+		return this.#all.at(-1);
+	}
+
+	findNext(element: Element): Element | undefined {
+		const position = this.#all.indexOf(element);
+		return position < 0 ? undefined : this.#all[position + 1];
+	}
+
+	findPrevious(element: Element): Element | undefined {
+		return this.#all[this.#all.indexOf(element) - 1];
+	}
+
+	insertBeginning(key: string | number, value: unknown): Element {
+		return this.#insert(0, key, value);
+	}
+
+	insertEnd(key: string | number, value: unknown): Element {
+		return this.#insert(this.size, key, value);
+	}
+
+	insertBefore(anchor: Element, key: string | number, value: unknown): Element | undefined {
+		const position = this.#all.indexOf(anchor);
+		return position < 0 ? undefined : this.#insert(position, key, value);
+	}
+
+	insertAfter(anchor: Element, key: string | number, value: unknown): Element | undefined {
+		const position = this.#all.indexOf(anchor);
+		return position < 0 ? undefined : this.#insert(position + 1, key, value);
+	}
+
+	remove(element: Element): this {
+		const position = this.#all.indexOf(element);
+		if (position >= 0) {
+			this.#all.splice(position, 1);
+			this.#numberFrom(position);
+		}
+		return this;
+	}
+
+	get #all(): Element[] {
+		return this.#make(Number.POSITIVE_INFINITY);
+	}
+
+	get #memberCount(): number {
+		return this.#names?.length ?? (this.source as unknown[]).length;
+	}
+
+	#make(count: number): Element[] {
+		const elements = this.#elements;
+		if (this.#isWhole) return elements;
+		const end = Math.min(count, this.#memberCount);
+		while (elements.length < end) {
+			const key = this.#names?.[elements.length] ?? elements.length;
+			elements.push(this.parent.createChild(key, (this.source as Record<string, unknown>)[key]));
+		}
+		this.#isWhole = elements.length === this.#memberCount;
+		return elements;
+	}
+
+	#insert(position: number, key: string | number, value: unknown): Element {
+		const element = this.parent.createChild(this.isArray ? position : key, value, true);
+		this.#all.splice(position, 0, element);
+		this.#numberFrom(position + 1);
+		element.setValid();
+		return element;
+	}
+
+	#numberFrom(position: number) {
+		if (this.isArray) for (let i = position; i < this.#all.length; i++) this.#all[i].currentKey = i;
+	}
+}

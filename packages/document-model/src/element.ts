@@ -1,0 +1,454 @@
+import { ObjectId } from '@gannet/bson';
+import { BsonTypeCaster } from '@gannet/bson-type-checker';
+import { Emitter } from '@gannet/gannet-utils';
+import isEqual from 'lodash/isEqual';
+import { toCanonicalEJSONString } from './canonical-ejson';
+import { holdsDecrypted, isDecrypted } from './decrypted-keys';
+import type { Document } from './document';
+import { ElementList, type Members } from './element-list';
+import { type ElementEventArguments, ElementEvents } from './events';
+import { type GenerateOptions, generate, generateArray } from './generate';
+import { castToDate, defaultValueForType, isExpandable, isInternalFieldKey, typeOf } from './values';
+
+/** How many elements of a document, a record or a list are shown at first. */
+export const INITIAL_VISIBLE_ELEMENTS = 25;
+
+let lastId = 0;
+
+/** Tells elements and documents apart. */
+export const createId = () => ++lastId;
+
+/** Their values have no text that could be edited in place. */
+const uneditableTypes = ['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'Undefined', 'Null', 'DBRef'];
+
+const numberTypes = ['Double', 'Int32', 'Int64'];
+
+/**
+ * A field of a document or an item of a list, with its original key, value and type beside the current ones. An element
+ * that came with the document stays in the tree: removing only marks it. One that was added leaves when it is removed
+ * or reverted. Every change is told to the element's listeners first, then to those of each ancestor.
+ */
+export class Element extends Emitter<ElementEventArguments> {
+	static readonly Events = ElementEvents;
+
+	readonly #id = createId();
+	readonly key: string | number;
+	currentKey: string | number;
+	/** The original value and the current one. A record or a list has neither, but null once it was edited into one. */
+	readonly value: unknown;
+	currentValue: unknown;
+	readonly type: string;
+	currentType: string;
+	/** None once the element has left the tree. */
+	parent: Element | Document | undefined;
+	/** 0 for the fields of a document. */
+	readonly level: number;
+	readonly added: boolean;
+	removed = false;
+	/** What a record or a list holds now. */
+	elements: ElementList | undefined;
+	/** The original record or list. */
+	readonly originalExpandableValue: Members | undefined;
+	/** The original value came encrypted. */
+	readonly decrypted: boolean;
+	currentTypeValid = true;
+	invalidTypeMessage: string | undefined;
+	expanded = false;
+	maxVisibleElementsCount = INITIAL_VISIBLE_ELEMENTS;
+
+	constructor(key: string | number, value: unknown, parent?: Element | Document, added = false) {
+		super();
+		this.key = this.currentKey = key;
+		this.type = this.currentType = typeOf(value);
+		this.parent = parent;
+		this.level = parent ? parent.level + 1 : -1;
+		this.added = added;
+		this.decrypted = isDecrypted(parent instanceof Element ? parent.originalExpandableValue : parent?.doc, key);
+		if (isExpandable(value)) {
+			this.originalExpandableValue = value;
+			this.elements = new ElementList(this, value);
+		} else {
+			this.value = typeof value === 'number' ? BsonTypeCaster.cast(value, this.type) : value;
+			this.currentValue = this.value;
+		}
+	}
+
+	get uuid(): string {
+		return this.#id.toString(16);
+	}
+
+	createChild(key: string | number, value: unknown, added = false): Element {
+		return new Element(key, value, this, added);
+	}
+
+	isRoot(): boolean {
+		return false;
+	}
+
+	isAdded(): boolean {
+		return this.added || Boolean(this.parent?.isAdded());
+	}
+
+	isRemoved(): boolean {
+		return this.removed;
+	}
+
+	hasChangedKey(): boolean {
+		return this.key !== this.currentKey;
+	}
+
+	/** The items of a list have positions, not names. */
+	isRenamed(): boolean {
+		return this.hasChangedKey() && !this.parent?.elements?.isArray;
+	}
+
+	isEdited(): boolean {
+		return !this.isAdded() && (this.isRenamed() || this.#hasChangedValue() || this.currentType !== this.type);
+	}
+
+	isModified(): boolean {
+		return (
+			this.isAdded() ||
+			this.isRemoved() ||
+			this.isEdited() ||
+			Boolean(this.elements?.existing.some(element => element.isModified()))
+		);
+	}
+
+	isRevertable(): boolean {
+		return this.isEdited() || this.isRemoved();
+	}
+
+	/** A record or a list that holds what it came with, though perhaps with changes inside. */
+	hasOriginalElements(): boolean {
+		return this.elements !== undefined && this.elements.source === this.originalExpandableValue;
+	}
+
+	hasAnyRemovedChild(): boolean {
+		return Boolean(this.elements?.existing.some(element => element.isRemoved()));
+	}
+
+	isCurrentTypeValid(): boolean {
+		return this.currentTypeValid;
+	}
+
+	isDuplicateKey(key: string | number): boolean {
+		if (key === '' || this.parent?.elements?.isArray) return false;
+		return Boolean(this.parent?.elements?.some(element => element !== this && element.currentKey === key));
+	}
+
+	isLast(): boolean {
+		return this.parent?.elements?.lastElement === this;
+	}
+
+	isBlank(): boolean {
+		return this.currentKey === '' && this.currentValue === '';
+	}
+
+	/** Without a name nothing is written. An original field may have the empty name, though. */
+	isUnnamed(): boolean {
+		return this.currentKey === '' && (this.added || this.hasChangedKey());
+	}
+
+	isValueDecrypted(): boolean {
+		return this.decrypted;
+	}
+
+	containsDecryptedChildren(): boolean {
+		return this.decrypted || holdsDecrypted(this.originalExpandableValue);
+	}
+
+	isInternalField(): boolean {
+		if (this.parent instanceof Element) return this.parent.isInternalField();
+		return this.parent !== undefined && isInternalFieldKey(this.currentKey);
+	}
+
+	isParentEditable(): boolean {
+		return !(this.parent instanceof Element) || this.parent.#isKeyLegallyEditable();
+	}
+
+	#isKeyLegallyEditable(): boolean {
+		const isId = this.currentKey === '_id' && Boolean(this.parent?.isRoot());
+		return this.isParentEditable() && (this.isAdded() || !(isId || this.isInternalField()));
+	}
+
+	isKeyEditable(): boolean {
+		return this.#isKeyLegallyEditable() && !this.containsDecryptedChildren();
+	}
+
+	isValueEditable(): boolean {
+		return this.#isKeyLegallyEditable() && !uneditableTypes.includes(this.currentType);
+	}
+
+	isRemovable(): boolean {
+		return !this.parent?.isRemoved();
+	}
+
+	isNotActionable(): boolean {
+		return ((this.key === '_id' || this.isInternalField()) && !this.isAdded()) || !this.isRemovable();
+	}
+
+	getRoot(): Element | Document | undefined {
+		return this.parent instanceof Element ? (this.parent.getRoot() ?? this.parent) : this.parent;
+	}
+
+	get(key: string | number): Element | undefined {
+		return this.elements?.get(key);
+	}
+
+	at(position: number): Element | undefined {
+		return this.elements?.at(position);
+	}
+
+	nextElement(): Element | undefined {
+		return this.parent?.elements?.findNext(this);
+	}
+
+	previousElement(): Element | undefined {
+		return this.parent?.elements?.findPrevious(this);
+	}
+
+	edit(value: unknown) {
+		this.currentType = typeOf(value);
+		if (isExpandable(value)) {
+			this.#replaceElements(value);
+			this.currentValue = null;
+			for (const element of this.elements ?? []) element.#announce();
+		} else {
+			this.#replaceElements(undefined);
+			this.currentValue = value;
+		}
+		this.setValid();
+		this._bubbleUp('Element::Edited', this);
+	}
+
+	/** Keeps a text as it is typed. It becomes a value of the element's type when the editing of it is completed. */
+	editText(text: unknown) {
+		this.currentValue = text;
+		this.setValid();
+		this._bubbleUp('Element::Edited', this);
+	}
+
+	rename(key: string | number) {
+		this.currentKey = key;
+		this._bubbleUp('Element::Edited', this);
+	}
+
+	changeType(type: string) {
+		if (type === 'Object' || type === 'Array') {
+			if (this.elements?.isArray !== (type === 'Array')) {
+				this.edit(defaultValueForType(type));
+				this.insertPlaceholder();
+			} else if (this.currentType !== type) {
+				// A change to another type failed and left the elements as they are.
+				this.currentType = type;
+				this.setValid();
+				this._bubbleUp('Element::Edited', this);
+			}
+			return;
+		}
+		if (this.currentType === type && typeOf(this.currentValue) === type) return;
+		try {
+			const value = this.generateObject();
+			this.edit(type === 'Date' ? castToDate(value) : BsonTypeCaster.cast(value, type));
+		} catch (error) {
+			this.setInvalid(this.currentValue, type, (error as Error).message);
+		}
+	}
+
+	/** Gives numbers the types that the same fields have in `other`. */
+	preserveType(other: Element) {
+		if (this.currentType === 'Object') {
+			for (const element of this.elements ?? []) {
+				const twin = other.get(element.currentKey);
+				if (twin) element.preserveType(twin);
+			}
+		}
+		const isInteger = this.currentType === 'Int32' || this.currentType === 'Int64';
+		if (isInteger && other.currentType === 'Double') this.changeType('Double');
+		else if (this.currentType === 'Int32' && other.currentType === 'Int64') this.changeType('Int64');
+	}
+
+	/** Does so for the numbers whose value is the same there, too, in lists as well. */
+	restoreNumberTypes(other: Element) {
+		for (const element of this.elements ?? []) {
+			const twin = other.get(element.currentKey);
+			if (twin) element.restoreNumberTypes(twin);
+		}
+		const isSameNumber =
+			numberTypes.includes(this.currentType) &&
+			numberTypes.includes(other.currentType) &&
+			Number(this.currentValue) === Number(other.currentValue);
+		if (isSameNumber) this.changeType(other.currentType);
+	}
+
+	setValid() {
+		this.currentTypeValid = true;
+		this.invalidTypeMessage = undefined;
+		this._bubbleUp('Element::Valid', this);
+	}
+
+	setInvalid(value: unknown, type: string, message: string) {
+		this.currentValue = value;
+		this.currentType = type;
+		this.currentTypeValid = false;
+		this.invalidTypeMessage = message;
+		this._bubbleUp('Element::Invalid', this);
+	}
+
+	insertAfter(anchor: Element, key: string | number, value: unknown): Element | undefined {
+		return this.#tellAdded(this.#insertableElements().insertAfter(anchor, key, value));
+	}
+
+	insertEnd(key: string | number, value: unknown): Element {
+		return this.#tellAdded(this.#insertableElements().insertEnd(key, value));
+	}
+
+	/** Adds an element that the user is going to fill in. */
+	insertPlaceholder(): Element {
+		const last = this.elements?.isArray ? this.elements.lastElement : undefined;
+		return this.insertEnd('', last ? defaultValueForType(last.currentType) : '');
+	}
+
+	insertSiblingPlaceholder(): Element | undefined {
+		const value = this.parent?.elements?.isArray ? defaultValueForType(this.currentType) : '';
+		return this.parent?.insertAfter(this, '', value);
+	}
+
+	remove() {
+		this.revert();
+		this.removed = true;
+		if (this.parent) this.#tellRemoved(this.parent);
+	}
+
+	revert() {
+		if (this.added) {
+			this.#leave();
+		} else {
+			// The position of an item is that of its place in the list, whatever it was at first.
+			if (!this.parent?.elements?.isArray) this.currentKey = this.key;
+			this.currentType = this.type;
+			this.currentValue = this.value;
+			this.removed = false;
+			this.#replaceElements(this.originalExpandableValue);
+		}
+		this.setValid();
+		this._bubbleUp('Element::Reverted', this);
+	}
+
+	cancel() {
+		for (const element of [...(this.elements?.existing ?? [])]) element.cancel();
+		if (this.isModified()) this.revert();
+	}
+
+	generateObject(options?: GenerateOptions): unknown {
+		if (!this.elements) return this.currentValue;
+		return this.elements.isArray ? generateArray(this.elements, options) : generate(this.elements, options);
+	}
+
+	generateOriginalObject(options?: GenerateOptions): unknown {
+		if (!this.originalExpandableValue) return this.value;
+		if (this.isAdded()) return defaultValueForType(this.type);
+		return new Element(this.key, this.originalExpandableValue, this.parent).generateObject(options);
+	}
+
+	toEJSON(source: 'current' | 'original' = 'current', options?: { indent?: number }): string {
+		return toCanonicalEJSONString(
+			source === 'original' ? this.generateOriginalObject() : this.generateObject(),
+			options,
+		);
+	}
+
+	/** With `deep` also all that stands inside. */
+	expand(deep = false) {
+		if (!this.elements) return;
+		this.expanded = true;
+		if (deep) for (const element of this.elements) element.expand(true);
+		this.emit('Element::Expanded', this);
+		this.emitVisibleElementsChanged();
+	}
+
+	collapse() {
+		if (!this.elements) return;
+		this.expanded = false;
+		for (const element of this.elements.existing) element.collapse();
+		this.emit('Element::Collapsed', this);
+	}
+
+	getVisibleElements(): Element[] {
+		return this.elements && this.expanded ? this.elements.first(this.maxVisibleElementsCount) : [];
+	}
+
+	setMaxVisibleElementsCount(count: number) {
+		if (!this.elements) return;
+		this.maxVisibleElementsCount = count;
+		this.emitVisibleElementsChanged();
+	}
+
+	/** How many rows stand below this one. */
+	getTotalVisibleElementsCount(): number {
+		return this.getVisibleElements().reduce((sum, element) => sum + 1 + element.getTotalVisibleElementsCount(), 0);
+	}
+
+	emitVisibleElementsChanged() {
+		if (this.expanded) this._bubbleUp('Element::VisibleElementsChanged', this, this.getRoot());
+	}
+
+	_bubbleUp<Name extends keyof ElementEventArguments>(event: Name, ...args: ElementEventArguments[Name]) {
+		this.emit(event, ...args);
+		this.parent?._bubbleUp(event, ...args);
+	}
+
+	/** Tells that the element and all inside it are there and valid. */
+	#announce() {
+		this.setValid();
+		for (const element of this.elements ?? []) element.#announce();
+	}
+
+	#hasChangedValue(): boolean {
+		const { value, currentValue, currentType } = this;
+		if (typeof currentValue === 'string') {
+			// A text that is being typed
+			if (currentType === 'Date')
+				return !(value instanceof Date) || value.getTime() !== new Date(currentValue).getTime();
+			if (currentType === 'ObjectId') return !(value instanceof ObjectId) || !value.equals(currentValue);
+		}
+		return !isEqual(value, currentValue);
+	}
+
+	#insertableElements(): ElementList {
+		if (!this.elements) throw new Error('Cannot insert values on non-array/non-object elements');
+		return this.elements;
+	}
+
+	#tellAdded<Added extends Element | undefined>(element: Added): Added {
+		element?._bubbleUp('Element::Added', element, this);
+		this.emitVisibleElementsChanged();
+		return element;
+	}
+
+	#tellRemoved(parent: Element | Document) {
+		this._bubbleUp('Element::Removed', this, parent);
+		parent.emitVisibleElementsChanged();
+	}
+
+	#leave() {
+		const { parent } = this;
+		if (!parent) return;
+		this.#withdrawErrors();
+		parent.elements?.remove(this);
+		this.#tellRemoved(parent);
+		this.parent = undefined;
+	}
+
+	#replaceElements(members: Members | undefined) {
+		for (const element of this.elements?.existing ?? []) element.#withdrawErrors();
+		this.elements = members && new ElementList(this, members);
+	}
+
+	/** What leaves the tree is no error any more: whoever counts those hears it. */
+	#withdrawErrors() {
+		for (const element of this.elements?.existing ?? []) element.#withdrawErrors();
+		if (!this.currentTypeValid) this.setValid();
+	}
+}

@@ -1,0 +1,98 @@
+import { Double, deserialize, Int32, Long, ObjectId, type Document as PlainDocument, serialize } from '@gannet/bson';
+import { VeltoClient } from '@gannet/driver/host';
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Document, type Element } from '../index';
+
+let deployment: Deployment;
+let client: VeltoClient;
+beforeAll(async () => {
+	deployment = await startDeployment();
+	client = await new VeltoClient(deployment.connectionString, { promoteValues: false }).connect();
+});
+afterAll(async () => {
+	await client.close();
+	await deployment.close();
+});
+
+/** Numbers from 0 up to a limit that look random and are the same in each run. */
+function randomNumbers(seed: number) {
+	let state = seed;
+	return (limit: number) => {
+		state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
+		return ((state ^ (state >>> 13)) >>> 0) % limit;
+	};
+}
+
+function createRandomValues(seed: number, names: string[]) {
+	const random = randomNumbers(seed);
+	const pick = <Item>(items: readonly Item[]) => items[random(items.length)];
+	const name = () => pick(names);
+	const leaf = () =>
+		pick([
+			new Int32(random(9)),
+			new Double(random(9)),
+			new Long(random(9)),
+			'text',
+			null,
+			true,
+			new Date(random(9)),
+			new ObjectId(),
+		]);
+	const record = (depth = 0): PlainDocument =>
+		Object.fromEntries(Array.from({ length: random(5) }, () => [name(), value(depth + 1)]));
+	const value = (depth = 0): unknown => {
+		const kind = random(depth > 2 ? 3 : 6);
+		return kind < 3 ? leaf() : kind === 3 ? Array.from({ length: random(5) }, () => value(depth + 1)) : record(depth);
+	};
+	return { random, pick, name, leaf, record, value };
+}
+
+type RandomValues = ReturnType<typeof createRandomValues>;
+
+const allElements = (parent: Document | Element): Element[] =>
+	[...(parent.elements ?? [])].flatMap(element => [element, ...allElements(element)]);
+
+function editAtRandom(document: Document, { random, pick, name, leaf, value }: RandomValues) {
+	for (let count = 1 + random(6); count > 0; count--) {
+		const element = pick(allElements(document).filter(element => element.isKeyEditable()));
+		if (!element) return;
+		const rename = (element?: Element) => typeof element?.currentKey === 'string' && element.rename(name());
+		const edits = [
+			() => element.edit(leaf()),
+			() => element.edit(value()),
+			() => element.changeType(pick(['Object', 'Array', 'String'])),
+			() => rename(element),
+			() => rename(element),
+			() => element.remove(),
+			() => element.revert(),
+			() => element.cancel(),
+			() => element.parent?.insertAfter(element, name(), value()),
+			() => rename(element.insertSiblingPlaceholder()),
+			() => element.elements && element.insertEnd(name(), value()),
+		];
+		pick(edits)();
+	}
+}
+
+test.each([
+	['usual names', ['a', 'b', 'c', 'd', 'e', '0']],
+	['names that need expressions', ['a', 'b', 'a.b', '$a', '', '__proto__']],
+])('after any edits of fields with %s the update makes what the editor shows', async (_, names) => {
+	const collection = client.db('test').collection('edited');
+	for (let seed = 0; seed < 1000; seed++) {
+		const values = createRandomValues(seed, names);
+		const original = { _id: new ObjectId(), ...values.record() };
+		await collection.insertOne(original);
+		const document = new Document(original);
+		editAtRandom(document, values);
+
+		const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery();
+		const expected = deserialize(serialize(document.generateObject()), { promoteValues: false });
+		const updated =
+			Object.keys(updateDoc).length === 0
+				? original
+				: await collection.findOneAndUpdate(query, updateDoc, { returnDocument: 'after' });
+		expect(updated, `seed ${seed}: ${JSON.stringify({ original, query, updateDoc })}`).toEqual(expected);
+	}
+});

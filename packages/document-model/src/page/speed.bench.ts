@@ -1,0 +1,25 @@
+import { Double, Int32, ObjectId } from '@gannet/bson';
+import { type Benchmark, compare } from '@gannet/gannet-bench';
+import { Document } from '../index';
+
+const documents = Array.from({ length: 1000 }, (_, i) => {
+	const fields: Record<string, unknown> = { _id: new ObjectId() };
+	for (let k = 0; k < 99; k++)
+		fields[`field${k}`] = [new Int32(i), new Double(k / 3), `text ${i}`, new Date(i), { a: 1 }][k % 5];
+	return fields;
+});
+
+function walk() {
+	let count = 0;
+	for (const document of documents) for (const key of Object.keys(document)) if (key && document[key] !== null) count++;
+	return count;
+}
+
+export default [
+	{
+		name: '1,000 documents of 100 fields wrapped for editing',
+		against: 'a plain walk over the same fields',
+		aim: 5,
+		run: () => compare(() => documents.map(document => new Document(document).getVisibleElements()), walk),
+	},
+] satisfies Benchmark[];

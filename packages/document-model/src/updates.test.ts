@@ -1,0 +1,203 @@
+import { BSONRegExp, Int32, kDecoratedKeys } from '@gannet/bson';
+import { expect, test } from 'vitest';
+import { Document, type Element } from './index';
+
+const decrypted = (fields: Record<string, unknown>, ...keys: string[]) =>
+	Object.defineProperty(fields, kDecoratedKeys, { value: keys, enumerable: false });
+
+/** The element at a path, which has to be there. */
+const at = (document: Document, ...path: (string | number)[]) => document.getChild(path) as Element;
+
+interface Case {
+	doc: Record<string, unknown>;
+	edit(document: Document): unknown;
+	query?: object;
+	updateDoc?: object;
+}
+
+test.each<[string, Case]>([
+	[
+		'changes of all kinds',
+		{
+			doc: { a: 1, b: { c: 2 }, d: 3 },
+			edit(document) {
+				at(document, 'a').edit(new Int32(5));
+				at(document, 'b', 'c').edit(new Int32(4));
+				at(document, 'd').rename('e');
+				document.insertEnd('f', 'x');
+			},
+			query: {
+				a: new Int32(1),
+				'b.c': new Int32(2),
+				e: { $exists: false },
+				d: new Int32(3),
+				f: { $exists: false },
+			},
+			updateDoc: {
+				$set: { a: new Int32(5), 'b.c': new Int32(4), e: new Int32(3), f: 'x' },
+				$unset: { d: true },
+			},
+		},
+	],
+	['no change', { doc: { a: 'x' }, edit: document => at(document, 'a').edit('x') }],
+	['a new field without a name', { doc: { a: 'x' }, edit: document => document.insertPlaceholder().edit('y') }],
+	[
+		'an item',
+		{
+			doc: { a: ['x', 'y'] },
+			edit: document => at(document, 'a', 1).edit('z'),
+			query: { 'a.1': 'y' },
+			updateDoc: { $set: { 'a.1': 'z' } },
+		},
+	],
+	[
+		'a new item',
+		{
+			doc: { a: ['x'] },
+			edit: document => at(document, 'a').insertEnd('', 'y'),
+			query: { 'a.0': { $exists: true }, 'a.1': { $exists: false } },
+			updateDoc: { $set: { 'a.1': 'y' } },
+		},
+	],
+	[
+		'a removed item',
+		{
+			doc: { a: ['x', 'y'] },
+			edit: document => at(document, 'a', 0).remove(),
+			query: { a: ['x', 'y'] },
+			updateDoc: { $set: { a: ['y'] } },
+		},
+	],
+	[
+		'a record that became a list',
+		{
+			doc: { a: { b: 'x' } },
+			edit: document => at(document, 'a').edit(['y']),
+			query: { a: { b: 'x' } },
+			updateDoc: { $set: { a: ['y'] } },
+		},
+	],
+	[
+		'a record that was emptied and filled again',
+		{
+			doc: { a: { b: 'x' } },
+			edit(document) {
+				at(document, 'a').changeType('String');
+				at(document, 'a').changeType('Object');
+				at(document, 'a').insertEnd('c', 'y');
+			},
+			query: { a: { b: 'x' } },
+			updateDoc: { $set: { a: { c: 'y' } } },
+		},
+	],
+	[
+		'swapped names',
+		{
+			doc: { a: 'x', b: 'y' },
+			edit(document) {
+				const [a, b] = document.elements;
+				a.rename('b');
+				b.rename('a');
+			},
+			query: { a: 'x', b: 'y' },
+			updateDoc: { $set: { b: 'x', a: 'y' } },
+		},
+	],
+	[
+		'a name taken from a removed field',
+		{
+			doc: { a: 'x', b: 'y' },
+			edit(document) {
+				at(document, 'a').remove();
+				at(document, 'b').rename('a');
+			},
+			query: { a: 'x', b: 'y' },
+			updateDoc: { $set: { a: 'y' }, $unset: { b: true } },
+		},
+	],
+	[
+		'values that would read as operators',
+		{
+			doc: { a: { $gt: 'x' }, b: new BSONRegExp('x') },
+			edit(document) {
+				at(document, 'a').remove();
+				at(document, 'b').remove();
+			},
+			query: { a: { $eq: { $gt: 'x' } }, b: { $eq: new BSONRegExp('x') } },
+			updateDoc: { $unset: { a: true, b: true } },
+		},
+	],
+	[
+		'decrypted values',
+		{
+			doc: decrypted({ a: 'x', b: decrypted({ c: 'y' }, 'c') }, 'a'),
+			edit(document) {
+				at(document, 'a').edit('z');
+				at(document, 'b').remove();
+			},
+			updateDoc: { $set: { a: 'z' }, $unset: { b: true } },
+		},
+	],
+	[
+		'a name with a dot',
+		{
+			doc: { 'a.b': ['x', 'y'] },
+			edit: document => at(document, 'a.b', 1).edit('z'),
+			query: {
+				$expr: {
+					$eq: [
+						{ $arrayElemAt: [{ $getField: { field: { $literal: 'a.b' }, input: '$$ROOT' } }, 1] },
+						{ $literal: 'y' },
+					],
+				},
+			},
+			updateDoc: [
+				{
+					$replaceWith: {
+						$setField: {
+							field: { $literal: 'a.b' },
+							input: '$$ROOT',
+							value: {
+								$let: {
+									vars: { input: { $getField: { field: { $literal: 'a.b' }, input: '$$ROOT' } } },
+									in: {
+										$concatArrays: [
+											{ $slice: ['$$input', 0, 1] },
+											[{ $literal: 'z' }],
+											{ $slice: ['$$input', 2, 2147483647] },
+										],
+									},
+								},
+							},
+						},
+					},
+				},
+			],
+		},
+	],
+])('the update for %s', (_, { doc, edit, query = {}, updateDoc = {} }) => {
+	const document = new Document(Object.assign(doc, { _id: 'id' }));
+	edit(document);
+	expect(document.generateUpdateUnlessChangedInBackgroundQuery()).toEqual({
+		query: { _id: 'id', ...query },
+		updateDoc,
+	});
+});
+
+test('a query names the original values of the asked fields, whatever was edited', () => {
+	const doc = decrypted(
+		{ _id: 'id', region: 'r', user: { id: 'u', name: 'n' }, secret: 's', open: 'o' },
+		'secret',
+		'open',
+	);
+	const document = new Document(doc);
+	document.apply({ _id: 'id', region: 'new', user: { id: 'new' } });
+	const options = {
+		alwaysIncludeKeys: [['_id'], ['region'], ['user', 'id'], ['secret'], ['open'], ['missing']],
+		includableEncryptedKeys: [['open']],
+	};
+	const asked = { _id: 'id', region: 'r', 'user.id': 'u', open: 'o' };
+	expect(document.getQueryForOriginalKeysAndValuesForSpecifiedKeys(options)).toEqual(asked);
+	expect(document.generateUpdateUnlessChangedInBackgroundQuery(options).query).toMatchObject(asked);
+	expect(document.getQueryForOriginalKeysAndValuesForSpecifiedKeys()).toEqual({});
+});
