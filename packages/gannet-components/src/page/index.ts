@@ -73,6 +73,14 @@ export { useContextMenuGroups, useContextMenuItems } from './context-menu/contex
 export { formatDate, useFormattedDate } from './dates/formatted-date';
 export { EmptyContent, type EmptyContentProps } from './empty-content/empty-content';
 export { ErrorBoundary, type ErrorBoundaryProps } from './error-boundary/error-boundary';
+export {
+	createDesktopFileInputBackend,
+	createDummyFileInputBackend,
+	type FileInputBackend,
+	FileInputBackendProvider,
+} from './file-inputs/file-input-backend';
+export { FilePickerDialog } from './file-inputs/file-picker-dialog';
+export { FileSelector } from './file-inputs/file-selector';
 export { Accordion } from './form-blocks/accordion';
 export { CollapsibleFieldSet } from './form-blocks/collapsible-field-set';
 export { FormFieldContainer } from './form-blocks/form-field-container';

@@ -30,7 +30,7 @@ export default {
 		</>
 	),
 	Definition: () => (
-		<Body>
+		<Body as="div">
 			The{' '}
 			<InlineDefinition definition="The fields by which a collection is spread over shards.">
 				shard key
