@@ -1,0 +1,77 @@
+import { buildVisualizeUrl } from '@gannet/connection-info';
+import { Button, css, Icon } from '@gannet/gannet-components/page';
+import { useConnectionInfo } from '@gannet/gannet-connections/page';
+import { usePreferences } from '@gannet/gannet-preferences-model/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useOpenWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
+import type { CollectionMetadata } from '@gannet/instance-model';
+import { wrapField } from '@gannet/query-vocabulary';
+import { Namespace } from '@gannet/veltodb-ns';
+import { useCollectionTabs } from './collection-tabs';
+
+interface CollectionHeaderActionsProps {
+	metadata: CollectionMetadata;
+	editViewName?: string;
+}
+
+const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: 8, marginLeft: 'auto' });
+
+export function CollectionHeaderActions({ metadata, editViewName }: CollectionHeaderActionsProps) {
+	const { namespace, isReadonly, sourceName, sourcePipeline } = metadata;
+	const connection = useConnectionInfo();
+	const { openShellWorkspace, openEditViewWorkspace, openCollectionWorkspace } = useOpenWorkspace();
+	const { enableShell, readOnly } = usePreferences(['enableShell', 'readOnly']);
+	const { hasWorkspacePlugin } = useWorkspacePlugins();
+	const { tabs } = useCollectionTabs();
+	const track = useTelemetry();
+
+	const openShell = () => {
+		const { database, collection } = new Namespace(namespace);
+		openShellWorkspace(connection.id, {
+			initialEvaluate: `use ${database}`,
+			initialInput: `db[${wrapField(collection, true)}].find()`,
+		});
+		track('Open Shell', { entrypoint: 'collection' }, connection);
+	};
+	const canEditPipelines = !readOnly && tabs.some(({ name }) => name === 'Aggregations');
+	return (
+		<div className={actionsStyle} data-testid="collection-header-actions">
+			{enableShell && hasWorkspacePlugin('Shell') && (
+				<Button size="small" leftGlyph={<Icon glyph="Shell" />} onClick={openShell}>
+					Open VeltoDB shell
+				</Button>
+			)}
+			{connection.skyloftMetadata && (
+				<Button
+					size="small"
+					leftGlyph={<Icon glyph="Plotwell" />}
+					href={buildVisualizeUrl(connection.skyloftMetadata, namespace)}
+					rel="noopener noreferrer"
+					data-testid="collection-header-visualize-your-data"
+				>
+					Visualize Your Data
+				</Button>
+			)}
+			{canEditPipelines && isReadonly && sourceName && sourcePipeline && !editViewName && (
+				<Button
+					size="small"
+					leftGlyph={<Icon glyph="Edit" />}
+					onClick={() => openEditViewWorkspace(connection.id, namespace, { sourceName, sourcePipeline })}
+					data-testid="collection-header-actions-edit-button"
+				>
+					Edit Pipeline
+				</Button>
+			)}
+			{editViewName && (
+				<Button
+					size="small"
+					leftGlyph={<Icon glyph="ArrowLeft" />}
+					onClick={() => openCollectionWorkspace(connection.id, editViewName)}
+					data-testid="collection-header-actions-return-to-view-button"
+				>
+					Return to View
+				</Button>
+			)}
+		</div>
+	);
+}

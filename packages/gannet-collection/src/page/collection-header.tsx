@@ -1,0 +1,48 @@
+import { Breadcrumbs, css } from '@gannet/gannet-components/page';
+import { useConnectionInfo } from '@gannet/gannet-connections/page';
+import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import type { CollectionMetadata } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
+import { CollectionBadges } from './collection-badges';
+import { CollectionHeaderActions } from './collection-header-actions';
+
+interface CollectionHeaderProps {
+	metadata: CollectionMetadata;
+	/** The view whose pipeline is edited in this tab of its source. */
+	editViewName?: string;
+}
+
+const headerStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: 8,
+	flexShrink: 0,
+	minHeight: 28,
+	padding: '16px 16px 0',
+});
+
+export function CollectionHeader({ metadata, editViewName }: CollectionHeaderProps) {
+	return (
+		<div className={headerStyle} data-testid="collection-header">
+			<Breadcrumbs items={useBreadcrumbs(metadata, editViewName)} />
+			<CollectionBadges metadata={metadata} />
+			<CollectionHeaderActions metadata={metadata} editViewName={editViewName} />
+		</div>
+	);
+}
+
+/** From the connection to the collection; a view stands behind its source. */
+function useBreadcrumbs({ namespace, sourceName }: CollectionMetadata, editViewName?: string) {
+	const { id, title } = useConnectionInfo();
+	const { openDatabasesWorkspace, openCollectionsWorkspace, openCollectionWorkspace } = useOpenWorkspace();
+	const { database } = new Namespace(namespace);
+	const collections = [sourceName, namespace, editViewName].filter(ns => ns !== undefined);
+	return [
+		{ name: title, onClick: () => openDatabasesWorkspace(id) },
+		{ name: database, onClick: () => openCollectionsWorkspace(id, database) },
+		...collections.map(ns => ({
+			name: new Namespace(ns).collection,
+			onClick: () => openCollectionWorkspace(id, ns),
+		})),
+	];
+}

@@ -1,0 +1,134 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { Banner, Button, css, ErrorBoundary, TabNavBar } from '@gannet/gannet-components/page';
+import { useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
+import { useLogger } from '@gannet/gannet-logging/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import type { CollectionSubtab, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import type { CollectionMetadata } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
+import type { ReactNode } from 'react';
+import { useDispatch, useSelector } from 'react-redux';
+import { CollectionHeader } from './collection-header';
+import { useCollectionTabs } from './collection-tabs';
+import { type CollectionState, type CollectionStore, fetchMetadata, selectCollectionSubtab } from './store';
+
+const errorStyle = css({ display: 'grid', gap: 16, justifyItems: 'start', padding: 16 });
+
+/** Everything in the tab depends on what kind of collection this is, so nothing shows before that is known. */
+export function CollectionTab(props: WorkspaceProps<'Collection'>) {
+	const metadata = useSelector((state: CollectionState) => state.metadata);
+	const metadataError = useSelector((state: CollectionState) => state.metadataError);
+	const dispatch = useDispatch<CollectionStore['dispatch']>();
+	if (metadata) {
+		return (
+			<LoadedCollectionTab
+				{...props}
+				metadata={metadata}
+				onSelectSubtab={name => dispatch(selectCollectionSubtab(name))}
+			/>
+		);
+	}
+	if (metadataError === null) return null;
+	return (
+		<div className={errorStyle}>
+			<Banner variant="danger">An error occurred while loading the collection: {metadataError}</Banner>
+			<Button onClick={() => dispatch(fetchMetadata())}>Try again</Button>
+		</div>
+	);
+}
+
+interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
+	metadata: CollectionMetadata;
+	onSelectSubtab: (name: CollectionSubtab) => void;
+}
+
+const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
+const modalsStyle = css({ position: 'relative', zIndex: 100 });
+
+function LoadedCollectionTab({ metadata, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {
+	const { queryBar: QueryBar, modals } = useCollectionTabs();
+	const tabs = useShownTabs(metadata);
+	const connection = useConnectionInfo();
+	const { subTab, editViewName } = tab;
+	useTrackOnChange(track => track('Screen', { name: subTab.toLowerCase().replaceAll(' ', '_') }, connection), [subTab]);
+
+	const props: CollectionTabProps = {
+		...metadata,
+		query: tab.initialQuery,
+		aggregation: tab.initialAggregation,
+		pipeline: tab.initialPipeline,
+		pipelineText: tab.initialPipelineText,
+		editViewName,
+	};
+	return (
+		<QueryBar {...props}>
+			<div className={tabStyle} data-testid="collection">
+				<CollectionHeader metadata={metadata} editViewName={editViewName} />
+				<TabNavBar
+					data-testid="collection-tabs"
+					aria-label="Collection Tabs"
+					activeTabIndex={tabs.findIndex(({ name }) => name === subTab)}
+					onTabClicked={index => onSelectSubtab(tabs[index].name)}
+					tabs={tabs.map(({ name, provider: Provider, content: Content, header: Header }) => ({
+						name,
+						content: (
+							<CollectionTabSection key={name} name={name} type="content">
+								<Provider {...props}>
+									<Content {...props} />
+								</Provider>
+							</CollectionTabSection>
+						),
+						// All titles are drawn from the start, and with them every sub-tab becomes active.
+						title: (
+							<CollectionTabSection key={name} name={name} type="header">
+								<Provider {...props}>
+									<Header />
+								</Provider>
+							</CollectionTabSection>
+						),
+					}))}
+				/>
+			</div>
+			<div className={modalsStyle}>
+				{modals.map((Modal, index) => (
+					<Modal key={index} {...props} />
+				))}
+			</div>
+		</QueryBar>
+	);
+}
+
+function useShownTabs({ namespace, isReadonly }: CollectionMetadata) {
+	const { tabs } = useCollectionTabs();
+	const isEnabled = usePreference('enableGlobalWrites');
+	const isSupported = useConnectionSupports(useConnectionInfo().id, 'globalWrites');
+	const hasGlobalWrites = isEnabled && isSupported && !isReadonly && !new Namespace(namespace).specialish;
+	return tabs.filter(({ name }) => name !== 'GlobalWrites' || hasGlobalWrites);
+}
+
+interface CollectionTabSectionProps {
+	name: string;
+	type: 'content' | 'header';
+	children: ReactNode;
+}
+
+/** Keeps a failure inside one sub-tab, or inside its title. */
+function CollectionTabSection({ name, type, children }: CollectionTabSectionProps) {
+	const { log, veltoLogId } = useLogger('GANNET-COLLECTION-TAB-UI');
+	return (
+		<ErrorBoundary
+			displayName={name}
+			onError={({ stack }, errorInfo) =>
+				log.error(veltoLogId(1001000107), 'Collection Workspace', 'Rendering collection tab failed', {
+					name,
+					type,
+					error: stack,
+					errorInfo,
+				})
+			}
+		>
+			{children}
+		</ErrorBoundary>
+	);
+}

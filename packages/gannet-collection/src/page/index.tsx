@@ -1,0 +1,54 @@
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { collectionModelLocator } from '@gannet/gannet-app-stores/page';
+import { dataServiceLocator } from '@gannet/gannet-connections/page';
+import {
+	type CollectionSubtab,
+	type WorkspacePlugin,
+	type WorkspaceProps,
+	workspacesServiceLocator,
+} from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import { CollectionTab } from './collection-tab';
+import { CollectionTabTitle } from './collection-tab-title';
+import { createCollectionStore, fetchMetadata, selectCollectionSubtab } from './store';
+
+export { type CollectionTabPlugin, CollectionTabsProvider } from './collection-tabs';
+
+/** What other parts of the tab ask for, and the sub-tab in which the user sees it. */
+const subtabsByEvent: Record<string, CollectionSubtab> = {
+	'open-create-index-modal': 'Indexes',
+	'open-create-search-index-modal': 'Indexes',
+	'generate-aggregation-from-query': 'Aggregations',
+	'menu-share-schema-json': 'Schema',
+};
+
+const CollectionPlugin = registerGannetPlugin(
+	{
+		name: 'Collection',
+		component: ({ children }: WorkspaceProps<'Collection'> & { children?: ReactNode }) => children,
+		activate(
+			{ tabId: workspaceTabId, namespace, editViewName },
+			{ collection, dataService, workspaces, localAppRegistry },
+			{ on, cleanup },
+		) {
+			const store = createCollectionStore(
+				{ workspaceTabId, namespace, editViewName },
+				{ collection, dataService, workspaces },
+			);
+			for (const [event, name] of Object.entries(subtabsByEvent)) {
+				on(localAppRegistry, event, () => store.dispatch(selectCollectionSubtab(name)));
+			}
+			store.dispatch(fetchMetadata());
+			return { store, deactivate: cleanup };
+		},
+	},
+	{ collection: collectionModelLocator, dataService: dataServiceLocator, workspaces: workspacesServiceLocator },
+);
+
+/** The tab of one collection or view. */
+export const CollectionWorkspace: WorkspacePlugin<'Collection'> = {
+	name: 'Collection',
+	provider: CollectionPlugin,
+	header: CollectionTabTitle,
+	content: CollectionTab,
+};

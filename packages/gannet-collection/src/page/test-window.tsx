@@ -1,0 +1,58 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
+import type { FakeDataService } from '@gannet/data-service-types';
+import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
+import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
+import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { GannetConnections } from '@gannet/gannet-connections/page';
+import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
+import {
+	type AnyWorkspacePlugin,
+	type Workspace,
+	WorkspacesPlugin,
+	WorkspacesProvider,
+} from '@gannet/gannet-workspaces/page';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+
+interface TestWindowOptions {
+	/** The kinds of tabs that the window has. */
+	workspaces: readonly AnyWorkspacePlugin[];
+	/** Open at the start, on the connection "a"; the last one is shown. */
+	tabs: readonly Workspace[];
+	dataService: FakeDataService;
+	connection?: Partial<ConnectionInfo>;
+	preferences?: Partial<AllPreferences>;
+}
+
+/** Shows real tabs that are connected to a fake deployment, for tests of what stands in them. */
+export async function renderTestWindow({ workspaces, tabs, dataService, connection, preferences }: TestWindowOptions) {
+	const info = { id: 'a', connectionOptions: { connectionString: dataService.connectionString }, ...connection };
+	await page.viewport(1200, 800);
+	return render(
+		<PreferencesProvider value={new ReadOnlyPreferenceAccess(preferences)}>
+			<GannetComponentsProvider>
+				<AppRegistryProvider>
+					<ConnectionStorageProvider
+						value={{ loadAll: async () => [info], load: async () => info, save: async () => {} } as never}
+					>
+						<GannetConnections connectFn={async () => dataService} onAutoconnectInfoRequest={async () => info}>
+							<GannetInstanceStore>
+								<div style={{ height: 800 }}>
+									<WorkspacesProvider value={workspaces}>
+										<WorkspacesPlugin
+											initialWorkspaceTabs={tabs}
+											onActiveWorkspaceTabChange={() => {}}
+											renderSidebar={() => null}
+										/>
+									</WorkspacesProvider>
+								</div>
+							</GannetInstanceStore>
+						</GannetConnections>
+					</ConnectionStorageProvider>
+				</AppRegistryProvider>
+			</GannetComponentsProvider>
+		</PreferencesProvider>,
+	);
+}
