@@ -19,10 +19,12 @@ export interface WorkspacesLayoutProps {
 
 const layoutStyle = css({
 	display: 'grid',
-	gridTemplateColumns: 'min-content minmax(750px, auto)',
+	// Fits into the smallest window beside a sidebar of the usual width; beside a wider one it can be scrolled to.
+	gridTemplateColumns: 'min-content minmax(725px, auto)',
 	gridTemplateRows: '100%',
 	height: '100%',
 	minHeight: 0,
+	overflow: 'auto hidden',
 });
 const themes = {
 	light: css({ backgroundColor: palette.white, color: palette.gray.dark3 }),
