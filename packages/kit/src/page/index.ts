@@ -82,6 +82,8 @@ export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './mod
 export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';
+export { RadioBox, type RadioBoxProps, RadioBoxSize } from './radio-box-group/radio-box';
+export { RadioBoxGroup, type RadioBoxGroupProps } from './radio-box-group/radio-box-group';
 export { Radio, type RadioProps, type RadioSize } from './radio-group/radio';
 export { RadioGroup, type RadioGroupProps } from './radio-group/radio-group';
 export { SegmentedControl, type SegmentedControlProps } from './segmented-control/segmented-control';

@@ -152,7 +152,8 @@ export function Radio({
 					aria-describedby={description ? descriptionId : undefined}
 					className={cx(inputClassName, inputStyle)}
 					onChange={event => {
-						if (!disabled) onChange?.(event);
+						if (disabled) event.stopPropagation();
+						else onChange?.(event);
 					}}
 				/>
 				<span className={cx(wrapperClassName, wrapperStyle, wrapperStyles[size])}>
