@@ -58,7 +58,6 @@ export default {
 				<CollapsibleFieldSet
 					label="Capped collection"
 					description="Keeps the newest documents only."
-					helpUrl="https://veltodb.example/capped"
 					toggled={isCapped}
 					onToggle={setIsCapped}
 				>
