@@ -1,0 +1,65 @@
+import { BSONValue, Decimal128, Double, Int32, Long, ObjectId } from '@gannet/bson';
+import { plainText } from '@gannet/bson-type-checker';
+import { isPlainRecord } from '@gannet/gannet-utils';
+import isEqualWith from 'lodash/isEqualWith';
+
+/** Whether a BSON value equals another value by its content. Gives nothing where the structure decides. */
+export function bsonValuesEqual(first: unknown, second: unknown): boolean | undefined {
+	if (first instanceof ObjectId) return first.equals(second);
+	if (first instanceof Decimal128 || first instanceof Long)
+		return second !== null && second !== undefined && String(first) === plainText(second);
+	if (first instanceof Int32 || first instanceof Double)
+		return second instanceof BSONValue && 'value' in second && second.value === first.value;
+}
+
+const isEqual = (first: unknown, second: unknown) => isEqualWith(first, second, bsonValuesEqual);
+
+/** Whether the value that a filter asks for in a field is this one, or has it in its list. */
+export function matchesDistinctValue(queryValue: unknown, value: unknown): boolean {
+	if (queryValue === undefined) return false;
+	if (isPlainRecord(queryValue) && Object.hasOwn(queryValue, '$in'))
+		return Array.isArray(queryValue.$in) && queryValue.$in.some(item => isEqual(value, item));
+	return isEqual(queryValue, value);
+}
+
+/** A bar of a distribution graph: a range of numbers, or a single value. */
+export interface Bucket {
+	value: unknown;
+	/** The width of the range. */
+	dx?: number;
+	/** The BSON value that a single value stands for. */
+	bson?: unknown;
+}
+
+type Condition = (point: unknown) => boolean;
+
+// biome-ignore lint/suspicious/noExplicitAny: compared by the rules of the language, whatever the operand is
+const conditionMakers: Record<string, (operand: any) => Condition> = {
+	$gte: operand => point => (point as number) >= operand,
+	$gt: operand => point => (point as number) > operand,
+	$lte: operand => point => (point as number) <= operand,
+	$lt: operand => point => (point as number) < operand,
+	$exists: operand => point => Boolean(operand || point),
+	$eq: operand => point => point === operand,
+};
+
+/** Whether what a filter asks for in a field covers all of a bucket, a part or nothing. */
+export function valueInQueryRange(queryValue: unknown, { value, dx, bson }: Bucket): 'yes' | 'partial' | 'no' {
+	const operators = isPlainRecord(queryValue)
+		? Object.entries(queryValue).filter(([name]) => Object.hasOwn(conditionMakers, name))
+		: undefined;
+	const conditions = operators?.map(([name, operand]) => conditionMakers[name](operand)) ?? [
+		(point: unknown) => isEqual(point, queryValue),
+	];
+	const bounds = operators?.map(([, operand]) => operand) ?? [queryValue];
+
+	const matches = (point: unknown) => conditions.every(condition => condition(point));
+	const start = Number(value);
+	const end = start + (dx ?? 0);
+	if (!dx || start === end) return matches(bson ?? value) ? 'yes' : 'no';
+	// The end belongs to the next bucket.
+	const matched = [start, end - (0.00001 * Math.abs(end) + 0.00001)].filter(matches).length;
+	if (matched === 2) return 'yes';
+	const areBoundsInside = bounds.every(bound => (bound as number) > start && (bound as number) < end);
+	return matched === 1 || areBoundsInside ? 'partial' : 'no';
+}

@@ -1,0 +1,99 @@
+import { type AnyBSONValue, type BSONRegExp, BSONValue, UUID } from '@gannet/bson';
+
+/**
+ * The text of a value in the shell's syntax, which the parser reads back. From an indent of 1 on each field and item has
+ * a line of its own. An absent value has no text.
+ */
+export function toJSString(value: unknown, indent = 2): string | undefined {
+	return value === undefined ? undefined : print(value, ' '.repeat(indent), '\n');
+}
+
+/** The same on one line. */
+export function stringify(value: unknown): string | undefined {
+	// Line feeds inside of texts are written as escapes, so only those of the layout are found.
+	return toJSString(value, 1)?.replace(/\n( *)/g, (_, blanks) => (blanks.length > 2 ? ' ' : ''));
+}
+
+function print(value: unknown, indent: string, lineStart: string): string {
+	switch (typeof value) {
+		case 'string':
+			return quote(value);
+		case 'bigint':
+			return `NumberLong('${value}')`;
+		case 'number':
+			return Object.is(value, -0) ? '-0' : String(value);
+		case 'object':
+			return value === null ? 'null' : printObject(value, indent, lineStart);
+		default:
+			return String(value);
+	}
+}
+
+function printObject(value: object, indent: string, lineStart: string): string {
+	if (value instanceof BSONValue) return printBSONValue(value as AnyBSONValue);
+	if (value instanceof Date)
+		return `ISODate(${quote(Number.isNaN(value.getTime()) ? String(value) : value.toISOString())})`;
+	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gim]/g, ''));
+	if (value instanceof Map) return printObject(Object.fromEntries(value), indent, lineStart);
+
+	const inside = lineStart + indent;
+	const [open, close, members] = Array.isArray(value)
+		? ['[', ']', value.map(item => print(item, indent, inside))]
+		: ['{', '}', Object.entries(value).map(([name, field]) => `${printName(name)}: ${print(field, indent, inside)}`)];
+	if (members.length === 0) return open + close;
+	return indent
+		? `${open}${inside}${members.join(`,${inside}`)}${lineStart}${close}`
+		: `${open}${members.join(', ')}${close}`;
+}
+
+function printBSONValue(value: AnyBSONValue): string {
+	switch (value._bsontype) {
+		case 'Binary':
+			return value instanceof UUID ? `UUID('${value}')` : `BinData(${value.subtype}, '${value.toBase64()}')`;
+		case 'BSONRegExp':
+			return printCall(isNative(value) ? 'RegExp' : 'BSONRegExp', value.pattern, value.options);
+		case 'BSONSymbol':
+			return `Symbol(${quote(value.value)})`;
+		case 'Code':
+			return `Code(${quote(value.code)}${value.scope ? `,${escapeLineEnds(JSON.stringify(value.scope))}` : ''})`;
+		case 'DBRef':
+			return `DBRef(${[quote(value.collection), print(value.oid, '', ''), ...(value.db ? [quote(value.db)] : [])].join(', ')})`;
+		case 'Decimal128':
+			return `NumberDecimal('${value}')`;
+		case 'Double':
+			return `Double('${value}')`;
+		case 'Int32':
+			return `NumberInt('${value}')`;
+		case 'Long':
+			return `NumberLong('${value}')`;
+		case 'Timestamp':
+			return `Timestamp({ t: ${value.t}, i: ${value.i} })`;
+		case 'ObjectId':
+			return `ObjectId('${value}')`;
+		case 'MaxKey':
+		case 'MinKey':
+			return `${value._bsontype}()`;
+	}
+}
+
+const printName = (name: string) => (/^[a-z_$][\w$]*$/i.test(name) ? name : quote(name));
+
+const printCall = (name: string, pattern: string, flags: string) =>
+	`${name}(${escapeLineEnds(JSON.stringify(pattern))}${flags && `, '${flags}'`})`;
+
+function isNative({ pattern, options }: BSONRegExp): boolean {
+	try {
+		return Boolean(new RegExp(pattern, options));
+	} catch {
+		return false;
+	}
+}
+
+/** A text between single quotes, with escapes for all that would end it. */
+function quote(text: string): string {
+	const inside = JSON.stringify(text).slice(1, -1).replaceAll('\\"', '"').replaceAll("'", "\\'");
+	return `'${escapeLineEnds(inside)}'`;
+}
+
+/** JSON may hold two characters as they are that end a line in the shell. */
+const escapeLineEnds = (json: string) => json.replaceAll('\u2028', '\\u2028').replaceAll('\u2029', '\\u2029');
