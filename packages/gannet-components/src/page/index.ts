@@ -45,6 +45,10 @@ export {
 	Popover,
 	Portal,
 	palette,
+	Radio,
+	RadioBox,
+	RadioBoxSize,
+	RadioGroup,
 	SegmentedControl,
 	SegmentedControlOption,
 	Select,
@@ -144,4 +148,5 @@ export { type WorkspaceTabDescriptor, WorkspaceTabs, type WorkspaceTabsProps } f
 export { ConfirmationModal } from './wrappers/confirmation-modal';
 export { Icon } from './wrappers/icon';
 export { Button, IconButton, Link } from './wrappers/links';
+export { RadioBoxGroup } from './wrappers/radio-box-group';
 export { TextInput } from './wrappers/text-input';

@@ -40,6 +40,8 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
 		current?.answer(false);
 		const close = () => {
 			signal?.removeEventListener('abort', takeBack);
+			// A key can still reach a question that has just been replaced.
+			if (current !== confirmation) return;
 			current = undefined;
 			show?.(undefined);
 		};
@@ -47,8 +49,7 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
 			close();
 			reject(signal?.reason);
 		};
-		signal?.addEventListener('abort', takeBack);
-		current = {
+		const confirmation: Confirmation = {
 			id: ++lastId,
 			request,
 			answer(isConfirmed) {
@@ -56,7 +57,9 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
 				resolve(isConfirmed);
 			},
 		};
-		show(current);
+		signal?.addEventListener('abort', takeBack);
+		current = confirmation;
+		show(confirmation);
 	});
 }
 

@@ -20,6 +20,7 @@ export function openToast(id: string, { timeout, onClose, ...toast }: ToastPrope
 		...toast,
 		id,
 		'data-testid': `toast-${id}`,
+		// Its time runs here, whether or not the pointer rests on the toasts.
 		timeout: null,
 		onClose(event) {
 			closeToast(id);
