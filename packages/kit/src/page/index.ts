@@ -58,6 +58,7 @@ export {
 export { type GlyphName, glyphs } from './icon/glyphs';
 export { createIconComponent, Icon } from './icon/icon';
 export { IconButton, type IconButtonProps } from './icon-button/icon-button';
+export { InfoSprinkle, type InfoSprinkleProps } from './info-sprinkle/info-sprinkle';
 export {
 	InputOption,
 	InputOptionContent,
@@ -106,6 +107,7 @@ export { TextArea, type TextAreaProps } from './text-input/text-area';
 export { TextInput, type TextInputProps } from './text-input/text-input';
 export type { ToastRecord } from './toast/toast';
 export { ToastProvider, useToast } from './toast/toast-provider';
+export { Toggle, type ToggleProps, toggleSizes } from './toggle/toggle';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
 export {
