@@ -4,13 +4,7 @@ import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
 import { getActiveTab, getNamespaceId } from './reducer';
-import {
-	createWorkspacesStore,
-	fetchCollectionTabInfo,
-	fetchDatabaseTabInfo,
-	getCollectionTabInfo,
-	releaseTab,
-} from './store';
+import { createWorkspacesStore, getCollectionTabInfo, releaseTab } from './store';
 import { WorkspacesStoreContext } from './store-context';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace } from './workspace';
@@ -45,10 +39,18 @@ export function activateWorkspaces(
 			dispatch({ type: 'gannet-workspaces/DatabaseRemoved', connectionId, namespace: name }),
 		);
 		on(instance, 'change:collections.is_non_existent', (model: CollectionModel) =>
-			dispatch(fetchCollectionTabInfo(getNamespaceId(connectionId, model._id), getCollectionTabInfo(model))),
+			dispatch({
+				type: 'gannet-workspaces/FetchCollectionTabInfo',
+				namespaceId: getNamespaceId(connectionId, model._id),
+				info: getCollectionTabInfo(model),
+			}),
 		);
 		on(instance, 'change:databases.is_non_existent', ({ _id, is_non_existent }: DatabaseModel) =>
-			dispatch(fetchDatabaseTabInfo(getNamespaceId(connectionId, _id), { isNonExistent: is_non_existent })),
+			dispatch({
+				type: 'gannet-workspaces/FetchDatabaseTabInfo',
+				namespaceId: getNamespaceId(connectionId, _id),
+				info: { isNonExistent: is_non_existent },
+			}),
 		);
 	}
 	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);

@@ -2,13 +2,12 @@ import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
 import { showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
-import type { CollectionModel, DatabaseModel } from '@gannet/instance-model';
+import type { CollectionModel } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import { applyMiddleware, createStore } from 'redux';
 import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 import {
 	type CollectionTabInfo,
-	type DatabaseTabInfo,
 	getInitialState,
 	getNamespaceId,
 	type WorkspacesAction,
@@ -18,13 +17,7 @@ import {
 import { canCloseTab, clearTabGuards } from './tab-guards';
 import { cleanupLocalAppRegistryForTab } from './tab-registries';
 import { cleanupTabState } from './tab-state';
-import type {
-	CollectionSubtab,
-	CollectionsWorkspace,
-	CollectionWorkspace,
-	Workspace,
-	WorkspaceTabRecord,
-} from './workspace';
+import type { CollectionsWorkspace, CollectionWorkspace, Workspace } from './workspace';
 
 export interface WorkspacesServices {
 	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
@@ -73,18 +66,6 @@ export const getCollectionTabInfo = (model: CollectionModel): CollectionTabInfo 
 	isNonExistent: model.is_non_existent,
 });
 
-export const fetchCollectionTabInfo = (namespaceId: string, info: CollectionTabInfo): WorkspacesAction => ({
-	type: 'gannet-workspaces/FetchCollectionTabInfo',
-	namespaceId,
-	info,
-});
-
-export const fetchDatabaseTabInfo = (namespaceId: string, info: DatabaseTabInfo): WorkspacesAction => ({
-	type: 'gannet-workspaces/FetchDatabaseTabInfo',
-	namespaceId,
-	info,
-});
-
 const loadCollectionTabInfo =
 	({ connectionId, namespace }: CollectionWorkspace): WorkspacesThunk<Promise<void>> =>
 	async (dispatch, getState, { connections, instancesManager, logger }) => {
@@ -97,7 +78,7 @@ const loadCollectionTabInfo =
 			const model = await instance.getNamespace({ dataService, database, collection });
 			if (!model) return;
 			await model.fetch({ dataService });
-			dispatch(fetchCollectionTabInfo(namespaceId, getCollectionTabInfo(model)));
+			dispatch({ type: 'gannet-workspaces/FetchCollectionTabInfo', namespaceId, info: getCollectionTabInfo(model) });
 		} catch (error) {
 			logger.debug('Collection Metadata', 1001000306, 'Error fetching collection metadata for tab', namespace, error);
 		}
@@ -110,12 +91,12 @@ const loadDatabaseTabInfo =
 		if (getState().databaseInfo[namespaceId]) return;
 		try {
 			const dataService = connections.getDataServiceForConnection(connectionId);
-			const model: DatabaseModel | undefined = instancesManager
-				.getVeltoDBInstanceForConnection(connectionId)
-				.databases.get(namespace);
+			const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
+			const model = instance.databases.get(namespace);
 			if (!model) return;
 			await model.fetch({ dataService });
-			dispatch(fetchDatabaseTabInfo(namespaceId, { isNonExistent: model.is_non_existent }));
+			const info = { isNonExistent: model.is_non_existent };
+			dispatch({ type: 'gannet-workspaces/FetchDatabaseTabInfo', namespaceId, info });
 		} catch (error) {
 			logger.debug('Database Metadata', 1001000339, 'Error fetching database metadata for tab', namespace, error);
 		}
@@ -128,16 +109,6 @@ export const openWorkspace =
 		if (workspace.type === 'Collection') dispatch(loadCollectionTabInfo(workspace));
 		if (workspace.type === 'Collections') dispatch(loadDatabaseTabInfo(workspace));
 		dispatch({ type: 'gannet-workspaces/OpenWorkspace', workspace, newTab });
-	};
-
-/** Puts what there is in place of a tab whose database or collection doesn't exist. */
-export const openFallbackWorkspace =
-	(toReplace: WorkspaceTabRecord, fallbackNamespace: string | null = null): WorkspacesThunk =>
-	dispatch => {
-		if (toReplace.type !== 'Collection' && toReplace.type !== 'Collections') {
-			throw new Error('Fallback workspace can only be opened for workspaces with a namespace');
-		}
-		dispatch({ type: 'gannet-workspace/OpenFallbackWorkspace', toReplace, fallbackNamespace });
 	};
 
 const confirmClosing = () =>
@@ -169,32 +140,11 @@ export const closeAllOtherTabs =
 			if (tab === kept) continue;
 			if (!canCloseTab(tab)) {
 				// The user sees what the question is about.
-				dispatch(selectTab(getState().tabs.findIndex(({ id }) => id === tab.id)));
+				const atIndex = getState().tabs.findIndex(({ id }) => id === tab.id);
+				dispatch({ type: 'gannet-workspaces/SelectTab', atIndex });
 				if (!(await confirmClosing())) continue;
 			}
 			tabIds.push(tab.id);
 		}
 		dispatch({ type: 'gannet-workspaces/CloseTabs', tabIds, activeTabId: kept.id });
 	};
-
-export const selectTab = (atIndex: number): WorkspacesAction => ({ type: 'gannet-workspaces/SelectTab', atIndex });
-export const selectNextTab = (): WorkspacesAction => ({ type: 'gannet-workspaces/SelectNextTab' });
-export const selectPrevTab = (): WorkspacesAction => ({ type: 'gannet-workspaces/SelectPreviousTab' });
-export const moveTab = (fromIndex: number, toIndex: number): WorkspacesAction => ({
-	type: 'gannet-workspaces/MoveTab',
-	fromIndex,
-	toIndex,
-});
-export const duplicateTab = (atIndex: number): WorkspacesAction => ({
-	type: 'gannet-workspaces/DuplicateTab',
-	atIndex,
-});
-export const openTabFromCurrentActive = (defaultTab: Workspace = { type: 'My Queries' }): WorkspacesAction => ({
-	type: 'gannet-workspaces/OpenTabFromCurrentActive',
-	defaultTab,
-});
-export const collectionSubtabSelected = (tabId: string, subTab: CollectionSubtab): WorkspacesAction => ({
-	type: 'gannet-workspaces/CollectionSubtabSelected',
-	tabId,
-	subTab,
-});

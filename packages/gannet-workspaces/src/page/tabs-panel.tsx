@@ -12,17 +12,7 @@ import {
 import { useLogger } from '@gannet/gannet-logging/page';
 import { type ComponentType, type ReactNode, Suspense, useMemo } from 'react';
 import { getNamespaceId, type WorkspacesState } from './reducer';
-import {
-	closeAllOtherTabs,
-	closeTab,
-	duplicateTab,
-	moveTab,
-	openFallbackWorkspace,
-	openTabFromCurrentActive,
-	selectNextTab,
-	selectPrevTab,
-	selectTab,
-} from './store';
+import { closeAllOtherTabs, closeTab } from './store';
 import { useWorkspacesDispatch, useWorkspacesSelector } from './store-context';
 import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
 import type { Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
@@ -44,7 +34,7 @@ interface WorkspaceTabsPanelProps {
 }
 
 /** The strip of tabs, and below it the active one. */
-export function WorkspaceTabsPanel({ openOnEmptyWorkspace }: WorkspaceTabsPanelProps) {
+export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries' } }: WorkspaceTabsPanelProps) {
 	const dispatch = useWorkspacesDispatch();
 	const tabs = useWorkspacesSelector(state => state.tabs);
 	const activeTabId = useWorkspacesSelector(state => state.activeTabId);
@@ -76,12 +66,14 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace }: WorkspaceTabsPanelP
 				aria-label="Workspace Tabs"
 				tabs={entries}
 				selectedTabIndex={activeIndex}
-				onSelectTab={index => dispatch(selectTab(index))}
-				onSelectNextTab={() => dispatch(selectNextTab())}
-				onSelectPrevTab={() => dispatch(selectPrevTab())}
-				onMoveTab={(from, to) => dispatch(moveTab(from, to))}
-				onCreateNewTab={() => dispatch(openTabFromCurrentActive(openOnEmptyWorkspace))}
-				onDuplicateTab={index => dispatch(duplicateTab(index))}
+				onSelectTab={atIndex => dispatch({ type: 'gannet-workspaces/SelectTab', atIndex })}
+				onSelectNextTab={() => dispatch({ type: 'gannet-workspaces/SelectNextTab' })}
+				onSelectPrevTab={() => dispatch({ type: 'gannet-workspaces/SelectPreviousTab' })}
+				onMoveTab={(fromIndex, toIndex) => dispatch({ type: 'gannet-workspaces/MoveTab', fromIndex, toIndex })}
+				onCreateNewTab={() =>
+					dispatch({ type: 'gannet-workspaces/OpenTabFromCurrentActive', defaultTab: openOnEmptyWorkspace })
+				}
+				onDuplicateTab={atIndex => dispatch({ type: 'gannet-workspaces/DuplicateTab', atIndex })}
 				onCloseTab={index => dispatch(closeTab(index))}
 				onCloseAllOtherTabs={index => dispatch(closeAllOtherTabs(index))}
 			/>
@@ -164,7 +156,10 @@ function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
 		<TabScope
 			tab={tab}
 			provider={provider}
-			onNamespaceFallback={namespace => dispatch(openFallbackWorkspace(tab, namespace))}
+			onNamespaceFallback={fallbackNamespace => {
+				if (!('namespace' in tab)) return;
+				dispatch({ type: 'gannet-workspace/OpenFallbackWorkspace', toReplace: tab, fallbackNamespace });
+			}}
 		>
 			<TabInteractionTracker>
 				<Content {...getWorkspaceProps(tab)} />

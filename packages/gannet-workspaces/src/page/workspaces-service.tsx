@@ -2,7 +2,7 @@ import type { Document } from '@gannet/bson';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { createContext, type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import { getActiveTab } from './reducer';
-import { collectionSubtabSelected, openWorkspace, type WorkspacesStore } from './store';
+import { openWorkspace, type WorkspacesStore } from './store';
 import { WorkspacesStoreContext } from './store-context';
 import { addTabGuard, type TabGuard } from './tab-guards';
 import { TabIdContext } from './tab-state';
@@ -67,7 +67,8 @@ export function createWorkspacesService({
 				{ type: 'Collection', connectionId, namespace: sourceName, initialPipeline: sourcePipeline, editViewName },
 				{ newTab },
 			),
-		openCollectionWorkspaceSubtab: (tabId, subTab) => void dispatch(collectionSubtabSelected(tabId, subTab)),
+		openCollectionWorkspaceSubtab: (tabId, subTab) =>
+			void dispatch({ type: 'gannet-workspaces/CollectionSubtabSelected', tabId, subTab }),
 	};
 }
 
