@@ -1,12 +1,15 @@
 import type { ConnectionStorage } from '@gannet/connection-storage';
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
+import { getPathForFile, showOpenDialog, showSaveDialog } from '@gannet/desktop-runtime/page';
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import {
 	Body,
+	createDesktopFileInputBackend,
 	css,
 	cx,
 	ErrorBoundary,
+	FileInputBackendProvider,
 	GannetComponentsProvider,
 	getScrollbarStyles,
 	openToast,
@@ -20,6 +23,9 @@ import { PreferencesProvider, usePreference } from '@gannet/gannet-preferences-m
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { ComponentProps, ReactNode } from 'react';
 import { Home } from './home';
+
+/** File fields open the dialogs of the runtime. */
+const createFileInputBackend = createDesktopFileInputBackend({ showOpenDialog, showSaveDialog, getPathForFile });
 
 type ConnectionsProps = ComponentProps<typeof GannetConnections>;
 
@@ -44,19 +50,21 @@ export function RootProviders({
 				<AppRegistryProvider scopeName="Application Root">
 					<ThemedRoot>
 						<ConnectionStorageProvider value={connectionStorage}>
-							<GannetConnections
-								appName={homeProps.appName}
-								connectFn={connectFn}
-								onAutoconnectInfoRequest={onAutoconnectInfoRequest}
-								doNotReconnectDisconnectedAutoconnectInfo
-								onFailToLoadConnections={showLoadError}
-							>
-								<GannetInstanceStore>
-									<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
-										<Home {...homeProps} />
-									</ErrorBoundary>
-								</GannetInstanceStore>
-							</GannetConnections>
+							<FileInputBackendProvider createFileInputBackend={createFileInputBackend}>
+								<GannetConnections
+									appName={homeProps.appName}
+									connectFn={connectFn}
+									onAutoconnectInfoRequest={onAutoconnectInfoRequest}
+									doNotReconnectDisconnectedAutoconnectInfo
+									onFailToLoadConnections={showLoadError}
+								>
+									<GannetInstanceStore>
+										<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
+											<Home {...homeProps} />
+										</ErrorBoundary>
+									</GannetInstanceStore>
+								</GannetConnections>
+							</FileInputBackendProvider>
 						</ConnectionStorageProvider>
 					</ThemedRoot>
 				</AppRegistryProvider>
