@@ -14,4 +14,13 @@ function lazyWorkspace<Type extends WorkspaceType>(
 /** The kinds of workspaces that a tab can show. */
 export const workspaces = [
 	lazyWorkspace('Welcome', async () => (await import('@gannet/gannet-welcome/page')).WelcomeWorkspace),
+	lazyWorkspace(
+		'Databases',
+		async () => (await import('@gannet/gannet-databases-collections/page')).DatabasesWorkspace,
+	),
+	lazyWorkspace(
+		'Collections',
+		async () => (await import('@gannet/gannet-databases-collections/page')).CollectionsWorkspace,
+	),
+	lazyWorkspace('Collection', async () => (await import('@gannet/gannet-collection/page')).CollectionWorkspace),
 ] as AnyWorkspacePlugin[];

@@ -1,0 +1,140 @@
+import { buildSampleDataUrl, type SkyloftMetadata } from '@gannet/connection-info';
+import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
+import { makerPage } from '@gannet/gannet-build-settings';
+import { Banner, Button, css, EmptyContent, Icon, Link, WorkspaceTab } from '@gannet/gannet-components/page';
+import { useConnectionInfo } from '@gannet/gannet-connections/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { formatBytes } from '@gannet/gannet-utils';
+import { useOpenWorkspace, type WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
+import { Namespace } from '@gannet/veltodb-ns';
+import { useSelector } from 'react-redux';
+import type { DatabaseRecord, DatabasesState } from './databases-store';
+import { formatCompactNumber } from './format-compact-number';
+import { NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
+import { NamespaceItemsGrid } from './namespace-items-grid';
+
+export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
+	const { title } = useConnectionInfo();
+	return (
+		<WorkspaceTab
+			{...props}
+			connectionName={title}
+			type="Databases"
+			title={title}
+			tooltip={[['Connection', title]]}
+			iconGlyph="Server"
+		/>
+	);
+}
+
+export function DatabasesView() {
+	const databases = useSelector((state: DatabasesState) => state.databases);
+	const { status, error } = useSelector((state: DatabasesState) => state.databasesLoadingStatus);
+	const { isGenuineVeltoDB } = useSelector((state: DatabasesState) => state.instance);
+	const connection = useConnectionInfo();
+	useTrackOnChange(track => track('Screen', { name: 'databases' }, connection), [connection]);
+
+	if (status === 'fetching') return null;
+	if (status === 'error') {
+		return <Banner variant="danger">An error occurred while loading databases{error && `: ${error}`}</Banner>;
+	}
+	if (databases.length === 0 && !isGenuineVeltoDB) return <NonGenuineWarning />;
+	if (databases.length === 0 && connection.skyloftMetadata)
+		return <AddDataZeroState cluster={connection.skyloftMetadata} />;
+	return <DatabasesGrid databases={databases} />;
+}
+
+const heights = { withStats: { grid: 154, list: 118 }, plain: { grid: 69, list: 68 } };
+
+function DatabasesGrid({ databases }: { databases: readonly DatabaseRecord[] }) {
+	const { id: connectionId, skyloftMetadata } = useConnectionInfo();
+	const { openCollectionsWorkspace } = useOpenWorkspace();
+	const globalAppRegistry = useGlobalAppRegistry();
+	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
+	const hasOwnData = databases.some(({ name }) => !new Namespace(name).specialish);
+	return (
+		<NamespaceItemsGrid
+			itemType="database"
+			items={databases}
+			sortBy={[
+				{ name: 'name', label: 'Database Name' },
+				{ name: 'storage_size', label: 'Storage size' },
+				{ name: 'collectionsLength', label: 'Collections' },
+				{ name: 'index_count', label: 'Indexes' },
+			]}
+			itemHeights={heights[enableDbAndCollStats ? 'withStats' : 'plain']}
+			renderItem={(database, cell) => (
+				<NamespaceItemCard
+					{...cell}
+					type="database"
+					id={database._id}
+					name={database.name}
+					status={database.status}
+					isNonExistent={database.is_non_existent}
+					data={describeDatabase(database)}
+					onItemClick={name => openCollectionsWorkspace(connectionId, name)}
+				/>
+			)}
+			onRefreshClick={() => globalAppRegistry.emit('refresh-databases', { connectionId })}
+			banner={skyloftMetadata && !hasOwnData && <LoadSampleDataBanner cluster={skyloftMetadata} />}
+		/>
+	);
+}
+
+const describeDatabase = ({
+	storage_size,
+	data_size,
+	collectionsLength,
+	index_count,
+}: DatabaseRecord): NamespaceParam[] => [
+	{
+		label: 'Storage size',
+		value: storage_size === undefined ? 'N/A' : formatBytes(storage_size),
+		hint: data_size !== undefined && `Uncompressed data size: ${formatBytes(data_size)}`,
+	},
+	{
+		label: 'Collections',
+		value: formatCompactNumber(collectionsLength),
+		insight: collectionsLength >= 10_000 && 'too-many-collections',
+	},
+	{ label: 'Indexes', value: index_count === undefined ? 'N/A' : formatCompactNumber(index_count) },
+];
+
+const NonGenuineWarning = () => (
+	<EmptyContent
+		icon={EmptyDatabases}
+		title="Unable to display databases and collections"
+		subTitle="This server or service appears to be emulating VeltoDB. Some documented VeltoDB features may work differently, may be entirely missing or incomplete, or may have unexpectedly different performance characteristics than would be found when connecting to a real VeltoDB server or service."
+		callToActionLink={<Link href={makerPage('/skyloft')}>Try VeltoDB Skyloft</Link>}
+	/>
+);
+
+const AddDataZeroState = ({ cluster }: { cluster: SkyloftMetadata }) => (
+	<EmptyContent
+		icon={EmptyDatabases}
+		title="Looks like your cluster is empty"
+		subTitle="You can load sample data to quickly get started experimenting with data in VeltoDB."
+		callToActionLink={
+			<Button variant="primary" href={buildSampleDataUrl(cluster)} target="_blank">
+				Load sample data
+			</Button>
+		}
+	/>
+);
+
+const EmptyDatabases = () => <Icon glyph="EmptyDatabase" size={72} role="presentation" />;
+
+const sampleDataStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 16 });
+
+const LoadSampleDataBanner = ({ cluster }: { cluster: SkyloftMetadata }) => (
+	<Banner>
+		<div className={sampleDataStyle}>
+			Working with VeltoDB is easy, but first you’ll need some data to get started. Sample data is available for
+			loading.
+			<Button size="small" leftGlyph={<Icon glyph="Upload" />} href={buildSampleDataUrl(cluster)} target="_blank">
+				Load sample data
+			</Button>
+		</div>
+	</Banner>
+);

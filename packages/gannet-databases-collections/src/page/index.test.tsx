@@ -1,0 +1,124 @@
+import { type FakeDatabases, FakeDataService, type InstanceInfo } from '@gannet/data-service-types';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { WorkspaceTab } from '@gannet/gannet-components/page';
+import type { AnyWorkspacePlugin, WorkspacePlugin } from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import { afterEach, expect, test } from 'vitest';
+import { CollectionsWorkspace, DatabasesWorkspace } from '.';
+import { formatCompactNumber } from './format-compact-number';
+
+afterEach(() => sessionStorage.clear());
+
+const Collection: WorkspacePlugin<'Collection'> = {
+	name: 'Collection',
+	provider: ({ children }: { children?: ReactNode }) => children,
+	header: ({ namespace, subTab, tabId, ...props }) => (
+		<WorkspaceTab {...props} type="Collection" title={namespace} iconGlyph="Folder" />
+	),
+	content: ({ namespace }) => <h1>{namespace}</h1>,
+};
+const workspaces = [DatabasesWorkspace, CollectionsWorkspace, Collection] as AnyWorkspacePlugin[];
+
+const shop: FakeDatabases[string] = {
+	orders: { document_count: 1234, avg_document_size: 1000, collation: { locale: 'de', strength: 0 } },
+	people: { document_count: 5 },
+	paid: { type: 'view', view_on: 'orders', readonly: true },
+	prices: { type: 'timeseries' },
+};
+
+type Options = Partial<Parameters<typeof renderTestWindow>[0]>;
+const openDatabases = (databases: FakeDatabases, options?: Options) =>
+	renderTestWindow({
+		workspaces,
+		tabs: [{ type: 'Databases', connectionId: 'a' }],
+		dataService: new FakeDataService(databases),
+		...options,
+	});
+const openShop = (options?: Options) =>
+	openDatabases({ shop }, { tabs: [{ type: 'Collections', connectionId: 'a', namespace: 'shop' }], ...options });
+
+test('a click on a database shows its collections, a click on a collection opens that', async () => {
+	const screen = await openDatabases({ travel: {}, shop });
+	const cards = screen.getByRole('gridcell');
+	await expect.element(cards.first()).toHaveTextContent(/^shopStorage size:1.23 MBCollections:4Indexes:4$/);
+	await screen.getByRole('button', { name: 'SortAscending' }).click();
+	await expect.element(cards.first()).toHaveTextContent(/^travel/);
+
+	await screen.getByText('shop', { exact: true }).click();
+	await expect.element(screen.getByText('people', { exact: true })).toBeVisible();
+	await screen.getByText('people', { exact: true }).click();
+	await expect.element(screen.getByRole('heading', { name: 'shop.people' })).toBeVisible();
+});
+
+test('each kind of collection shows what is known of it', async () => {
+	const screen = await openShop();
+	const card = (name: string) => screen.getByRole('gridcell', { name, exact: true });
+	await expect
+		.element(card('orders'))
+		.toHaveTextContent(
+			'orderscollationStorage size:1.23 MBDocuments:1.2 KAvg. document size:1.00 kBIndexes:1Total index size:4.10 kB',
+		);
+	await expect.element(card('paid')).toHaveTextContent(/^paidview.*View on:orders$/);
+	await expect.element(card('prices')).toHaveTextContent(/^pricestimeseriesStorage size:0 B$/);
+	await card('orders').getByText('collation').hover();
+	await expect.element(screen.getByRole('tooltip')).toHaveTextContent(/^locale: de$/);
+});
+
+test('the view that was chosen is the one that the next tab begins with', async () => {
+	const screen = await openShop();
+	await screen.getByRole('tab', { name: 'Grid' }).click();
+	const getTops = () =>
+		screen
+			.getByRole('gridcell')
+			.elements()
+			.map(cell => cell.getBoundingClientRect().top);
+	await expect.poll(() => new Set(getTops()).size).toBe(1);
+	await screen.unmount();
+	const next = await openShop();
+	await expect.element(next.getByTestId('collection-grid-item').first()).toBeVisible();
+});
+
+test('a refresh shows what has changed, or why it failed', async () => {
+	const databases: FakeDatabases = { shop: { ...shop } };
+	const dataService = new FakeDataService(databases);
+	const screen = await openShop({ dataService });
+	await expect.element(screen.getByText('people')).toBeVisible();
+	databases.shop = { orders: {}, invoices: {} };
+	await screen.getByRole('button', { name: 'Refresh' }).click();
+	await expect.element(screen.getByText('invoices')).toBeVisible();
+	await expect.element(screen.getByText('people')).not.toBeInTheDocument();
+
+	dataService.answers.listCollections = async () => {
+		throw new Error('not allowed');
+	};
+	await screen.getByRole('button', { name: 'Refresh' }).click();
+	await expect.element(screen.getByText('An error occurred while loading collections: not allowed')).toBeVisible();
+});
+
+test('without statistics the cards only have names', async () => {
+	const screen = await openShop({ preferences: { enableDbAndCollStats: false } });
+	await expect.element(screen.getByRole('gridcell').first()).toHaveTextContent(/^orderscollation$/);
+});
+
+const cluster = { connection: { skyloftMetadata: { projectId: 'p', clusterName: 'c' } } };
+
+test.each<[string, FakeDatabases, Options, boolean, string]>([
+	['an emulated server', {}, cluster, false, 'Unable to display databases and collections'],
+	['an empty cluster of the cloud service', {}, cluster, true, 'Looks like your cluster is empty'],
+	['a cluster without own data', { admin: {}, local: {} }, cluster, true, 'Sample data is available for loading.'],
+])('%s says what the user can do', async (_, databases, options, isGenuine, text) => {
+	const dataService = new FakeDataService(databases);
+	const { instance } = dataService.answers;
+	dataService.answers.instance = async () =>
+		({ ...(await instance?.()), genuineVeltoDB: { isGenuine, dbType: '' } }) as InstanceInfo;
+	const screen = await openDatabases(databases, { dataService, ...options });
+	await expect.element(screen.getByText(text)).toBeVisible();
+});
+
+test.each([
+	[999, '999'],
+	[1234, '1.2 K'],
+	[2_000_000, '2 M'],
+])('%d documents read as %s', (count, text) => {
+	expect(formatCompactNumber(count)).toBe(text);
+});

@@ -1,0 +1,92 @@
+import {
+	css,
+	useSortControls,
+	useSortedItems,
+	VirtualGrid,
+	type VirtualGridCellProps,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
+import { useConnectionInfo } from '@gannet/gannet-connections/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import { type ReactNode, useId } from 'react';
+import { NamespaceItemsToolbar, ViewControl } from './namespace-items-toolbar';
+import { useViewType, type ViewType } from './view-type';
+
+/** What a card's outermost element needs. */
+export interface NamespaceCellProps extends Omit<VirtualGridCellProps, 'index'> {
+	viewType: ViewType;
+}
+
+interface NamespaceItemsGridProps<Item extends { _id: string }> {
+	itemType: 'database' | 'collection';
+	/** The database whose collections are shown. */
+	namespace?: string;
+	items: readonly Item[];
+	sortBy: { name: keyof Item & string; label: string }[];
+	/** Of a card, in pixels. */
+	itemHeights: Record<ViewType, number>;
+	renderItem: (item: Item, cell: NamespaceCellProps) => ReactNode;
+	onRefreshClick: () => void;
+	banner?: ReactNode;
+}
+
+const gap = 8;
+const rowStyle = css({ columnGap: gap, padding: `0 16px ${gap}px`, boxSizing: 'border-box' });
+
+/** Databases or collections as cards, one below the other or in columns. */
+export function NamespaceItemsGrid<Item extends { _id: string }>({
+	itemType,
+	namespace,
+	items,
+	sortBy,
+	itemHeights,
+	renderItem,
+	onRefreshClick,
+	banner,
+}: NamespaceItemsGridProps<Item>) {
+	const connection = useConnectionInfo();
+	const track = useTelemetry();
+	const [sortControls, sortState] = useSortControls(sortBy);
+	const sortedItems = useSortedItems(items, sortState);
+	const [viewType, setViewType] = useViewType();
+	const changeViewType = (viewType: ViewType) => {
+		setViewType(viewType);
+		track('Switch View Type', { view_type: viewType, item_type: itemType }, connection);
+	};
+
+	const gridId = useId();
+	const toolbar = (
+		<>
+			<NamespaceItemsToolbar itemType={itemType} namespace={namespace} onRefreshClick={onRefreshClick}>
+				{items.length > 0 && (
+					<>
+						{sortControls}
+						<ViewControl viewType={viewType} onChange={changeViewType} aria-controls={gridId} />
+					</>
+				)}
+			</NamespaceItemsToolbar>
+			{banner}
+		</>
+	);
+	return (
+		<WorkspaceContainer toolbar={toolbar}>
+			{topRef => (
+				<VirtualGrid
+					// A new view starts at its top.
+					key={viewType}
+					id={gridId}
+					itemMinWidth={256}
+					itemHeight={itemHeights[viewType] + gap}
+					itemsCount={items.length}
+					colCount={viewType === 'list' ? 1 : undefined}
+					renderHeader={() => <div ref={topRef} />}
+					renderItem={({ index, ...cell }) => renderItem(sortedItems[index], { ...cell, viewType })}
+					itemKey={index => sortedItems[index]._id}
+					classNames={{ row: rowStyle }}
+					resetActiveItemOnBlur={false}
+					data-testid={`${itemType}-grid`}
+				/>
+			)}
+		</WorkspaceContainer>
+	);
+}

@@ -1,0 +1,95 @@
+import { buildVisualizeUrl } from '@gannet/connection-info';
+import {
+	Breadcrumbs,
+	Button,
+	css,
+	Icon,
+	SegmentedControl,
+	SegmentedControlOption,
+} from '@gannet/gannet-components/page';
+import { useConnectionInfo } from '@gannet/gannet-connections/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useOpenWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import type { ViewType } from './view-type';
+
+interface NamespaceItemsToolbarProps {
+	itemType: 'database' | 'collection';
+	/** The database whose collections are shown. */
+	namespace?: string;
+	onRefreshClick: () => void;
+	/** Sort and view, or nothing when there is nothing to sort. */
+	children?: ReactNode;
+}
+
+const toolbarStyle = css({ display: 'grid', gap: 16, padding: 16 });
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: 8, minHeight: 28 });
+const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: 8, marginLeft: 'auto' });
+
+export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, children }: NamespaceItemsToolbarProps) {
+	const connection = useConnectionInfo();
+	const { openDatabasesWorkspace, openCollectionsWorkspace, openShellWorkspace } = useOpenWorkspace();
+	const { hasWorkspacePlugin } = useWorkspacePlugins();
+	const enableShell = usePreference('enableShell');
+	const track = useTelemetry();
+
+	const openShell = () => {
+		openShellWorkspace(connection.id, namespace ? { initialEvaluate: `use ${namespace}` } : undefined);
+		track('Open Shell', { entrypoint: `${itemType}s` }, connection);
+	};
+	const breadcrumbs = [{ name: connection.title, onClick: () => openDatabasesWorkspace(connection.id) }];
+	if (namespace) {
+		breadcrumbs.push({ name: namespace, onClick: () => openCollectionsWorkspace(connection.id, namespace) });
+	}
+	return (
+		<div className={toolbarStyle} data-testid="namespace-grid-controls">
+			<div className={rowStyle}>
+				<Breadcrumbs items={breadcrumbs} />
+				<div className={actionsStyle}>
+					{enableShell && hasWorkspacePlugin('Shell') && (
+						<Button size="small" leftGlyph={<Icon glyph="Shell" />} onClick={openShell}>
+							Open VeltoDB shell
+						</Button>
+					)}
+					{connection.skyloftMetadata && (
+						<Button
+							size="small"
+							leftGlyph={<Icon glyph="Plotwell" />}
+							href={buildVisualizeUrl(connection.skyloftMetadata, namespace)}
+						>
+							Visualize your data
+						</Button>
+					)}
+					<Button size="small" leftGlyph={<Icon glyph="Refresh" />} onClick={onRefreshClick}>
+						Refresh
+					</Button>
+				</div>
+			</div>
+			{children && <div className={rowStyle}>{children}</div>}
+		</div>
+	);
+}
+
+const viewControlStyle = css({ marginLeft: 'auto' });
+
+interface ViewControlProps {
+	viewType: ViewType;
+	onChange: (viewType: ViewType) => void;
+	/** Id of what is viewed. */
+	'aria-controls': string;
+}
+
+export const ViewControl = ({ viewType, onChange, ...rest }: ViewControlProps) => (
+	<SegmentedControl
+		{...rest}
+		label="View"
+		size="small"
+		value={viewType}
+		onChange={value => onChange(value as ViewType)}
+		className={viewControlStyle}
+	>
+		<SegmentedControlOption value="list" glyph={<Icon glyph="Menu" title="List" />} />
+		<SegmentedControlOption value="grid" glyph={<Icon glyph="Apps" title="Grid" />} />
+	</SegmentedControl>
+);
