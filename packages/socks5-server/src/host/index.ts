@@ -1,0 +1,2 @@
+export { type AuthenticationHandler, NoAuthentication, UserPasswordAuthentication } from './authentication';
+export { type ConnectRequest, Server } from './server';
