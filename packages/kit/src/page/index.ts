@@ -102,6 +102,7 @@ export {
 	SelectSize,
 } from './select/select';
 export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
+export { SplitButton } from './split-button/split-button';
 export { Tab, type TabProps, Tabs, type TabsProps } from './tabs/tabs';
 export { TextArea, type TextAreaProps } from './text-input/text-area';
 export { TextInput, type TextInputProps } from './text-input/text-input';
