@@ -1,0 +1,1 @@
+export { type DnsQueries, resolveConnectionString } from './resolve-connection-string';
