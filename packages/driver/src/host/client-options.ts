@@ -2,6 +2,7 @@ import type { LookupFunction } from 'node:net';
 import type { SecureContext } from 'node:tls';
 import type { Document } from '@gannet/bson';
 import { CommaAndColonSeparatedRecord, ConnectionString } from '@gannet/connection-string';
+import { resolveConnectionString } from '@gannet/zeduzar-uruvaza-zov/host';
 import { VeltoInvalidArgumentError, VeltoMissingDependencyError, VeltoParseError } from '../errors';
 import { ReadPreference, type ReadPreferenceLike, type TagSet } from '../read-preference';
 import { VeltoCredentials } from './auth/credentials';
@@ -411,6 +412,19 @@ export function parseOptions(text: string, record: VeltoClientOptions = {}): Cli
 	}
 	checkCombinations(options);
 	return options;
+}
+
+/** As `parseOptions`, with the hosts and options that DNS has for a string with "veltodb+srv://". */
+export async function resolveOptions(
+	text: string,
+	{ srvMaxHosts, srvServiceName, ...record }: VeltoClientOptions = {},
+): Promise<ClientOptions> {
+	const connectionString = new ConnectionString(text);
+	for (const [name, value] of Object.entries({ srvMaxHosts, srvServiceName })) {
+		if (value !== undefined) connectionString.searchParams.set(name, String(value));
+	}
+	const resolved = await resolveConnectionString(connectionString.toString());
+	return { ...parseOptions(resolved, record), srvHost: connectionString.hosts[0] };
 }
 
 function readCompressors(value: string | string[] | undefined): CompressorName[] {

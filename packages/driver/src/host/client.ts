@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events';
 import type { Document } from '@gannet/bson';
-import { VeltoMissingDependencyError, VeltoTopologyClosedError } from '../errors';
+import { VeltoTopologyClosedError } from '../errors';
 import { ReadPreference } from '../read-preference';
 import { clientBulkWrite } from './bulk/client-bulk-write';
 import { ChangeStream } from './change-stream';
-import { type ClientOptions, parseOptions, type VeltoClientOptions } from './client-options';
+import { type ClientOptions, parseOptions, resolveOptions, type VeltoClientOptions } from './client-options';
 import { loadSecureContext } from './connection/socket';
 import { Db } from './db';
 import type { Emit, VeltoClientEvents } from './events';
@@ -33,10 +33,13 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		() => this.topology?.description.logicalSessionTimeoutMinutes ?? null,
 	);
 	private connecting?: Promise<void>;
+	/** For a name that stands for the hosts: which ones they are can change from one connect to the next. */
+	readonly #findHosts?: () => Promise<ClientOptions>;
 
 	constructor(connectionString: string, options?: VeltoClientOptions) {
 		super();
 		this.options = parseOptions(connectionString, options);
+		if (this.options.srvHost) this.#findHosts = () => resolveOptions(connectionString, options);
 	}
 
 	async connect(): Promise<this> {
@@ -51,10 +54,8 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 
 	private async open(): Promise<void> {
 		this.closed = false;
+		if (this.#findHosts) this.options = await this.#findHosts();
 		const { options } = this;
-		if (options.srvHost && !options.hosts.length) {
-			throw new VeltoMissingDependencyError('Connection strings with "veltodb+srv://" can’t be resolved yet');
-		}
 		const secureContext = await loadSecureContext(options);
 		if (this.closed) throw new VeltoTopologyClosedError('The client was closed while it connected');
 		this.topology = new Topology(options, secureContext, this.tell);

@@ -59,16 +59,22 @@ async function openThroughProxy(
 	options: ClientOptions,
 	signal: AbortSignal,
 ): Promise<Socket> {
-	const { proxyHost, proxyPort, proxyUsername, proxyPassword } = options;
-	const { socket } = await SocksClient.createConnection({
-		command: 'connect',
-		destination: { host: host as string, port: port as number },
-		proxy: { host: proxyHost, port: proxyPort ?? 1080, type: 5, userId: proxyUsername, password: proxyPassword },
-		timeout: options.connectTimeoutMS || undefined,
-	});
-	if (signal.aborted) socket.destroy();
-	signal.throwIfAborted();
-	return socket;
+	const { proxyHost, proxyPort = 1080, proxyUsername, proxyPassword } = options;
+	const socket = await whenReady(connectTCP({ host: proxyHost, port: proxyPort }), 'connect', signal);
+	const stop = () => socket.destroy();
+	signal.addEventListener('abort', stop);
+	try {
+		await SocksClient.createConnection({
+			command: 'connect',
+			destination: { host: host as string, port: port as number },
+			existing_socket: socket,
+			proxy: { host: proxyHost, port: proxyPort, type: 5, userId: proxyUsername, password: proxyPassword },
+			timeout: options.connectTimeoutMS || undefined,
+		});
+		return socket;
+	} finally {
+		signal.removeEventListener('abort', stop);
+	}
 }
 
 async function open(address: HostAddress, options: ClientOptions, signal: AbortSignal): Promise<Socket> {
