@@ -69,6 +69,12 @@ export {
 	inputOptionGlyphClassName,
 	inputOptionTitleClassName,
 } from './input-option/input-option';
+export {
+	BlobPosition,
+	GraphicStyle,
+	MarketingModal,
+	type MarketingModalProps,
+} from './marketing-modal/marketing-modal';
 export { Menu, type MenuProps } from './menu/menu';
 export { MenuStateContext } from './menu/menu-context';
 export {
