@@ -1,0 +1,31 @@
+import { startDemoDeployment } from '@gannet/test-deployment/host';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProgram } from './program';
+
+test('the user finds collections through their databases, in two tabs', async () => {
+	const deployment = await startDemoDeployment();
+	onTestFinished(() => deployment.close());
+	const program = await startProgram({ args: [deployment.connectionString] });
+	onTestFinished(() => program.stop());
+	const window = await program.getWindow();
+	const card = (name: string) => window.getByRole('gridcell', { name, exact: true });
+	const tabs = window.getByRole('tablist', { name: 'Workspace Tabs' }).getByRole('tab');
+
+	const connection = new URL(deployment.connectionString).host;
+	await window.getByRole('button', { name: connection, exact: true }).click();
+	await card('shop').getByText('Collections:').waitFor();
+	await card('shop').click();
+	await card('orders').click();
+	const breadcrumbs = window.getByTestId('breadcrumbs');
+	await breadcrumbs.getByText('orders').waitFor();
+	expect(await breadcrumbs.getByRole('button').allTextContents()).toEqual([connection, 'shop']);
+
+	await window.getByRole('button', { name: 'Create new tab' }).click();
+	await breadcrumbs.getByRole('button', { name: 'shop' }).click();
+	await card('open_orders').getByText('View on:').waitFor();
+	await card('open_orders').click();
+	await window.getByText('READ-ONLY').waitFor();
+	expect(await tabs.allTextContents()).toEqual(['orders', 'open_orders']);
+	await tabs.first().click();
+	await window.getByText('READ-ONLY').waitFor({ state: 'detached' });
+});
