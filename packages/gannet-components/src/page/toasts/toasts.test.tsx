@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { GannetComponentsProvider } from '../provider/provider';
 import { ToastBody } from './toast-body';
@@ -37,7 +38,10 @@ test('the owner is told once when the user dismisses a toast', async () => {
 	const screen = await render(<GannetComponentsProvider />);
 	const onClose = vi.fn();
 	openToast('note', { title: 'Dismiss me', timeout: 60_000, onClose });
-	await screen.getByTestId('toast-note').getByRole('button', { name: 'Close Message' }).click();
+	// By key, as the card still moves to its place.
+	const dismiss = screen.getByTestId('toast-note').getByRole('button', { name: 'Close Message' });
+	await vi.waitFor(() => (dismiss.element() as HTMLElement).focus());
+	await userEvent.keyboard('{Enter}');
 	await vi.waitFor(() => expect(titles()).toEqual([]));
 	expect(onClose).toHaveBeenCalledOnce();
 });
