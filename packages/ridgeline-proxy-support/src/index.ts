@@ -1,1 +1,2 @@
-export { extractProxySecrets, mergeProxySecrets, type ProxyOptions } from './proxy-secrets';
+export type { ProxyOptions } from './proxy-options';
+export { extractProxySecrets, mergeProxySecrets } from './proxy-secrets';

@@ -45,7 +45,7 @@ const refuse = (client: Socket, reply: number) => {
 export class Server extends EventEmitter<ServerEvents> {
 	readonly #authentications: AuthenticationHandler[] = [];
 	readonly #clients = new Set<Socket>();
-	readonly #listener = createServer(socket => this.#serve(socket));
+	readonly #listener = createServer({ noDelay: true }, socket => this.#serve(socket));
 
 	constructor() {
 		super();

@@ -1,0 +1,84 @@
+import { once } from 'node:events';
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import https from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { createAuthority, type HttpProxy, startHttpProxy } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ProxyOptions } from '../proxy-options';
+import { createFetch } from './index';
+
+const authority = createAuthority();
+const servers = {
+	http: http.createServer(answer),
+	https: https.createServer(authority.issue('localhost', ['localhost']), answer),
+};
+const addressOf = (scheme: keyof typeof servers) =>
+	`${scheme}://localhost:${(servers[scheme].address() as AddressInfo).port}`;
+let proxy: HttpProxy;
+
+/** Tells what was asked, or leads to the address after "to=". */
+async function answer(request: IncomingMessage, response: ServerResponse) {
+	const { method, url = '', headers } = request;
+	const [, status, target] = /^\/(\d+)\?to=(.*)/.exec(url) ?? [];
+	if (status && target) return response.writeHead(Number(status), { location: target }).end();
+	const { authorization } = headers;
+	response.setHeader('set-cookie', ['a=1', 'b=2']);
+	response.end(JSON.stringify({ method, url, authorization, body: await text(request) }));
+}
+
+beforeAll(async () => {
+	proxy = await startHttpProxy();
+	await Promise.all(Object.values(servers).map(server => once(server.listen(0, 'localhost'), 'listening')));
+});
+afterAll(async () => {
+	await proxy.close();
+	for (const server of Object.values(servers)) server.close();
+});
+beforeEach(() => {
+	proxy.requests.length = 0;
+});
+
+const fetchWith = (options: ProxyOptions = {}) => createFetch({ ca: authority.certificate, ...options });
+
+test('plain requests are forwarded by the proxy, others go through it', async () => {
+	const fetch = fetchWith({ proxy: proxy.url });
+	const { host } = new URL(addressOf('https'));
+	const post = { method: 'POST', body: 'héllo' };
+	expect(await (await fetch(`${addressOf('http')}/a?b`)).json()).toMatchObject({ method: 'GET', url: '/a?b' });
+	expect(await (await fetch(`https://${host}/`, post)).json()).toMatchObject(post);
+	expect(proxy.requests).toEqual([`GET ${addressOf('http')}/a?b`, `CONNECT ${host}`]);
+
+	await fetch(`https://${host}/`, { agent: new https.Agent({ ca: authority.certificate }) });
+	await fetchWith({ proxy: proxy.url, noProxyHosts: 'localhost' })(`https://${host}/`);
+	expect(proxy.requests).toHaveLength(2);
+	fetch.agent.destroy();
+	await expect(fetch(`https://${host}/`)).rejects.toThrow('Disconnected');
+});
+
+test('answers are as those of the global fetch', async () => {
+	const response = await fetchWith()(addressOf('https'), { method: 'HEAD' });
+	expect(response).toMatchObject({ status: 200, statusText: 'OK', body: null });
+	expect(response.headers.getSetCookie()).toEqual(['a=1', 'b=2']);
+	const signal = AbortSignal.abort(new Error('no longer wanted'));
+	await expect(fetchWith()(addressOf('https'), { signal })).rejects.toThrow();
+	await expect(createFetch({})(addressOf('https'))).rejects.toThrow('certificate');
+});
+
+test('follows redirects, but takes no password to another server', async () => {
+	const fetch = fetchWith();
+	const options = { method: 'POST', body: 'text', headers: { authorization: 'Basic YQ==' } };
+	const ask = async (path: string, changes = {}) =>
+		(await fetch(`${addressOf('http')}${path}`, { ...options, ...changes })).json();
+	expect(await ask('/302?to=/x')).toEqual({ method: 'GET', url: '/x', authorization: 'Basic YQ==', body: '' });
+	expect(await ask(`/307?to=${addressOf('https')}/x`)).toEqual({ method: 'POST', url: '/x', body: 'text' });
+	await expect(ask('/302?to=/x', { redirect: 'error' })).rejects.toThrow('leads elsewhere');
+	expect(await fetch(`${addressOf('http')}/302?to=/x`, { redirect: 'manual' })).toMatchObject({ status: 302 });
+});
+
+test('an unknown kind of proxy is refused, and its password not repeated', async () => {
+	const fetch = fetchWith({ proxy: 'gopher://ann:secret@proxy' });
+	await expect(fetch(addressOf('http'))).rejects.toThrow(
+		'Unsupported protocol for proxy URL: gopher://ann:(credential)@proxy',
+	);
+});

@@ -1,0 +1,65 @@
+import type { ProxyOptions } from '../proxy-options';
+
+const withoutColon = (scheme: string) => scheme.replace(/:$/, '');
+
+/** The proxies that the environment names, by the scheme that each is for ("all" for the others). */
+export function proxyConfForEnvVars(env: Record<string, string | undefined>) {
+	const map = new Map<string, string>();
+	let noProxy = '';
+	for (const [variable, value] of Object.entries(env)) {
+		const name = variable.toLowerCase();
+		if (value === undefined) continue;
+		if (name === 'no_proxy') noProxy = value;
+		else if (name.endsWith('_proxy')) map.set(name.slice(0, -'_proxy'.length), value || 'direct://');
+	}
+	return { map, noProxy };
+}
+
+/**
+ * The address of the proxy that leads to the target, or an empty text when none does. `overrideProtocol` stands for the
+ * target's scheme where the environment is asked.
+ */
+export function proxyForUrl(options: ProxyOptions, target: string, overrideProtocol?: string): string {
+	const { proxy, noProxyHosts = '', useEnvironmentVariableProxies, env = process.env } = options;
+	const url = new URL(target);
+	const select = (candidate: string | undefined, exceptions: string) =>
+		candidate && new URL(candidate).protocol !== 'direct:' && !isException(url, exceptions) ? candidate : '';
+
+	if (proxy) return select(proxy, noProxyHosts);
+	if (!useEnvironmentVariableProxies) return '';
+	const { map, noProxy } = proxyConfForEnvVars(env);
+	const scheme = withoutColon(overrideProtocol ?? url.protocol);
+	return select(map.get(scheme) ?? map.get('all'), joinExceptions(noProxy, noProxyHosts));
+}
+
+export const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
+
+/** Whether the list, divided by commas and white space, has the host. An entry can begin with "*" and end with a port. */
+function isException({ hostname, port }: URL, exceptions: string): boolean {
+	return exceptions.split(/[\s,]/).some(entry => {
+		const [, host = '', entryPort] = /^(.*?)(?::(\d+))?$/.exec(entry) ?? [];
+		if (!entry || (entryPort !== undefined && entryPort !== port)) return false;
+		return host === hostname || (host.startsWith('*') && hostname.endsWith(host.slice(1)));
+	});
+}
+
+export interface Socks5Options {
+	proxyHost: string;
+	proxyPort: number;
+	proxyUsername?: string;
+	proxyPassword?: string;
+}
+
+/** The driver's own options when the target's proxy is one that the driver can speak to by itself. */
+export function getSocks5OnlyProxyOptions(options: ProxyOptions, target: string): Socks5Options | undefined {
+	const proxy = proxyForUrl(options, target);
+	if (!proxy) return;
+	const { protocol, hostname, port, username, password } = new URL(proxy);
+	if (protocol !== 'socks5:') return;
+	return {
+		proxyHost: decodeURIComponent(hostname),
+		proxyPort: Number(port) || 1080,
+		proxyUsername: decodeURIComponent(username) || undefined,
+		proxyPassword: decodeURIComponent(password) || undefined,
+	};
+}

@@ -1,0 +1,159 @@
+import { EventEmitter, once } from 'node:events';
+import type { ClientRequest } from 'node:http';
+import { connect as connectTCP, isIPv6, type TcpNetConnectOpts } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { type ConnectionOptions, connect as connectTLS } from 'node:tls';
+import { Agent, type AgentConnectOpts } from 'agent-base';
+import { type ProxyOptions, redactUrl } from '../proxy-options';
+import { proxyForUrl } from './find-proxy';
+import { SSHAgent } from './ssh-agent';
+import { mergeCA, systemCA } from './system-ca';
+
+type AgentClass = new (proxy: string, options: object) => Agent;
+
+const loadForwarding = async (): Promise<AgentClass> => (await import('http-proxy-agent')).HttpProxyAgent;
+const loadTunnelling = async (): Promise<AgentClass> => (await import('https-proxy-agent')).HttpsProxyAgent;
+const loadSocks = async (): Promise<AgentClass> => (await import('socks-proxy-agent')).SocksProxyAgent;
+const loadScripted = async (): Promise<AgentClass> =>
+	(await import('pac-proxy-agent')).PacProxyAgent as unknown as AgentClass;
+
+/** How to speak with a proxy: for plain HTTP requests, and for everything else. */
+const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => Promise<AgentClass>]> = {
+	'http:': [loadForwarding, loadTunnelling],
+	'https:': [loadForwarding, loadTunnelling],
+	'socks:': [loadSocks, loadSocks],
+	'socks4:': [loadSocks, loadSocks],
+	'socks4a:': [loadSocks, loadSocks],
+	'socks5:': [loadSocks, loadSocks],
+	'socks5h:': [loadSocks, loadSocks],
+	'pac+data:': [loadScripted, loadScripted],
+	'pac+file:': [loadScripted, loadScripted],
+	'pac+ftp:': [loadScripted, loadScripted],
+	'pac+http:': [loadScripted, loadScripted],
+	'pac+https:': [loadScripted, loadScripted],
+};
+
+/** Opens connections in the way that the options ask for: straight, or through a proxy or an SSH server. */
+export class ProxyAgent extends Agent {
+	/** Hears of the SSH connection. */
+	readonly logger = new EventEmitter();
+	readonly #connectionOptions: Promise<ConnectionOptions>;
+	readonly #sshAgent?: SSHAgent;
+	/** There are few: one or two for each proxy that the options or the environment name. */
+	readonly #protocolAgents = new Map<string, Promise<Agent>>();
+	readonly #destruction = new AbortController();
+
+	constructor(readonly proxyOptions: ProxyOptions) {
+		super();
+		if (proxyOptions.proxy?.startsWith('ssh:')) this.#sshAgent = new SSHAgent(proxyOptions, this.logger);
+		this.#connectionOptions = readConnectionOptions(proxyOptions, this.#destruction.signal);
+		this.#connectionOptions.catch(() => {}); // told by the first connection
+	}
+
+	/** Completes when connections can be opened. */
+	async initialize(): Promise<void> {
+		await this.#connectionOptions;
+		await this.#sshAgent?.initialize();
+	}
+
+	/** Called for every HTTP request. */
+	async connect(request: ClientRequest, options: AgentConnectOpts): Promise<Duplex> {
+		const scheme = request.getHeader('upgrade') === 'websocket' ? 'ws' : 'http';
+		const origin = `${scheme}${options.secureEndpoint ? 's' : ''}://${request.getHeader('host')}`;
+		return this.#open(request, options, new URL(request.path, origin));
+	}
+
+	/** For what isn't HTTP. The environment can name a proxy for its protocol alone. */
+	async openConnection(host: string, port: number, protocol: string): Promise<Duplex> {
+		const request = new TunnelRequest();
+		const url = new URL(`ws://${isIPv6(host) ? `[${host}]` : host}:${port}/`);
+		const options = { host, port, secureEndpoint: false } as const;
+		const connection = await this.#open(request as unknown as ClientRequest, options, url, protocol);
+		if (!request.refusal) return connection;
+		connection.destroy();
+		throw new Error(`The proxy doesn't connect with ${host}:${port}: ${request.refusal}`);
+	}
+
+	/** Ends all connections, also those that are being made. */
+	override destroy(): void {
+		this.#destruction.abort(new Error('Disconnected.'));
+		this.#sshAgent?.destroy();
+		super.destroy();
+	}
+
+	async #open(request: ClientRequest, given: AgentConnectOpts, url: URL, protocol?: string): Promise<Duplex> {
+		const ours = await this.#connectionOptions;
+		this.#destruction.signal.throwIfAborted();
+		const { ca } = given as ConnectionOptions;
+		const options = { ...ours, ...given, ca: ca ? mergeCA(ours.ca, ca) : ours.ca };
+		if (this.#sshAgent) {
+			const channel = await this.#sshAgent.openChannel(options.host ?? 'localhost', Number(options.port));
+			return given.secureEndpoint ? secure({ ...options, socket: channel }) : channel;
+		}
+		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);
+		if (proxy) {
+			const agent = await this.#getProtocolAgent(proxy, url.protocol === 'http:');
+			return (await agent.connect(request, options as AgentConnectOpts)) as Duplex;
+		}
+		if (given.secureEndpoint) return secure(options);
+		const socket = connectTCP(options as TcpNetConnectOpts);
+		await once(socket, 'connect');
+		return socket;
+	}
+
+	#getProtocolAgent(proxy: string, isPlain: boolean): Promise<Agent> {
+		const key = `${isPlain}+${proxy}`;
+		const agent = this.#protocolAgents.get(key) ?? this.#createProtocolAgent(proxy, isPlain);
+		this.#protocolAgents.set(key, agent);
+		return agent;
+	}
+
+	async #createProtocolAgent(proxy: string, isPlain: boolean): Promise<Agent> {
+		const loaders = protocols[new URL(proxy).protocol];
+		if (!loaders) throw new Error(`Unsupported protocol for proxy URL: ${redactUrl(proxy)}`);
+		const AgentClass = await loaders[isPlain ? 0 : 1]();
+		return new AgentClass(proxy, await this.#connectionOptions);
+	}
+}
+
+async function secure(options: ConnectionOptions): Promise<Duplex> {
+	const socket = connectTLS(options);
+	await once(socket, 'secureConnect');
+	return socket;
+}
+
+/** The options' own fields for connections, with the system's certificates. */
+async function readConnectionOptions(
+	{ proxy, noProxyHosts, useEnvironmentVariableProxies, env, sshOptions, ca, ...options }: ProxyOptions,
+	signal: AbortSignal,
+): Promise<ConnectionOptions> {
+	const { ca: authorities } = await systemCA({ ca });
+	return { ...options, ca: authorities, allowPartialTrustChain: true, noDelay: true, signal } as ConnectionOptions;
+}
+
+/** Agents expect an HTTP request. One that asks for another protocol makes proxies connect and keep out of it. */
+class TunnelRequest extends EventEmitter {
+	readonly path = '/';
+	/** What the proxy has answered in place of a connection. */
+	refusal?: string;
+
+	constructor() {
+		super();
+		this.on('proxyConnect', ({ statusCode, statusText }) => {
+			this.refusal = statusCode === 200 ? undefined : `${statusCode} ${statusText}`;
+		});
+	}
+
+	getHeader(name: string): string | undefined {
+		return name === 'upgrade' ? 'websocket' : undefined;
+	}
+}
+
+export const createAgent = (options: ProxyOptions): ProxyAgent => new ProxyAgent(options);
+
+/** The given agent or one for the given options; none when what they ask for doesn't concern the target. */
+export function useOrCreateAgent(source: ProxyAgent | ProxyOptions, target?: string): ProxyAgent | undefined {
+	const options = source instanceof ProxyAgent ? source.proxyOptions : source;
+	if (target && !proxyForUrl(options, target)) return undefined;
+	return source instanceof ProxyAgent ? source : createAgent(source);
+}

@@ -1,0 +1,155 @@
+import { getFips } from 'node:crypto';
+import type { EventEmitter } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import type { Duplex } from 'node:stream';
+import type { Client, ConnectConfig, ServerHostKeyAlgorithm } from 'ssh2';
+import type { ProxyOptions } from '../proxy-options';
+import { describeFailure } from './describe-failure';
+import { checkHostKey, getKnownKeyTypes } from './known-hosts';
+
+const hostKeyAlgorithms: ServerHostKeyAlgorithm[] = [
+	'ssh-ed25519',
+	'ecdsa-sha2-nistp256',
+	'ecdsa-sha2-nistp384',
+	'ecdsa-sha2-nistp521',
+	'rsa-sha2-512',
+	'rsa-sha2-256',
+	'ssh-rsa',
+];
+
+/** Reaches servers through an SSH server. All share one connection to it, which is made anew when it is lost. */
+export class SSHAgent {
+	#connection?: Promise<Client>;
+	#client?: Client;
+	#isDestroyed = false;
+
+	constructor(
+		private readonly options: ProxyOptions,
+		private readonly logger: EventEmitter,
+	) {
+		if (getFips()) throw new Error('The SSH features of ridgeline-proxy-support are not available in FIPS mode');
+	}
+
+	/** Makes sure that there is a connection to the SSH server. */
+	initialize(): Promise<Client> {
+		if (!this.#connection) {
+			const connection = this.#connect(() => this.#forget(connection));
+			connection.catch(() => this.#forget(connection));
+			this.#connection = connection;
+		}
+		return this.#connection;
+	}
+
+	/** Connects the SSH server with another one and gives the way there. */
+	async openChannel(host: string, port: number, retriesLeft = 1): Promise<Duplex> {
+		const connection = this.initialize();
+		const client = await connection;
+		try {
+			return await forward(client, host, port);
+		} catch (thrown) {
+			const error = thrown as Error;
+			if (error.message.includes('Not connected')) this.#forget(connection);
+			// When only the other server can't be reached, the connection has to stay: others use it.
+			const retryableError = this.#connection !== connection;
+			this.logger.emit('ssh:failed-forward', { host, error: describeFailure(error), retryableError, retriesLeft });
+			if (!retryableError || !retriesLeft) throw error;
+			return this.openChannel(host, port, retriesLeft - 1);
+		}
+	}
+
+	destroy(): void {
+		this.#isDestroyed = true;
+		this.#connection = undefined;
+		this.#client?.destroy();
+	}
+
+	#forget(connection: Promise<Client>): void {
+		if (this.#connection === connection) this.#connection = undefined;
+	}
+
+	async #connect(onClose: () => void): Promise<Client> {
+		const [{ Client }, config] = await Promise.all([import('ssh2'), readConfig(this.options)]);
+		if (this.#isDestroyed) throw new Error('Disconnected.');
+		const { host, port, password, privateKey, passphrase } = config;
+		this.logger.emit('ssh:establishing-conection', {
+			host,
+			port,
+			password: Boolean(password),
+			privateKey: Boolean(privateKey),
+			passphrase: Boolean(passphrase),
+		});
+		const client = new Client();
+		this.#client = client;
+		try {
+			await this.#open(client, config, onClose);
+		} catch (error) {
+			client.destroy();
+			this.logger.emit('ssh:failed-connection', { error: describeFailure(error) });
+			throw error;
+		}
+		this.logger.emit('ssh:established-connection');
+		return client.setNoDelay();
+	}
+
+	/** Its listeners stay: a connection that is lost later tells so by "error", which somebody has to hear. */
+	#open(client: Client, config: SSHConfig, onClose: () => void): Promise<void> {
+		let failure: Error | undefined;
+		return new Promise((resolve, reject) => {
+			client
+				.once('ready', resolve)
+				.on('error', error => {
+					failure ??= error;
+					reject(failure);
+				})
+				.once('close', () => {
+					onClose();
+					this.logger.emit('ssh:client-closed', failure && { error: describeFailure(failure) });
+					reject(failure ?? new Error('Disconnected.'));
+				})
+				.connect({
+					...config,
+					hostVerifier(key: Buffer, verify: (isValid: boolean) => void) {
+						checkHostKey(config.host, config.port, key).then(
+							() => verify(true),
+							error => {
+								failure = error;
+								verify(false);
+							},
+						);
+					},
+				});
+		});
+	}
+}
+
+type SSHConfig = ConnectConfig & { host: string; port: number };
+
+async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promise<SSHConfig> {
+	const url = new URL(proxy);
+	const host = decodeURIComponent(url.hostname).replace(/^\[(.*)\]$/, '$1');
+	const port = Number(url.port) || 22;
+	const { identityKeyFile, identityKeyPassphrase } = sshOptions;
+	const [knownTypes, privateKey] = await Promise.all([
+		getKnownKeyTypes(host, port),
+		identityKeyFile ? readFile(identityKeyFile) : undefined,
+	]);
+	const isKnown = (algorithm: string) => knownTypes.includes(algorithm.replace(/^rsa-sha2-.*/, 'ssh-rsa'));
+	return {
+		host,
+		port,
+		username: decodeURIComponent(url.username) || undefined,
+		password: decodeURIComponent(url.password) || undefined,
+		privateKey,
+		passphrase: identityKeyPassphrase,
+		algorithms: {
+			serverHostKey: hostKeyAlgorithms.toSorted((a, b) => Number(isKnown(b)) - Number(isKnown(a))),
+		},
+		readyTimeout: 20_000,
+		keepaliveInterval: 20_000,
+	};
+}
+
+const forward = (client: Client, host: string, port: number) =>
+	new Promise<Duplex>((resolve, reject) => {
+		client.forwardOut('127.0.0.1', 0, host, port, (error, channel) => (error ? reject(error) : resolve(channel)));
+	});
