@@ -93,6 +93,8 @@ export { RadioBox, type RadioBoxProps, RadioBoxSize } from './radio-box-group/ra
 export { RadioBoxGroup, type RadioBoxGroupProps } from './radio-box-group/radio-box-group';
 export { Radio, type RadioProps, type RadioSize } from './radio-group/radio';
 export { RadioGroup, type RadioGroupProps } from './radio-group/radio-group';
+export { SearchInput, type SearchInputProps } from './search-input/search-input';
+export { SearchResult, type SearchResultProps } from './search-input/search-result';
 export { SegmentedControl, type SegmentedControlProps } from './segmented-control/segmented-control';
 export {
 	SegmentedControlOption,
