@@ -10,6 +10,8 @@ function scrollbars(color: string, opacities: { thumb: number; hovered: number; 
 		'& *::-webkit-scrollbar-corner, & *::-webkit-scrollbar-track': { backgroundColor: 'transparent' },
 		'& *::-webkit-scrollbar-thumb': { backgroundColor: 'transparent', borderRadius: 10 },
 		'& *:is(:hover, :focus, :active)::-webkit-scrollbar-thumb': shade(opacities.thumb),
+		// Chromium paints a bar anew only when the element itself changes, so something without effect does.
+		'& *:is(:hover, :focus, :active)': { columnRuleColor: 'transparent' },
 		'& *::-webkit-scrollbar-thumb:horizontal': shade(opacities.horizontal),
 		'& *:is(:hover, :focus, :active)::-webkit-scrollbar-thumb:hover': shade(opacities.hovered),
 		'& *::-webkit-scrollbar-track:hover': shade(opacities.track),

@@ -47,6 +47,7 @@ export function ResizeHandle({ direction, value, minValue, maxValue, onChange, t
 		<input
 			type="range"
 			title={title}
+			aria-label={title}
 			min={minValue}
 			max={maxValue}
 			value={value}

@@ -159,19 +159,19 @@ export function VirtualGrid({
 				<div className={classNames?.header} style={{ height: headerHeight }}>
 					{renderHeader && <Draw render={renderHeader} />}
 				</div>
-				{/* biome-ignore lint/a11y/useSemanticElements: a table can't be laid out like this. */}
-				<div
-					{...gridProps}
-					ref={grid}
-					role="grid"
-					aria-rowcount={rowCount}
-					className={cx(gridStyle, classNames?.grid)}
-					style={{ height: isEmpty ? undefined : rowCount * itemHeight }}
-				>
-					{isEmpty ? (
-						<Draw render={renderEmptyList} />
-					) : (
-						rows.map(row => (
+				{isEmpty ? (
+					<Draw render={renderEmptyList} />
+				) : (
+					// biome-ignore lint/a11y/useSemanticElements: a table can't be laid out like this.
+					<div
+						{...gridProps}
+						ref={grid}
+						role="grid"
+						aria-rowcount={rowCount}
+						className={cx(gridStyle, classNames?.grid)}
+						style={{ height: rowCount * itemHeight }}
+					>
+						{rows.map(row => (
 							<Row
 								key={row}
 								row={row}
@@ -184,9 +184,9 @@ export function VirtualGrid({
 								renderItem={renderItem}
 								itemKey={itemKey}
 							/>
-						))
-					)}
-				</div>
+						))}
+					</div>
+				)}
 			</div>
 		</div>
 	);

@@ -1,5 +1,7 @@
-import { Card } from '@gannet/kit/page';
+import { Body } from '@gannet/kit/page';
 import { useState } from 'react';
+import { useDefaultAction } from '../interaction/use-default-action';
+import { KeylineCard } from '../keyline-card/keyline-card';
 import { VirtualList } from './virtual-list';
 
 const items = Array.from({ length: 100_000 }, (_, index) => `Document ${index + 1}`);
@@ -7,10 +9,10 @@ const items = Array.from({ length: 100_000 }, (_, index) => `Document ${index + 
 function Item({ name, lines }: { name: string; lines: number }) {
 	const [isOpen, setIsOpen] = useState(false);
 	return (
-		<Card onClick={() => setIsOpen(!isOpen)}>
-			{name}
-			{isOpen && Array.from({ length: lines }, (_, index) => <div key={index}>Line {index + 1}</div>)}
-		</Card>
+		<KeylineCard contentStyle="clickable" style={{ padding: 16 }} {...useDefaultAction(() => setIsOpen(!isOpen))}>
+			<Body>{name}</Body>
+			{isOpen && Array.from({ length: lines }, (_, index) => <Body key={index}>Line {index + 1}</Body>)}
+		</KeylineCard>
 	);
 }
 
@@ -19,7 +21,7 @@ export default {
 		<div style={{ height: 300 }}>
 			<VirtualList
 				items={items}
-				estimateItemInitialHeight={() => 70}
+				estimateItemInitialHeight={() => 52}
 				rowGap={8}
 				renderItem={(name, ref, index) => (
 					<div ref={ref}>

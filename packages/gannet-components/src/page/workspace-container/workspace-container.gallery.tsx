@@ -1,4 +1,5 @@
 import { Body } from '@gannet/kit/page';
+import { Link } from '../wrappers/links';
 import { WorkspaceContainer } from './workspace-container';
 
 const lines = Array.from({ length: 20 }, (_, index) => `Line ${index + 1}`);
@@ -12,7 +13,7 @@ export default {
 			>
 				{lines.map(line => (
 					<Body key={line} style={{ padding: '4px 12px' }}>
-						{line}
+						<Link href={`#${line}`}>{line}</Link>
 					</Body>
 				))}
 			</WorkspaceContainer>
