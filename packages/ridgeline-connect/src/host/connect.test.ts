@@ -1,9 +1,9 @@
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { createServer } from 'node:net';
 import { VeltoClient } from '@gannet/driver/host';
 import { startDeployment } from '@gannet/test-deployment/host';
 import { expect, test } from 'vitest';
-import { connectVeltoClient } from './connect';
+import { connectVeltoClient, isHumanOidcFlow, RidgelineConnectionState } from './index';
 
 /** A logger that keeps the names of its events. */
 function makeLogger() {
@@ -23,8 +23,8 @@ test('opens a client of the caller’s class and tells when it is closed', async
 	class OwnClient extends VeltoClient {}
 	const { client } = await connectVeltoClient(deployment.connectionString, {}, logger, OwnClient);
 	expect(client).toBeInstanceOf(OwnClient);
-	expect(names[0]).toBe('used-system-ca');
-	expect(names.slice(1)).toEqual([
+	expect(names.filter(name => name !== 'missing-optional-dependency')).toEqual([
+		'used-system-ca',
 		'connect-attempt-initialized',
 		'connect-heartbeat-succeeded',
 		'connect-attempt-finished',
@@ -66,5 +66,57 @@ test('tries once more without the system’s authorities when a certificate is r
 	const { client } = await connectVeltoClient(deployment.connectionString, options, logger, VeltoClient);
 	expect(await client.db('admin').command({ ping: 1 })).toMatchObject({ ok: 1 });
 	await client.close();
+	await deployment.close();
+});
+
+test.each([
+	['veltodb://db/?authMechanism=VELTODB-OIDC', {}, true],
+	['veltodb://db/', { authMechanism: 'VELTODB-OIDC' }, true],
+	['veltodb://db/?authMechanism=VELTODB-OIDC', { authMechanism: 'PLAIN' }, false],
+	['veltodb://db/?authMechanism=VELTODB-OIDC', { authMechanismProperties: { ENVIRONMENT: 'test' } }, false],
+	['veltodb://db/?authMechanism=VELTODB-OIDC&authMechanismProperties=A:b,ENVIRONMENT:test', {}, false],
+	['veltodb://db/', {}, false],
+	['no connection string', {}, false],
+])('whether a person signs in with %s and %j', (uri, options, isHuman) => {
+	expect(isHumanOidcFlow(uri, options)).toBe(isHuman);
+});
+
+test('a plugin that signs the user in serves all clients of its state, and closes them when it fails', async () => {
+	const identityProvider = { issuer: 'https://login.example', clientId: 'a', userOf: (token: string) => token };
+	const deployment = await startDeployment({ users: [{ name: 'ann', db: '$external' }], identityProvider });
+	const logger = new EventEmitter();
+	const authMechanismProperties = { OIDC_HUMAN_CALLBACK: async () => ({ accessToken: 'ann' }) };
+	const oidcPlugin = { veltoClientOptions: { authMechanismProperties }, logger };
+	const parentState = Object.assign(new RidgelineConnectionState({}), { oidcPlugin }) as RidgelineConnectionState;
+	const options = {
+		parentState,
+		authMechanism: 'VELTODB-OIDC',
+		authMechanismProperties: { ALLOWED_HOSTS: ['127.0.0.1'] },
+	};
+	const connect = () => connectVeltoClient(deployment.connectionString, options, new EventEmitter(), VeltoClient);
+
+	const [{ client, state }, { client: second }] = await Promise.all([connect(), connect()]);
+	expect(state).toBe(parentState);
+	expect(await client.db('admin').command({ ping: 1 })).toMatchObject({ ok: 1 });
+	await second.close();
+	expect(logger.listenerCount('veltodb-oidc-plugin:auth-failed')).toBe(1);
+	const closed = once(client, 'close');
+	logger.emit('veltodb-oidc-plugin:auth-failed');
+	await closed;
+	expect(logger.listenerCount('veltodb-oidc-plugin:auth-failed')).toBe(0);
+	await deployment.close();
+});
+
+test('encryption of fields needs servers that know it', async () => {
+	const deployment = await startDeployment();
+	const connect = (autoEncryption: object) =>
+		connectVeltoClient(deployment.connectionString, { autoEncryption }, new EventEmitter(), VeltoClient);
+	await expect(connect({})).rejects.toMatchObject({ name: 'VeltoAutoencryptionUnavailable' });
+	deployment.disturb('buildInfo', { reply: { modules: ['enterprise'] } });
+	await expect(connect({})).rejects.toMatchObject({ name: 'VeltoMissingDependencyError' });
+	const received = deployment.record();
+	await expect(connect({ bypassQueryAnalysis: true })).rejects.toMatchObject({ name: 'VeltoMissingDependencyError' });
+	expect(received).toEqual([]);
+	await expect.poll(() => deployment.servers[0]?.sockets.size).toBe(0);
 	await deployment.close();
 });

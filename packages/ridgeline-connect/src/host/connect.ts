@@ -1,31 +1,27 @@
 import dns from 'node:dns';
 import type { EventEmitter } from 'node:events';
 import type { LookupFunction } from 'node:net';
-import { ConnectionString } from '@gannet/connection-string';
 import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
-import { systemCA } from '@gannet/ridgeline-proxy-support/host';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+import { createSocks5Tunnel, mergeCA, systemCA } from '@gannet/ridgeline-proxy-support/host';
 import { isPotentialTLSCertificateError } from './connection-errors';
+import { type ConnectionStateOptions, RidgelineConnectionState } from './connection-state';
+import { isHumanOidcFlow, readOption } from './connection-string-options';
+import { requireEnterprise } from './enterprise';
 import { connectWithFailFast } from './fail-fast';
+import { forwardEvents } from './forward-events';
+import { resolveSrv } from './resolve-srv';
 
 /** The options of a client, and how the program opens it. */
-export interface RidgelineConnectOptions extends VeltoClientOptions {
-	productName?: string;
-	productDocsLink?: string;
+export interface RidgelineConnectOptions extends VeltoClientOptions, ConnectionStateOptions {
 	/** Reused by further clients of the same connection. */
 	parentState?: RidgelineConnectionState;
+	/** What leads to the servers, unless `proxyHost` names a SOCKS5 proxy that does. */
+	proxy?: ProxyOptions;
+	/** What leads to the identity provider; true stands for `proxy`. */
+	applyProxyToOIDC?: boolean | ProxyOptions;
 	/** Accepted and without effect: the first attempt always trusts the system's authorities. */
 	useSystemCA?: boolean;
-}
-
-/** What the clients of one connection share. Whoever has opened the first of them destroys it in the end. */
-export class RidgelineConnectionState {
-	readonly productName?: string;
-
-	constructor({ productName }: RidgelineConnectOptions) {
-		this.productName = productName;
-	}
-
-	async destroy(): Promise<void> {}
 }
 
 type ClientClass<Client extends VeltoClient> = new (connectionString: string, options: VeltoClientOptions) => Client;
@@ -34,6 +30,9 @@ export interface ConnectedClient<Client extends VeltoClient> {
 	client: Client;
 	state: RidgelineConnectionState;
 }
+
+/** Parts that others may add to such a program, and this one never has. */
+const missingModules = ['veltodb-client-encryption', 'os-dns-native', 'kerberos'];
 
 /**
  * Opens a client under the program's policies: it trusts the operating system's certificate authorities unless that is what
@@ -45,6 +44,10 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 	logger: EventEmitter,
 	ClientClass: ClientClass<Client>,
 ): Promise<ConnectedClient<Client>> {
+	for (const name of missingModules) {
+		const error = new Error(`${name} is not part of this program`);
+		logger.emit('ridgeline-connect:missing-optional-dependency', { name, error });
+	}
 	try {
 		const ca = await loadAuthorities(connectionString, options, logger);
 		return await attempt(connectionString, options, logger, ClientClass, ca);
@@ -61,18 +64,10 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 }
 
 async function loadAuthorities(uri: string, { ca, tlsCAFile }: VeltoClientOptions, logger: EventEmitter) {
-	const file = tlsCAFile ?? readParameter(uri, 'tlsCAFile');
+	const file = tlsCAFile ?? readOption(uri, 'tlsCAFile');
 	const { ca: merged, systemCACount, systemCertsError, messages } = await systemCA({ ca, tlsCAFile: file });
 	logger.emit('ridgeline-connect:used-system-ca', { caCount: systemCACount, systemCertsError, messages });
 	return merged;
-}
-
-function readParameter(uri: string, name: string): string | undefined {
-	try {
-		return new ConnectionString(uri, { looseValidation: true }).searchParams.get(name) ?? undefined;
-	} catch {
-		return undefined;
-	}
 }
 
 /** Many names have an IPv6 address that leads nowhere, so those of the old kind come first. */
@@ -80,25 +75,60 @@ const lookup: LookupFunction = (hostname, options, callback) =>
 	dns.lookup(hostname, { verbatim: false, ...options }, callback);
 
 async function attempt<Client extends VeltoClient>(
-	connectionString: string,
+	uri: string,
 	options: RidgelineConnectOptions,
 	logger: EventEmitter,
 	ClientClass: ClientClass<Client>,
 	ca?: string,
 ): Promise<ConnectedClient<Client>> {
-	const { productName, productDocsLink, parentState, useSystemCA, ...clientOptions } = options;
+	const { productName, productDocsLink, parentState, proxy, applyProxyToOIDC, useSystemCA, ...given } = options;
 	const state = parentState ?? new RidgelineConnectionState(options);
-	const client = new ClientClass(connectionString, {
-		__skipPingOnConnect: true,
-		...clientOptions,
-		allowPartialTrustChain: true,
-		...(ca && { ca }),
-		lookup,
-	});
-	ensureCloseEvent(client);
-	await connectWithFailFast(connectionString, client, logger);
-	return { client, state };
+	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
+	const tunnel = proxy && !hasProxy ? createSocks5Tunnel({ ...proxy, ca: mergeCA(proxy.ca, ca) }) : undefined;
+	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {
+		const client = new ClientClass(uri, options);
+		ensureCloseEvent(client);
+		closeWithFailedSignIn(client, state);
+		await connectWithFailFast(uri, client, logger);
+		return client;
+	};
+	try {
+		if (tunnel) forwardEvents(tunnel.logger, logger);
+		await tunnel?.listen();
+		const clientOptions = {
+			__skipPingOnConnect: true,
+			...given,
+			...tunnel?.config,
+			...(isHumanOidcFlow(uri, given) && withPlugin(given, state)),
+			allowPartialTrustChain: true,
+			...(ca && { ca }),
+			lookup,
+		};
+		if (needsEnterprise(given)) {
+			const probe = await open(uri, { ...clientOptions, autoEncryption: undefined, serverApi: undefined });
+			await requireEnterprise(probe).finally(() => probe.close());
+		}
+		const resolved = uri.startsWith('veltodb+srv://') ? await resolveSrv(uri, logger) : uri;
+		const client = await open(resolved, clientOptions);
+		client.once('close', () => tunnel?.close());
+		return { client, state };
+	} catch (error) {
+		await tunnel?.close();
+		if (!parentState) await state.destroy();
+		throw error;
+	}
 }
+
+const needsEnterprise = ({ autoEncryption }: VeltoClientOptions) =>
+	autoEncryption && !autoEncryption.bypassAutoEncryption && !autoEncryption.bypassQueryAnalysis;
+
+/** Lets the plugin sign the user in; what else the caller says about that stays. */
+const withPlugin = ({ authMechanismProperties }: VeltoClientOptions, { oidcPlugin }: RidgelineConnectionState) => ({
+	authMechanismProperties: {
+		...authMechanismProperties,
+		...oidcPlugin?.veltoClientOptions.authMechanismProperties,
+	},
+});
 
 /** What belongs to a client ends with its event "close", which must therefore come however the client is closed. */
 function ensureCloseEvent(client: VeltoClient): void {
@@ -113,4 +143,10 @@ function ensureCloseEvent(client: VeltoClient): void {
 		client.off('close', note);
 		if (!wasEmitted) client.emit('close');
 	};
+}
+
+function closeWithFailedSignIn(client: VeltoClient, { oidcPlugin }: RidgelineConnectionState): void {
+	const close = () => client.close().catch(() => {});
+	oidcPlugin?.logger.once('veltodb-oidc-plugin:auth-failed', close);
+	client.once('close', () => oidcPlugin?.logger.off('veltodb-oidc-plugin:auth-failed', close));
 }

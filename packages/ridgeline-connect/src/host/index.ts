@@ -1,7 +1,10 @@
 export {
 	type ConnectedClient,
 	connectVeltoClient,
-	RidgelineConnectionState,
 	type RidgelineConnectOptions,
 } from './connect';
 export { isFastFailureConnectionError, isPotentialTLSCertificateError } from './connection-errors';
+export { type OIDCPlugin, RidgelineConnectionState } from './connection-state';
+export { isHumanOidcFlow } from './connection-string-options';
+export { VeltoAutoencryptionUnavailable } from './enterprise';
+export { hookLogger } from './hook-logger';

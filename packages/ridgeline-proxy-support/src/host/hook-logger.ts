@@ -31,7 +31,11 @@ const entries: Record<string, Entry> = {
 let hooks = 0;
 
 /** Writes down what a tunnel and its SSH connection tell. */
-export function hookLogger(emitter: EventEmitter, log: LogWriter, contextPrefix: string): void {
+export function hookLogger(
+	emitter: EventEmitter,
+	log: Pick<LogWriter, 'info' | 'error' | 'veltoLogId'>,
+	contextPrefix: string,
+): void {
 	const context = `${contextPrefix}-${hooks++}`;
 	for (const [event, [level, id, message]] of Object.entries(entries)) {
 		const [area] = event.split(':');

@@ -59,7 +59,7 @@ class Socks5Tunnel extends EventEmitter<TunnelEvents> implements Tunnel {
 	};
 	readonly logger: EventEmitter;
 	readonly #server = new Server();
-	#isClosed = false;
+	#closing?: Promise<void>;
 
 	constructor(private readonly agent: ProxyAgent) {
 		super();
@@ -88,16 +88,19 @@ class Socks5Tunnel extends EventEmitter<TunnelEvents> implements Tunnel {
 		this.logger.emit('socks5:agent-initialized');
 	}
 
-	async close(): Promise<void> {
-		if (this.#isClosed) return;
-		this.#isClosed = true;
+	close(): Promise<void> {
+		this.#closing ??= this.#end();
+		return this.#closing;
+	}
+
+	async #end(): Promise<void> {
 		this.logger.emit('socks5:closing-tunnel');
 		this.agent.destroy();
 		await this.#server.close();
 	}
 
 	#tell(event: string, error: Error, request?: ConnectRequest) {
-		if (this.#isClosed) return; // closing breaks connections on purpose
+		if (this.#closing) return; // closing breaks connections on purpose
 		this.logger.emit(event, { ...request, error: describeFailure(error) });
 		this.emit('forwardingError', error);
 	}

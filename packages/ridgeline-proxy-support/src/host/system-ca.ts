@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { rootCertificates } from 'node:tls';
-import { readSystemCertificates } from './system-certificates';
+import { certificateForm, readSystemCertificates } from './system-certificates';
 
 type Certificate = string | Uint8Array;
 export type Certificates = Certificate | readonly Certificate[];
@@ -24,14 +24,14 @@ export function resetSystemCACache(): void {
 	systemCertificates.catch(() => {}); // told by whoever asks for them
 }
 
-/** Joins lists of certificates; the same text stands in the result once. */
+/** Joins lists of certificates, which can be lists themselves; each certificate stands in the result once. */
 export function mergeCA(...sources: (Certificates | undefined)[]): string {
 	const all = sources.flatMap((source): readonly Certificate[] => {
 		if (!source?.length) return [];
 		return typeof source === 'string' || source instanceof Uint8Array ? [source] : source;
 	});
 	const texts = all.map(item => (typeof item === 'string' ? item : new TextDecoder().decode(item)));
-	return Array.from(new Set(texts)).join('\n');
+	return Array.from(new Set(texts.flatMap(text => text.match(certificateForm) ?? [text]))).join('\n');
 }
 
 /** The authorities to trust: the system's, those built in, the caller's and those of a file. */

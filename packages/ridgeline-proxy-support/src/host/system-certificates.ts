@@ -21,6 +21,8 @@ Get-ChildItem $stores | ForEach-Object {
 	"-----END CERTIFICATE-----"
 }`;
 
+export const certificateForm = /-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g;
+
 const run = async (program: string, args: string[]) =>
 	(await promisify(execFile)(program, args, { maxBuffer: 64 * 1024 * 1024, windowsHide: true })).stdout;
 
@@ -44,5 +46,5 @@ export async function readSystemCertificates(): Promise<string[]> {
 			'',
 		);
 	} else text = await readBundle();
-	return text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? [];
+	return text.match(certificateForm) ?? [];
 }
