@@ -48,6 +48,7 @@ export * from './foundation/style-instance';
 export { uniqueClassName } from './foundation/unique-class-name';
 export * from './foundation/value-hooks';
 export { VisuallyHidden } from './foundation/visually-hidden';
+export { GuideCue, type GuideCueProps } from './guide-cue/guide-cue';
 export {
 	createGlyphComponent,
 	type GlyphComponent,

@@ -7,6 +7,8 @@ export interface FocusTrapSettings {
 	initialFocus?: string;
 	/** What gets it when nothing inside can: a selector, too. */
 	fallbackFocus: string;
+	/** A click outside ends the trap and takes the focus with it, instead of only getting through. */
+	endsOnOutsideClick?: boolean;
 }
 
 /**
@@ -15,7 +17,7 @@ export interface FocusTrapSettings {
  */
 export function useFocusTrap(
 	container: RefObject<HTMLElement | null>,
-	{ active, initialFocus, fallbackFocus }: FocusTrapSettings,
+	{ active, initialFocus, fallbackFocus, endsOnOutsideClick = false }: FocusTrapSettings,
 ): RefObject<FocusTrap | null> {
 	const current = useRef<FocusTrap>(null);
 	// Taken at the first render, before a field inside focuses itself.
@@ -35,6 +37,7 @@ export function useFocusTrap(
 			},
 			escapeDeactivates: false,
 			allowOutsideClick: true,
+			clickOutsideDeactivates: endsOnOutsideClick,
 		});
 		// On the window, to be ahead of the trap's own listener on the document.
 		const follow = ({ target }: FocusEvent) => {
@@ -50,7 +53,7 @@ export function useFocusTrap(
 			current.current = null;
 			trap.deactivate();
 		};
-	}, [active, container, initialFocus, fallbackFocus, opener]);
+	}, [active, container, initialFocus, fallbackFocus, endsOnOutsideClick, opener]);
 
 	return current;
 }
