@@ -16,6 +16,7 @@ import {
 	palette,
 } from '@gannet/gannet-components/page';
 import { GannetConnections } from '@gannet/gannet-connections/page';
+import { FieldStore } from '@gannet/gannet-field-store/page';
 import { createLogger } from '@gannet/gannet-logging';
 import { LoggerProvider } from '@gannet/gannet-logging/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -59,9 +60,11 @@ export function RootProviders({
 									onFailToLoadConnections={showLoadError}
 								>
 									<GannetInstanceStore>
-										<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
-											<Home {...homeProps} />
-										</ErrorBoundary>
+										<FieldStore>
+											<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
+												<Home {...homeProps} />
+											</ErrorBoundary>
+										</FieldStore>
 									</GannetInstanceStore>
 								</GannetConnections>
 							</FileInputBackendProvider>

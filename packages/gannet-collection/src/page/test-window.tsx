@@ -10,6 +10,7 @@ import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
 import {
 	type AnyWorkspacePlugin,
 	type Workspace,
+	type WorkspaceLoaders,
 	WorkspacesPlugin,
 	WorkspacesProvider,
 } from '@gannet/gannet-workspaces/page';
@@ -29,6 +30,7 @@ interface TestWindowOptions {
 /** Shows real tabs that are connected to a fake deployment, for tests of what stands in them. */
 export async function renderTestWindow({ workspaces, tabs, dataService, connection, preferences }: TestWindowOptions) {
 	const info = { id: 'a', connectionOptions: { connectionString: dataService.connectionString }, ...connection };
+	const loaders: WorkspaceLoaders = Object.fromEntries(workspaces.map(plugin => [plugin.name, async () => plugin]));
 	await page.viewport(1200, 800);
 	return render(
 		<PreferencesProvider value={new ReadOnlyPreferenceAccess(preferences)}>
@@ -40,7 +42,7 @@ export async function renderTestWindow({ workspaces, tabs, dataService, connecti
 						<GannetConnections connectFn={async () => dataService} onAutoconnectInfoRequest={async () => info}>
 							<GannetInstanceStore>
 								<div style={{ height: 800 }}>
-									<WorkspacesProvider value={workspaces}>
+									<WorkspacesProvider value={loaders}>
 										<WorkspacesPlugin
 											initialWorkspaceTabs={tabs}
 											onActiveWorkspaceTabChange={() => {}}

@@ -18,6 +18,7 @@ export type {
 export {
 	type AnyWorkspacePlugin,
 	useWorkspacePlugins,
+	type WorkspaceLoaders,
 	type WorkspacePlugin,
 	type WorkspaceProps,
 	WorkspacesProvider,

@@ -10,13 +10,13 @@ import {
 	WorkspaceTabs,
 } from '@gannet/gannet-components/page';
 import { useLogger } from '@gannet/gannet-logging/page';
-import { type ComponentType, type ReactNode, Suspense, useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { getNamespaceId, type WorkspacesState } from './reducer';
 import { closeAllOtherTabs, closeTab } from './store';
 import { useWorkspacesDispatch, useWorkspacesSelector } from './store-context';
 import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
 import type { Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
-import { useWorkspacePlugins, type WorkspaceTabHeaderProps } from './workspace-plugins';
+import { useWorkspaceComponents, type WorkspaceTabHeaderProps } from './workspace-plugins';
 
 const panelStyle = css({
 	display: 'grid',
@@ -124,24 +124,15 @@ function TabPart({ part, type, fallback, children }: TabPartProps) {
 				log.error(veltoLogId(id), 'Workspace', message, { name: type, error: error.message, errorInfo })
 			}
 		>
-			{/* The code of a workspace is loaded with its first tab. */}
-			<Suspense>{children}</Suspense>
+			{children}
 		</ErrorBoundary>
 	);
 }
 
-/** The components of a workspace as a tab draws them: the record of the tab says which properties there are. */
-interface TabComponents {
-	provider: ComponentType<{ children?: ReactNode }>;
-	header: ComponentType<WorkspaceTabHeaderProps>;
-	content: ComponentType;
-}
-
-const useTabComponents = ({ type }: WorkspaceTabRecord) =>
-	useWorkspacePlugins().getWorkspacePluginByName(type) as unknown as TabComponents;
-
 function TabHeader({ tab, ...props }: WorkspaceTabHeaderProps & { tab: WorkspaceTabRecord }) {
-	const { provider, header: Header } = useTabComponents(tab);
+	const components = useWorkspaceComponents(tab.type);
+	if (!components) return null;
+	const { provider, header: Header } = components;
 	return (
 		<TabScope tab={tab} provider={provider}>
 			<Header {...getWorkspaceProps(tab)} {...props} />
@@ -151,7 +142,9 @@ function TabHeader({ tab, ...props }: WorkspaceTabHeaderProps & { tab: Workspace
 
 function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
 	const dispatch = useWorkspacesDispatch();
-	const { provider, content: Content } = useTabComponents(tab);
+	const components = useWorkspaceComponents(tab.type);
+	if (!components) return null;
+	const { provider, content: Content } = components;
 	return (
 		<TabScope
 			tab={tab}

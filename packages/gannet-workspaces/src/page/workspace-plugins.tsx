@@ -1,4 +1,4 @@
-import { type ComponentType, createContext, type ReactNode, useContext, useState } from 'react';
+import { type ComponentType, createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import type { CollectionTabRecord, ShellOptions, WorkspaceType } from './workspace';
 
 /** What the strip hands to the header of a tab. */
@@ -34,32 +34,59 @@ export interface WorkspacePlugin<Type extends WorkspaceType = WorkspaceType> {
 
 export type AnyWorkspacePlugin = { [Type in WorkspaceType]: WorkspacePlugin<Type> }[WorkspaceType];
 
-const WorkspacePluginsContext = createContext<readonly AnyWorkspacePlugin[]>([]);
+/** Loads the code of a workspace with its first tab. */
+export type WorkspaceLoaders = { readonly [Type in WorkspaceType]?: () => Promise<WorkspacePlugin<Type>> };
+
+/** The parts as tabs draw them: the record of the tab says which properties there are. */
+interface TabComponents {
+	provider: ComponentType<{ children?: ReactNode }>;
+	header: ComponentType<WorkspaceTabHeaderProps>;
+	content: ComponentType;
+}
+
+const WorkspacesContext = createContext({
+	loaders: {} as WorkspaceLoaders,
+	loaded: new Map<WorkspaceType, TabComponents>(),
+});
 
 interface WorkspacesProviderProps {
 	/** Read once. */
-	value: readonly AnyWorkspacePlugin[];
+	value: WorkspaceLoaders;
 	children?: ReactNode;
 }
 
 /** Says which kinds of workspaces the window has. */
 export function WorkspacesProvider({ value, children }: WorkspacesProviderProps) {
-	const [plugins] = useState(value);
-	return <WorkspacePluginsContext value={plugins}>{children}</WorkspacePluginsContext>;
+	const [workspaces] = useState({ loaders: value, loaded: new Map<WorkspaceType, TabComponents>() });
+	return <WorkspacesContext value={workspaces}>{children}</WorkspacesContext>;
 }
 
 export function useWorkspacePlugins() {
-	const plugins = useContext(WorkspacePluginsContext);
-	return {
-		hasWorkspacePlugin: (name: WorkspaceType) => plugins.some(plugin => plugin.name === name),
-		getWorkspacePluginByName(name: WorkspaceType) {
-			const plugin = plugins.find(plugin => plugin.name === name);
-			if (!plugin) {
+	const { loaders } = useContext(WorkspacesContext);
+	return { hasWorkspacePlugin: (type: WorkspaceType) => Boolean(loaders[type]) };
+}
+
+/**
+ * Undefined until the code is there. React's own `lazy` isn't used: what it loads appears 300 ms later than it could.
+ */
+export function useWorkspaceComponents(type: WorkspaceType): TabComponents | undefined {
+	const { loaders, loaded } = useContext(WorkspacesContext);
+	const [components, setComponents] = useState(() => loaded.get(type));
+	const [failure, setFailure] = useState<{ error: unknown }>();
+	useEffect(() => {
+		if (components) return;
+		const load = async () => {
+			const loader = loaders[type];
+			if (!loader)
 				throw new Error(
-					`Component for workspace "${name}" is missing in context. Did you forget to set up WorkspacesProvider?`,
+					`Component for workspace "${type}" is missing in context. Did you forget to set up WorkspacesProvider?`,
 				);
-			}
-			return plugin;
-		},
-	};
+			const plugin = (await loader()) as unknown as TabComponents;
+			loaded.set(type, plugin);
+			setComponents(plugin);
+		};
+		load().catch(error => setFailure({ error }));
+	}, [type, components, loaders, loaded]);
+	if (failure) throw failure.error;
+	return components;
 }

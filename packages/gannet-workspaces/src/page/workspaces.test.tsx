@@ -5,13 +5,13 @@ import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-re
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import { GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
 import { type ConnectionsService, connectionsLocator, GannetConnections } from '@gannet/gannet-connections/page';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import {
-	type AnyWorkspacePlugin,
 	useTabState,
+	type WorkspaceLoaders,
 	type WorkspaceProps,
 	WorkspacesPlugin,
 	WorkspacesProvider,
@@ -81,7 +81,7 @@ function createKind(name: WorkspaceType, parts: object = {}) {
 			</>
 		);
 	};
-	return { name, provider, header, content, ...parts } as unknown as AnyWorkspacePlugin;
+	return async () => ({ name, provider, header, content, ...parts });
 }
 
 const Failing = () => {
@@ -90,14 +90,15 @@ const Failing = () => {
 
 const infos = ['one', 'two'].map(id => ({ id, connectionOptions: { connectionString: `veltodb://${id}/` } }));
 
+const kinds = {
+	Welcome: createKind('Welcome'),
+	Databases: createKind('Databases'),
+	Performance: createKind('Performance', { header: Failing, content: Failing }),
+	Collections: createKind('Collections'),
+	Collection: createKind('Collection'),
+} as unknown as WorkspaceLoaders;
+
 function TestWindow() {
-	const [kinds] = useState(() => [
-		createKind('Welcome'),
-		createKind('Databases'),
-		createKind('Performance', { header: Failing, content: Failing }),
-		createKind('Collections'),
-		createKind('Collection'),
-	]);
 	return (
 		<GannetComponentsProvider>
 			<AppRegistryProvider>
