@@ -1,10 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { autoConnect } from './auto-connect';
 import { createInfo, createTestConnections } from './test-store';
 
 const info = createInfo('a');
 
-afterEach(() => sessionStorage.clear());
+beforeEach(() => sessionStorage.clear());
 
 test('a connect tells its listeners before the status changes, and is remembered', async () => {
 	const { connectionStorage, dataService, getStatus, notifications, service, store } = createTestConnections([info]);

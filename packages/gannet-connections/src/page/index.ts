@@ -26,4 +26,5 @@ export {
 	useConnectionsListRef,
 	useConnectionsWithStatus,
 } from './hooks';
+export { LegacyConnectionsModal } from './legacy-connections-modal';
 export { GannetConnections } from './plugin';

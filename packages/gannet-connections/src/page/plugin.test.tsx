@@ -5,7 +5,7 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
-import { afterEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import {
 	ConnectionInfoProvider,
@@ -18,7 +18,7 @@ import {
 } from '.';
 import { createInfo } from './test-store';
 
-afterEach(() => sessionStorage.clear());
+beforeEach(() => sessionStorage.clear());
 
 const Feature = registerGannetPlugin(
 	{
