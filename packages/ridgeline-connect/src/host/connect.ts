@@ -2,7 +2,6 @@ import dns from 'node:dns';
 import type { EventEmitter } from 'node:events';
 import type { LookupFunction } from 'node:net';
 import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
-import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { createSocks5Tunnel, mergeCA, systemCA } from '@gannet/ridgeline-proxy-support/host';
 import { isPotentialTLSCertificateError } from './connection-errors';
 import { type ConnectionStateOptions, RidgelineConnectionState } from './connection-state';
@@ -16,10 +15,6 @@ import { resolveSrv } from './resolve-srv';
 export interface RidgelineConnectOptions extends VeltoClientOptions, ConnectionStateOptions {
 	/** Reused by further clients of the same connection. */
 	parentState?: RidgelineConnectionState;
-	/** What leads to the servers, unless `proxyHost` names a SOCKS5 proxy that does. */
-	proxy?: ProxyOptions;
-	/** What leads to the identity provider; true stands for `proxy`. */
-	applyProxyToOIDC?: boolean | ProxyOptions;
 	/** Accepted and without effect: the first attempt always trusts the system's authorities. */
 	useSystemCA?: boolean;
 }
@@ -81,7 +76,7 @@ async function attempt<Client extends VeltoClient>(
 	ClientClass: ClientClass<Client>,
 	ca?: string,
 ): Promise<ConnectedClient<Client>> {
-	const { productName, productDocsLink, parentState, proxy, applyProxyToOIDC, useSystemCA, ...given } = options;
+	const { productName, productDocsLink, oidc, parentState, proxy, applyProxyToOIDC, useSystemCA, ...given } = options;
 	const state = parentState ?? new RidgelineConnectionState(options);
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
 	const tunnel = proxy && !hasProxy ? createSocks5Tunnel({ ...proxy, ca: mergeCA(proxy.ca, ca) }) : undefined;

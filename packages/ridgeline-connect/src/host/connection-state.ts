@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import type { VeltoClientOptions } from '@gannet/driver/host';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 
 /** Signs the user in for all clients of a connection. */
 export interface OIDCPlugin {
@@ -14,6 +15,12 @@ export interface OIDCPlugin {
 export interface ConnectionStateOptions {
 	productName?: string;
 	productDocsLink?: string;
+	/** The plugin's options. */
+	oidc?: object;
+	/** What leads to the servers, unless `proxyHost` names a SOCKS5 proxy that does. */
+	proxy?: ProxyOptions;
+	/** What leads to the identity provider; true stands for `proxy`. */
+	applyProxyToOIDC?: boolean | ProxyOptions;
 }
 
 /** What the clients of one connection share. Whoever has opened the first of them destroys it in the end. */

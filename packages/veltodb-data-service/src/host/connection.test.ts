@@ -1,7 +1,13 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { VeltoServerError } from '@gannet/driver';
 import { forwardLogLines } from '@gannet/gannet-logging';
-import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { setApplicationFacts } from '@gannet/gannet-utils';
+import { type Deployment, startDeployment, startSSHServer } from '@gannet/test-deployment/host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestWindow } from './test-window';
 
@@ -122,5 +128,44 @@ test('options that can’t be met are refused, not ignored', async () => {
 	expect(logged.find(({ msg }) => msg === 'Connecting Started')?.attr?.csfle).toMatchObject({
 		kmsProviders: ['local'],
 	});
-	await expect(connectTo({ ...options, sshTunnel: { host: 'h', username: 'u' } })).rejects.toThrow('SSH');
+});
+
+test('an SSH tunnel lives as long as the connection', async () => {
+	const storagePath = mkdtempSync(join(tmpdir(), 'data-service-'));
+	setApplicationFacts({ storagePath });
+	const { connectTo, dataServices } = createTestWindow();
+	const { port, username, identityKeyFile, identityKeyPassphrase, ...sshServer } = await startSSHServer();
+	const sshTunnel = { host: '127.0.0.1', port, username, identityKeyFile, identityKeyPassphrase };
+
+	const dataService = await connectTo({ ...options, sshTunnel });
+	expect((await dataService.instance()).genuineVeltoDB.isGenuine).toBe(true);
+	expect(sshServer.connectionCount()).toBe(1);
+	const others = dataServices.get(dataService.id).getVeltoClientConnectionOptions()?.options;
+	expect(structuredClone(others)).toMatchObject({ proxyHost: '127.0.0.1', oidc: {} });
+	await dataService.disconnect();
+	await expectNoConnections();
+	await vi.waitFor(() => expect(sshServer.connectionCount()).toBe(0));
+
+	const connectionString = 'veltodb://127.0.0.1:1/?serverSelectionTimeoutMS=300';
+	await expect(connectTo({ connectionString, sshTunnel })).rejects.toThrow(
+		/\[SSH Tunnel errors: \(SSH\) Channel open failure: Connection refused]$/,
+	);
+	await vi.waitFor(() => expect(sshServer.connectionCount()).toBe(0));
+	expect(logged.map(({ msg }) => msg)).toContain('Error forwarding outbound SSH connection, potentially retrying');
+
+	const silent = createServer();
+	const connected = once(silent.listen(0, '127.0.0.1'), 'connection');
+	await once(silent, 'listening');
+	const controller = new AbortController();
+	const host = { host: '127.0.0.1', port: (silent.address() as AddressInfo).port, username };
+	const connecting = connectTo({ ...options, sshTunnel: host }, controller.signal);
+	const [socket] = await connected;
+	controller.abort();
+	await expect(connecting).rejects.toMatchObject({ name: 'AbortError' });
+	await once(socket.resume(), 'close');
+
+	silent.close();
+	await sshServer.close();
+	setApplicationFacts({});
+	rmSync(storagePath, { recursive: true });
 });

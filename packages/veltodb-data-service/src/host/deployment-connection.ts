@@ -23,7 +23,7 @@ export class DeploymentConnection extends ConnectionState {
 		id: number,
 		connectionOptions: ConnectionOptions,
 		private readonly proxyOptions: ProxyOptions,
-		logger: Logger,
+		private readonly logger: Logger,
 	) {
 		super(id, connectionOptions);
 		this.log = createConnectionLog(logger, id);
@@ -38,9 +38,17 @@ export class DeploymentConnection extends ConnectionState {
 		return this.#opened.client;
 	}
 
-	/** For another process that is to connect in the same way. */
+	/** For another process that is to connect in the same way. What only works in this one is left out. */
 	getVeltoClientConnectionOptions(): { url: string; options: RidgelineConnectOptions } | undefined {
-		return this.#opened && { url: this.connectionOptions.connectionString, options: this.#opened.options };
+		if (!this.#opened) return;
+		const { oidc, ...options } = this.#opened.options;
+		const movable = Object.entries(oidc ?? {}).filter(
+			([, value]) => typeof value !== 'function' && !(value instanceof AbortSignal),
+		);
+		return {
+			url: this.connectionOptions.connectionString,
+			options: { ...options, oidc: Object.fromEntries(movable) },
+		};
 	}
 
 	collection(ns: string): Collection {
@@ -60,7 +68,14 @@ export class DeploymentConnection extends ConnectionState {
 		});
 		try {
 			const stop = signal ? AbortSignal.any([signal, disconnected.signal]) : disconnected.signal;
-			this.#opened = await openClient(connectionOptions, this.proxyOptions, stop, client => this.#listen(client));
+			this.#opened = await openClient({
+				connectionOptions,
+				applicationProxy: this.proxyOptions,
+				signal: stop,
+				log: this.logger.log.unbound,
+				listen: client => this.#listen(client),
+				requestReauthentication: () => this.requestReauthentication(),
+			});
 			log.info(1_001_000_015, 'Connecting Succeeded', {
 				connectionId,
 				isWritable: this.isWritable(),
@@ -80,7 +95,7 @@ export class DeploymentConnection extends ConnectionState {
 		this.log.info(1_001_000_016, 'Disconnecting');
 		this.#connecting?.abort();
 		const opened = this.#opened;
-		await Promise.allSettled([opened?.client.close(true), opened?.state.destroy()]);
+		await Promise.allSettled([opened?.client.close(true), opened?.tunnel?.close(), opened?.state.destroy()]);
 		opened?.client.removeAllListeners();
 		this.#opened = undefined;
 		this.clear();

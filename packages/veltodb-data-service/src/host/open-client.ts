@@ -1,13 +1,18 @@
 import { EventEmitter } from 'node:events';
 import type { ConnectionOptions } from '@gannet/connection-info';
+import { redactConnectionString } from '@gannet/connection-string';
 import { VeltoClient, type VeltoClientOptions } from '@gannet/driver/host';
 import { applicationManifest, makerPage } from '@gannet/gannet-build-settings';
 import {
 	connectVeltoClient,
+	hookLogger,
 	type RidgelineConnectionState,
 	type RidgelineConnectOptions,
 } from '@gannet/ridgeline-connect/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+import { createSocks5Tunnel, hookLogger as hookTunnelLogger, type Tunnel } from '@gannet/ridgeline-proxy-support/host';
+import type { LogWriter } from '@gannet/veltodb-log-writer';
+import { getOIDCOptions } from './oidc-options';
 import { runCommand } from './run-command';
 import { getTunnelOptions } from './tunnel-options';
 
@@ -15,36 +20,47 @@ export interface OpenedClient {
 	client: VeltoClient;
 	/** What further clients of the connection would share. */
 	state: RidgelineConnectionState;
+	/** What the client's connections go through. */
+	tunnel?: Tunnel;
 	/** With these another process can open one, too. */
 	options: RidgelineConnectOptions;
 }
 
+interface OpenOptions {
+	connectionOptions: ConnectionOptions;
+	/** How the application reaches the network. */
+	applicationProxy: ProxyOptions;
+	signal: AbortSignal;
+	log: LogWriter;
+	/** Called with every client that is made, also for an attempt that fails. */
+	listen(client: VeltoClient): void;
+	requestReauthentication(): Promise<void>;
+}
+
 /**
  * Opens the client of a data service and makes sure that its server answers. Whatever fails, and whenever the signal
- * aborts: no client stays connected.
+ * aborts: no client stays connected, and no tunnel open.
  */
-export async function openClient(
-	connectionOptions: ConnectionOptions,
-	proxyOptions: ProxyOptions,
-	signal: AbortSignal,
-	listen: (client: VeltoClient) => void,
-): Promise<OpenedClient> {
+export async function openClient({
+	connectionOptions,
+	applicationProxy,
+	signal,
+	log,
+	listen,
+	requestReauthentication,
+}: OpenOptions): Promise<OpenedClient> {
 	const { connectionString, fleOptions } = connectionOptions;
-	if (getTunnelOptions(connectionOptions, proxyOptions).proxy) {
-		throw new Error('Connections through proxies and SSH tunnels are not supported yet');
-	}
-	const options: RidgelineConnectOptions = {
-		productName: applicationManifest.productName,
-		productDocsLink: makerPage('/docs/gannet/'),
-		monitorCommands: true,
-		autoEncryption: fleOptions?.autoEncryption,
-	};
+	const proxy = getTunnelOptions(connectionOptions, applicationProxy);
+	const tunnel = createSocks5Tunnel(proxy);
+	const tunnelFailure = new AbortController();
+	const tunnelErrors = new Set<string>();
+	const stop = AbortSignal.any([signal, tunnelFailure.signal]);
 
 	const clients: VeltoClient[] = [];
 	// The connect helper makes several when the first attempt fails.
 	class Client extends VeltoClient {
 		constructor(connectionString: string, options: VeltoClientOptions) {
-			signal.throwIfAborted();
+			stop.throwIfAborted();
 			super(connectionString, options);
 			Object.defineProperty(this, 'options', { enumerable: false }); // they hold secrets, and clients get printed
 			clients.push(this);
@@ -53,21 +69,46 @@ export async function openClient(
 	}
 	const closeAll = () => {
 		for (const client of clients) client.close(true).catch(() => {});
+		tunnel?.close();
 	};
 
-	signal.addEventListener('abort', closeAll);
+	stop.addEventListener('abort', closeAll);
 	let state: RidgelineConnectionState | undefined;
 	try {
-		const opened = await connectVeltoClient(connectionString, options, new EventEmitter(), Client);
+		if (tunnel) {
+			hookTunnelLogger(tunnel.logger, log, 'gannet-tunnel');
+			tunnel.on('forwardingError', ({ message }) => tunnelErrors.add(message));
+			tunnel.once('error', error => tunnelFailure.abort(error));
+			await tunnel.listen();
+		}
+		const options: RidgelineConnectOptions = {
+			productName: applicationManifest.productName,
+			productDocsLink: makerPage('/docs/gannet/'),
+			monitorCommands: true,
+			autoEncryption: fleOptions?.autoEncryption,
+			proxy,
+			...getOIDCOptions(connectionOptions, applicationProxy, signal, requestReauthentication),
+			...tunnel?.config,
+		};
+		const events = new EventEmitter();
+		hookLogger(events, log, 'gannet', uri => redactConnectionString(uri));
+		const opened = await connectVeltoClient(connectionString, options, events, Client);
 		state = opened.state;
 		await runCommand(opened.client.db('admin'), { ping: 1 });
-		signal.throwIfAborted();
-		return { ...opened, options };
+		stop.throwIfAborted();
+		return { ...opened, tunnel, options };
 	} catch (error) {
 		closeAll();
 		state?.destroy().catch(() => {});
-		throw signal.aborted ? signal.reason : error;
+		throw stop.aborted ? stop.reason : withTunnelErrors(error as Error, tunnelErrors);
 	} finally {
-		signal.removeEventListener('abort', closeAll);
+		stop.removeEventListener('abort', closeAll);
 	}
+}
+
+/** The driver only knows that the tunnel has given up, and not why. */
+function withTunnelErrors(error: Error, messages: Set<string>): Error {
+	const news = [...messages].filter(message => !error.message.includes(message));
+	if (news.length) error.message += ` [SSH Tunnel errors: ${news.join(',')}]`;
+	return error;
 }

@@ -1,0 +1,42 @@
+import type { ConnectionOptions } from '@gannet/connection-info';
+import { ConnectionString } from '@gannet/connection-string';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+
+/** How the user signs in through the browser. */
+export function getOIDCOptions(
+	{ connectionString, oidc = {} }: ConnectionOptions,
+	applicationProxy: ProxyOptions,
+	signal: AbortSignal,
+	requestReauthentication: () => Promise<void>,
+) {
+	const { allowedFlows = ['auth-code'], enableUntrustedEndpoints, shareProxyWithConnection } = oidc;
+	let hasSignedIn = false;
+	return {
+		oidc: {
+			...oidc,
+			signal,
+			/** Asked before each sign-in: after the first, no browser window opens without the user's consent. */
+			async allowedFlows() {
+				if (hasSignedIn) await requestReauthentication();
+				hasSignedIn = true;
+				return allowedFlows;
+			},
+		},
+		authMechanismProperties: enableUntrustedEndpoints
+			? { ALLOWED_HOSTS: getAllowedHosts(connectionString) }
+			: undefined,
+		applyProxyToOIDC: shareProxyWithConnection || applicationProxy,
+	};
+}
+
+/** The hosts that may learn the user's token: those of the connection string, or where an SRV record may lead. */
+export function getAllowedHosts(connectionString: string): string[] {
+	const { hosts, isSRV } = new ConnectionString(connectionString, { looseValidation: true });
+	const allowed = hosts.map(host => {
+		const name = host.replace(/:\d+$/, '');
+		if (name.startsWith('[')) return name.slice(1, -1);
+		const isAddress = /^\d+(\.\d+){3}$/.test(name);
+		return isSRV && !isAddress && name.includes('.') ? name.replace(/^[^.]*/, '*') : name;
+	});
+	return [...new Set(allowed)];
+}
