@@ -71,7 +71,6 @@ const tabStyle = css({
 	flex: '1 1 auto',
 	minWidth: 96,
 	maxWidth: 192,
-	height: 40,
 	paddingBottom: 4,
 	borderRight: line,
 	outline: 'none',

@@ -44,7 +44,8 @@ export interface WorkspaceTabsProps {
 const barStyle = css({
 	display: 'flex',
 	flexShrink: 0,
-	minHeight: 36,
+	// With a scroll bar the tabs are as much lower as it is high.
+	height: 40,
 	overflow: 'auto hidden',
 	'&::-webkit-scrollbar': { height: 4 },
 	'&::-webkit-scrollbar-thumb': { backgroundColor: transparentize(0.35, gray.base) },
