@@ -4,6 +4,7 @@ import { createLogger } from '@gannet/gannet-logging';
 import { type AllPreferences, createPreferencesAccess, type PreferenceLayers } from '@gannet/gannet-preferences-model';
 import { setupPreferencesAndUser } from '@gannet/gannet-preferences-model/main';
 import { Emitter } from '@gannet/gannet-utils';
+import { type HttpClient, setupProxySupport } from './http-client';
 import { setupLogging } from './logging';
 import { setupApplicationMenu } from './menu';
 import { setupWindowManager } from './window-manager';
@@ -15,7 +16,10 @@ interface ApplicationEvents {
 }
 
 /** What the parts of the main process know of the application, and through which they meet */
-export type MainApplication = Pick<GannetApplication, 'runtime' | 'preferences' | 'addExitHandler' | 'on' | 'emit'>;
+export type MainApplication = Pick<
+	GannetApplication,
+	'runtime' | 'preferences' | 'httpClient' | 'addExitHandler' | 'on' | 'emit'
+>;
 
 const { log, veltoLogId } = createLogger('GANNET-MAIN');
 
@@ -25,6 +29,7 @@ const themeSources = { DARK: 'dark', LIGHT: 'light', OS_THEME: 'system' } as con
 export class GannetApplication extends Emitter<ApplicationEvents> {
 	/** Empty until the application has started */
 	preferences = createPreferencesAccess(() => undefined);
+	httpClient?: HttpClient;
 	readonly #exitHandlers: (() => Promise<unknown>)[] = [];
 
 	constructor(readonly runtime: DesktopRuntime) {
@@ -37,6 +42,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		const safeStorage = await openSafeStorage(this.runtime.name);
 		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
 		await setupLogging(this);
+		setupProxySupport(this);
 		log.info(veltoLogId(1_001_000_307), 'Application', 'SafeStorage initialized', {
 			isAvailable: safeStorage.isEncryptionAvailable(),
 			backend: safeStorage.backend,

@@ -37,7 +37,7 @@ const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => 
 export class ProxyAgent extends Agent {
 	/** Hears of the SSH connection. */
 	readonly logger = new EventEmitter();
-	readonly #connectionOptions: Promise<ConnectionOptions>;
+	#connectionOptions?: Promise<ConnectionOptions>;
 	readonly #sshAgent?: SSHAgent;
 	/** There are few: one or two for each proxy that the options or the environment name. */
 	readonly #protocolAgents = new Map<string, Promise<Agent>>();
@@ -46,13 +46,11 @@ export class ProxyAgent extends Agent {
 	constructor(readonly proxyOptions: ProxyOptions) {
 		super();
 		if (proxyOptions.proxy?.startsWith('ssh:')) this.#sshAgent = new SSHAgent(proxyOptions, this.logger);
-		this.#connectionOptions = readConnectionOptions(proxyOptions, this.#destruction.signal);
-		this.#connectionOptions.catch(() => {}); // told by the first connection
 	}
 
 	/** Completes when connections can be opened. */
 	async initialize(): Promise<void> {
-		await this.#connectionOptions;
+		await this.#getConnectionOptions();
 		await this.#sshAgent?.initialize();
 	}
 
@@ -81,8 +79,13 @@ export class ProxyAgent extends Agent {
 		super.destroy();
 	}
 
+	#getConnectionOptions(): Promise<ConnectionOptions> {
+		this.#connectionOptions ??= readConnectionOptions(this.proxyOptions, this.#destruction.signal);
+		return this.#connectionOptions;
+	}
+
 	async #open(request: ClientRequest, given: AgentConnectOpts, url: URL, protocol?: string): Promise<Duplex> {
-		const ours = await this.#connectionOptions;
+		const ours = await this.#getConnectionOptions();
 		this.#destruction.signal.throwIfAborted();
 		const { ca } = given as ConnectionOptions;
 		const options = { ...ours, ...given, ca: ca ? mergeCA(ours.ca, ca) : ours.ca };
@@ -112,7 +115,7 @@ export class ProxyAgent extends Agent {
 		const loaders = protocols[new URL(proxy).protocol];
 		if (!loaders) throw new Error(`Unsupported protocol for proxy URL: ${redactUrl(proxy)}`);
 		const AgentClass = await loaders[isPlain ? 0 : 1]();
-		return new AgentClass(proxy, await this.#connectionOptions);
+		return new AgentClass(proxy, await this.#getConnectionOptions());
 	}
 }
 
