@@ -11,14 +11,15 @@ afterAll(() => deployment.close());
 
 const countSockets = () => deployment.servers.reduce((count, { sockets }) => count + sockets.size, 0);
 
-async function openGannet(connectionString: string) {
-	const program = await startProgram({ args: [connectionString] });
+async function openGannet(connectionString: string, isFirstStart = false) {
+	const program = await startProgram({ args: [connectionString], isFirstStart });
 	onTestFinished(() => program.stop());
 	return program.getWindow();
 }
 
 test('Gannet connects by itself, shows the databases, and forgets them when it disconnects', async () => {
-	const window = await openGannet(deployment.connectionString);
+	const window = await openGannet(deployment.connectionString, true);
+	await window.getByRole('dialog', { name: 'Welcome to Gannet' }).getByRole('button', { name: 'Start' }).click();
 	const shop = window.getByRole('list', { name: 'Databases' }).getByText('shop');
 	await window.getByText('Connected to').waitFor();
 	await shop.waitFor();

@@ -1,10 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { buildSettings } from '@gannet/gannet-build-settings';
 import { type Browser, chromium, type Page } from 'playwright';
 import { findChromium } from '../scripts/chromium.mjs';
 
@@ -29,6 +30,8 @@ interface Options {
 	env?: Record<string, string>;
 	/** Takes the place of the user's home folder. Given the same one, the next start finds what this one has left. */
 	home?: string;
+	/** Greets the user as somebody new; otherwise that has happened before. */
+	isFirstStart?: boolean;
 }
 
 export const getFreePort = () =>
@@ -50,19 +53,29 @@ export async function connectToBrowser(port: number, starter: ChildProcess): Pro
 	}
 }
 
+function forgoWelcome(preferences: string) {
+	const file = join(preferences, 'General.json');
+	if (existsSync(file)) return;
+	mkdirSync(preferences, { recursive: true });
+	writeFileSync(file, JSON.stringify({ showedNetworkOptIn: true }));
+}
+
 /** Starts the built program. */
 export async function startProgram({
 	script = `${process.env.GANNET_DIST}/node/main.js`,
 	args = [],
 	env = {},
 	home,
+	isFirstStart = false,
 }: Options = {}): Promise<Program> {
 	const folder = home ?? mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	const configFolder = env.XDG_CONFIG_HOME ?? join(folder, '.config');
+	if (!isFirstStart) forgoWelcome(join(configFolder, buildSettings.FERRULE_PRODUCT_NAME, 'AppPreferences'));
 	const port = await getFreePort();
 	const child = spawn(process.execPath, [resolve(script), ...args], {
 		env: {
 			...process.env,
-			...{ HOME: folder, XDG_CONFIG_HOME: join(folder, '.config') },
+			...{ HOME: folder, XDG_CONFIG_HOME: configFolder },
 			...{ CHROMIUM_PATH: resolve('test/chromium.sh'), TESTED_CHROMIUM: findChromium(), TESTED_PORT: String(port) },
 			...env,
 		},

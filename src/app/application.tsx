@@ -62,6 +62,7 @@ export async function startApplication(host: Connection): Promise<void> {
 						? (storage: ConnectionStorage) => storage.getAutoConnectInfo(autoConnect)
 						: undefined
 				}
+				showWelcomeModal={isFirstStart}
 				notices={{ ...versions, isSecretStorageAvailable }}
 			/>
 		</StrictMode>,

@@ -2,19 +2,24 @@ import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
 import { useConnectionsListRef } from '@gannet/gannet-connections/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
+import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
+import { useState } from 'react';
 import { workspaces } from './plugins';
 import { type StartNotices, useStartNotices } from './start-notices';
 import { getWindowTitle } from './window-title';
 
 interface HomeProps {
 	appName: string;
+	/** On the first start of all. */
+	showWelcomeModal: boolean;
 	notices: StartNotices;
 }
 
 const homeStyle = css({ height: '100%', overflow: 'hidden' });
 
-export function Home({ appName, notices }: HomeProps) {
+export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
+	const [isWelcomeModalOpen, setIsWelcomeModalOpen] = useState(showWelcomeModal);
 	useStartNotices(notices);
 	const { getConnectionById } = useConnectionsListRef();
 	const updateTitle = (tab: WorkspaceTabRecord | null) => {
@@ -33,6 +38,7 @@ export function Home({ appName, notices }: HomeProps) {
 					/>
 				</WorkspacesProvider>
 			</AppRegistryProvider>
+			<WelcomeModal isOpen={isWelcomeModalOpen} closeModal={() => setIsWelcomeModalOpen(false)} />
 		</div>
 	);
 }

@@ -1,8 +1,9 @@
+import { WelcomeWorkspace } from '@gannet/gannet-welcome/page';
 import type { WorkspaceLoaders } from '@gannet/gannet-workspaces/page';
 
 /** The kinds of workspaces that a tab can show. */
 export const workspaces: WorkspaceLoaders = {
-	Welcome: async () => (await import('@gannet/gannet-welcome/page')).WelcomeWorkspace,
+	Welcome: async () => WelcomeWorkspace, // every window begins with it
 	Databases: async () => (await import('@gannet/gannet-databases-collections/page')).DatabasesWorkspace,
 	Collections: async () => (await import('@gannet/gannet-databases-collections/page')).CollectionsWorkspace,
 	Collection: async () => (await import('@gannet/gannet-collection/page')).CollectionWorkspace,

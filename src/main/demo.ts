@@ -5,6 +5,8 @@ import { startDemoDeployment } from '@gannet/test-deployment/host';
 // The deployment works in this process, so that Gannet has its own for itself, as it has on any other deployment.
 const { connectionString } = await startDemoDeployment();
 const program = join(import.meta.dirname, 'main.js');
-const gannet = spawn(process.execPath, [program, connectionString, ...process.argv.slice(2)], { stdio: 'inherit' });
+// Whoever tries Gannet out wants to see the data, not the greeting.
+const args = ['--showedNetworkOptIn', connectionString, ...process.argv.slice(2)];
+const gannet = spawn(process.execPath, [program, ...args], { stdio: 'inherit' });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => gannet.kill(signal));
 gannet.on('close', code => process.exit(code ?? 1));
