@@ -79,7 +79,14 @@ test('a certificate', async () => {
 test('an HTTP proxy', async () => {
 	expect(await connect({ proxy: { proxy: httpProxy.url } })).toEqual({ user: 'ann', db: 'admin' });
 	expect(httpProxy.requests).toContain(`CONNECT ${deployment.servers[0]?.address}`);
-	expect(messages()).toContain('Established outbound connection and accepting socks5 request');
+	expect(log).toContainEqual({
+		c: 'RIDGELINE-PROXY',
+		id: 1_001_000_255,
+		ctx: expect.stringMatching(/^socks5-gannet-\d+$/),
+		msg: 'Listening for Socks5 connections',
+		attr: { proxyHost: '127.0.0.1', proxyPort: 0 },
+	});
+	expect(log.find(({ id }) => id === 1_000_000_042)).toMatchObject({ c: 'RIDGELINE-CONNECT', ctx: 'gannet-connect' });
 });
 
 test.each(['socks5', 'socks5h'])('a proxy with %s://', async scheme => {

@@ -1,9 +1,13 @@
 import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { createAuthority, type HttpProxy, startHttpProxy } from '@gannet/test-deployment/host';
+import { setApplicationFacts } from '@gannet/gannet-utils';
+import { createAuthority, type HttpProxy, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ProxyOptions } from '../proxy-options';
 import { createFetch } from './index';
@@ -74,6 +78,25 @@ test('follows redirects, but takes no password to another server', async () => {
 	expect(await ask(`/307?to=${addressOf('https')}/x`)).toEqual({ method: 'POST', url: '/x', body: 'text' });
 	await expect(ask('/302?to=/x', { redirect: 'error' })).rejects.toThrow('leads elsewhere');
 	expect(await fetch(`${addressOf('http')}/302?to=/x`, { redirect: 'manual' })).toMatchObject({ status: 302 });
+});
+
+test('requests go through an SSH server, too', async () => {
+	const storagePath = mkdtempSync(join(tmpdir(), 'fetch-'));
+	setApplicationFacts({ storagePath });
+	const { username, port, identityKeyFile, identityKeyPassphrase, close, connectionCount } = await startSSHServer();
+	const fetch = fetchWith({
+		proxy: `ssh://${username}@127.0.0.1:${port}`,
+		sshOptions: { identityKeyFile, identityKeyPassphrase },
+		noProxyHosts: '*',
+	});
+	for (const scheme of ['http', 'https'] as const) {
+		expect(await (await fetch(`${addressOf(scheme)}/a`)).json()).toMatchObject({ url: '/a' });
+	}
+	expect(connectionCount()).toBe(1);
+	fetch.agent.destroy();
+	await close();
+	setApplicationFacts({});
+	rmSync(storagePath, { recursive: true });
 });
 
 test('an unknown kind of proxy is refused, and its password not repeated', async () => {

@@ -1,4 +1,4 @@
-import { EventEmitter, once } from 'node:events';
+import { EventEmitter, once, setMaxListeners } from 'node:events';
 import type { ClientRequest } from 'node:http';
 import { connect as connectTCP, isIPv6, type TcpNetConnectOpts } from 'node:net';
 import type { Duplex } from 'node:stream';
@@ -45,6 +45,7 @@ export class ProxyAgent extends Agent {
 
 	constructor(readonly proxyOptions: ProxyOptions) {
 		super();
+		setMaxListeners(0, this.#destruction.signal); // each connection listens
 		if (proxyOptions.proxy?.startsWith('ssh:')) this.#sshAgent = new SSHAgent(proxyOptions, this.logger);
 	}
 

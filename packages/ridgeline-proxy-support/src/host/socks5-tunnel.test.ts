@@ -3,11 +3,12 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { NoAuthentication, Server } from '@gannet/socks5-server/host';
 import { type HttpProxy, type SSHServer, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
 import { SocksClient } from 'socks';
+import ssh2 from 'ssh2';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ProxyOptions } from '../proxy-options';
 import { createSocks5Tunnel, type Tunnel } from './index';
@@ -201,6 +202,25 @@ test('fails at once and closes when the SSH server can’t be used', async () =>
 	expect(names()).not.toContain('ssh:establishing-conection');
 	await expect(open(sshOptions({ identityKeyFile: undefined }))).rejects.toThrow('authentication methods failed');
 	expect(names().at(-1)).toBe('socks5:closing-tunnel');
+});
+
+test('signs in to the SSH server with a password', async () => {
+	const logins: unknown[] = [];
+	const key = readFileSync(join(dirname(sshServer.identityKeyFile), 'host'));
+	const server = new ssh2.Server({ hostKeys: [key] }, client =>
+		client
+			.on('error', () => {})
+			.on('authentication', context => {
+				if (context.method !== 'password') return context.reject(['password']);
+				logins.push([context.username, context.password]);
+				context.accept();
+			}),
+	);
+	await once(server.listen(0, '127.0.0.1'), 'listening');
+	await open({ proxy: `ssh://an%20n:s%40cret@127.0.0.1:${(server.address() as AddressInfo).port}` });
+	await tunnel.close();
+	expect(logins).toEqual([['an n', 's@cret']]);
+	server.close();
 });
 
 test('tells what a proxy answers, and leaves one that never does', async () => {
