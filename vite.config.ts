@@ -9,12 +9,13 @@ const output = resolve(process.env.GANNET_DIST ?? 'dist');
 export default defineConfig({
 	root: 'src/app',
 	plugins: [react(), glyphDrawings()],
-	build: { outDir: join(output, 'app'), emptyOutDir: true },
+	build: { outDir: join(output, 'app'), emptyOutDir: true, chunkSizeWarningLimit: 10_000 },
 	environments: {
 		ssr: {
 			build: {
 				outDir: join(output, 'node'),
 				emptyOutDir: true,
+				chunkSizeWarningLimit: 10_000,
 				rolldownOptions: { input: { main: 'src/main/index.ts', host: 'src/host/index.ts', demo: 'src/main/demo.ts' } },
 			},
 		},
