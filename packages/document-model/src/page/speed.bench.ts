@@ -15,11 +15,18 @@ function walk() {
 	return count;
 }
 
+// None is kept: how long the memory's clean-up takes would tell more about the machine than about this code.
+function wrap() {
+	let count = 0;
+	for (const document of documents) count += new Document(document).getVisibleElements().length;
+	return count;
+}
+
 export default [
 	{
 		name: '1,000 documents of 100 fields wrapped for editing',
 		against: 'a plain walk over the same fields',
 		aim: 5,
-		run: () => compare(() => documents.map(document => new Document(document).getVisibleElements()), walk),
+		run: () => compare(wrap, walk),
 	},
 ] satisfies Benchmark[];
