@@ -77,9 +77,9 @@ async function attempt<Client extends VeltoClient>(
 	ca?: string,
 ): Promise<ConnectedClient<Client>> {
 	const { productName, productDocsLink, oidc, parentState, proxy, applyProxyToOIDC, useSystemCA, ...given } = options;
-	const state = parentState ?? new RidgelineConnectionState(options);
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
 	const tunnel = proxy && !hasProxy ? createSocks5Tunnel({ ...proxy, ca: mergeCA(proxy.ca, ca) }) : undefined;
+	const state = parentState ?? new RidgelineConnectionState(options);
 	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {
 		const client = new ClientClass(uri, options);
 		ensureCloseEvent(client);
