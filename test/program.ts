@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -53,11 +53,11 @@ export async function connectToBrowser(port: number, starter: ChildProcess): Pro
 	}
 }
 
-function forgoWelcome(preferences: string) {
-	const file = join(preferences, 'General.json');
-	if (existsSync(file)) return;
-	mkdirSync(preferences, { recursive: true });
-	writeFileSync(file, JSON.stringify({ showedNetworkOptIn: true }));
+function forgoWelcome(folder: string) {
+	const file = join(folder, 'General.json');
+	const preferences = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+	mkdirSync(folder, { recursive: true });
+	writeFileSync(file, JSON.stringify({ ...preferences, showedNetworkOptIn: true }));
 }
 
 /** Starts the built program. */
