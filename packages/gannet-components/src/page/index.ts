@@ -73,6 +73,7 @@ export {
 export { lighten, rgba, transparentize } from 'polished';
 export { mergeProps, useId } from 'react-aria';
 export { Breadcrumbs, type BreadcrumbsProps } from './breadcrumbs/breadcrumbs';
+export { BSONValue, BSONValueContainer, type BSONValueProps } from './bson-value/bson-value';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';

@@ -1,0 +1,100 @@
+import { Binary } from '@gannet/bson';
+import { plainText } from '@gannet/bson-type-checker';
+import { makerPage } from '@gannet/gannet-build-settings';
+import { codePalette, css, cx } from '@gannet/kit/page';
+import { type ComponentPropsWithRef, useMemo } from 'react';
+import { useDarkMode } from '../theme/dark-mode';
+import { Icon } from '../wrappers/icon';
+import { Link } from '../wrappers/links';
+import { valueText } from './value-text';
+
+const valueStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const stringStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
+
+/** The colour of a type in the code palette; others have that of the text around them. */
+const colorOfType = { Int32: 9, Double: 9, Decimal128: 9, Date: 9, Boolean: 10, String: 7, ObjectId: 5 } as const;
+
+const colorsFor = (theme: 'light' | 'dark'): Record<string, string> =>
+	Object.fromEntries(
+		Object.entries(colorOfType).map(([type, color]) => [type, css({ color: codePalette[theme][color] })]),
+	);
+const colors = { light: colorsFor('light'), dark: colorsFor('dark') };
+
+export function BSONValueContainer({
+	type,
+	className,
+	...rest
+}: ComponentPropsWithRef<'div'> & {
+	/** The name of a BSON type. */
+	type?: string;
+}) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	return (
+		<div
+			{...rest}
+			className={cx(
+				'element-value',
+				`element-value-is-${type?.toLowerCase() ?? 'unknown'}`,
+				valueStyle,
+				type === 'String' && stringStyle,
+				type && colors[theme][type],
+				className,
+			)}
+		/>
+	);
+}
+
+const unselectableStyle = css({ userSelect: 'none' });
+
+/** A selection holds the digits alone, which is what people look for elsewhere. */
+function ObjectIdValue({ value }: { value: unknown }) {
+	const digits = plainText(value);
+	return (
+		<BSONValueContainer type="ObjectId" title={digits}>
+			<span className={unselectableStyle}>ObjectId('</span>
+			{digits}
+			<span className={unselectableStyle}>')</span>
+		</BSONValueContainer>
+	);
+}
+
+const helpLinkStyle = css({ marginLeft: 4, color: 'inherit' });
+const helpLinkName = 'Gannet In-Use Encryption documentation';
+
+const EncryptedValue = () => (
+	<BSONValueContainer type="Binary" title="Encrypted">
+		*********
+		<Link
+			href={makerPage('/docs/gannet/current/in-use-encryption-tutorial/')}
+			hideExternalIcon
+			aria-label={helpLinkName}
+			title={helpLinkName}
+			data-testid="bson-value-in-use-encryption-docs-link"
+			className={helpLinkStyle}
+		>
+			<Icon glyph="QuestionMarkWithCircle" size="small" role="presentation" />
+		</Link>
+	</BSONValueContainer>
+);
+
+function TextValue({ type, value }: BSONValueProps) {
+	const text = useMemo(() => valueText(type, value), [type, value]);
+	return (
+		<BSONValueContainer type={type === 'Array' ? undefined : type} title={type === 'String' ? plainText(value) : text}>
+			{text}
+		</BSONValueContainer>
+	);
+}
+
+export interface BSONValueProps {
+	/** The name of the value's BSON type. */
+	type: string;
+	value: unknown;
+}
+
+/** A value of the database in the shell's notation, coloured by its type. */
+export function BSONValue({ type, value }: BSONValueProps) {
+	if (type === 'ObjectId') return <ObjectIdValue value={value} />;
+	if (value instanceof Binary && value.subtype === Binary.SUBTYPE_ENCRYPTED) return <EncryptedValue />;
+	return <TextValue type={type} value={value} />;
+}
