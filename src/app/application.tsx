@@ -33,18 +33,16 @@ export async function startApplication(host: Connection): Promise<void> {
 		endpoint.call('app:connect-in-new-window', connectionId);
 	});
 
-	await preferences.refreshPreferences();
-	const versions = await recordVersion(preferences, version);
-	log.info(veltoLogId(1001000338), 'Main Window', 'Recent version info', versions);
-
-	const [autoConnect, isSecretStorageAvailable] = await Promise.all([
+	const isFirstStart = !preferences.getPreferences().showedNetworkOptIn;
+	const [versions, autoConnect, isSecretStorageAvailable] = await Promise.all([
+		recordVersion(preferences, version),
 		endpoint.call('gannet:get-window-auto-connect-preferences') as Promise<AutoConnectPreferences>,
 		endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>,
 	]);
+	log.info(veltoLogId(1001000338), 'Main Window', 'Recent version info', versions);
 	log.info(veltoLogId(1001000092), 'Main Window', 'Rendering app container', {
 		autoConnectEnabled: autoConnect.shouldAutoConnect,
 	});
-	const isFirstStart = !preferences.getPreferences().showedNetworkOptIn;
 	if (isFirstStart) await preferences.ensureDefaultConfigurableUserPreferences();
 
 	const container = document.getElementById('application');

@@ -1,6 +1,6 @@
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
-import { useConnectionsListRef } from '@gannet/gannet-connections/page';
+import { LegacyConnectionsModal, useConnectionsListRef } from '@gannet/gannet-connections/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
@@ -38,6 +38,7 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 					/>
 				</WorkspacesProvider>
 			</AppRegistryProvider>
+			<LegacyConnectionsModal />
 			<WelcomeModal isOpen={isWelcomeModalOpen} closeModal={() => setIsWelcomeModalOpen(false)} />
 		</div>
 	);
