@@ -149,10 +149,11 @@ export function SearchInput({
 		}
 	};
 
+	const name = ariaLabelledBy ? { 'aria-labelledby': ariaLabelledBy } : { 'aria-label': ariaLabel };
 	return (
 		<PalisadeProvider darkMode={darkMode}>
 			{/* biome-ignore lint/a11y/useSemanticElements: the form itself is the search */}
-			<form {...rest} ref={form} role="search" className={cx(formStyle, className)} onSubmit={submit}>
+			<form {...rest} {...name} ref={form} role="search" className={cx(formStyle, className)} onSubmit={submit}>
 				{/* biome-ignore lint/a11y: its ground belongs to the input */}
 				<div
 					ref={box}
@@ -174,8 +175,7 @@ export function SearchInput({
 					<input
 						ref={input}
 						type="search"
-						aria-label={ariaLabelledBy ? undefined : ariaLabel}
-						aria-labelledby={ariaLabelledBy}
+						{...name}
 						aria-disabled={disabled}
 						readOnly={disabled}
 						placeholder={placeholder}
