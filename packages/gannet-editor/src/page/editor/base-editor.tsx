@@ -1,0 +1,300 @@
+import { autocompletion, type CompletionSource, closeBrackets } from '@codemirror/autocomplete';
+import { history } from '@codemirror/commands';
+import {
+	bracketMatching,
+	codeFolding,
+	foldGutter,
+	forceParsing,
+	indentOnInput,
+	syntaxHighlighting,
+} from '@codemirror/language';
+import { diagnosticCount, lintGutter, setDiagnostics } from '@codemirror/lint';
+import { EditorState } from '@codemirror/state';
+import {
+	drawSelection,
+	EditorView,
+	highlightActiveLineGutter,
+	highlightActiveLine as highlightActiveLineOfText,
+	type KeyBinding,
+	keymap,
+	lineNumbers,
+	placeholder as placeholderText,
+	tooltips,
+	type ViewUpdate,
+} from '@codemirror/view';
+import { css, cx, fontFamilies, palette, useDarkMode } from '@gannet/gannet-components/page';
+import {
+	type ComponentPropsWithoutRef,
+	type Ref,
+	useEffect,
+	useEffectEvent,
+	useImperativeHandle,
+	useLayoutEffect,
+	useRef,
+} from 'react';
+import { themeOf } from '../theme/colors';
+import { editorThemes } from '../theme/editor-theme';
+import { highlightStyles } from '../theme/highlight-style';
+import { editorKeymap, foldAll } from './commands';
+import { dispatchWhenIdle } from './dispatch-when-idle';
+import { createEditorHandle, type EditorHandle } from './editor-handle';
+import { createFoldMarker } from './fold-marker';
+import { type EditorLanguage, languageSupport } from './languages';
+import { heightOf, sizeRules } from './size';
+import { useControlledText } from './use-controlled-text';
+import { useSlot } from './use-slot';
+
+/** A remark on a part of the text, by positions in it. */
+export interface EditorAnnotation {
+	from: number;
+	to: number;
+	severity: 'error' | 'warning' | 'info';
+	message: string;
+}
+
+type ContainerProps = Omit<ComponentPropsWithoutRef<'div'>, 'children' | 'onFocus' | 'onBlur' | 'onPaste' | 'onLoad'>;
+
+export interface BaseEditorProps extends ContainerProps {
+	ref?: Ref<EditorHandle>;
+	/** The text to start with; what is typed then belongs to the editor, and `text` doesn't count. */
+	initialText?: string;
+	text?: string;
+	/** Told after every change. */
+	onChangeText?: (text: string, update: ViewUpdate) => void;
+	language?: EditorLanguage;
+	showLineNumbers?: boolean;
+	showFoldGutter?: boolean;
+	showAnnotationsGutter?: boolean;
+	showScroll?: boolean;
+	highlightActiveLine?: boolean;
+	annotations?: readonly EditorAnnotation[];
+	completer?: CompletionSource;
+	darkMode?: boolean;
+	/** Nothing can be typed, and it looks so. */
+	disabled?: boolean;
+	/** Nothing can be changed, but read and selected. */
+	readOnly?: boolean;
+	onLoad?: (editor: EditorView) => void;
+	onFocus?: (event: FocusEvent) => void;
+	onBlur?: (event: FocusEvent) => void;
+	onPaste?: (event: ClipboardEvent) => void;
+	minLines?: number;
+	maxLines?: number;
+	/** In pixels. */
+	lineHeight?: number;
+	placeholder?: string;
+	/** Further keys, which go before the editor's own; only those of an open completion list go before them. */
+	commands?: readonly KeyBinding[];
+	/** Whether JSON starts with its inner objects and lists folded. */
+	initialJSONFoldAll?: boolean;
+}
+
+const frame = css({
+	position: 'relative',
+	width: '100%',
+	maxHeight: '100%',
+	fontFamily: fontFamilies.code,
+	fontSize: 13,
+});
+const fill = css({ position: 'absolute', inset: 0, '& .cm-editor': { height: '100%' } });
+const hiddenScrollBars = css({
+	'& .cm-scroller': { scrollbarWidth: 'none', '&::-webkit-scrollbar': { display: 'none' } },
+});
+const hiddenCursor = css({ '& .cm-cursorLayer': { display: 'none' } });
+const disabledFrame = (color: string) => css({ borderRadius: 4, boxShadow: `0 0 0 1px ${color}` });
+const disabledFrames = { light: disabledFrame(palette.gray.light1), dark: disabledFrame(palette.gray.dark2) };
+
+const noAnnotations: readonly EditorAnnotation[] = [];
+/** Milliseconds that reading a text may take before it is shown unfolded. */
+const initialParseTime = 150;
+
+/** The element of an editor; `_cm` leads whoever automates the program to the editor itself. */
+export type EditorContainer = HTMLDivElement & { _cm?: EditorView };
+
+export function BaseEditor({
+	ref,
+	initialText,
+	text,
+	onChangeText,
+	language = 'json',
+	showLineNumbers = true,
+	showFoldGutter = true,
+	showAnnotationsGutter = true,
+	showScroll = true,
+	highlightActiveLine = true,
+	annotations = noAnnotations,
+	completer,
+	darkMode,
+	disabled = false,
+	readOnly = false,
+	className,
+	onLoad,
+	onFocus,
+	onBlur,
+	onPaste,
+	minLines,
+	maxLines,
+	lineHeight = 16,
+	placeholder,
+	commands,
+	initialJSONFoldAll = true,
+	'aria-label': ariaLabel,
+	'aria-labelledby': ariaLabelledBy,
+	...containerProps
+}: BaseEditorProps) {
+	const outer = useRef<HTMLDivElement>(null);
+	const container = useRef<EditorContainer>(null);
+	const editor = useRef<EditorView | null>(null);
+	const theme = themeOf(useDarkMode(darkMode));
+
+	const slots = {
+		annotationsGutter: useSlot(editor, () => (showAnnotationsGutter ? lintGutter() : []), [showAnnotationsGutter]),
+		lineNumbers: useSlot(editor, () => (showLineNumbers ? lineNumbers() : []), [showLineNumbers]),
+		foldGutter: useSlot(editor, () => (showFoldGutter ? foldGutter({ markerDOM: createFoldMarker }) : []), [
+			showFoldGutter,
+		]),
+		completion: useSlot(
+			editor,
+			() => (completer ? autocompletion({ override: [completer], maxRenderedOptions: 50 }) : []),
+			[completer],
+		),
+		language: useSlot(editor, () => languageSupport(language), [language]),
+		activeLine: useSlot(
+			editor,
+			() => (highlightActiveLine && !readOnly ? [highlightActiveLineOfText(), highlightActiveLineGutter()] : []),
+			[readOnly, highlightActiveLine],
+		),
+		size: useSlot(editor, () => sizeRules({ minLines, maxLines, lineHeight }), [minLines, maxLines, lineHeight]),
+		theme: useSlot(editor, () => editorThemes[theme], [theme]),
+		placeholder: useSlot(editor, () => (placeholder ? placeholderText(placeholder) : []), [placeholder]),
+		commands: useSlot(editor, () => (commands?.length ? keymap.of(commands) : []), [commands]),
+		editable: useSlot(editor, () => EditorView.editable.of(!disabled), [disabled]),
+		readOnly: useSlot(editor, () => EditorState.readOnly.of(readOnly), [readOnly]),
+		name: useSlot(
+			editor,
+			() =>
+				EditorView.contentAttributes.of({
+					...(ariaLabel && { 'aria-label': ariaLabel }),
+					...(ariaLabelledBy && { 'aria-labelledby': ariaLabelledBy }),
+				}),
+			[ariaLabel, ariaLabelledBy],
+		),
+	};
+
+	const reportText = useControlledText(editor, initialText ? undefined : text);
+	const handleUpdate = useEffectEvent((update: ViewUpdate) => {
+		fitHeight(update.view);
+		if (update.docChanged) onChangeText?.(reportText(update), update);
+	});
+	const handleFocus = useEffectEvent((event: FocusEvent) => onFocus?.(event));
+	const handleBlur = useEffectEvent((event: FocusEvent) => onBlur?.(event));
+	const handlePaste = useEffectEvent((event: ClipboardEvent) => onPaste?.(event));
+
+	const fitHeight = useEffectEvent((view: EditorView) =>
+		view.requestMeasure({
+			key: outer,
+			read: () => heightOf(view, { maxLines, lineHeight, showScroll }),
+			write(height) {
+				const style = outer.current?.style;
+				if (style && style.height !== `${height}px`) style.height = `${height}px`;
+			},
+		}),
+	);
+
+	const createEditor = useEffectEvent((parent: EditorContainer) => {
+		const view = new EditorView({
+			parent,
+			doc: initialText || text,
+			extensions: [
+				EditorState.tabSize.of(2),
+				slots.annotationsGutter(),
+				slots.lineNumbers(),
+				slots.foldGutter(),
+				codeFolding(),
+				history(),
+				drawSelection(),
+				indentOnInput(),
+				bracketMatching(),
+				closeBrackets(),
+				slots.completion(),
+				slots.language(),
+				syntaxHighlighting(highlightStyles.light),
+				syntaxHighlighting(highlightStyles.dark),
+				slots.activeLine(),
+				slots.size(),
+				slots.theme(),
+				slots.placeholder(),
+				slots.commands(),
+				editorKeymap,
+				tooltips({ parent: document.body }),
+				slots.editable(),
+				slots.readOnly(),
+				slots.name(),
+				EditorView.updateListener.of(update => handleUpdate(update)),
+				EditorView.domEventHandlers({
+					focus: event => void handleFocus(event),
+					blur: event => void handleBlur(event),
+					paste: event => void handlePaste(event),
+				}),
+			],
+		});
+		editor.current = view;
+		parent._cm = view;
+		fitHeight(view);
+		onLoad?.(view);
+		if (language === 'json' && initialJSONFoldAll && forceParsing(view, view.state.doc.length, initialParseTime)) {
+			foldAll(view);
+		}
+		return view;
+	});
+
+	useLayoutEffect(() => {
+		const parent = container.current;
+		if (!parent) throw new Error("Can't mount editor: DOM node is missing");
+		const view = createEditor(parent);
+		return () => {
+			delete parent._cm;
+			editor.current = null;
+			view.destroy();
+		};
+	}, []);
+
+	useImperativeHandle(ref, () => createEditorHandle(() => editor.current), []);
+
+	useEffect(() => {
+		const view = editor.current;
+		if (!view || (!annotations.length && !diagnosticCount(view.state))) return;
+		const change = new AbortController();
+		void dispatchWhenIdle(
+			view,
+			() => {
+				// The remarks may belong to a text that was longer.
+				const { length } = view.state.doc;
+				const within = annotations.map(annotation => ({
+					...annotation,
+					from: Math.min(annotation.from, length),
+					to: Math.min(annotation.to, length),
+				}));
+				return setDiagnostics(view.state, within);
+			},
+			change.signal,
+		);
+		return () => change.abort();
+	}, [annotations]);
+
+	return (
+		<div
+			ref={outer}
+			className={cx(
+				frame,
+				!showScroll && hiddenScrollBars,
+				readOnly && hiddenCursor,
+				disabled && disabledFrames[theme],
+				className,
+			)}
+			style={{ minHeight: Math.max(lineHeight, (minLines ?? 0) * lineHeight) }}
+		>
+			<div {...containerProps} ref={container} className={fill} data-codemirror="true" />
+		</div>
+	);
+}

@@ -1,0 +1,76 @@
+import { acceptCompletion, closeBracketsKeymap, completionKeymap, snippet } from '@codemirror/autocomplete';
+import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
+import { foldKeymap } from '@codemirror/language';
+import { type Extension, Prec } from '@codemirror/state';
+import { type EditorView, keymap } from '@codemirror/view';
+import { dispatchWhenIdle } from './dispatch-when-idle';
+import { foldAllEffects } from './fold-all';
+import { languageOf } from './languages';
+import { prettify } from './prettify';
+
+/** Tells whether there was anything to fold. */
+export function foldAll(editor: EditorView): boolean {
+	let count = 0;
+	void dispatchWhenIdle(editor, () => {
+		const effects = foldAllEffects(editor.state);
+		count = effects.length;
+		return { effects };
+	});
+	return count > 0;
+}
+
+/** Lays the text out anew. Tells whether that changed it; text that can't be read stays as it is. */
+export function format(editor: EditorView): boolean {
+	const { state } = editor;
+	if (state.readOnly) return false;
+	const text = state.doc.toString();
+	let formatted: string;
+	try {
+		formatted = prettify(text, languageOf(state));
+	} catch {
+		return false;
+	}
+	if (formatted === text) return false;
+	editor.dispatch({ changes: { from: 0, to: state.doc.length, insert: formatted }, scrollIntoView: true });
+	return true;
+}
+
+/** Tells whether the text has reached the clipboard. */
+export async function copyAll(editor: EditorView): Promise<boolean> {
+	try {
+		await navigator.clipboard.writeText(editor.state.doc.toString());
+		return true;
+	} catch {
+		return false;
+	}
+}
+
+/** Puts a snippet in place of the whole text, with its first field selected. */
+export function applySnippet(editor: EditorView, template: string): boolean {
+	if (editor.state.readOnly) return false;
+	snippet(template)(editor, null, 0, editor.state.doc.length);
+	return true;
+}
+
+const insertTabIfWritable = (editor: EditorView) => !editor.state.readOnly && insertTab(editor);
+
+export const editorKeymap: Extension = [
+	// Before the stops of a snippet, which Tab also leads to.
+	Prec.highest(keymap.of([{ key: 'Tab', run: acceptCompletion }])),
+	keymap.of([
+		{ key: 'Ctrl-Shift-b', run: format, preventDefault: true },
+		{
+			key: 'Ctrl-Shift-c',
+			run(editor) {
+				void copyAll(editor);
+				return true;
+			},
+		},
+		...closeBracketsKeymap,
+		...defaultKeymap,
+		...historyKeymap,
+		...foldKeymap,
+		...completionKeymap,
+		{ key: 'Tab', run: insertTabIfWritable, shift: indentLess },
+	]),
+];

@@ -1,0 +1,55 @@
+import { startCompletion } from '@codemirror/autocomplete';
+import { cursorDocEnd } from '@codemirror/commands';
+import { unfoldAll } from '@codemirror/language';
+import type { EditorView } from '@codemirror/view';
+import { applySnippet, copyAll, foldAll, format } from './commands';
+
+/** What an editor offers to its owner. Everything answers false while there is no editor. */
+export interface EditorHandle {
+	/** Tells whether there was anything to fold. */
+	foldAll(): boolean;
+	unfoldAll(): boolean;
+	/** Settles when the text is on the clipboard; with false when it couldn't get there. */
+	copyAll(): Promise<boolean>;
+	/** Lays the text out anew; tells whether that changed it. */
+	prettify(): boolean;
+	/** Puts a snippet in place of the whole text; refused while the editor is read-only. */
+	applySnippet(template: string): boolean;
+	focus(): boolean;
+	/** Moves the cursor to the end of the text. */
+	cursorDocEnd(): boolean;
+	startCompletion(): boolean;
+	readonly editorContents: string | null;
+	readonly editor: EditorView | null;
+}
+
+export function createEditorHandle(getEditor: () => EditorView | null, onCopy?: () => void): EditorHandle {
+	const run = (command: (editor: EditorView) => boolean) => () => {
+		const editor = getEditor();
+		return editor !== null && command(editor);
+	};
+	return {
+		foldAll: run(foldAll),
+		unfoldAll: run(unfoldAll),
+		async copyAll() {
+			const editor = getEditor();
+			if (!editor) return false;
+			onCopy?.();
+			return copyAll(editor);
+		},
+		prettify: run(format),
+		applySnippet: template => run(editor => applySnippet(editor, template))(),
+		focus: run(editor => {
+			editor.focus();
+			return true;
+		}),
+		cursorDocEnd: run(cursorDocEnd),
+		startCompletion: run(startCompletion),
+		get editorContents() {
+			return getEditor()?.state.doc.toString() ?? null;
+		},
+		get editor() {
+			return getEditor();
+		},
+	};
+}

@@ -1,0 +1,26 @@
+import { javascript, javascriptLanguage } from '@codemirror/lang-javascript';
+import { json } from '@codemirror/lang-json';
+import { LanguageSupport } from '@codemirror/language';
+import { type EditorState, type Extension, Facet } from '@codemirror/state';
+
+export type EditorLanguage = 'json' | 'javascript' | 'javascript-expression';
+
+const languageName = Facet.define<EditorLanguage, EditorLanguage>({
+	combine: ([name = 'javascript']) => name,
+});
+
+/** Which language the editor holds. */
+export const languageOf = (state: EditorState): EditorLanguage => state.facet(languageName);
+
+export const expressionLanguage = javascriptLanguage.configure({ top: 'SingleExpression' });
+
+const supports: Record<EditorLanguage, Extension> = {
+	json: [json(), languageName.of('json')],
+	javascript: [javascript(), languageName.of('javascript')],
+	'javascript-expression': [
+		new LanguageSupport(expressionLanguage, javascript().support),
+		languageName.of('javascript-expression'),
+	],
+};
+
+export const languageSupport = (language: EditorLanguage): Extension => supports[language];
