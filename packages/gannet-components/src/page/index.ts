@@ -81,6 +81,7 @@ export { ContentWithFallback, type ContentWithFallbackProps } from './content-wi
 export { FadeInPlaceholder, type FadeInPlaceholderProps } from './content-with-fallback/fade-in-placeholder';
 export { useContextMenuGroups, useContextMenuItems } from './context-menu/context-menu';
 export { formatDate, useFormattedDate } from './dates/formatted-date';
+export { DocumentList } from './document-editor/document-list';
 export { EmptyContent, type EmptyContentProps } from './empty-content/empty-content';
 export { ErrorBoundary, type ErrorBoundaryProps } from './error-boundary/error-boundary';
 export {

@@ -24,16 +24,18 @@ const groupsOfClick = new WeakMap<Event, ContextMenuItemGroup[]>();
 
 const InsideProviderContext = createContext(false);
 
-/** Adds groups of items to the context menu of an element and of everything inside it. */
+/**
+ * Adds groups of items to the context menu of an element and of everything inside it. They are asked for only when the
+ * menu opens: most elements never show theirs.
+ */
 export function useContextMenuGroups(
 	getGroups: () => ContextMenuItemGroup[],
 	dependencies: DependencyList,
 ): RefCallback<HTMLElement> {
 	if (!useContext(InsideProviderContext)) throw new Error('useContextMenu called outside of the provider');
 	return useMemo(() => {
-		const groups = getGroups();
 		const addGroups = (click: Event) => {
-			groupsOfClick.set(click, [...(groupsOfClick.get(click) ?? []), ...groups]);
+			groupsOfClick.set(click, [...(groupsOfClick.get(click) ?? []), ...getGroups()]);
 		};
 		let current: HTMLElement | null = null;
 		return element => {

@@ -1,0 +1,232 @@
+import type { Element } from '@gannet/document-model';
+import { cx } from '@gannet/kit/page';
+import type { MouseEvent } from 'react';
+import { BSONValue } from '../bson-value/bson-value';
+import { useDarkMode } from '../theme/dark-mode';
+import { Icon } from '../wrappers/icon';
+import type { EditorKind } from './editing-focus';
+import { type QueryProps, useElementMenu } from './element-menu';
+import { KeyEditor, keyWidth } from './key-editor';
+import { AddFieldButton, RevertOrRemoveButton } from './row-buttons';
+import { elementIndentWidth, toggleIndentWidth } from './row-layout';
+import {
+	actionColumnStyle,
+	caretCellStyle,
+	caretStyle,
+	expandableStyle,
+	gutterClassName,
+	gutterStyle,
+	gutterWidth,
+	indentationStyle,
+	keyStyle,
+	keyTextStyle,
+	lineNumberClassName,
+	lineNumberStyle,
+	looks,
+	rowStyle,
+	rowToolClassName,
+	separatorStyle,
+	typeStyle,
+	valueStyle,
+} from './row-styles';
+import { TypeEditor } from './type-editor';
+import { useEditableElement } from './use-editable-element';
+import { ValueEditor } from './value-editor';
+import { VisibleFieldsToggle } from './visible-fields-toggle';
+
+export interface EditableElementProps extends QueryProps {
+	value: Element;
+	editable: boolean;
+	editingEnabled: boolean;
+	/** Asks to edit the document, beginning with one editor of an element. */
+	onEditStart?: (id: string, type: EditorKind) => void;
+	/** How many lines the numbers in the gutter may have to count. */
+	lineNumberSize: number;
+	onAddElement: (added: Element) => void;
+	extraGutterWidth?: number;
+}
+
+/** Puts the new element among those that show: a page that is full grows by one. */
+function makeRoom({ parent }: Element) {
+	if (parent?.elements && parent.elements.size > parent.maxVisibleElementsCount)
+		parent.setMaxVisibleElementsCount(parent.maxVisibleElementsCount + 1);
+}
+
+/** A field or an item as a row, and below it what it holds, when it is open. */
+export function EditableElement(props: EditableElementProps) {
+	const {
+		value: element,
+		editable,
+		editingEnabled: editing,
+		onEditStart,
+		lineNumberSize,
+		onAddElement,
+		extraGutterWidth = 0,
+		onUpdateQuery,
+		query,
+	} = props;
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const look = looks[theme];
+	const { key, value, type, isItem, isFixed, revert, remove } = useEditableElement(element, editing);
+	const contextMenu = useElementMenu(element, { onUpdateQuery, query });
+	const { uuid: id, elements, expanded, level } = element;
+
+	const toggle = (event: MouseEvent) => {
+		event.stopPropagation();
+		if (element.expanded) element.collapse();
+		else element.expand();
+	};
+	const add = (added: Element | undefined) => {
+		if (!added) return;
+		makeRoom(added);
+		onAddElement(added);
+	};
+	const addChild = () => {
+		add(element.insertPlaceholder());
+		element.expand();
+	};
+	const startEditing = (editor: EditorKind) => (editing ? undefined : () => onEditStart?.(id, editor));
+
+	let rowLook = look.plain;
+	if (element.isRemoved()) rowLook = look.removed;
+	else if (editing && !(key.valid && value.valid)) rowLook = look.invalid;
+
+	return (
+		<>
+			{/* biome-ignore lint/a11y/noStaticElementInteractions: the caret does the same for the keyboard. */}
+			{/* biome-ignore lint/a11y/useKeyWithClickEvents: the caret does the same for the keyboard. */}
+			<div
+				ref={contextMenu}
+				data-document-element="true"
+				data-testid="ferrule-document-element"
+				data-field={key.value}
+				data-id={id}
+				className={cx(rowStyle, rowLook, elements && expandableStyle)}
+				onClick={elements && toggle}
+			>
+				{editable && (
+					<div className={actionColumnStyle}>
+						{editing && (
+							<div className={rowToolClassName}>
+								<RevertOrRemoveButton onRevert={revert} onRemove={remove} />
+							</div>
+						)}
+					</div>
+				)}
+				{editable && (
+					<div className={cx(gutterStyle, gutterClassName)} style={editing ? gutterWidth(lineNumberSize) : undefined}>
+						{editing && (
+							<>
+								<div className={cx(lineNumberStyle, lineNumberClassName)} />
+								<div className={rowToolClassName}>
+									<AddFieldButton
+										isItem={isItem}
+										type={type.value}
+										keyName={key.value}
+										onAddFieldToElement={elements && !isFixed ? addChild : undefined}
+										onAddFieldAfterElement={
+											element.isParentEditable() ? () => add(element.insertSiblingPlaceholder()) : undefined
+										}
+									/>
+								</div>
+							</>
+						)}
+					</div>
+				)}
+				<div className={indentationStyle} style={{ width: elementIndentWidth(editable, level, extraGutterWidth) }} />
+				<div className={caretCellStyle}>
+					{elements && (
+						<button
+							type="button"
+							aria-pressed={expanded}
+							aria-label={expanded ? 'Collapse field items' : 'Expand field items'}
+							className={caretStyle}
+							onClick={toggle}
+						>
+							<Icon glyph={expanded ? 'CaretDown' : 'CaretRight'} size="xsmall" role="presentation" />
+						</button>
+					)}
+				</div>
+				<div
+					data-testid="ferrule-document-element-key"
+					className={cx(keyStyle, element.isInternalField() ? look.internalKey : look.key)}
+				>
+					{key.editable && editing ? (
+						<KeyEditor
+							id={id}
+							value={key.value}
+							valid={key.valid}
+							validationMessage={key.validationMessage}
+							onChange={key.change}
+						/>
+					) : (
+						<div
+							{...(key.editable && {
+								'data-testid': 'ferrule-document-clickable-key',
+								style: { width: keyWidth(key.value) },
+								onDoubleClick: startEditing('key'),
+							})}
+							className={keyTextStyle}
+						>
+							{key.value}
+						</div>
+					)}
+				</div>
+				<div role="presentation" className={separatorStyle}>
+					:&nbsp;
+				</div>
+				{value.decrypted && (
+					<span data-testid="ferrule-document-element-decrypted-icon" title="Encrypted Field">
+						<Icon glyph="Key" size="small" />
+					</span>
+				)}
+				<div data-testid="ferrule-document-element-value" className={valueStyle}>
+					{value.editable && editing ? (
+						<ValueEditor
+							id={id}
+							name={key.value}
+							type={type.value}
+							value={value.value}
+							valid={value.valid}
+							validationMessage={value.validationMessage}
+							onChange={value.change}
+							onFocus={value.startEdit}
+							onBlur={value.completeEdit}
+						/>
+					) : (
+						// biome-ignore lint/a11y/noStaticElementInteractions: documents have a button to edit them as well.
+						<div
+							data-testid={value.editable || (editable && !editing) ? 'ferrule-document-clickable-value' : undefined}
+							onDoubleClick={startEditing(value.editable ? 'value' : 'type')}
+						>
+							<BSONValue type={type.value} value={value.originalValue} />
+						</div>
+					)}
+				</div>
+				{editable && (
+					<div data-testid="ferrule-document-element-type" className={typeStyle}>
+						{editing && (
+							<TypeEditor id={id} name={key.value} type={type.value} disabled={isFixed} onChange={type.change} />
+						)}
+					</div>
+				)}
+			</div>
+			{elements && expanded && (
+				<>
+					{element.getVisibleElements().map(child => (
+						<EditableElement key={child.uuid} {...props} value={child} />
+					))}
+					<VisibleFieldsToggle
+						parentFieldName={key.value}
+						showHideButton={!editing}
+						currentSize={element.maxVisibleElementsCount}
+						totalSize={elements.size}
+						step={editing ? 25 : 1000}
+						onSizeChange={size => element.setMaxVisibleElementsCount(size)}
+						style={{ paddingLeft: toggleIndentWidth(editable, level, true, extraGutterWidth) }}
+					/>
+				</>
+			)}
+		</>
+	);
+}

@@ -1,0 +1,56 @@
+import type { Element } from '@gannet/document-model';
+import { matchesDistinctValue } from '@gannet/veltodb-query-parser';
+import { useContextMenuItems } from '../context-menu/context-menu';
+
+export interface QueryProps {
+	/** Adds a condition for the value at a path to the filter, or removes it. */
+	onUpdateQuery?: (path: string, value: unknown) => void;
+	/** The filter as it is: conditions by path. */
+	query?: Record<string, unknown>;
+}
+
+/** The path by which a query finds the element. Positions in lists have no part in it. */
+export function elementQueryPath(element: Element): string {
+	const keys: (string | number)[] = [];
+	for (let current = element; current.parent; current = current.parent as Element) {
+		if (current.parent.currentType !== 'Array') keys.unshift(current.currentKey);
+		if (current.parent.isRoot()) break;
+	}
+	return keys.join('.');
+}
+
+function isHttpUrl(value: unknown): value is string {
+	return typeof value === 'string' && URL.canParse(value) && /^https?:$/.test(new URL(value).protocol);
+}
+
+/** The context menu of a row; gives the ref for it. */
+export function useElementMenu(element: Element, { onUpdateQuery, query }: QueryProps) {
+	return useContextMenuItems(() => {
+		const items = [
+			{
+				label: 'Copy field & value',
+				onAction() {
+					// Nobody waits for the outcome.
+					navigator.clipboard.writeText(`${element.currentKey}: ${element.toEJSON()}`).catch(() => {});
+				},
+			},
+		];
+		if (onUpdateQuery) {
+			const path = elementQueryPath(element);
+			const value = element.generateObject();
+			const isInQuery = query !== undefined && Object.hasOwn(query, path) && matchesDistinctValue(query[path], value);
+			items.unshift({
+				label: isInQuery ? 'Remove from query' : 'Add to query',
+				onAction: () => onUpdateQuery(path, value),
+			});
+		}
+		const { currentType, currentValue } = element;
+		if (currentType === 'String' && isHttpUrl(currentValue)) {
+			items.push({
+				label: 'Open URL in browser',
+				onAction: () => void window.open(currentValue, '_blank', 'noopener'),
+			});
+		}
+		return items;
+	}, [element, onUpdateQuery, query]);
+}

@@ -1,0 +1,99 @@
+import { css, palette, uniqueClassName } from '@gannet/kit/page';
+import type { CSSProperties } from 'react';
+import { actionColumnWidth, caretWidth, gutterMargin, lineHeight } from './row-layout';
+
+const { gray, red, yellow } = palette;
+
+export const lineNumberClassName = uniqueClassName('line-number');
+export const gutterClassName = uniqueClassName('gutter');
+/** On what shows only while the row is in use. */
+export const rowToolClassName = uniqueClassName('row-tool');
+
+export const rowStyle = css({
+	display: 'flex',
+	marginTop: 1,
+	padding: '0 2px',
+	[`&:not(:hover, :focus-within) .${rowToolClassName}`]: { display: 'none' },
+	[`&:hover .${lineNumberClassName}, &:focus-within .${lineNumberClassName}`]: { display: 'none' },
+});
+export const expandableStyle = css({ cursor: 'pointer' });
+
+interface RowColors {
+	ground?: string;
+	hovered: string;
+	gutter?: string;
+	number?: string;
+}
+
+const rowColors = ({ ground, hovered, gutter, number }: RowColors) =>
+	css({
+		backgroundColor: ground,
+		'&:hover': { backgroundColor: hovered },
+		[`.${gutterClassName}`]: { backgroundColor: gutter, color: number },
+	});
+
+export const looks = {
+	light: {
+		plain: rowColors({ hovered: gray.light2 }),
+		removed: rowColors({ ground: red.light3, hovered: red.light2, gutter: red.base, number: red.light3 }),
+		invalid: rowColors({ ground: yellow.light3, hovered: yellow.light2, gutter: yellow.base, number: yellow.dark2 }),
+		key: undefined,
+		internalKey: css({ color: gray.base }),
+	},
+	dark: {
+		plain: rowColors({ hovered: gray.dark4 }),
+		removed: rowColors({ ground: red.dark3, hovered: red.dark2, gutter: red.light3, number: red.base }),
+		invalid: rowColors({ ground: yellow.dark3, hovered: yellow.dark2, gutter: yellow.dark2, number: yellow.base }),
+		key: css({ color: gray.light2 }),
+		internalKey: css({ color: gray.light2 }),
+	},
+};
+
+export const actionColumnStyle = css({
+	flex: 'none',
+	display: 'flex',
+	justifyContent: 'flex-end',
+	width: actionColumnWidth,
+	paddingTop: 2,
+});
+export const gutterStyle = css({
+	flex: 'none',
+	minWidth: lineHeight,
+	marginLeft: gutterMargin,
+	color: gray.base,
+	counterIncrement: 'line-number',
+});
+export const lineNumberStyle = css({
+	textAlign: 'end',
+	userSelect: 'none',
+	'&::before': { content: 'counter(line-number)' },
+});
+export const indentationStyle = css({ flex: 'none' });
+export const caretCellStyle = css({ flex: 'none', width: caretWidth });
+export const caretStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	height: lineHeight,
+	margin: 0,
+	padding: 0,
+	border: 'none',
+	background: 'none',
+	color: 'inherit',
+	cursor: 'pointer',
+});
+export const keyStyle = css({ flex: 'none', maxWidth: '60%', fontWeight: 'bold' });
+export const keyTextStyle = css({
+	maxWidth: '100%',
+	overflow: 'hidden',
+	textOverflow: 'ellipsis',
+	whiteSpace: 'nowrap',
+});
+export const separatorStyle = css({ flex: 'none', userSelect: 'none' });
+export const valueStyle = css({ flex: 1, minWidth: 0 });
+export const typeStyle = css({ flex: 'none', marginLeft: 4 });
+
+/** Wide enough for the longest line number, so that all rows begin in one line. */
+export function gutterWidth(lineNumberSize: number): CSSProperties | undefined {
+	const digits = String(lineNumberSize).length;
+	return digits > 2 ? { minWidth: `${digits}.5ch` } : undefined;
+}

@@ -1,0 +1,69 @@
+import { BsonTypeCaster } from '@gannet/bson-type-checker';
+import { css, cx, palette, uniqueClassName } from '@gannet/kit/page';
+import { useDarkMode } from '../theme/dark-mode';
+import { Icon } from '../wrappers/icon';
+import { useEditingFocus } from './editing-focus';
+
+const { black, gray, white } = palette;
+
+const types: string[] = BsonTypeCaster.castableTypes(true);
+const longestName = Math.max(...types.map(type => type.length));
+
+const chevronClassName = uniqueClassName();
+const wrapperStyle = css({
+	position: 'relative',
+	[`.${chevronClassName}`]: { display: 'none', position: 'absolute', top: 2, right: 4, pointerEvents: 'none' },
+	[`&:hover .${chevronClassName}`]: { display: 'block' },
+});
+const selectStyle = css({
+	appearance: 'none',
+	width: `calc(${longestName}ch + 24px)`,
+	margin: 0,
+	padding: '0 0 0 4px',
+	border: 'none',
+	background: 'transparent',
+	font: 'inherit',
+	color: gray.base,
+	'&:enabled:hover': { color: 'inherit', cursor: 'pointer' },
+	'&:disabled': { opacity: 1 },
+});
+const optionStyles = {
+	light: css({ '& option': { backgroundColor: white, color: black } }),
+	dark: css({ '& option': { backgroundColor: black, color: white } }),
+};
+
+interface TypeEditorProps {
+	/** The `uuid` of the element. */
+	id: string;
+	/** The name of the field. */
+	name: string;
+	type: string;
+	disabled: boolean;
+	onChange: (type: string) => void;
+}
+
+export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorProps) {
+	const editor = useEditingFocus<HTMLSelectElement>(id, 'type');
+	const theme = useDarkMode() ? 'dark' : 'light';
+	return (
+		<div className={wrapperStyle}>
+			<select
+				ref={editor}
+				aria-label={`Type of ${name}`}
+				data-testid="ferrule-document-type-editor"
+				className={cx(selectStyle, optionStyles[theme])}
+				value={type}
+				disabled={disabled}
+				onClick={event => event.stopPropagation()}
+				onChange={event => onChange(event.target.value)}
+			>
+				{/* Nothing can be converted to some types, such as DBRef. */}
+				{!types.includes(type) && <option>{type}</option>}
+				{types.map(name => (
+					<option key={name}>{name}</option>
+				))}
+			</select>
+			{!disabled && <Icon glyph="ChevronDown" size="xsmall" role="presentation" className={chevronClassName} />}
+		</div>
+	);
+}

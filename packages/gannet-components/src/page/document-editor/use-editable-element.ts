@@ -1,0 +1,100 @@
+import { createElementEditors, type Element, ElementEvents } from '@gannet/document-model';
+import type { Subscribable } from '@gannet/gannet-utils';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useSyncExternalStore } from 'react';
+
+const eventNames = Object.values(ElementEvents);
+
+/** Draws the row again when its own element changes. It hears of everything inside the element as well. */
+function useElementChanges(element: Element) {
+	const [, update] = useReducer((count: number) => count + 1, 0);
+	useLayoutEffect(() => {
+		const follow = (changed: Element, parent?: unknown) => {
+			if (changed === element || parent === element) update();
+		};
+		for (const name of eventNames) element.on(name, follow);
+		return () => {
+			for (const name of eventNames) element.removeListener(name, follow);
+		};
+	}, [element]);
+}
+
+/** Whether a sibling has the same name. It may be the sibling that takes the name or gives it up. */
+function useIsDuplicateKey(element: Element, editing: boolean): boolean {
+	const subscribe = useCallback(
+		(onChange: () => void) => {
+			const parent: Subscribable | undefined = editing ? element.parent : undefined;
+			parent?.on(ElementEvents.Edited, onChange);
+			parent?.on(ElementEvents.Reverted, onChange);
+			return () => {
+				parent?.removeListener(ElementEvents.Edited, onChange);
+				parent?.removeListener(ElementEvents.Reverted, onChange);
+			};
+		},
+		[element, editing],
+	);
+	return useSyncExternalStore(subscribe, () => editing && element.isDuplicateKey(element.currentKey));
+}
+
+function createEditor(element: Element) {
+	const editors = createElementEditors(element);
+	return editors[element.currentType as keyof typeof editors] ?? editors.Standard;
+}
+
+/** What stands between the input for a value and the element; it lives as long as the value's type stays the same. */
+function useValueEditor(element: Element) {
+	const type = element.currentType;
+	const editor = useMemo(() => createEditor(element), [element, type]);
+	useEffect(
+		() => () => {
+			// An input that leaves the page isn't left first. What was typed there would stay a text.
+			if (editor.editing && element.currentType === editor.type) editor.complete();
+		},
+		[editor, element],
+	);
+	return editor;
+}
+
+/** All that a row shows and does, read from the element anew each time the row is drawn. */
+export function useEditableElement(element: Element, editing: boolean) {
+	useElementChanges(element);
+	const isDuplicate = useIsDuplicateKey(element, editing);
+	const editor = useValueEditor(element);
+	const { currentKey, currentType, elements, parent } = element;
+	const isItem = parent?.currentType === 'Array';
+	/** The document's id and the fields of the encryption stay what they are, with all inside them. */
+	const isFixed = element.isNotActionable() || !element.isParentEditable();
+	return {
+		key: {
+			value: String(currentKey),
+			editable: element.isKeyEditable() && !isItem,
+			valid: !isDuplicate,
+			validationMessage: isDuplicate
+				? `Duplicate key "${currentKey}" - this will overwrite previous values`
+				: undefined,
+			change: (text: string) => element.rename(text),
+		},
+		value: {
+			value: editor.value(),
+			originalValue: currentType === 'Array' && elements ? { length: elements.size } : element.currentValue,
+			editable: element.isValueEditable() && currentType !== 'Object' && currentType !== 'Array',
+			decrypted: element.isValueDecrypted(),
+			valid: element.isCurrentTypeValid(),
+			validationMessage: element.invalidTypeMessage,
+			change: (text: string) => editor.edit(text),
+			startEdit: () => editor.start(),
+			completeEdit: () => editor.complete(),
+		},
+		type: {
+			value: currentType,
+			editable: !isFixed,
+			change(name: string) {
+				element.changeType(name);
+				if (name === 'Array' || name === 'Object') element.expand();
+			},
+		},
+		isItem,
+		isFixed,
+		revert: element.isRevertable() ? () => element.revert() : undefined,
+		remove: isFixed ? undefined : () => element.remove(),
+	};
+}

@@ -1,0 +1,63 @@
+import { css } from '@gannet/kit/page';
+import { BSONValueContainer } from '../bson-value/bson-value';
+import { useEditingFocus } from './editing-focus';
+import { lineHeight } from './row-layout';
+import { TextEditor } from './text-editor';
+
+interface ValueEditorProps {
+	/** The `uuid` of the value's element. */
+	id: string;
+	/** The name of the field. */
+	name: string;
+	/** The name of the value's BSON type. */
+	type: string;
+	value: string;
+	valid: boolean;
+	validationMessage?: string;
+	onChange: (text: string) => void;
+	onFocus: () => void;
+	onBlur: () => void;
+}
+
+const maxLineLength = 70;
+const maxLines = 10;
+
+/** As wide and high as the text, up to a size beyond which it scrolls. */
+function textAreaSize(text: string) {
+	const lines = text.split('\n');
+	const longest = lines.reduce((length, line) => Math.max(length, line.length), 0);
+	// A scrollbar below a long line needs some room.
+	const rows = Math.max(lines.length, longest > maxLineLength ? 2 : 1);
+	const height = lineHeight * Math.min(rows, maxLines);
+	return { width: `${Math.min(longest + 1, maxLineLength)}ch`, height, minHeight: height };
+}
+
+const quote = { content: "'\"'", userSelect: 'none', verticalAlign: 'top' } as const;
+// The ring of the focused text stands out.
+const quotedStyle = css({ overflow: 'visible', '&::before': quote, '&::after': quote });
+const textAreaStyle = css({
+	display: 'inline-block',
+	minWidth: '5ch',
+	maxWidth: 'calc(100% - 2ch)',
+	verticalAlign: 'top',
+	whiteSpace: 'pre',
+	overflowWrap: 'normal',
+	resize: 'none',
+});
+
+/** The input for a value; that for a text has as many lines as the text. */
+export function ValueEditor({ id, name, type, ...value }: ValueEditorProps) {
+	const editor = useEditingFocus(id, 'value');
+	const shared = {
+		...value,
+		editor,
+		'aria-label': `Value of ${name}`,
+		'data-testid': 'ferrule-document-value-editor',
+	};
+	if (type !== 'String') return <TextEditor {...shared} style={{ width: `${Math.max(value.value.length, 1)}ch` }} />;
+	return (
+		<BSONValueContainer type="String" className={quotedStyle}>
+			<TextEditor {...shared} multiline className={textAreaStyle} style={textAreaSize(value.value)} />
+		</BSONValueContainer>
+	);
+}
