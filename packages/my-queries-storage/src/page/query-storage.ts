@@ -1,0 +1,105 @@
+import { EJSON } from '@gannet/bson';
+import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+
+const queryProperties = {
+	filter: z.any().optional(),
+	project: z.any().optional(),
+	collation: z.any().optional(),
+	sort: z.any().optional(),
+	skip: z.number().optional(),
+	limit: z.number().optional(),
+	/** The changes of a bulk update. */
+	update: z.any().optional(),
+	hint: z.any().optional(),
+};
+
+const date = z.coerce.date<Date | string | number>();
+
+const recentQuerySchema = z.object({
+	...queryProperties,
+	_id: z.guid(),
+	_lastExecuted: date,
+	/** The namespace. */
+	_ns: z.string(),
+	/** The servers that it ran on, between commas. */
+	_host: z.string().optional(),
+});
+
+const favoriteQuerySchema = recentQuerySchema.extend({
+	_name: z.string().min(1),
+	_dateSaved: date,
+	/** When it got its name. */
+	_dateModified: date.optional(),
+});
+
+export type QueryProperties = z.output<z.ZodObject<typeof queryProperties>>;
+export type RecentQuery = z.output<typeof recentQuerySchema>;
+export type FavoriteQuery = z.output<typeof favoriteQuerySchema>;
+
+/** Queries in files of their own, whose values keep their BSON types except for those of small numbers. */
+class QueryStorage<Query extends RecentQuery, Given extends { _id: string }> {
+	readonly #files: FileUserData<z.ZodType<Query, Given>>;
+
+	constructor(schema: z.ZodType<Query, Given>, subdir: string, backend: FileBackend) {
+		this.#files = new FileUserData(schema, {
+			subdir,
+			backend,
+			serialize: record => EJSON.stringify(record, null, 2),
+			deserialize: EJSON.parse,
+		});
+	}
+
+	/** Those of one namespace or of all, the last executed one first. What can't be read is left out. */
+	async loadAll(namespace?: string): Promise<Query[]> {
+		const { data } = await this.#files.readAll().catch(() => ({ data: [] }));
+		return data
+			.filter(({ _ns }) => !namespace || _ns === namespace)
+			.sort((a, b) => b._lastExecuted.getTime() - a._lastExecuted.getTime());
+	}
+
+	/** Fails when the record is invalid; false tells that it couldn't be stored. */
+	write(id: string, record: Given): Promise<boolean> {
+		return this.#files.write(id, record);
+	}
+
+	delete(id: string): Promise<boolean> {
+		return this.#files.delete(id);
+	}
+
+	/** Changes a query, or begins one if these are all of its attributes. */
+	updateAttributes(id: string, attributes: Partial<Given>): Promise<Query | undefined> {
+		return this.#files.updateAttributes(id, attributes);
+	}
+
+	/** Fails when the query isn't stored afterwards. */
+	protected async add(query: Given): Promise<void> {
+		if (!(await this.write(query._id, query))) throw new Error('The query could not be saved');
+	}
+}
+
+const createIdentity = () => ({ _id: crypto.randomUUID(), _lastExecuted: new Date() });
+
+const maxRecentQueries = 30;
+
+export class RecentQueryStorage extends QueryStorage<RecentQuery, z.input<typeof recentQuerySchema>> {
+	constructor(backend: FileBackend) {
+		super(recentQuerySchema, 'RecentQueries', backend);
+	}
+
+	/** The oldest query of all namespaces makes room for it, once it is stored. */
+	async saveQuery(query: Omit<RecentQuery, '_id' | '_lastExecuted'>): Promise<void> {
+		const stored = await this.loadAll();
+		await this.add({ ...query, ...createIdentity() });
+		if (stored.length >= maxRecentQueries) await this.delete(stored[stored.length - 1]._id);
+	}
+}
+
+export class FavoriteQueryStorage extends QueryStorage<FavoriteQuery, z.input<typeof favoriteQuerySchema>> {
+	constructor(backend: FileBackend) {
+		super(favoriteQuerySchema, 'FavoriteQueries', backend);
+	}
+
+	async saveQuery(query: Omit<FavoriteQuery, '_id' | '_lastExecuted' | '_dateSaved'>): Promise<void> {
+		await this.add({ ...query, ...createIdentity(), _dateSaved: new Date() });
+	}
+}
