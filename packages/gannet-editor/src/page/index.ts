@@ -1,3 +1,15 @@
+export { createAggregationAutocompleter } from './completion/aggregation-completer';
+export type { CompleterOptions } from './completion/completion-result';
+export { createDocumentAutocompleter } from './completion/document-completer';
+export { createQueryAutocompleter } from './completion/query-completer';
+export {
+	createQueryHistoryAutocompleter,
+	createQueryWithHistoryAutocompleter,
+	type SavedQuery,
+} from './completion/query-history-completer';
+export { createSearchIndexAutocompleter } from './completion/search-index-completer';
+export { createStageAutocompleter } from './completion/stage-completer';
+export { createValidationAutocompleter } from './completion/validation-completer';
 export type { CustomEditorAction } from './editor/action-button';
 export { getCodemirrorEditorValue, setCodemirrorEditorValue } from './editor/automation';
 export type { EditorAnnotation } from './editor/base-editor';

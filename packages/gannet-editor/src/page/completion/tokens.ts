@@ -1,0 +1,31 @@
+import { type CompletionContext, type CompletionSource, completeAnyWord } from '@codemirror/autocomplete';
+import { syntaxTree } from '@codemirror/language';
+import type { SyntaxNode } from '@lezer/common';
+import { completionWordPattern, type Range } from './completion-result';
+
+type Answer = ReturnType<CompletionSource>;
+
+/** The innermost part of the text that ends at the cursor or around it. */
+export const tokenBefore = ({ state, pos }: CompletionContext): SyntaxNode => syntaxTree(state).resolveInner(pos, -1);
+
+/** JSON and shell syntax have different names for the same things. */
+export const isObject = (node?: SyntaxNode | null) => node?.name === 'ObjectExpression' || node?.name === 'Object';
+export const isArray = (node?: SyntaxNode | null) => node?.name === 'ArrayExpression' || node?.name === 'Array';
+export const isPropertyName = (node: SyntaxNode) => node.name === 'PropertyDefinition' || node.name === 'PropertyName';
+
+/** Inside a string, the words that the text has elsewhere. */
+export const stringWordCompletion = (context: CompletionContext): Answer =>
+	tokenBefore(context).name === 'String' ? completeAnyWord(context) : null;
+
+type Handler = (context: CompletionContext, word: Range & { text: string }, token: SyntaxNode) => Answer;
+
+/** A source that answers for the word before the cursor, except in comments. */
+export function createTokenCompleter(handlers: { String?: Handler; IdentifierLike: Handler }): CompletionSource {
+	return context => {
+		const word = context.matchBefore(completionWordPattern);
+		const token = tokenBefore(context);
+		if (!word || token.name === 'LineComment' || token.name === 'BlockComment') return null;
+		const handle = (token.name === 'String' && handlers.String) || handlers.IdentifierLike;
+		return handle(context, word, token);
+	};
+}

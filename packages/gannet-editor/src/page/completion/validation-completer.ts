@@ -1,0 +1,44 @@
+import { type CompletionSource, snippet } from '@codemirror/autocomplete';
+import { type CompleterOptions, completionWordPattern, entriesOf, toCompletionResult } from './completion-result';
+import { fieldsUnderPath, keyPathAt } from './key-path';
+import { createQueryAutocompleter } from './query-completer';
+import { tokenBefore } from './tokens';
+
+const schemaSnippet = snippet(`{\n\t$jsonSchema: {\n\t\t\${}\n\t}\n}`);
+
+/** Completes the rules that documents of a collection have to keep: a JSON schema or a query. */
+export function createValidationAutocompleter(options: CompleterOptions = {}): CompletionSource {
+	const keywords = entriesOf(options, ['json-schema', 'bson', 'query']);
+	const fields = entriesOf(options, ['field:identifier']);
+	const typeNames = entriesOf(options, ['bson-type-aliases']);
+	const queryOperators = entriesOf(options, ['query']);
+	const queryOperatorNames = new Set(queryOperators.map(({ value }) => value));
+	const completeQuery = createQueryAutocompleter(options);
+
+	return context => {
+		const text = context.state.doc.toString();
+		// The option replaces the whole text, so it is offered only while there is nothing to lose.
+		if (!text.trim()) {
+			const option = { label: '$jsonSchema', info: 'json-schema validation object', apply: schemaSnippet };
+			return { from: 0, to: text.length, filter: false, options: [option] };
+		}
+		const word = context.matchBefore(completionWordPattern);
+		if (!word) return null;
+
+		const path = keyPathAt(tokenBefore(context), text);
+		const [beforeLast, last] = [path.at(-2), path.at(-1)];
+		if (!path.length) return toCompletionResult(word, queryOperators);
+		if (path.some(key => key !== '$jsonSchema' && queryOperatorNames.has(key))) return completeQuery(context);
+		if (beforeLast === 'required' || last === 'properties') {
+			return toCompletionResult(word, fieldsUnderPath(fields, describedField(path)));
+		}
+		if (last === 'bsonType' || beforeLast === 'bsonType') return toCompletionResult(word, typeNames, 'always');
+		return toCompletionResult(word, keywords);
+	};
+}
+
+/** The field whose schema a path leads into: "a.b" for `$jsonSchema.properties.a.properties.b.properties`. */
+function describedField(path: readonly string[]): string {
+	const keys = path.filter(key => key !== '$jsonSchema');
+	return keys.filter((_, index) => ['required', 'properties'].includes(keys[index + 1] ?? '')).join('.');
+}
