@@ -1,0 +1,55 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { dataServiceLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } from '@gannet/my-queries-storage/page';
+import { type ReactNode, useContext } from 'react';
+import { QueryBarContext } from './context';
+import { QueryBarForm, type QueryBarFormProps } from './form/query-bar-form';
+import { fetchQueryHistory } from './history';
+import { createQueryBarStore } from './store';
+
+export {
+	queryBarServiceLocator,
+	useChangeQueryBarQuery,
+	useIsLastAppliedQueryOutdated,
+	useLastAppliedQuery,
+	useQueryBarQuery,
+} from './context';
+export { isQueryEqual } from './query-options';
+
+/** Holds the query of a collection. Stands around all of the collection's sub-tabs, which share it. */
+export const QueryBarPlugin = registerGannetPlugin(
+	{
+		name: 'QueryBar',
+		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
+		activate(
+			{ namespace, serverVersion, query },
+			{ dataService, preferences, logger, recentQueryStorageAccess, favoriteQueryStorageAccess },
+		) {
+			const store = createQueryBarStore(
+				{ namespace, serverVersion, query, host: dataService.getConnectionString().hosts.join(',') },
+				{
+					preferences,
+					logger,
+					recentQueryStorage: recentQueryStorageAccess?.getStorage(),
+					favoriteQueryStorage: favoriteQueryStorageAccess?.getStorage(),
+				},
+			);
+			store.dispatch(fetchQueryHistory());
+			return { store, context: QueryBarContext };
+		},
+	},
+	{
+		dataService: dataServiceLocator,
+		preferences: preferencesLocator,
+		logger: createLoggerLocator('GANNET-QUERY-BAR-UI'),
+		recentQueryStorageAccess: recentQueryStorageAccessLocator,
+		favoriteQueryStorageAccess: favoriteQueryStorageAccessLocator,
+	},
+);
+
+/** The form of the query bar, at the place in a sub-tab where it belongs. Outside of a collection there is none. */
+export const QueryBarComponent = (props: QueryBarFormProps) =>
+	useContext(QueryBarContext) && <QueryBarForm {...props} />;

@@ -1,0 +1,118 @@
+import type { AppliedQuery } from '@gannet/collection-tab-contracts';
+import { prettify } from '@gannet/gannet-editor/page';
+import { isPlainRecord } from '@gannet/gannet-utils';
+import {
+	DEFAULT_COLLATION,
+	DEFAULT_FILTER,
+	DEFAULT_LIMIT,
+	DEFAULT_MAX_TIME_MS,
+	DEFAULT_PROJECT,
+	DEFAULT_SKIP,
+	DEFAULT_SORT,
+	toJSString,
+	validate,
+} from '@gannet/veltodb-query-parser';
+import isEqual from 'lodash/isEqual';
+
+export type QueryOption = keyof AppliedQuery;
+
+export const defaultQuery: Readonly<AppliedQuery> = Object.freeze({
+	filter: DEFAULT_FILTER,
+	project: DEFAULT_PROJECT,
+	collation: DEFAULT_COLLATION,
+	sort: DEFAULT_SORT,
+	hint: null,
+	skip: DEFAULT_SKIP,
+	limit: DEFAULT_LIMIT,
+	maxTimeMS: DEFAULT_MAX_TIME_MS,
+});
+
+export const queryOptions = Object.keys(defaultQuery) as readonly QueryOption[];
+
+/** An option as the user has typed it. */
+export interface QueryBarField<Option extends QueryOption = QueryOption> {
+	string: string;
+	/** What the text means, or meant when it was last valid. */
+	value: AppliedQuery[Option];
+	valid: boolean;
+}
+
+export type QueryBarFields = { readonly [Option in QueryOption]: QueryBarField<Option> };
+
+/** Gives the value of a text, or false when it has none. */
+export function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number): unknown {
+	switch (option) {
+		case 'filter': {
+			// Whatever else it were, such as 0 or null, it would match every document.
+			const filter = validate('filter', text);
+			return isPlainRecord(filter) && filter;
+		}
+		case 'project': {
+			const project = validate('project', text);
+			return !Array.isArray(project) && project;
+		}
+		case 'hint': {
+			// It is written like a sort order, but servers only know an index by a document.
+			const key = validate('sort', text);
+			return Array.isArray(key) ? Object.fromEntries(key) : key;
+		}
+		case 'maxTimeMS':
+			return !(maxTimeMSLimit && Number(text) > maxTimeMSLimit) && validate('maxTimeMS', text);
+		default:
+			return validate(option, text);
+	}
+}
+
+/** The field after the user has changed its text. */
+export function editField(
+	field: QueryBarField,
+	option: QueryOption,
+	string: string,
+	maxTimeMSLimit?: number,
+): QueryBarField {
+	const value = parseOption(option, string, maxTimeMSLimit) as QueryBarField['value'] | false;
+	return { string, value: value === false ? field.value : value, valid: value !== false };
+}
+
+/**
+ * The fields that show a query. A value that isn't valid stays there as text for the user to correct: without it the
+ * query would meet other documents.
+ */
+export function createFields(
+	query: { [Option in QueryOption]?: unknown } = {},
+	maxTimeMSLimit?: number,
+): QueryBarFields {
+	const createField = (option: QueryOption) =>
+		editField(
+			{ string: '', value: defaultQuery[option], valid: true },
+			option,
+			printValue(query[option]),
+			maxTimeMSLimit,
+		);
+	return Object.fromEntries(queryOptions.map(option => [option, createField(option)])) as unknown as QueryBarFields;
+}
+
+export function printValue(value: unknown): string {
+	const text = toJSString(value ?? undefined, 0) ?? '';
+	try {
+		return text && prettify(text);
+	} catch {
+		return text;
+	}
+}
+
+export const queryFromFields = (fields: QueryBarFields) =>
+	Object.fromEntries(queryOptions.map(option => [option, fields[option].value])) as unknown as AppliedQuery;
+
+export const isQueryDefault = (fields: QueryBarFields) => isEqual(queryFromFields(fields), defaultQuery);
+
+export const areFieldsValid = (fields: QueryBarFields) => queryOptions.every(option => fields[option].valid);
+
+export const hasOptionsBesideFilter = (fields: QueryBarFields) =>
+	queryOptions.some(
+		option => option !== 'filter' && (!fields[option].valid || !isEqual(fields[option].value, defaultQuery[option])),
+	);
+
+/** The order of fields counts, as it does for sort orders and embedded documents. */
+export const isQueryEqual = (first: object, second: object) =>
+	first === second || toJSString(first, 0) === toJSString(second, 0);

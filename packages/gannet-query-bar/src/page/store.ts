@@ -1,0 +1,166 @@
+import type { AppliedQuery, ChangeQuery, QuerySource } from '@gannet/collection-tab-contracts';
+import type { Logger } from '@gannet/gannet-logging';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import type {
+	FavoriteQuery,
+	FavoriteQueryStorage,
+	RecentQuery,
+	RecentQueryStorage,
+} from '@gannet/my-queries-storage/page';
+import { applyMiddleware, createStore } from 'redux';
+import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
+import { filterEdits } from './filter-edits';
+import {
+	createFields,
+	defaultQuery,
+	editField,
+	hasOptionsBesideFilter,
+	isQueryDefault,
+	type QueryBarField,
+	type QueryBarFields,
+	type QueryOption,
+	queryFromFields,
+	queryOptions,
+} from './query-options';
+
+export interface QueryBarState {
+	namespace: string;
+	serverVersion: string;
+	/** The servers of the connection, between commas. */
+	host: string;
+	fields: QueryBarFields;
+	/** Whether the options beside the filter are shown. */
+	expanded: boolean;
+	lastAppliedQuery: {
+		source: QuerySource | null;
+		/** Null after a reset. */
+		query: { readonly [Source in QuerySource]?: AppliedQuery | null };
+	};
+	/** Counts how often a query was applied. */
+	applyId: number;
+	/** Those of the namespace, the last executed one first. */
+	recentQueries: readonly RecentQuery[];
+	favoriteQueries: readonly FavoriteQuery[];
+}
+
+type QueryBarAction =
+	| { type: 'gannet-query-bar/ToggleQueryOptions' }
+	| { type: 'gannet-query-bar/ChangeField'; name: QueryOption; value: QueryBarField }
+	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
+	| { type: 'gannet-query-bar/ResetQuery'; fields: QueryBarFields; source: QuerySource }
+	| { type: 'gannet-query-bar/ApplyFromHistory'; fields: QueryBarFields }
+	| { type: 'gannet-query-bar/RecentQueriesFetched'; recents: RecentQuery[] }
+	| { type: 'gannet-query-bar/FavoriteQueriesFetched'; favorites: FavoriteQuery[] };
+
+export interface QueryBarServices {
+	preferences: Pick<PreferencesAccess, 'getPreferences'>;
+	logger: Pick<Logger, 'debug'>;
+	/** Without these there is no history. */
+	recentQueryStorage?: RecentQueryStorage;
+	favoriteQueryStorage?: FavoriteQueryStorage;
+}
+
+export type QueryBarThunk<Result = void> = ThunkAction<Result, QueryBarState, QueryBarServices, QueryBarAction>;
+
+function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
+	switch (action.type) {
+		case 'gannet-query-bar/ToggleQueryOptions':
+			return { ...state, expanded: !state.expanded };
+		case 'gannet-query-bar/ChangeField':
+			return { ...state, fields: { ...state.fields, [action.name]: action.value } };
+		case 'gannet-query-bar/ApplyQuery':
+			return {
+				...state,
+				lastAppliedQuery: setLastApplied(state, action.source, action.query),
+				applyId: state.applyId + 1,
+			};
+		case 'gannet-query-bar/ResetQuery':
+			return { ...state, fields: action.fields, lastAppliedQuery: setLastApplied(state, action.source, null) };
+		case 'gannet-query-bar/ApplyFromHistory':
+			return {
+				...state,
+				fields: action.fields,
+				expanded: state.expanded || hasOptionsBesideFilter(action.fields),
+			};
+		case 'gannet-query-bar/RecentQueriesFetched':
+			return { ...state, recentQueries: action.recents };
+		case 'gannet-query-bar/FavoriteQueriesFetched':
+			return { ...state, favoriteQueries: action.favorites };
+		default:
+			return state;
+	}
+}
+
+const setLastApplied = ({ lastAppliedQuery }: QueryBarState, source: QuerySource, query: AppliedQuery | null) => ({
+	source,
+	query: { ...lastAppliedQuery.query, [source]: query },
+});
+
+type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
+	/** What the fields show at first; it isn't applied. */
+	query?: { [Option in QueryOption]?: unknown };
+};
+
+export function createQueryBarStore({ query, ...tab }: Tab, services: QueryBarServices) {
+	// How long a query may take is no property of what was opened.
+	const fields = createFields({ ...query, maxTimeMS: undefined });
+	const initialState: QueryBarState = {
+		...tab,
+		fields,
+		expanded: false,
+		lastAppliedQuery: { source: null, query: {} },
+		applyId: 0,
+		recentQueries: [],
+		favoriteQueries: [],
+	};
+	return createStore(
+		(state: QueryBarState = initialState, action: QueryBarAction) => reduce(state, action),
+		applyMiddleware<ThunkDispatch<QueryBarState, QueryBarServices, QueryBarAction>, QueryBarState>(
+			withExtraArgument(services),
+		),
+	);
+}
+
+export type QueryBarStore = ReturnType<typeof createQueryBarStore>;
+
+export const getLastAppliedQuery = ({ lastAppliedQuery }: QueryBarState, source = lastAppliedQuery.source) =>
+	(source && lastAppliedQuery.query[source]) ?? defaultQuery;
+
+const getMaxTimeMSLimit = ({ preferences }: QueryBarServices) => preferences.getPreferences().maxTimeMS;
+
+export const changeField =
+	(name: QueryOption, text: string): QueryBarThunk =>
+	(dispatch, getState, services) => {
+		const value = editField(getState().fields[name], name, text, getMaxTimeMSLimit(services));
+		dispatch({ type: 'gannet-query-bar/ChangeField', name, value });
+	};
+
+export const changeQuery =
+	(...[kind, payload]: Parameters<ChangeQuery>): QueryBarThunk =>
+	(dispatch, getState) => {
+		const edit = filterEdits[kind] as (filter: object, payload: unknown) => object;
+		const { filter: value } = createFields({ filter: edit(getState().fields.filter.value, payload) });
+		if (value.valid) dispatch({ type: 'gannet-query-bar/ChangeField', name: 'filter', value });
+	};
+
+/** Gives the query, or nothing when it isn't valid. */
+export const applyQuery =
+	(source: QuerySource): QueryBarThunk<AppliedQuery | undefined> =>
+	(dispatch, getState, services) => {
+		// The preferences may have changed since the text was typed.
+		const limit = getMaxTimeMSLimit(services);
+		const { fields } = getState();
+		if (!queryOptions.every(option => editField(fields[option], option, fields[option].string, limit).valid)) return;
+		const query = queryFromFields(fields);
+		dispatch({ type: 'gannet-query-bar/ApplyQuery', query, source });
+		return query;
+	};
+
+/** Tells whether there was anything to reset. */
+export const resetQuery =
+	(source: QuerySource): QueryBarThunk<boolean> =>
+	(dispatch, getState) => {
+		if (isQueryDefault(getState().fields)) return false;
+		dispatch({ type: 'gannet-query-bar/ResetQuery', fields: createFields(), source });
+		return true;
+	};
