@@ -1,11 +1,12 @@
 import type { AutoConnectPreferences, ConnectionStorage } from '@gannet/connection-storage';
 import { createWindowConnectionStorage } from '@gannet/connection-storage/page';
 import { bootRecord } from '@gannet/desktop-runtime';
-import { type Connection, windowEndpoint } from '@gannet/ferrule-ipc';
+import { type Connection, remote, windowEndpoint } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { resetGlobalCSS } from '@gannet/gannet-components/page';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
+import type { FileBackend } from '@gannet/gannet-user-data';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -54,6 +55,7 @@ export async function startApplication(host: Connection): Promise<void> {
 				appName={name}
 				preferences={preferences}
 				connectionStorage={createWindowConnectionStorage(endpoint)}
+				userData={remote<FileBackend>(host, 'FileBackend')}
 				connectFn={createDataServiceConnector(host)}
 				onAutoconnectInfoRequest={
 					autoConnect.shouldAutoConnect

@@ -22,6 +22,8 @@ import { LoggerProvider } from '@gannet/gannet-logging/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider, usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
+import type { FileBackend } from '@gannet/gannet-user-data';
+import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import type { ComponentProps, ReactNode } from 'react';
 import { Home } from './home';
 
@@ -35,12 +37,15 @@ interface RootProvidersProps
 		ComponentProps<typeof Home> {
 	preferences: PreferencesAccess;
 	connectionStorage: ConnectionStorage;
+	/** The files in which the user's records are kept. */
+	userData: FileBackend;
 }
 
 /** The window: around everything what every feature relies on, inside it the home screen. */
 export function RootProviders({
 	preferences,
 	connectionStorage,
+	userData,
 	connectFn,
 	onAutoconnectInfoRequest,
 	...homeProps
@@ -61,9 +66,11 @@ export function RootProviders({
 								>
 									<GannetInstanceStore>
 										<FieldStore>
-											<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
-												<Home {...homeProps} />
-											</ErrorBoundary>
+											<MyQueriesStorageProvider backend={userData}>
+												<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
+													<Home {...homeProps} />
+												</ErrorBoundary>
+											</MyQueriesStorageProvider>
 										</FieldStore>
 									</GannetInstanceStore>
 								</GannetConnections>

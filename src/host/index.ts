@@ -1,8 +1,10 @@
 import { setDefaultResultOrder } from 'node:dns';
 import { EventEmitter } from 'node:events';
 import { onHostClose, openHost } from '@gannet/desktop-runtime/host';
-import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { serve, windowEndpoint } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
+import type { FileBackend } from '@gannet/gannet-user-data';
+import { createFileBackend } from '@gannet/gannet-user-data/host';
 import { describeError } from '@gannet/gannet-utils';
 
 // Names such as "localhost" lead to a server's IPv4 address first, also in the processes that this one starts.
@@ -30,6 +32,7 @@ openHost(async () => {
 		process.on('uncaughtException', report('gannet:error:fatal'));
 		process.on('unhandledRejection', report('gannet:rejection:fatal'));
 
+		serve<FileBackend>(page, 'FileBackend', createFileBackend());
 		const dataServices = serveDataServices(page);
 		onHostClose(() => dataServices.disconnect());
 	};

@@ -7,12 +7,10 @@ export {
 	RecentQueryStorage,
 } from './query-storage';
 export {
-	FavoriteQueryStorageAccessProvider,
 	favoriteQueryStorageAccessLocator,
-	PipelineStorageProvider,
+	MyQueriesStorageProvider,
 	pipelineStorageLocator,
 	type QueryStorageAccess,
-	RecentQueryStorageAccessProvider,
 	recentQueryStorageAccessLocator,
 	useFavoriteQueryStorageAccess,
 	usePipelineStorage,

@@ -1,21 +1,34 @@
 import { createServiceLocator } from '@gannet/gannet-app-registry';
-import { createContext, useContext } from 'react';
-import type { PipelineStorage } from './pipeline-storage';
-import type { FavoriteQueryStorage, RecentQueryStorage } from './query-storage';
+import type { FileBackend } from '@gannet/gannet-user-data';
+import { createContext, type ReactNode, useContext, useState } from 'react';
+import { PipelineStorage } from './pipeline-storage';
+import { FavoriteQueryStorage, RecentQueryStorage } from './query-storage';
 
 /** Where a plugin gets a store of its own. */
 export interface QueryStorageAccess<Storage> {
 	getStorage(): Storage;
 }
 
-// A window without one of these has no such feature.
+// In a window without these, nothing is remembered.
 const PipelineStorageContext = createContext<PipelineStorage | undefined>(undefined);
 const FavoriteAccessContext = createContext<QueryStorageAccess<FavoriteQueryStorage> | undefined>(undefined);
 const RecentAccessContext = createContext<QueryStorageAccess<RecentQueryStorage> | undefined>(undefined);
 
-export const PipelineStorageProvider = PipelineStorageContext.Provider;
-export const FavoriteQueryStorageAccessProvider = FavoriteAccessContext.Provider;
-export const RecentQueryStorageAccessProvider = RecentAccessContext.Provider;
+/** Lets every plugin below it keep queries and pipelines in the files of this backend, which is read once. */
+export function MyQueriesStorageProvider({ backend, children }: { backend: FileBackend; children?: ReactNode }) {
+	const [stores] = useState(() => ({
+		pipelines: new PipelineStorage(backend),
+		favorites: { getStorage: () => new FavoriteQueryStorage(backend) },
+		recents: { getStorage: () => new RecentQueryStorage(backend) },
+	}));
+	return (
+		<PipelineStorageContext value={stores.pipelines}>
+			<FavoriteAccessContext value={stores.favorites}>
+				<RecentAccessContext value={stores.recents}>{children}</RecentAccessContext>
+			</FavoriteAccessContext>
+		</PipelineStorageContext>
+	);
+}
 
 export const usePipelineStorage = () => useContext(PipelineStorageContext);
 export const useFavoriteQueryStorageAccess = () => useContext(FavoriteAccessContext);
