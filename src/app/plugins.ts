@@ -6,5 +6,5 @@ export const workspaces: WorkspaceLoaders = {
 	Welcome: async () => WelcomeWorkspace, // every window begins with it
 	Databases: async () => (await import('@gannet/gannet-databases-collections/page')).DatabasesWorkspace,
 	Collections: async () => (await import('@gannet/gannet-databases-collections/page')).CollectionsWorkspace,
-	Collection: async () => (await import('@gannet/gannet-collection/page')).CollectionWorkspace,
+	Collection: async () => (await import('./collection-workspace')).CollectionWorkspace,
 };

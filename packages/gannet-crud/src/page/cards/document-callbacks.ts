@@ -1,0 +1,31 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import type { Document } from '@gannet/document-model';
+
+/** What the user can do with a document. */
+export interface DocumentCallbacks {
+	copyToClipboard: (document: Document) => void;
+	openInsertDocumentDialog: (document: PlainDocument, isClone: true) => void;
+	removeDocument: (document: Document) => void;
+	/** Writes the changed fields, unless somebody else has changed them meanwhile. */
+	updateDocument: (document: Document) => void;
+	/** Writes the whole document, whatever it has become meanwhile. */
+	replaceDocument: (document: Document) => void;
+}
+
+/** The filter of the query bar, to which a value can be added and from which it can be taken. */
+export interface QueryLink {
+	query?: PlainDocument;
+	onUpdateQuery?: (field: string, value: unknown) => void;
+}
+
+export const cloneDocument = (document: Document, open: DocumentCallbacks['openInsertDocumentDialog']) =>
+	open(document.generateObject({ excludeInternalFields: true }), true);
+
+export const toggleExpanded = (document: Document) => (document.expanded ? document.collapse() : document.expand());
+
+/** Ends editing or deletion without a trace. */
+export function cancelChanges(document: Document): void {
+	document.cancel();
+	document.finishEditing();
+	document.finishDeletion();
+}

@@ -1,0 +1,51 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import type { Document } from '@gannet/document-model';
+import { css, cx, KeylineCard } from '@gannet/gannet-components/page';
+import type { DocumentCallbacks } from './document-callbacks';
+import { DocumentView, type DocumentViewProps } from './document-view';
+import { EditableJsonDocument } from './editable-json-document';
+
+interface ListProps<Doc> extends Partial<DocumentCallbacks> {
+	docs: readonly Doc[];
+	isEditable?: boolean;
+	isTimeSeries?: boolean;
+	className?: string;
+}
+
+const listStyle = css({ display: 'grid', gap: 8, margin: 0, padding: 0, listStyle: 'none' });
+
+/** All documents as trees of fields. */
+export function DocumentListView({ docs, isEditable, className, ...rest }: ListProps<Document | PlainDocument>) {
+	return (
+		<ol className={cx(listStyle, className)}>
+			{docs.map((doc, index) => (
+				<li key={index}>
+					<KeylineCard>
+						<DocumentView {...({ ...rest, doc, editable: isEditable } as DocumentViewProps)} />
+					</KeylineCard>
+				</li>
+			))}
+		</ol>
+	);
+}
+
+/** All documents as texts. */
+export function DocumentJsonView({
+	docs,
+	namespace,
+	isEditable,
+	className,
+	...rest
+}: ListProps<Document> & { namespace: string }) {
+	return (
+		<ol className={cx(listStyle, className)}>
+			{docs.map(doc => (
+				<li key={doc.uuid}>
+					<KeylineCard>
+						<EditableJsonDocument doc={doc} namespace={namespace} editable={isEditable} {...rest} />
+					</KeylineCard>
+				</li>
+			))}
+		</ol>
+	);
+}

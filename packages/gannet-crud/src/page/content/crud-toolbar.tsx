@@ -1,0 +1,161 @@
+import { ObjectId } from '@gannet/bson';
+import {
+	css,
+	DropdownMenuButton,
+	ErrorSummary,
+	Icon,
+	PerformanceSignals,
+	SegmentedControl,
+	SegmentedControlOption,
+	SignalPopover,
+	Tooltip,
+	useContextMenuItems,
+	WarningSummary,
+} from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
+import { useCrudState, useCrudStore } from '../crud-context';
+import type { DocumentsView } from '../store/crud-state';
+import { Paging } from './paging';
+
+const toolbarStyle = css({ display: 'grid', gap: 16, padding: 16 });
+const controlsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: 8 });
+const groupStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
+
+/** Everything above the documents. */
+export function CrudToolbar({ isEditable }: { isEditable: boolean }) {
+	const store = useCrudStore();
+	const { refreshDocuments, openInsertDocumentDialog, viewChanged } = store;
+	const resultId = useCrudState(state => state.resultId);
+	const view = useCrudState(state => state.view);
+
+	const insertDocument = () => openInsertDocumentDialog({ _id: new ObjectId() });
+	const setExpanded = (expanded: boolean) => {
+		for (const doc of store.state.docs) {
+			if (doc.expanded !== expanded) expanded ? doc.expand() : doc.collapse();
+		}
+	};
+	const contextMenu = useContextMenuItems(
+		() => [
+			{ label: 'Expand all documents', onAction: () => setExpanded(true) },
+			{ label: 'Collapse all documents', onAction: () => setExpanded(false) },
+			...(isEditable ? [{ label: 'Insert document...', onAction: insertDocument }] : []),
+			{ label: 'Refresh', onAction: store.refreshByHand },
+		],
+		[store, isEditable],
+	);
+	return (
+		<div ref={contextMenu} className={toolbarStyle} data-testid="documents-toolbar">
+			<QueryBarComponent
+				source="crud"
+				buttonLabel="Find"
+				resultId={resultId}
+				onApply={() => refreshDocuments(true)}
+				onReset={() => refreshDocuments()}
+			/>
+			<div className={controlsStyle}>
+				<div className={groupStyle}>
+					{isEditable && <AddDataMenu onInsertDocument={insertDocument} />}
+					<QueryInsight />
+				</div>
+				<div className={groupStyle}>
+					<Paging />
+					<DropdownMenuButton
+						data-testid="output-options"
+						buttonText=""
+						buttonProps={{ size: 'xsmall', 'aria-label': 'Output Options', title: 'Output Options' }}
+						actions={[
+							{ action: 'expand-all', label: 'Expand all documents' },
+							{ action: 'collapse-all', label: 'Collapse all documents' },
+						]}
+						onAction={action => setExpanded(action === 'expand-all')}
+					/>
+					<ViewSwitcher activeView={view} onChange={viewChanged} />
+				</div>
+			</div>
+			<Notice />
+		</div>
+	);
+}
+
+function AddDataMenu({ onInsertDocument }: { onInsertDocument: () => void }) {
+	const isWritable = useCrudState(state => state.isWritable);
+	const reason = useCrudState(state => state.instanceDescription);
+	return (
+		<Tooltip
+			enabled={!isWritable}
+			trigger={
+				<div>
+					<DropdownMenuButton
+						data-testid="add-data"
+						buttonText="Add data"
+						buttonProps={{
+							size: 'xsmall',
+							variant: 'primary',
+							leftGlyph: <Icon glyph="PlusWithCircle" />,
+							disabled: !isWritable,
+						}}
+						narrowBreakpoint="960px"
+						actions={[{ action: 'insert-document', label: 'Insert document' }]}
+						onAction={onInsertDocument}
+					/>
+				</div>
+			}
+		>
+			{reason}
+		</Tooltip>
+	);
+}
+
+/** Says when the server had to read everything to answer the query. */
+function QueryInsight() {
+	const isCollectionScan = useCrudState(state => state.isCollectionScan);
+	const isShown = usePreference('showInsights') && isCollectionScan;
+	const signal = PerformanceSignals.get('query-executed-without-index');
+	return isShown && signal && <SignalPopover signals={signal} />;
+}
+
+function ViewSwitcher({
+	activeView,
+	onChange,
+}: {
+	activeView: DocumentsView;
+	onChange: (view: DocumentsView) => void;
+}) {
+	return (
+		<SegmentedControl
+			aria-label="View"
+			size="xsmall"
+			value={activeView}
+			onChange={value => onChange(value as DocumentsView)}
+		>
+			<SegmentedControlOption value="List" aria-label="Document list" glyph={<Icon glyph="Menu" />} />
+			<SegmentedControlOption value="JSON" aria-label="E-JSON View" glyph={<Icon glyph="CurlyBraces" />} />
+		</SegmentedControl>
+	);
+}
+
+const exceededTimeLimit = 50;
+
+/** Why there are no documents, or that they aren't those of the query. */
+function Notice() {
+	const error = useCrudState(state => state.error) as (Error & { code?: unknown }) | null;
+	const query = useCrudState(state => state.query);
+	const status = useCrudState(state => state.status);
+	const applied = useLastAppliedQuery();
+	if (error) {
+		const isTimeout = error.name === 'VeltoServerError' && Number(error.code) === exceededTimeLimit;
+		const advice =
+			'Operation exceeded time limit. Please try increasing the maxTimeMS for the query in the expanded filter options.';
+		return <ErrorSummary data-testid="documents-error" errors={isTimeout ? advice : error.message} />;
+	}
+	if (status === 'initial' || status === 'fetching' || isQueryEqual(applied, query)) return null;
+	return (
+		<WarningSummary
+			data-testid="documents-outdated"
+			warnings={
+				'The content is outdated and no longer in sync with the current query. Press "Find" again to see the results for the current query.'
+			}
+		/>
+	);
+}

@@ -1,0 +1,56 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { CancelLoader, css, DocumentIcon, EmptyContent, WorkspaceContainer } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useCrudState, useCrudStore } from '../crud-context';
+import { InsertDocumentDialog } from '../insert/insert-document-dialog';
+import { CrudToolbar } from './crud-toolbar';
+import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
+
+const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
+
+/** The query bar, what can be done with documents, and the documents. */
+export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLake }: CollectionTabProps) {
+	const isReadonlyPreferred = usePreference('readOnly');
+	// Written back, documents of which only some fields were read would lose the others.
+	const isProjected = useCrudState(({ query }) => Object.keys(query.project ?? {}).length > 0);
+	const isEditable = !(isReadonlyPreferred || isDataLake || isReadonly || isProjected);
+	return (
+		<>
+			<WorkspaceContainer toolbar={<CrudToolbar isEditable={isEditable} />} data-testid="documents-content">
+				{topRef => (
+					<Documents topRef={topRef} namespace={namespace} isEditable={isEditable} isTimeSeries={isTimeSeries} />
+				)}
+			</WorkspaceContainer>
+			{isEditable && <InsertDocumentDialog namespace={namespace} />}
+		</>
+	);
+}
+
+const views = { List: VirtualizedDocumentListView, JSON: VirtualizedDocumentJsonView };
+
+function Documents(props: DocumentsProps) {
+	const { cancelOperation } = useCrudStore();
+	const status = useCrudState(state => state.status);
+	const debouncingLoad = useCrudState(state => state.debouncingLoad);
+	const isEmpty = useCrudState(({ docs }) => docs.length === 0);
+	const View = useCrudState(state => views[state.view]);
+	if (status === 'fetching' && !debouncingLoad) {
+		return (
+			<div className={centredStyle}>
+				<CancelLoader progressText="Fetching Documents" cancelText="Stop" onCancel={cancelOperation} />
+			</div>
+		);
+	}
+	if (status === 'initial' || status === 'error') return null;
+	if (!isEmpty) return <View {...props} />;
+	if (status === 'fetching') return null;
+	return status === 'fetchedInitial' ? (
+		<EmptyContent
+			icon={DocumentIcon}
+			title="This collection has no data"
+			subTitle="It only takes a few seconds to import data from a JSON or CSV file."
+		/>
+	) : (
+		<EmptyContent icon={DocumentIcon} title="No results" subTitle="Try modifying your query to get results." />
+	);
+}

@@ -1,0 +1,58 @@
+import { css, Icon, IconButton, Option, Select, SpinLoader } from '@gannet/gannet-components/page';
+import { useCrudState, useCrudStore } from '../crud-context';
+
+const pageSizes = ['25', '50', '75', '100'];
+
+const groupStyle = css({ display: 'flex', alignItems: 'center', gap: 8, fontVariantNumeric: 'tabular-nums' });
+const sizeStyle = css({ width: 72 });
+
+/** Which of the documents are shown, and the ways to the others. */
+export function Paging() {
+	const { getPage, refreshByHand, updateMaxDocumentsPerPage } = useCrudStore();
+	const { start, end, page, count, loadingCount, docsPerPage, status } = useCrudState(state => state);
+	const isFetching = status === 'fetching';
+	return (
+		<div className={groupStyle}>
+			<Select
+				className={sizeStyle}
+				aria-label="Documents per page"
+				size="xsmall"
+				allowDeselect={false}
+				disabled={isFetching}
+				value={String(docsPerPage)}
+				onChange={value => updateMaxDocumentsPerPage(Number(value))}
+			>
+				{pageSizes.map(size => (
+					<Option key={size} value={size}>
+						{size}
+					</Option>
+				))}
+			</Select>
+			<span data-testid="documents-count-display">
+				{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
+			</span>
+			{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
+			{!loadingCount && !isFetching && (
+				<IconButton aria-label="Refresh documents" title="Refresh documents" onClick={refreshByHand}>
+					<Icon glyph="Refresh" />
+				</IconButton>
+			)}
+			<IconButton
+				aria-label="Previous Page"
+				title="Previous Page"
+				disabled={page === 0}
+				onClick={() => getPage(page - 1)}
+			>
+				<Icon glyph="ChevronLeft" />
+			</IconButton>
+			<IconButton
+				aria-label="Next Page"
+				title="Next Page"
+				disabled={count !== null && docsPerPage * (page + 1) >= count}
+				onClick={() => getPage(page + 1)}
+			>
+				<Icon glyph="ChevronRight" />
+			</IconButton>
+		</div>
+	);
+}

@@ -1,0 +1,137 @@
+import type { Document } from '@gannet/document-model';
+import { css, KeylineCard, useContextMenuGroups, useMergeRefs, VirtualList } from '@gannet/gannet-components/page';
+import { useChangeQueryBarQuery, useQueryBarQuery } from '@gannet/gannet-query-bar/page';
+import { type ReactNode, type Ref, useCallback } from 'react';
+import { cancelChanges, cloneDocument, toggleExpanded } from '../cards/document-callbacks';
+import { DocumentView } from '../cards/document-view';
+import { EditableJsonDocument } from '../cards/editable-json-document';
+import { useCrudState, useCrudStore } from '../crud-context';
+import { useScrollTop } from './use-scroll-top';
+
+export interface DocumentsProps {
+	namespace: string;
+	isEditable: boolean;
+	isTimeSeries: boolean;
+	/** For the mark of the list's top. */
+	topRef: Ref<HTMLDivElement>;
+}
+
+const estimateTreeHeight = ({ elements: { size } }: Document) => 34 + 17 * Math.min(25, size) + (size > 25 ? 24 : 0);
+const estimateTextHeight = ({ elements: { size } }: Document) => 42 + 16 * size;
+
+const listStyle = css({ padding: '0 16px' });
+
+/** The page's documents as trees of fields. */
+export function VirtualizedDocumentListView(props: DocumentsProps) {
+	const store = useCrudStore();
+	const docs = useCrudState(state => state.docs);
+	const { filter } = useQueryBarQuery();
+	const changeQuery = useChangeQueryBarQuery();
+	const updateQuery = useCallback(
+		(field: string, value: unknown) => changeQuery('toggleDistinctValue', { field, value }),
+		[changeQuery],
+	);
+	return (
+		<VirtualList
+			items={docs}
+			estimateItemInitialHeight={estimateTreeHeight}
+			rowGap={8}
+			listOuterContainerClassName={listStyle}
+			dataTestId="document-list"
+			itemDataTestId="document-list-item"
+			{...useScrollTop('list')}
+			renderItem={(doc, ref, index) => (
+				<DocumentCard {...props} doc={doc} ref={ref} isFirst={index === 0}>
+					<DocumentView
+						key={doc.uuid}
+						doc={doc}
+						editable={props.isEditable}
+						isTimeSeries={props.isTimeSeries}
+						query={filter}
+						onUpdateQuery={updateQuery}
+						copyToClipboard={store.copyToClipboard}
+						openInsertDocumentDialog={store.openInsertDocumentDialog}
+						removeDocument={store.removeDocument}
+						updateDocument={store.updateDocument}
+						replaceDocument={store.replaceDocument}
+					/>
+				</DocumentCard>
+			)}
+		/>
+	);
+}
+
+/** The page's documents as texts. */
+export function VirtualizedDocumentJsonView(props: DocumentsProps) {
+	const store = useCrudStore();
+	const docs = useCrudState(state => state.docs);
+	return (
+		<VirtualList
+			items={docs}
+			estimateItemInitialHeight={estimateTextHeight}
+			rowGap={8}
+			overScanCount={1}
+			listOuterContainerClassName={listStyle}
+			dataTestId="document-json"
+			itemDataTestId="document-json-item"
+			{...useScrollTop('json')}
+			renderItem={(doc, ref, index) => (
+				<DocumentCard {...props} doc={doc} ref={ref} isFirst={index === 0}>
+					<EditableJsonDocument
+						key={doc.uuid}
+						doc={doc}
+						namespace={props.namespace}
+						editable={props.isEditable}
+						isTimeSeries={props.isTimeSeries}
+						copyToClipboard={store.copyToClipboard}
+						openInsertDocumentDialog={store.openInsertDocumentDialog}
+						removeDocument={store.removeDocument}
+						updateDocument={store.updateDocument}
+						replaceDocument={store.replaceDocument}
+					/>
+				</DocumentCard>
+			)}
+		/>
+	);
+}
+
+interface DocumentCardProps extends Omit<DocumentsProps, 'namespace'> {
+	doc: Document;
+	isFirst: boolean;
+	ref: Ref<HTMLDivElement>;
+	children: ReactNode;
+}
+
+/** The border around a document, with its context menu. */
+function DocumentCard({ doc, isFirst, topRef, ref, children, ...access }: DocumentCardProps) {
+	const menuRef = useDocumentItemContextMenu(doc, access);
+	return (
+		<KeylineCard ref={useMergeRefs([ref, menuRef])}>
+			{isFirst && <div ref={topRef} />}
+			{children}
+		</KeylineCard>
+	);
+}
+
+function useDocumentItemContextMenu(
+	doc: Document,
+	{ isEditable, isTimeSeries }: Pick<DocumentsProps, 'isEditable' | 'isTimeSeries'>,
+) {
+	const { copyToClipboard, openInsertDocumentDialog } = useCrudStore();
+	const canChange = isEditable && !isTimeSeries;
+	return useContextMenuGroups(() => {
+		const edit = doc.editing
+			? { label: 'Cancel editing', onAction: () => cancelChanges(doc) }
+			: { label: 'Edit document', onAction: () => doc.startEditing() };
+		const clone = { label: 'Clone document...', onAction: () => cloneDocument(doc, openInsertDocumentDialog) };
+		return [
+			canChange ? [edit] : [],
+			[
+				{ label: doc.expanded ? 'Collapse all fields' : 'Expand all fields', onAction: () => toggleExpanded(doc) },
+				{ label: 'Copy document', onAction: () => copyToClipboard(doc) },
+				...(isEditable ? [clone] : []),
+				...(canChange ? [{ label: 'Delete document', onAction: () => doc.markForDeletion() }] : []),
+			],
+		];
+	}, [doc, isEditable, canChange]);
+}

@@ -1,0 +1,17 @@
+import { createContext, useContext, useSyncExternalStore } from 'react';
+import type { CrudState } from './store/crud-state';
+import type { CrudStore } from './store/crud-store';
+
+export const CrudContext = createContext<CrudStore | null>(null);
+
+export function useCrudStore(): CrudStore {
+	const store = useContext(CrudContext);
+	if (!store) throw new Error('The Documents tab is used outside of its plugin');
+	return store;
+}
+
+/** Draws the component again when what it has selected is another one. */
+export function useCrudState<Selected>(select: (state: CrudState) => Selected): Selected {
+	const store = useCrudStore();
+	return useSyncExternalStore(store.listen, () => select(store.state));
+}

@@ -1,0 +1,70 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
+import {
+	connectionInfoRefLocator,
+	connectionScopedAppRegistryLocator,
+	dataServiceLocator,
+} from '@gannet/gannet-connections/page';
+import { fieldStoreServiceLocator } from '@gannet/gannet-field-store/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { queryBarServiceLocator } from '@gannet/gannet-query-bar/page';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
+import type { ReactNode } from 'react';
+import { DocumentsContent } from './content/documents-content';
+import { CrudContext } from './crud-context';
+import { CrudStore } from './store/crud-store';
+import { TabTitle } from './tab-title';
+
+interface ProviderProps extends CollectionTabProps {
+	children?: ReactNode;
+}
+
+const GannetDocuments = registerGannetPlugin(
+	{
+		name: 'GannetDocuments',
+		component: ({ children, store }: ProviderProps & { store?: CrudStore }) => (
+			<CrudContext value={store ?? null}>{children}</CrudContext>
+		),
+		activate(props: ProviderProps, { instance, collection, globalAppRegistry, ...services }, { on, cleanup }) {
+			const readInstance = () => ({ isWritable: instance.isWritable, instanceDescription: instance.description });
+			const store = new CrudStore(props, services, { ...readInstance(), collectionStats: collection.toJSON() });
+
+			for (const event of ['change:isWritable', 'change:description']) {
+				on(instance, event, () => store.setState(readInstance()));
+			}
+			on(collection, 'change:status', (_model: unknown, status: string) => {
+				if (status === 'ready') store.setState({ collectionStats: collection.toJSON() });
+			});
+			on(globalAppRegistry, 'refresh-data', () => store.refreshDocuments());
+			on(globalAppRegistry, 'import-finished', ({ ns }: { ns: string }, { connectionId }: { connectionId: string }) => {
+				const isHere = connectionId === services.connectionInfoRef.current.id && ns === props.namespace;
+				if (isHere) store.refreshDocuments();
+			});
+			queueMicrotask(store.refreshDocuments);
+			return { store, deactivate: cleanup };
+		},
+	},
+	{
+		dataService: dataServiceLocator,
+		instance: veltoDBInstanceLocator,
+		collection: collectionModelLocator,
+		preferences: preferencesLocator,
+		logger: createLoggerLocator('GANNET-CRUD-UI'),
+		track: telemetryLocator,
+		fieldStoreService: fieldStoreServiceLocator,
+		connectionInfoRef: connectionInfoRefLocator,
+		connectionScopedAppRegistry: connectionScopedAppRegistryLocator,
+		queryBar: queryBarServiceLocator,
+	},
+);
+
+/** The sub-tab in which the documents of a collection are found, read and edited. */
+export const DocumentsTab: CollectionTabPlugin = {
+	name: 'Documents',
+	provider: GannetDocuments,
+	content: DocumentsContent,
+	header: TabTitle,
+};

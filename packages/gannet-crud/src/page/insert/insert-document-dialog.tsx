@@ -1,0 +1,148 @@
+import type { Document, Element } from '@gannet/document-model';
+import {
+	Banner,
+	Button,
+	css,
+	DocumentList,
+	FormModal,
+	Icon,
+	SegmentedControl,
+	SegmentedControlOption,
+	showErrorDetails,
+} from '@gannet/gannet-components/page';
+import { CodemirrorMultilineEditor } from '@gannet/gannet-editor/page';
+import { type KeyboardEvent, useEffect, useState } from 'react';
+import { useCrudState, useCrudStore } from '../crud-context';
+import { isJSON } from '../is-json';
+import type { DocumentsView, InsertState } from '../store/crud-state';
+import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
+
+const bodyStyle = css({ display: 'grid', gap: 16 });
+const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 8 });
+
+/** Where the user writes a new document, or several, as text or field by field. */
+export function InsertDocumentDialog({ namespace }: { namespace: string }) {
+	const { closeInsertDocumentDialog, insertDocuments, toggleInsertDocument } = useCrudStore();
+	const insert = useCrudState(state => state.insert);
+	const { isOpen, jsonView, jsonDoc, doc, source, isInserting, csfleState } = insert;
+	const hasInvalidFields = useHasInvalidFields(doc);
+	const hasErrors = doc ? hasInvalidFields : !isJSON(jsonDoc ?? '');
+	return (
+		<FormModal
+			open={isOpen}
+			title="Insert Document"
+			subtitle={`To collection ${namespace}`}
+			submitButtonText="Insert"
+			submitDisabled={hasErrors || isInserting}
+			onSubmit={insertDocuments}
+			onCancel={closeInsertDocumentDialog}
+			data-testid="insert-document-modal"
+		>
+			<div className={bodyStyle}>
+				<SegmentedControl
+					label="View"
+					size="xsmall"
+					value={jsonView ? 'JSON' : 'List'}
+					onChange={view => toggleInsertDocument(view as DocumentsView)}
+				>
+					<SegmentedControlOption
+						value="JSON"
+						aria-label="E-JSON View"
+						disabled={hasErrors}
+						glyph={<Icon glyph="CurlyBraces" />}
+					/>
+					<SegmentedControlOption
+						value="List"
+						aria-label="Document list"
+						disabled={hasErrors}
+						glyph={<Icon glyph="Menu" />}
+					/>
+				</SegmentedControl>
+				{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} />}
+				{!jsonView && doc && <FieldsEditor doc={doc} />}
+				{!jsonView && !doc && (
+					<Banner variant="warning">
+						This view is not supported for multiple documents. To specify data types and use other functionality of this
+						view, please insert documents one at a time.
+					</Banner>
+				)}
+				<Status insert={insert} hasErrors={hasErrors} />
+				<InsertCSFLEWarningBanner csfleState={csfleState} />
+			</div>
+		</FormModal>
+	);
+}
+
+const help = '/** \n* Paste one or more documents here\n*/\n';
+const commentEnd = '*/\n';
+
+/** The text may begin with a comment, which isn't part of the document. */
+function JSONEditor({ text }: { text: string }) {
+	const { updateJsonDoc } = useCrudStore();
+	const [comment, setComment] = useState(help);
+	return (
+		<CodemirrorMultilineEditor
+			data-testid="insert-document-json-editor"
+			language="json"
+			text={comment + text}
+			onChangeText={changed => {
+				const end = changed.lastIndexOf(commentEnd);
+				const start = end < 0 ? 0 : end + commentEnd.length;
+				setComment(changed.slice(0, start));
+				updateJsonDoc(changed.slice(start));
+			}}
+			minLines={18}
+			initialJSONFoldAll={false}
+		/>
+	);
+}
+
+function FieldsEditor({ doc }: { doc: Document }) {
+	// In a form this key would insert the document while its fields are still being written.
+	const keepForm = (event: KeyboardEvent) => {
+		if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
+	};
+	return (
+		// biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens in the fields
+		<div onKeyDown={keepForm}>
+			<DocumentList.Document value={doc} editable editing />
+		</div>
+	);
+}
+
+function Status({ insert: { isInserting, error }, hasErrors }: { insert: InsertState; hasErrors: boolean }) {
+	if (hasErrors) return <Banner variant="danger">Insert not permitted while document contains errors.</Banner>;
+	if (isInserting) return <Banner variant="info">Inserting Document</Banner>;
+	if (!error) return null;
+	return (
+		<Banner variant="danger">
+			<div className={errorStyle}>
+				{error.message}
+				{error.info !== undefined && (
+					<Button size="xsmall" onClick={() => showErrorDetails({ details: error.info, closeAction: 'back' })}>
+						VIEW ERROR DETAILS
+					</Button>
+				)}
+			</div>
+		</Banner>
+	);
+}
+
+function useHasInvalidFields(doc: Document | null): boolean {
+	const [invalid, setInvalid] = useState<ReadonlySet<Element>>(new Set());
+	useEffect(() => {
+		setInvalid(new Set());
+		if (!doc) return;
+		const add = (element: Element) => setInvalid(current => new Set([...current, element]));
+		const remove = (element: Element) => setInvalid(current => new Set([...current].filter(one => one !== element)));
+		doc.on('Element::Invalid', add);
+		doc.on('Element::Valid', remove);
+		doc.on('Element::Removed', remove);
+		return () => {
+			doc.removeListener('Element::Invalid', add);
+			doc.removeListener('Element::Valid', remove);
+			doc.removeListener('Element::Removed', remove);
+		};
+	}, [doc]);
+	return invalid.size > 0;
+}

@@ -1,0 +1,124 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import type {
+	AppliedQuery,
+	CollectionEvents,
+	CollectionTabEvents,
+	CollectionTabProps,
+	QueryBarService,
+	Registry,
+} from '@gannet/collection-tab-contracts';
+import type { DataService } from '@gannet/data-service-types';
+import type { Document } from '@gannet/document-model';
+import type { FieldStoreService } from '@gannet/gannet-field-store/page';
+import type { Logger } from '@gannet/gannet-logging';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import type { TrackFunction } from '@gannet/gannet-telemetry';
+
+export type DocumentsView = 'List' | 'JSON';
+
+export type FetchStatus =
+	| 'initial'
+	| 'fetching'
+	/** By a query that every document matches. */
+	| 'fetchedInitial'
+	| 'fetchedCustom'
+	| 'fetchedPagination'
+	| 'error';
+
+/** What in-use encryption means for a document that is about to be inserted. */
+export interface CSFLEState {
+	state: 'none' | 'no-known-schema' | 'incomplete-schema-for-cloned-doc' | 'has-known-schema' | 'csfle-disabled';
+	/** Dotted paths. */
+	encryptedFields?: string[];
+}
+
+export interface InsertState {
+	isOpen: boolean;
+	/** The user writes text; otherwise they fill in the fields of `doc`. */
+	jsonView: boolean;
+	jsonDoc: string | null;
+	/** None while the user writes text, nor for several documents. */
+	doc: Document | null;
+	/** What the dialog was opened with. It knows the types of numbers, which text doesn't tell apart. */
+	source: Document | null;
+	isInserting: boolean;
+	csfleState: CSFLEState;
+	error?: { message: string; info?: unknown };
+}
+
+export interface CrudState {
+	status: FetchStatus;
+	error: Error | null;
+	/** True in the first moments of a fetch, in which what was there before stays on the screen. */
+	debouncingLoad: boolean;
+	/** One page of what `query` finds. */
+	docs: Document[];
+	query: AppliedQuery;
+	/** Counts from 0. */
+	page: number;
+	docsPerPage: number;
+	/** The positions of the first and the last document among all that the query finds, from 1; 0 without documents. */
+	start: number;
+	end: number;
+	/** How many documents the query finds; null while that isn't known. */
+	count: number | null;
+	loadingCount: boolean;
+	/** The server had to read every document to answer the query. */
+	isCollectionScan: boolean;
+	/** Another one after each fetch. */
+	resultId: number;
+	view: DocumentsView;
+	insert: InsertState;
+	isWritable: boolean;
+	/** Says why the deployment can or can't be written to. */
+	instanceDescription: string;
+	collectionStats: CollectionFigures;
+}
+
+export interface CollectionFigures {
+	document_count?: number;
+	storage_size?: number;
+	free_storage_size?: number;
+	avg_document_size?: number;
+}
+
+export type CollectionFacts = Pick<
+	CollectionTabProps,
+	'namespace' | 'isReadonly' | 'isTimeSeries' | 'isDataLake' | 'serverVersion'
+>;
+
+export interface CrudServices {
+	dataService: DataService;
+	queryBar: Pick<QueryBarService, 'getLastAppliedQuery'>;
+	preferences: Pick<PreferencesAccess, 'getPreferences'>;
+	logger: Logger;
+	track: TrackFunction;
+	fieldStoreService: Pick<FieldStoreService, 'updateFieldsFromDocuments'>;
+	connectionInfoRef: { readonly current: { id: string } };
+	connectionScopedAppRegistry: Registry<CollectionEvents>;
+	localAppRegistry: Registry<CollectionTabEvents>;
+}
+
+/** The store as the functions see it that do its work. */
+export interface Crud {
+	readonly collection: CollectionFacts;
+	readonly services: CrudServices;
+	readonly state: CrudState;
+	setState(changes: Partial<CrudState>): void;
+	/** Stops the fetch that runs now. */
+	running: AbortController | null;
+	/** Stops what is left of the last refresh: its count may take longer than its documents. */
+	refresh: AbortController | null;
+	/** The pattern by which the collection is sharded, {} if it isn't. */
+	shardKeys: Promise<PlainDocument>;
+}
+
+/** Records a usage event of the tab's connection. */
+export const trackEvent = (
+	{ services: { track, connectionInfoRef } }: Crud,
+	name: string,
+	properties: Record<string, unknown> = {},
+) => track(name, properties, connectionInfoRef.current);
+
+/** The view as usage events call it. */
+export const modeForTelemetry = ({ state }: Crud) => state.view.toLowerCase();

@@ -1,0 +1,290 @@
+import { Double, EJSON, Int32, type Document as PlainDocument } from '@gannet/bson';
+import type { AppliedQuery } from '@gannet/collection-tab-contracts';
+import { FakeDataService } from '@gannet/data-service-types';
+import { createNoopLogger } from '@gannet/gannet-logging';
+import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { CollectionFacts } from './crud-state';
+import { CrudStore } from './crud-store';
+
+const namespace = 'shop.orders';
+const defaultQuery: AppliedQuery = {
+	...{ filter: {}, project: null, collation: null, sort: null, hint: null, skip: 0, limit: 0, maxTimeMS: 60000 },
+};
+
+const range = (length: number): PlainDocument[] => Array.from({ length }, (_, index) => ({ _id: index, size: 1 }));
+
+afterEach(() => localStorage.clear());
+
+interface Setup {
+	documents?: PlainDocument[];
+	preferences?: object;
+	collection?: Partial<CollectionFacts>;
+}
+
+/** A store over a fake deployment, and a stand-in for the query bar. */
+function create({ documents = range(100), preferences = {}, collection }: Setup = {}) {
+	const dataService = new FakeDataService({ shop: { orders: { documents } }, config: { collections: {} } });
+	const { answers } = dataService;
+	answers.find = async (ns, _filter, { skip = 0, limit = 0 } = {}) =>
+		ns === namespace ? documents.slice(skip, limit ? skip + limit : undefined) : [];
+	answers.aggregate = async () => [{ count: documents.length }];
+	answers.explainFind = async () => ({ queryPlanner: { winningPlan: { stage: 'COLLSCAN' } } });
+	const events = vi.fn();
+	let query = defaultQuery;
+	const store = new CrudStore(
+		{ namespace, isReadonly: false, isTimeSeries: false, isDataLake: false, serverVersion: '4.2.0', ...collection },
+		{
+			dataService,
+			queryBar: { getLastAppliedQuery: () => query },
+			preferences: new ReadOnlyPreferenceAccess(preferences),
+			logger: createNoopLogger(),
+			track: () => {},
+			fieldStoreService: { updateFieldsFromDocuments: async () => {} },
+			connectionInfoRef: { current: { id: 'a' } },
+			connectionScopedAppRegistry: { emit: events },
+			localAppRegistry: { emit: events },
+		},
+		{ isWritable: true, instanceDescription: '', collectionStats: {} },
+	);
+	return {
+		...{ dataService, answers, store, events },
+		apply(changes: Partial<AppliedQuery> = {}) {
+			query = { ...defaultQuery, ...changes };
+			return store.refreshDocuments(true);
+		},
+	};
+}
+
+const shownIds = ({ state }: CrudStore) => state.docs.map(doc => doc.getId());
+
+test.each<[string, Partial<AppliedQuery>, Setup, number, PlainDocument | null]>([
+	['the first page', {}, {}, 0, { skip: 0, limit: 25, maxTimeMS: 60000, promoteValues: false, bsonRegExp: true }],
+	['a limit below the page size', { limit: 10 }, {}, 0, { skip: 0, limit: 10 }],
+	['the rest up to the limit', { limit: 30 }, {}, 1, { skip: 25, limit: 5 }],
+	['nothing behind the limit', { limit: 50 }, {}, 2, null],
+	['the rest up to the limit, counted after the skip', { limit: 30, skip: 7 }, {}, 1, { skip: 32, limit: 5 }],
+	['the default order', {}, { preferences: { defaultSortOrder: '{ _id: -1 }' } }, 1, { skip: 25, sort: { _id: -1 } }],
+	['the index that the user wants', { hint: { a: 1 } }, {}, 1, { hint: { a: 1 } }],
+	['the time limit of the preferences', {}, { preferences: { maxTimeMS: 300 } }, 0, { maxTimeMS: 300 }],
+])('a page asks for %s', async (_name, query, setup, page, options) => {
+	const { answers, apply, store } = create(setup);
+	await apply(query);
+	const find = vi.spyOn(answers as Required<typeof answers>, 'find');
+	await (page === 0 ? store.refreshDocuments() : store.getPage(page));
+	const asked = find.mock.calls.filter(([ns]) => ns === namespace).map(([, , asked]) => asked);
+	expect(asked).toMatchObject(options ? [options] : []);
+});
+
+test.each<[string, Partial<AppliedQuery>, Setup, PlainDocument[], PlainDocument]>([
+	['all documents', {}, {}, [{ $match: {} }], { hint: '_id_', maxTimeMS: 5000 }],
+	['a time series', {}, { collection: { isTimeSeries: true } }, [{ $match: {} }], { maxTimeMS: 5000 }],
+	[
+		'what a query finds',
+		{ filter: { a: 1 }, skip: 2, limit: 3, maxTimeMS: 2000 },
+		{},
+		[{ $match: { a: 1 } }, { $skip: 2 }, { $limit: 3 }],
+		{ maxTimeMS: 2000 },
+	],
+])('the count of %s', async (_name, query, setup, stages, options) => {
+	const { answers, apply, store } = create(setup);
+	const aggregate = vi.spyOn(answers as Required<typeof answers>, 'aggregate');
+	await apply(query);
+	expect(aggregate.mock.calls[0].slice(0, 3)).toEqual([namespace, [...stages, { $count: 'count' }], options]);
+	await expect.poll(() => store.state).toMatchObject({ count: 100, loadingCount: false });
+});
+
+test('the server measures documents, unless it refuses to', async () => {
+	const { answers, apply, store } = create({ collection: { serverVersion: '7.0.0' } });
+	answers.find = async (_ns, _filter, { projection } = {}) =>
+		projection?.__size ? [{ __doc: { _id: 1, __doc: 2 }, __size: new Int32(44) }] : [{ _id: 2 }];
+	await apply();
+	expect(store.state.docs).toMatchObject([{ size: 44, doc: { _id: 1, __doc: 2 } }]);
+	answers.find = async (_ns, _filter, { projection } = {}) => {
+		if (projection?.__size)
+			throw Object.assign(new Error('Unknown expression'), { name: 'VeltoServerError', code: 168 });
+		return [{ _id: 2 }];
+	};
+	await apply();
+	expect(store.state.docs).toMatchObject([{ size: null, doc: { _id: 2 } }]);
+});
+
+test('a query that is applied during a fetch waits, and the pages stay those of the old one', async () => {
+	const { dataService, answers, apply, store } = create();
+	const call = dataService.hold('find');
+	const fetch = apply({ filter: { a: 1 } });
+	await call.called;
+	await apply({ filter: { b: 1 } });
+	call.release();
+	await fetch;
+	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { a: 1 } }, start: 1, end: 25 });
+	const find = vi.spyOn(answers as Required<typeof answers>, 'find');
+	await store.getPage(1);
+	expect(find.mock.calls[0][1]).toEqual({ a: 1 });
+	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26, end: 50 });
+});
+
+test('Stop ends the requests of a fetch, and the next one goes on as usual', async () => {
+	const { dataService, apply, store } = create();
+	const [find, count] = [dataService.hold('find'), dataService.hold('aggregate')];
+	const fetch = apply();
+	const [, , , execution] = (await find.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
+	await count.called;
+	store.cancelOperation();
+	await fetch;
+	expect(execution.abortSignal.aborted).toBe(true);
+	expect(store.state).toMatchObject({ status: 'error', error: { message: 'This operation was aborted' }, count: null });
+	await expect.poll(() => store.state.loadingCount).toBe(false);
+	await apply();
+	expect(store.state).toMatchObject({ status: 'fetchedInitial', error: null, end: 25 });
+});
+
+test('the late count of an old query is dropped', async () => {
+	const { dataService, answers, apply, store } = create();
+	const count = dataService.hold('aggregate');
+	await apply();
+	answers.aggregate = async () => [{ count: 7 }];
+	await apply({ filter: { a: 1 } });
+	count.release();
+	await expect.poll(() => store.state.count).toBe(7);
+});
+
+test('a change writes its field alone, and only over what the user has seen', async () => {
+	const { answers, apply, store } = create({ documents: [{ _id: 1, a: 1, region: 'eu' }, { _id: '1' }] });
+	const find = answers.find;
+	answers.find = async (ns, ...args) => (ns === namespace ? (find?.(ns, ...args) ?? []) : [{ key: { region: 1 } }]);
+	await apply();
+	const [doc, other] = store.state.docs;
+	const update = vi.fn(async (): Promise<PlainDocument | null> => null);
+	answers.findOneAndUpdate = update;
+	const blocked = vi.fn();
+	doc.on('Document::UpdateBlocked', blocked);
+	doc.get('a')?.edit(new Int32(2));
+
+	await store.updateDocument(doc);
+	const query = { _id: new Int32(1), region: 'eu', a: new Int32(1) };
+	expect(EJSON.stringify(update.mock.calls[0].slice(1, 3))).toBe(EJSON.stringify([query, { $set: { a: 2 } }]));
+	expect(blocked).toHaveBeenCalledOnce();
+
+	update.mockResolvedValue({ _id: 1, a: 2, region: 'us' });
+	await store.updateDocument(doc);
+	expect(store.state.docs.map(({ doc }) => doc)).toEqual([{ _id: 1, a: 2, region: 'us' }, { _id: '1' }]);
+	expect(store.state.docs[1]).toBe(other);
+});
+
+test('a document that is gone is not replaced, and the user hears of it', async () => {
+	const { answers, apply, store } = create();
+	await apply();
+	const [doc] = store.state.docs;
+	answers.findOneAndReplace = async () => null;
+	const failed = vi.fn();
+	doc.on('Document::UpdateError', failed);
+	await store.replaceDocument(doc);
+	expect(failed.mock.calls[0][0].message).toMatch('no longer exists');
+	expect(store.state.docs[0]).toBe(doc);
+});
+
+test.each([
+	['has changed the document', { matchedCount: 1 }, [{ _id: 0, size: 5 }], 'Document::UpdateSuccess'],
+	['has changed a document that cannot be read again', { matchedCount: 1 }, null, 'Document::UpdateSuccess'],
+	['has found nothing', { matchedCount: 0 }, [], 'Document::UpdateBlocked'],
+] as const)('a sharded collection is written to in two steps: the write %s', async (_name, result, reread, event) => {
+	const { answers, apply, store } = create();
+	await apply();
+	const [doc] = store.state.docs;
+	doc.get('size')?.edit(new Int32(5));
+	answers.findOneAndUpdate = async () => {
+		throw Object.assign(new Error('Query must name the shard key'), { codeName: 'ShardKeyNotFound' });
+	};
+	answers.updateOne = async () => result as never;
+	answers.find = async () => {
+		if (!reread) throw new Error('connection closed');
+		return [...reread];
+	};
+	const told = vi.fn();
+	doc.on(event, told);
+	await store.updateDocument(doc);
+	expect(told).toHaveBeenCalledOnce();
+	expect(store.state.docs[0].generateObject()).toEqual({
+		...{ _id: new Int32(0), size: new Int32(5) },
+	});
+});
+
+test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
+	const { answers, apply, store, events } = create({ documents: [{ _id: 1 }, { _id: '1' }] });
+	await apply();
+	await expect.poll(() => store.state.count).toBe(2);
+	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
+	await store.removeDocument(store.state.docs[1]);
+	expect(shownIds(store)).toEqual([new Int32(1)]);
+	expect(store.state).toMatchObject({ count: 1, end: 1 });
+	expect(events).toHaveBeenCalledTimes(2);
+});
+
+test('a page whose last document was deleted gives way to the one before it', async () => {
+	const documents = range(26);
+	const { answers, apply, store } = create({ documents });
+	await apply();
+	await store.getPage(1);
+	answers.deleteOne = async () => {
+		documents.pop();
+		return { acknowledged: true, deletedCount: 1 };
+	};
+	await store.removeDocument(store.state.docs[0]);
+	expect(store.state).toMatchObject({ page: 0, start: 1, end: 25 });
+});
+
+test('a clone is inserted once, with the types of its numbers', async () => {
+	const { dataService, answers, store } = create({ documents: [] });
+	const insertOne = vi.fn(async () => ({ acknowledged: true, insertedId: 1 }));
+	answers.insertOne = insertOne;
+	await store.openInsertDocumentDialog(
+		{ _id: 1, price: new Double(2), list: [new Double(1), { a: new Double(3) }] },
+		true,
+	);
+	store.updateJsonDoc(`${store.state.insert.jsonDoc?.slice(0, -2)}, "new": 1 }`);
+
+	const call = dataService.hold('insertOne');
+	const insertion = store.insertDocuments();
+	const second = store.insertDocuments();
+	expect(store.state.insert).toMatchObject({ isOpen: true, isInserting: true });
+	call.release();
+	await Promise.all([insertion, second]);
+	expect(store.state.insert.isOpen).toBe(false);
+	expect(insertOne).toHaveBeenCalledOnce();
+	const [[, inserted]] = insertOne.mock.calls as unknown as [[string, PlainDocument]];
+	expect(inserted).toEqual({
+		...{ price: new Double(2), list: [new Double(1), { a: new Double(3) }], new: new Int32(1) },
+	});
+});
+
+test('of several documents those leave the dialog that were inserted before one failed', async () => {
+	const { answers, apply, store } = create({ documents: [] });
+	await apply();
+	const refused = { message: 'Document failed validation', writeErrors: [{ index: 1 }], errInfo: { a: 1 } };
+	answers.insertMany = async () => {
+		throw Object.assign(new Error(), refused);
+	};
+	await store.openInsertDocumentDialog({});
+	store.updateJsonDoc('[{ "a": 1 }, { "a": 2 }, { "a": 3 }]');
+	await store.insertDocuments();
+	const { jsonDoc, error, isInserting, isOpen } = store.state.insert;
+	expect(JSON.parse(jsonDoc ?? '')).toEqual([{ a: 2 }, { a: 3 }]);
+	expect(error?.message).toMatch('1 of 3 documents were inserted');
+	expect({ info: error?.info, isInserting, isOpen }).toEqual({ info: { a: 1 }, isInserting: false, isOpen: true });
+});
+
+test('the dialog changes between text and fields', async () => {
+	const { store } = create();
+	await store.openInsertDocumentDialog({ a: new Double(1) });
+	store.toggleInsertDocument('List');
+	store.state.insert.doc?.insertEnd('b', 'new');
+	store.toggleInsertDocument('JSON');
+	expect(JSON.parse(store.state.insert.jsonDoc ?? '')).toEqual({ a: 1, b: 'new' });
+	store.updateJsonDoc('[{}, {}]');
+	store.toggleInsertDocument('List');
+	expect(store.state.insert).toMatchObject({ doc: null, jsonView: false, jsonDoc: '[{}, {}]' });
+	store.updateJsonDoc('{ "_id": { "$oid": "no id" } }');
+	store.toggleInsertDocument('List');
+	expect(store.state.insert).toMatchObject({ jsonView: true, error: { message: expect.any(String) } });
+});

@@ -1,0 +1,134 @@
+import { Document, toCanonicalEJSONString } from '@gannet/document-model';
+import isEqual from 'lodash/isEqual';
+import { markAsJustUpdated } from '../just-updated';
+import { type Crud, modeForTelemetry, trackEvent } from './crud-state';
+import { findAndModifyWithFallback, type Write } from './find-and-modify';
+import { getPage } from './refresh';
+
+export function copyToClipboard(crud: Crud, document: Document): void {
+	trackEvent(crud, 'Document Copied', { mode: modeForTelemetry(crud) });
+	navigator.clipboard.writeText(document.toEJSON()).catch(() => {});
+}
+
+/** Writes the changed fields, unless somebody else has changed them meanwhile. */
+export function updateDocument(crud: Crud, document: Document): Promise<void> {
+	return writeDocument(crud, document, {
+		async prepare() {
+			const alwaysIncludeKeys = await getShardKeyPaths(crud);
+			const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery({ alwaysIncludeKeys });
+			crud.services.logger.debug('Performing findOneAndUpdate', { query, updateDoc });
+			if (Object.keys(updateDoc).length === 0) throw new ShownError('Unable to update, no changes have been made.');
+			return { query, update: updateDoc };
+		},
+		onNotFound: () => document.onUpdateBlocked(),
+	});
+}
+
+/** Writes the whole document over the one on the server, whatever that has become. */
+export function replaceDocument(crud: Crud, document: Document): Promise<void> {
+	return writeDocument(crud, document, {
+		async prepare() {
+			const { dataService } = crud.services;
+			const replacement = document.generateObject();
+			const options = { alwaysIncludeKeys: await getShardKeyPaths(crud), includableEncryptedKeys: [] as string[][] };
+			if (dataService.getCSFLEMode() === 'enabled') {
+				const { hasSchema, encryptedFields } = await dataService.knownSchemaForCollection(crud.collection.namespace);
+				options.includableEncryptedKeys = encryptedFields.equalityQueryableEncryptedFields;
+				options.alwaysIncludeKeys.push(...options.includableEncryptedKeys);
+				// The server writes this field itself.
+				const { __safeContent__ } = document.generateOriginalObject();
+				if (hasSchema && isEqual(replacement.__safeContent__, __safeContent__)) delete replacement.__safeContent__;
+			}
+			const originals = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys(options);
+			const query = { _id: getOriginalId(document), ...originals };
+			crud.services.logger.debug('Performing findOneAndReplace', { query, object: replacement });
+			return { query, replacement };
+		},
+		onNotFound: () =>
+			document.onUpdateError(new Error('The document no longer exists, or its shard key has been changed.')),
+	});
+}
+
+interface Steps {
+	prepare(): Promise<Write>;
+	onNotFound(): void;
+}
+
+/** An error whose message needs no introduction. */
+class ShownError extends Error {}
+
+async function writeDocument(crud: Crud, document: Document, { prepare, onNotFound }: Steps): Promise<void> {
+	const { dataService } = crud.services;
+	trackEvent(crud, 'Document Updated', { mode: modeForTelemetry(crud) });
+	document.onUpdateStart();
+	try {
+		const write = await prepare();
+		if (!(await isUpdateAllowed(crud, document))) {
+			throw new ShownError(
+				'Update blocked as it could unintentionally write unencrypted data due to a missing or incomplete schema.',
+			);
+		}
+		const edited = { ...document.generateObject(), _id: getOriginalId(document) };
+		const written = await findAndModifyWithFallback(dataService, crud.collection.namespace, write, edited);
+		if (!written) return onNotFound();
+		document.onUpdateSuccess(written);
+		showUpdated(crud, new Document(written));
+	} catch (error) {
+		document.onUpdateError(explain(error as Error));
+	}
+}
+
+function explain(error: Error & { code?: unknown; codeName?: string }): Error {
+	if (error.codeName === 'InvalidPipelineOperator' && /\$[gs]etField/.test(error.message)) {
+		error.message += ' (Updating fields whose names contain dots or start with $ require VeltoDB\u00a05.0 or above.)';
+	} else if (!(error instanceof ShownError) && error.code === undefined) {
+		error.message = `An error occured when attempting to update the document: ${error.message}`;
+	}
+	return error;
+}
+
+async function isUpdateAllowed({ collection, services: { dataService } }: Crud, document: Document): Promise<boolean> {
+	if (dataService.getCSFLEMode() !== 'enabled') return true;
+	return dataService.isUpdateAllowed(collection.namespace, document.generateOriginalObject());
+}
+
+const getShardKeyPaths = async ({ shardKeys }: Crud) => Object.keys(await shardKeys).map(key => key.split('.'));
+
+/** The user may have edited it, though the server won't take another one. */
+const getOriginalId = (document: Document) => document.get('_id')?.generateOriginalObject();
+
+/** Tells the ids 1 and "1" apart. */
+const getIdText = (document: Document) => toCanonicalEJSONString({ id: getOriginalId(document) });
+
+function showUpdated(crud: Crud, updated: Document): void {
+	markAsJustUpdated(updated);
+	const id = getIdText(updated);
+	crud.setState({ docs: crud.state.docs.map(shown => (getIdText(shown) === id ? updated : shown)) });
+}
+
+export async function removeDocument(crud: Crud, document: Document): Promise<void> {
+	const { collection, services } = crud;
+	trackEvent(crud, 'Document Deleted', { mode: modeForTelemetry(crud) });
+	if (!document.get('_id')) {
+		document.onRemoveError(new Error('Cannot delete documents that do not have an _id field.'));
+		return;
+	}
+	document.onRemoveStart();
+	try {
+		await services.dataService.deleteOne(collection.namespace, { _id: getOriginalId(document) });
+	} catch (error) {
+		document.onRemoveError(error as Error);
+		return;
+	}
+	document.onRemoveSuccess();
+	const deleted = { view: crud.state.view, ns: collection.namespace };
+	services.localAppRegistry.emit('document-deleted', deleted);
+	services.connectionScopedAppRegistry.emit('document-deleted', deleted);
+
+	const { docs, count, page, end } = crud.state;
+	const id = getIdText(document);
+	const remaining = docs.filter(shown => getIdText(shown) !== id);
+	const removed = docs.length - remaining.length;
+	crud.setState({ docs: remaining, count: count && count - removed, end: end - removed });
+	if (removed > 0 && remaining.length === 0) await getPage(crud, Math.max(0, page - 1));
+}

@@ -1,0 +1,43 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import type { DataService } from '@gannet/data-service-types';
+
+/** A write to the one document that the query finds. */
+export type Write = { query: PlainDocument } & (
+	| { update: PlainDocument | PlainDocument[] }
+	| { replacement: PlainDocument }
+);
+
+type ServerError = Error & { code?: unknown; codeName?: string };
+
+const valueOptions = { promoteValues: false, bsonRegExp: true };
+
+/** Some sharded collections find and modify at once only when the query names the whole shard key. */
+const wantsShardKey = ({ code, codeName }: ServerError) => codeName === 'ShardKeyNotFound' || Number(code) === 6371402;
+
+/**
+ * Gives the document as it is after the write, or null when the query found none. `edited` is the document with its id
+ * as the write should leave it.
+ */
+export async function findAndModifyWithFallback(
+	dataService: DataService,
+	ns: string,
+	write: Write,
+	edited: PlainDocument,
+): Promise<PlainDocument | null> {
+	const { query } = write;
+	const options = { returnDocument: 'after', ...valueOptions } as const;
+	try {
+		return await ('update' in write
+			? dataService.findOneAndUpdate(ns, query, write.update, options)
+			: dataService.findOneAndReplace(ns, query, write.replacement, options));
+	} catch (error) {
+		if (!wantsShardKey(error as ServerError)) throw error;
+	}
+	const { matchedCount } = await ('update' in write
+		? dataService.updateOne(ns, query, write.update)
+		: dataService.replaceOne(ns, query, write.replacement));
+	if (matchedCount === 0) return null;
+	// The write is done, whether or not the document can be read again.
+	const [written] = await dataService.find(ns, { _id: edited._id }, valueOptions).catch(() => []);
+	return written ?? edited;
+}

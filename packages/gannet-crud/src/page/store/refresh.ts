@@ -1,0 +1,152 @@
+import { BSONRegExp } from '@gannet/bson';
+import type { AppliedQuery } from '@gannet/collection-tab-contracts';
+import type { FindOptions } from '@gannet/data-service-types';
+import { ExplainPlan } from '@gannet/gannet-explain-plan';
+import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import { AbortError } from '@gannet/gannet-utils';
+import { validate } from '@gannet/veltodb-query-parser';
+import { type Crud, type CrudState, modeForTelemetry, trackEvent } from './crud-state';
+import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
+
+const source = 'crud';
+const maxCountTime = 5000;
+const loadingDebounce = 200;
+
+const isEmpty = (value: object | null | undefined) => Object.keys(value ?? {}).length === 0;
+
+/** Shows the first page of the query that the user applied last. While a fetch runs, nothing happens. */
+export async function refreshDocuments(crud: Crud, isFind = false): Promise<void> {
+	const { namespace, isTimeSeries } = crud.collection;
+	const { dataService, logger, preferences, queryBar } = crud.services;
+	const { log, veltoLogId } = logger;
+	if (!dataService.isConnected()) {
+		const message = 'Trying to refresh documents but dataService is disconnected';
+		log.warn(veltoLogId(1001000072), 'Documents', message);
+		return;
+	}
+	if (crud.state.status === 'fetching') return;
+
+	const query = queryBar.getLastAppliedQuery(source);
+	const { filter, sort, skip, limit } = query;
+	if (isFind) trackQuery(crud, query);
+	const findOptions = createFindOptions(crud, query, 0);
+	const maxTimeMS = capMaxTimeMSAtPreferenceLimit(preferences, query.maxTimeMS);
+	const countOptions = {
+		...{ skip, limit, maxTimeMS: Math.min(maxTimeMS, maxCountTime) },
+		...(isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
+	};
+	log.info(veltoLogId(1001000073), 'Documents', 'Refreshing documents', {
+		...{ ns: namespace, withFilter: !isEmpty(filter), findOptions, countOptions },
+	});
+
+	crud.refresh?.abort(new AbortError());
+	const controller = new AbortController();
+	const { signal } = controller;
+	crud.refresh = controller;
+	crud.setState({ count: null, loadingCount: true });
+
+	// The documents are asked for first: they are what the user waits for.
+	const documents = fetchPage(crud, query, 0, controller);
+	const isLatest = () => crud.refresh === controller;
+	fetchDocumentCount(crud, filter, countOptions, signal)
+		.catch(() => null)
+		.then(count => isLatest() && crud.setState({ count, loadingCount: false }));
+	crud.shardKeys = fetchShardKeys(crud, maxTimeMS, signal);
+	if (isEmpty(filter) && isEmpty(sort)) crud.setState({ isCollectionScan: false });
+	else {
+		dataService
+			.explainFind(namespace, filter, findOptions, { explainVerbosity: 'queryPlanner', abortSignal: signal })
+			.then(plan => isLatest() && crud.setState({ isCollectionScan: new ExplainPlan(plan).isCollectionScan }))
+			.catch(() => {}); // it is only a hint
+	}
+	await documents;
+}
+
+/** Shows another page of the query whose documents are shown now. */
+export async function getPage(crud: Crud, page: number): Promise<void> {
+	const { status, query, docsPerPage } = crud.state;
+	const isBehindLimit = query.limit > 0 && page * docsPerPage >= query.limit;
+	if (page < 0 || isBehindLimit || status === 'fetching') return;
+	await fetchPage(crud, query, page, new AbortController());
+}
+
+/** Ends the running fetch, also on the server. */
+export function cancelOperation(crud: Crud): void {
+	crud.running?.abort(new AbortError());
+	crud.running = null;
+}
+
+async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controller: AbortController): Promise<void> {
+	const { collection, services, state } = crud;
+	const options = createFindOptions(crud, query, page);
+	crud.running = controller;
+	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
+	const timer = setTimeout(() => crud.setState({ debouncingLoad: false }), loadingDebounce);
+
+	let result: Partial<CrudState>;
+	try {
+		const docs = await fetchDocuments(crud, query.filter, options, controller.signal);
+		const first = page * state.docsPerPage;
+		result = {
+			...{ status: page > 0 ? 'fetchedPagination' : getStatus(query), docs },
+			...{ start: docs.length > 0 ? first + 1 : 0, end: first + docs.length },
+		};
+		services.fieldStoreService.updateFieldsFromDocuments(
+			collection.namespace,
+			docs.slice(0, 1).map(document => document.generateObject()),
+		);
+	} catch (error) {
+		const { log, veltoLogId } = services.logger;
+		log.error(veltoLogId(1001000074), 'Documents', 'Failed to refresh documents', error as Error);
+		// The documents of another query would be taken for those of this one.
+		result = { status: 'error', error: error as Error, docs: [], start: 0, end: 0 };
+	}
+	clearTimeout(timer);
+	crud.running = null;
+	crud.setState({ ...result, query, page, debouncingLoad: false, resultId: newResultId() });
+}
+
+const newResultId = () => Math.floor(Math.random() * 2 ** 53);
+
+const getStatus = ({ filter, project, collation }: AppliedQuery) =>
+	[filter, project, collation].every(isEmpty) ? 'fetchedInitial' : 'fetchedCustom';
+
+/** All pages are cut from the same list: in the same order, and up to the limit of the query. */
+function createFindOptions(crud: Crud, query: AppliedQuery, page: number): FindOptions {
+	const { preferences } = crud.services;
+	const { docsPerPage } = crud.state;
+	const { defaultSortOrder } = preferences.getPreferences();
+	const sort = query.sort ?? (defaultSortOrder ? validate('sort', defaultSortOrder) : null);
+	const offset = page * docsPerPage;
+	return {
+		sort: (sort || undefined) as FindOptions['sort'],
+		projection: query.project ?? undefined,
+		skip: query.skip + offset,
+		limit: query.limit > 0 ? Math.min(docsPerPage, query.limit - offset) : docsPerPage,
+		collation: query.collation ?? undefined,
+		...(query.hint && { hint: query.hint }),
+		maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, query.maxTimeMS),
+		promoteValues: false,
+		bsonRegExp: true,
+	};
+}
+
+function trackQuery(crud: Crud, { filter, project, sort, skip, limit, collation, maxTimeMS }: AppliedQuery) {
+	const { isTimeSeries, isReadonly } = crud.collection;
+	trackEvent(crud, 'Query Executed', {
+		has_projection: !isEmpty(project),
+		has_skip: skip > 0,
+		has_sort: !isEmpty(sort),
+		has_limit: limit > 0,
+		has_collation: collation !== null,
+		changed_maxtimems: maxTimeMS !== 60000,
+		collection_type: isTimeSeries ? 'time-series' : isReadonly ? 'readonly' : 'collection',
+		used_regex: containsRegex(filter),
+		mode: modeForTelemetry(crud),
+	});
+}
+
+export function containsRegex(value: unknown): boolean {
+	if (value instanceof RegExp || value instanceof BSONRegExp) return true;
+	return typeof value === 'object' && value !== null && Object.values(value).some(containsRegex);
+}

@@ -1,0 +1,40 @@
+import { Badge, css, Tooltip } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useCrudState } from './crud-context';
+
+const titleStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
+const listStyle = css({ margin: 0, padding: 0, listStyle: 'none' });
+
+/** 1234 becomes "1.2" with the second unit. */
+export function abbreviate(value: number | undefined, units: string[]): string {
+	if (typeof value !== 'number' || Number.isNaN(value)) return 'N/A';
+	if (value <= 1000) return `${Math.round(value)}${units[0]}`;
+	let power = 1;
+	while (Number((value / 1000 ** power).toFixed(1)) >= 1000 && power < units.length - 1) power++;
+	return `${(value / 1000 ** power).toFixed(1)}${units[power]}`;
+}
+
+const countUnits = ['', 'k', 'm', 'b', 't'];
+const sizeUnits = ['B', 'KB', 'MB', 'GB', 'TB'];
+
+/** The name of the sub-tab with the size of the collection. */
+export function TabTitle() {
+	const collectionStats = useCrudState(state => state.collectionStats);
+	const isShown = usePreference('enableDbAndCollStats');
+	const { document_count, storage_size, free_storage_size = 0, avg_document_size } = collectionStats;
+	const count = abbreviate(document_count, countUnits);
+	return (
+		<div className={titleStyle} data-testid="documents-tab-title">
+			Documents
+			{isShown && (
+				<Tooltip trigger={<Badge data-testid="documents-count">{count}</Badge>}>
+					<ul className={listStyle} data-testid="documents-figures">
+						<li>Documents: {count}</li>
+						<li>Storage Size: {abbreviate(storage_size && storage_size - free_storage_size, sizeUnits)}</li>
+						<li>Avg. Size: {abbreviate(avg_document_size, sizeUnits)}</li>
+					</ul>
+				</Tooltip>
+			)}
+		</div>
+	);
+}

@@ -1,0 +1,4 @@
+/** Documents as other tabs show them. */
+export { DocumentJsonView, DocumentListView } from './cards/document-lists';
+export { DocumentView } from './cards/document-view';
+export { ReadonlyDocument } from './cards/readonly-document';

@@ -1,0 +1,18 @@
+import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '@gannet/gannet-collection/page';
+import { DocumentsTab } from '@gannet/gannet-crud/page';
+import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
+import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
+
+const collectionTabs = { queryBar: QueryBarPlugin, tabs: [DocumentsTab] };
+
+const FrameProvider = CollectionFrame.provider;
+
+/** The tab of a collection, with everything that stands in it. */
+export const CollectionWorkspace: WorkspacePlugin<'Collection'> = {
+	...CollectionFrame,
+	provider: props => (
+		<CollectionTabsProvider value={collectionTabs}>
+			<FrameProvider {...props} />
+		</CollectionTabsProvider>
+	),
+};
