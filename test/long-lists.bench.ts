@@ -1,0 +1,67 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Benchmark, Comparison } from '@gannet/gannet-bench';
+import { startDeployment } from '@gannet/test-deployment/host';
+import type { Page } from 'playwright';
+import { startProgram } from './program';
+
+async function startLargeDeployment() {
+	const deployment = await startDeployment();
+	for (let index = 1; index < 500; index++) await deployment.run(`database${index}`, { create: 'only' });
+	for (let index = 0; index < 18_000; index++) await deployment.run('many', { create: `collection${index}` });
+	// This process has to steer the window beside answering it.
+	deployment.disturb('aggregate', { times: Number.POSITIVE_INFINITY, delay: 200 });
+	return deployment;
+}
+
+/** Collects the stretches of more than 50 ms in which the page could do nothing else. */
+const watchTasks = (page: Page) =>
+	page.evaluate(`new PerformanceObserver(list => {
+		globalThis.longTasks ??= [];
+		globalThis.longTasks.push(...list.getEntries().map(entry => entry.duration));
+	}).observe({ type: 'longtask' })`);
+
+async function browse(connectionString: string): Promise<number> {
+	const program = await startProgram({ args: [connectionString] });
+	try {
+		const window = await program.getWindow();
+		const connection = window.getByRole('button', { name: new URL(connectionString).host, exact: true });
+		await connection.waitFor();
+		await watchTasks(window);
+		await connection.click();
+		// By plain selectors: a look for names would itself be a long task.
+		await window.locator('[data-id="database1"]').waitFor();
+		await window.mouse.move(800, 500);
+		await window.mouse.wheel(0, 100_000);
+		await window.locator('[data-id="many"]').click();
+		await window.locator('[data-id="many.collection0"]').waitFor();
+		await window.mouse.wheel(0, 10_000_000);
+		await window.locator('[data-id="many.collection9999"]').waitFor();
+		await window.locator('[aria-label="SortAscending"]').click();
+		// Meanwhile the statistics of the collections come in.
+		await wait(3000);
+		return await window.evaluate<number>('Math.max(50, ...(globalThis.longTasks ?? []))');
+	} finally {
+		await program.stop();
+	}
+}
+
+async function findLongestTask(): Promise<Comparison> {
+	const deployment = await startLargeDeployment();
+	try {
+		const { connectionString } = deployment;
+		// Whatever else the machine does makes some rounds look worse than they are.
+		const rounds = [await browse(connectionString), await browse(connectionString), await browse(connectionString)];
+		return { ours: Math.min(...rounds), beside: 100 };
+	} finally {
+		await deployment.close();
+	}
+}
+
+export default [
+	{
+		name: 'browsing 500 databases and 18,000 collections, longest task',
+		against: 'a tenth of a second',
+		aim: 1,
+		run: findLongestTask,
+	},
+] satisfies Benchmark[];
