@@ -112,6 +112,8 @@ export { KeyboardShortcut } from './hotkeys/keyboard-shortcut';
 export { useHotkeys } from './hotkeys/use-hotkeys';
 export { IndexBadge, IndexKeysBadge } from './index-badge/index-badge';
 export { InlineInfoLink } from './inline-info-link/inline-info-link';
+export { type InsightSignal, PerformanceSignals } from './insights/performance-signals';
+export { SignalPopover } from './insights/signal-popover';
 export { type FocusRingOptions, focusRing, useFocusRing } from './interaction/focus-ring';
 export { rafraf } from './interaction/rafraf';
 export { useDefaultAction } from './interaction/use-default-action';

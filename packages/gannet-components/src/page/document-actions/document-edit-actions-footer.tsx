@@ -1,0 +1,145 @@
+import type { Document } from '@gannet/document-model';
+import { css, cx, palette } from '@gannet/kit/page';
+import { showErrorDetails } from '../confirmations/prompts';
+import { useDarkMode } from '../theme/dark-mode';
+import { Button } from '../wrappers/links';
+import { type DocumentEditStatus, useDocumentEditStatus } from './use-document-edit-status';
+
+const { black, blue, gray, green, red, yellow } = palette;
+
+const messages: Partial<Record<DocumentEditStatus, string>> = {
+	Modified: 'Document modified.',
+	ContainsErrors: 'Update not permitted while document contains errors.',
+	UpdateStart: 'Updating document…',
+	UpdateBlocked:
+		'Document was modified in the background or it no longer exists. Do you wish to continue and possibly overwrite new changes?',
+	UpdateSuccess: 'Document updated.',
+	Deleting: 'Document flagged for deletion.',
+	DeleteStart: 'Removing document…',
+	DeleteSuccess: 'Document deleted.',
+};
+
+const barStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: 8,
+	padding: '8px 8px 8px 16px',
+	borderBottomLeftRadius: 'inherit',
+	borderBottomRightRadius: 'inherit',
+});
+const messageStyle = css({ flex: 1, minWidth: 0, overflow: 'auto' });
+const buttonsStyle = css({ flex: 'none', display: 'flex', gap: 8, marginLeft: 'auto' });
+
+const colors = (backgroundColor: string, color?: string) => css({ backgroundColor, color });
+const warning = { light: colors(yellow.light2, yellow.dark3), dark: colors(yellow.light2, yellow.dark3) };
+const danger = { light: colors(red.light2, red.dark3), dark: colors(red.dark3, red.light2) };
+const success = { light: colors(green.light2, green.dark3), dark: colors(green.light2, green.dark3) };
+const looks: Record<DocumentEditStatus, { light: string; dark: string }> = {
+	Initial: warning,
+	Editing: { light: colors(gray.light2), dark: colors(black) },
+	Modified: warning,
+	ContainsErrors: danger,
+	UpdateStart: { light: colors(blue.light2, blue.dark3), dark: colors(blue.light2, blue.dark3) },
+	UpdateBlocked: danger,
+	UpdateError: danger,
+	UpdateSuccess: success,
+	Deleting: danger,
+	DeleteStart: danger,
+	DeleteError: danger,
+	DeleteSuccess: success,
+};
+
+export interface DocumentEditActionsFooterProps {
+	doc: Document;
+	editing: boolean;
+	deleting: boolean;
+	/** The owner knows of changes that aren't in the document yet. */
+	modified?: boolean;
+	/** The owner holds a text that is no document. */
+	containsErrors?: boolean;
+	/** The document is always replaced as a whole. */
+	alwaysForceUpdate?: boolean;
+	/** Where the footer begins, such as "UpdateSuccess" for a document that was just saved. */
+	initialStatus?: DocumentEditStatus;
+	/** With `force` changes that others made are overwritten. */
+	onUpdate: (force: boolean) => void;
+	onDelete: () => void;
+	onCancel?: () => void;
+}
+
+/** What the owner knows of the document's text matters while it is edited, not while it is saved or deleted. */
+function statusToShow(
+	status: DocumentEditStatus,
+	{ modified, containsErrors }: Pick<DocumentEditActionsFooterProps, 'modified' | 'containsErrors'>,
+): DocumentEditStatus {
+	const isEdited = ['Initial', 'Editing', 'Modified', 'ContainsErrors'].includes(status);
+	if (containsErrors && (isEdited || status === 'UpdateError' || status === 'UpdateBlocked')) return 'ContainsErrors';
+	return modified && isEdited ? 'Modified' : status;
+}
+
+/** Tells how the editing or deletion of a document goes, and offers what can be done next. */
+export function DocumentEditActionsFooter({
+	doc,
+	editing,
+	deleting,
+	modified = false,
+	containsErrors = false,
+	alwaysForceUpdate = false,
+	initialStatus,
+	onUpdate,
+	onDelete,
+	onCancel,
+}: DocumentEditActionsFooterProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const edit = useDocumentEditStatus(doc, editing, deleting, initialStatus);
+	const status = statusToShow(edit.status, { modified, containsErrors });
+	if (status === 'Initial') return null;
+
+	const error = status === edit.status ? edit.error : undefined;
+	const isRunning = status === 'UpdateStart' || status === 'DeleteStart';
+	const isDeletion = status === 'Deleting' || status.startsWith('Delete');
+	const force = alwaysForceUpdate || status === 'UpdateBlocked';
+	const cancel = () => {
+		doc.cancel();
+		onCancel?.();
+		edit.updateStatus('Initial');
+	};
+	return (
+		<div data-testid="document-footer" data-status={status} className={cx(barStyle, looks[status][theme])}>
+			<div role="status" data-testid="document-footer-message" className={messageStyle}>
+				{error?.message ?? messages[status]}
+			</div>
+			{!status.endsWith('Success') && (
+				<div className={buttonsStyle}>
+					{error?.details !== undefined && (
+						<Button
+							size="xsmall"
+							data-testid="edit-actions-footer-error-details-button"
+							onClick={() => showErrorDetails({ details: error.details, closeAction: 'close' })}
+						>
+							VIEW ERROR DETAILS
+						</Button>
+					)}
+					<Button size="xsmall" data-testid="cancel-button" disabled={isRunning} onClick={cancel}>
+						Cancel
+					</Button>
+					{isDeletion ? (
+						<Button size="xsmall" variant="danger" data-testid="delete-button" disabled={isRunning} onClick={onDelete}>
+							Delete
+						</Button>
+					) : (
+						<Button
+							size="xsmall"
+							variant="primary"
+							data-testid="update-button"
+							disabled={isRunning || status === 'Editing' || status === 'ContainsErrors'}
+							onClick={() => onUpdate(force)}
+						>
+							{force ? 'Replace' : 'Update'}
+						</Button>
+					)}
+				</div>
+			)}
+		</div>
+	);
+}
