@@ -1,7 +1,16 @@
 import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts';
+import { Button, css, cx, OptionsToggle, palette, useDarkMode } from '@gannet/gannet-components/page';
+import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
+import { type FormEvent, useId } from 'react';
+import { useQueryBarDispatch, useQueryBarSelector } from '../context';
+import { recordQuery } from '../history';
+import { QueryHistoryButton } from '../history-panel/query-history-button';
+import { areFieldsValid, defaultQuery, isQueryDefault, type QueryOption } from '../query-options';
+import { applyQuery, resetQuery } from '../store';
+import { QueryOptionInput } from './query-option-input';
 
 export interface QueryBarFormProps {
-	/** The sub-tab. */
+	/** The sub-tab that the form stands in. */
 	source: QuerySource;
 	buttonLabel?: string;
 	/** Tells observers which result is shown. */
@@ -10,4 +19,82 @@ export interface QueryBarFormProps {
 	onReset?: (query: AppliedQuery) => void;
 }
 
-export const QueryBarForm = (_props: QueryBarFormProps) => null;
+const { black, gray, white } = palette;
+const formStyle = css({ border: '1px solid', borderRadius: 6, padding: 7 });
+const formColors = {
+	light: css({ borderColor: gray.light2, backgroundColor: white }),
+	dark: css({ borderColor: gray.dark2, backgroundColor: black }),
+};
+const rowStyle = css({ display: 'flex', alignItems: 'flex-start', gap: 8 });
+const optionsStyle = css({ display: 'grid', gap: 8, paddingTop: 8 });
+
+/** The rows below the filter. */
+const optionRows: readonly (readonly QueryOption[])[] = [
+	['project'],
+	['sort', 'maxTimeMS'],
+	['collation', 'skip', 'limit'],
+	['hint'],
+];
+
+/** What the user sees of the query bar. */
+export function QueryBarForm({ source, buttonLabel = 'Apply', resultId, onApply, onReset }: QueryBarFormProps) {
+	const dispatch = useQueryBarDispatch();
+	const isExpanded = useQueryBarSelector(state => state.expanded);
+	const isChanged = useQueryBarSelector(({ fields }) => !isQueryDefault(fields));
+	const isValid = useQueryBarSelector(({ fields }) => areFieldsValid(fields));
+	const applyId = useQueryBarSelector(state => state.applyId);
+	const recentAccess = useRecentQueryStorageAccess();
+	const favoriteAccess = useFavoriteQueryStorageAccess();
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const optionsId = useId();
+
+	const submit = (event: FormEvent) => {
+		event.preventDefault();
+		const query = dispatch(applyQuery(source));
+		if (!query) return;
+		void dispatch(recordQuery(query));
+		onApply?.(query);
+	};
+	const reset = () => {
+		if (dispatch(resetQuery(source))) onReset?.(defaultQuery);
+	};
+	return (
+		<form
+			className={cx(formStyle, formColors[theme])}
+			noValidate
+			onSubmit={submit}
+			data-testid="query-bar"
+			data-result-id={resultId}
+			data-apply-id={applyId}
+		>
+			<div className={rowStyle}>
+				{recentAccess && favoriteAccess && <QueryHistoryButton />}
+				<QueryOptionInput option="filter" />
+				<Button size="small" aria-label="Reset query" disabled={!isChanged} onClick={reset}>
+					Reset
+				</Button>
+				<Button size="small" variant="primary" type="submit" disabled={!isValid}>
+					{buttonLabel}
+				</Button>
+				<OptionsToggle
+					isExpanded={isExpanded}
+					aria-controls={optionsId}
+					onToggleOptions={() => dispatch({ type: 'gannet-query-bar/ToggleQueryOptions' })}
+				/>
+			</div>
+			<div id={optionsId}>
+				{isExpanded && (
+					<div className={optionsStyle}>
+						{optionRows.map(row => (
+							<div key={row[0]} className={rowStyle}>
+								{row.map(option => (
+									<QueryOptionInput key={option} option={option} />
+								))}
+							</div>
+						))}
+					</div>
+				)}
+			</div>
+		</form>
+	);
+}

@@ -1,0 +1,115 @@
+import { css, cx, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
+import {
+	CodemirrorInlineEditor,
+	createQueryWithHistoryAutocompleter,
+	type EditorHandle,
+} from '@gannet/gannet-editor/page';
+import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
+import parseQuery from '@gannet/veltodb-query-parser';
+import { type ComponentProps, type RefObject, useMemo, useRef } from 'react';
+import { useQueryBarDispatch, useQueryBarSelector } from '../context';
+import { applyFromHistory, historyItemsFor } from '../history';
+import { type QueryOption, queryOptions } from '../query-options';
+
+const { gray, red } = palette;
+const frameStyle = css({ flex: '1 1 0', minWidth: 0, padding: '5px 7px', border: '1px solid', borderRadius: 6 });
+const frameColors = { light: css({ borderColor: gray.light2 }), dark: css({ borderColor: gray.dark2 }) };
+const errorColors = { light: css({ borderColor: red.base }), dark: css({ borderColor: red.light1 }) };
+
+/** Shift and Enter begin a new line. */
+const commands = [
+	{
+		key: 'Enter',
+		run({ dom }: { dom: HTMLElement }) {
+			dom.closest('form')?.requestSubmit();
+			return true;
+		},
+	},
+];
+
+type EditorProps = ComponentProps<typeof CodemirrorInlineEditor>;
+
+interface DocumentOptionEditorProps
+	extends Pick<
+		EditorProps,
+		'id' | 'text' | 'onChangeText' | 'placeholder' | 'onBlur' | 'aria-label' | 'aria-labelledby'
+	> {
+	option: QueryOption;
+	hasError: boolean;
+}
+
+/** The editor of an option that is a document. It knows the collection's fields and the user's earlier queries. */
+export function DocumentOptionEditor({ option, hasError, ...editorProps }: DocumentOptionEditorProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const editor = useRef<EditorHandle>(null);
+	return (
+		<div className={cx(frameStyle, (hasError ? errorColors : frameColors)[theme])}>
+			<CodemirrorInlineEditor
+				{...editorProps}
+				ref={editor}
+				completer={useCompleter(option, editor)}
+				commands={commands}
+				onFocus={() => rafraf(() => beginDocument(editor.current))}
+				onPaste={event => pasteDocument(editor.current, event)}
+			/>
+		</div>
+	);
+}
+
+function useCompleter(option: QueryOption, editor: RefObject<EditorHandle | null>): EditorProps['completer'] {
+	const dispatch = useQueryBarDispatch();
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const fields = useAutocompleteFields(useQueryBarSelector(state => state.namespace));
+	const serverVersion = useQueryBarSelector(state => state.serverVersion);
+	const recentQueries = useQueryBarSelector(state => state.recentQueries);
+	const favoriteQueries = useQueryBarSelector(state => state.favoriteQueries);
+	return useMemo(
+		() =>
+			createQueryWithHistoryAutocompleter({
+				queryProperty: option,
+				savedQueries: [
+					...historyItemsFor(option, 'recent', recentQueries),
+					...historyItemsFor(option, 'favorite', favoriteQueries),
+				],
+				options: { fields, serverVersion },
+				theme,
+				onApply(query) {
+					// A filter brings its whole query, another option only itself.
+					dispatch(applyFromHistory(query, option === 'filter' ? [] : queryOptions.filter(name => name !== option)));
+					rafraf(() => editor.current?.cursorDocEnd());
+				},
+			}),
+		[option, editor, dispatch, theme, fields, serverVersion, recentQueries, favoriteQueries],
+	);
+}
+
+const isBlank = (text: string | null | undefined) => text === '' || text === '{}';
+
+/** Gives an editor that the user has entered its braces, and shows what can stand in them. */
+function beginDocument(editor: EditorHandle | null) {
+	if (!editor?.editor?.hasFocus || !isBlank(editor.editorContents)) return;
+	editor.applySnippet('\\{#{}}');
+	editor.startCompletion();
+}
+
+/** A whole document that is pasted between empty braces takes their place. */
+function pasteDocument(handle: EditorHandle | null, event: ClipboardEvent) {
+	const editor = handle?.editor;
+	const text = event.clipboardData?.getData('text/plain').trim();
+	if (!editor || !text || handle.editorContents !== '{}') return;
+	const { from, to } = editor.state.selection.main;
+	if (from !== 1 || to !== 1 || isReadable(`{${text}}`) || !isReadable(text)) return;
+	event.preventDefault();
+	editor.dispatch({
+		changes: { from: 0, to: 2, insert: text },
+		selection: { anchor: Math.max(0, text.lastIndexOf('}')) },
+	});
+}
+
+function isReadable(text: string): boolean {
+	try {
+		return Boolean(parseQuery(text));
+	} catch {
+		return false;
+	}
+}

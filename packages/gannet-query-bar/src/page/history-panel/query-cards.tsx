@@ -1,0 +1,136 @@
+import {
+	Code,
+	css,
+	ItemActionGroup,
+	KeylineCard,
+	Language,
+	Overline,
+	useFormattedDate,
+} from '@gannet/gannet-components/page';
+import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import type { FavoriteQuery, RecentQuery } from '@gannet/my-queries-storage/page';
+import { toJSString } from '@gannet/veltodb-query-parser';
+import { type ReactNode, useState } from 'react';
+import { useQueryBarDispatch } from '../context';
+import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery, toHistoryQuery } from '../history';
+import { SaveQueryForm } from './save-query-form';
+
+const actionsClass = css({ label: 'query-card-actions' });
+const cardStyle = css({
+	display: 'grid',
+	gap: 8,
+	padding: 12,
+	cursor: 'pointer',
+	'&:hover': { boxShadow: '0 4px 10px -4px rgb(0 0 0 / 30%)' },
+	[`&:not(:hover, :focus-within) .${actionsClass}`]: { opacity: 0 },
+});
+const headerStyle = css({ display: 'flex', alignItems: 'center', minHeight: 28 });
+const titleStyle = css({
+	flex: 1,
+	padding: 0,
+	border: 'none',
+	background: 'none',
+	color: 'inherit',
+	font: 'inherit',
+	fontWeight: 700,
+	textAlign: 'left',
+	cursor: 'inherit',
+	overflowWrap: 'anywhere',
+});
+const propertyStyle = css({ display: 'grid', gap: 4, minWidth: 0 });
+
+const actionLooks = {
+	favorite: { label: 'Favorite Query', icon: 'Favorite' },
+	copy: { label: 'Copy Query to Clipboard', icon: 'Copy' },
+	delete: { label: 'Delete Query from List', icon: 'Trash' },
+} as const;
+type Action = keyof typeof actionLooks;
+
+interface QueryCardProps {
+	query: RecentQuery;
+	title: ReactNode;
+	actions: readonly Action[];
+	onAction: (action: Action) => void;
+	onApply: () => void;
+	/** Stands in place of title and actions. */
+	form?: ReactNode;
+}
+
+/** A click anywhere on the card fills the query bar; for the keyboard its title is a button. */
+function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCardProps) {
+	const dispatch = useQueryBarDispatch();
+	const properties = toHistoryQuery(query);
+	const apply = () => {
+		onApply();
+		dispatch(applyFromHistory(properties));
+	};
+	const act = (action: Action) => {
+		if (action === 'copy') void navigator.clipboard.writeText(toJSString(properties) ?? '');
+		else onAction(action);
+	};
+	return (
+		<li>
+			<KeylineCard className={cardStyle} onClick={apply}>
+				{form || (
+					<div className={headerStyle}>
+						<button type="button" className={titleStyle}>
+							{title}
+						</button>
+						<ItemActionGroup
+							className={actionsClass}
+							actions={actions.map(action => ({ action, ...actionLooks[action] }))}
+							onAction={act}
+						/>
+					</div>
+				)}
+				{Object.entries(properties).map(([name, value]) => (
+					<div key={name} className={propertyStyle}>
+						<Overline>{name}</Overline>
+						<Code language={Language.JavaScript} copyable={false}>
+							{toJSString(value) ?? ''}
+						</Code>
+					</div>
+				))}
+			</KeylineCard>
+		</li>
+	);
+}
+
+/** A query that the user ran. `onSaved` tells that it has become a favourite. */
+export function RecentCard({ query, onSaved }: { query: RecentQuery; onSaved: () => void }) {
+	const dispatch = useQueryBarDispatch();
+	const track = useTelemetry();
+	const connection = useConnectionInfoRef();
+	const [isNaming, setIsNaming] = useState(false);
+	return (
+		<QueryCard
+			query={query}
+			title={useFormattedDate(query._lastExecuted.getTime())}
+			actions={['favorite', 'copy', 'delete']}
+			onAction={action => (action === 'favorite' ? setIsNaming(true) : void dispatch(deleteRecentQuery(query._id)))}
+			onApply={() => track('Query History Recent Used', { isUpdateQuery: !!query.update }, connection.current)}
+			form={isNaming && <SaveQueryForm query={query} onSaved={onSaved} onCancel={() => setIsNaming(false)} />}
+		/>
+	);
+}
+
+export function FavoriteCard({ query }: { query: FavoriteQuery }) {
+	const dispatch = useQueryBarDispatch();
+	const track = useTelemetry();
+	const connection = useConnectionInfoRef();
+	const report = (event: string) =>
+		track(event, { id: query._id, screen: 'documents', isUpdateQuery: !!query.update }, connection.current);
+	return (
+		<QueryCard
+			query={query}
+			title={query._name}
+			actions={['copy', 'delete']}
+			onAction={() => {
+				report('Query History Favorite Removed');
+				void dispatch(deleteFavoriteQuery(query._id));
+			}}
+			onApply={() => report('Query History Favorite Used')}
+		/>
+	);
+}

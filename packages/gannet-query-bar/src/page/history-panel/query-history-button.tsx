@@ -1,0 +1,45 @@
+import { Button, css, Icon, InteractivePopover } from '@gannet/gannet-components/page';
+import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useState } from 'react';
+import { useQueryBarDispatch } from '../context';
+import { fetchQueryHistory } from '../history';
+import { QueryHistoryPanel } from './query-history-panel';
+
+const buttonStyle = css({ flex: 'none' });
+
+export function QueryHistoryButton() {
+	const dispatch = useQueryBarDispatch();
+	const connection = useConnectionInfoRef();
+	const [isOpen, setIsOpen] = useState(false);
+	useTrackOnChange(track => track(`Query History ${isOpen ? 'Opened' : 'Closed'}`, {}, connection.current), [isOpen]);
+
+	const setOpen = (open: boolean) => {
+		if (open) dispatch(fetchQueryHistory());
+		setIsOpen(open);
+	};
+	return (
+		<InteractivePopover
+			open={isOpen}
+			setOpen={setOpen}
+			trigger={({ onClick, ref, children }) => (
+				<Button
+					ref={ref}
+					className={buttonStyle}
+					size="small"
+					title="Query History"
+					aria-label="Open query history"
+					aria-haspopup="dialog"
+					aria-expanded={isOpen}
+					leftGlyph={<Icon glyph="Clock" />}
+					rightGlyph={<Icon glyph="CaretDown" />}
+					onClick={onClick}
+				>
+					{children}
+				</Button>
+			)}
+		>
+			<QueryHistoryPanel />
+		</InteractivePopover>
+	);
+}

@@ -1,0 +1,80 @@
+import {
+	css,
+	Icon,
+	NoSavedItemsIcon,
+	SegmentedControl,
+	SegmentedControlOption,
+	Subtitle,
+} from '@gannet/gannet-components/page';
+import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useState } from 'react';
+import { useQueryBarSelector } from '../context';
+import { FavoriteCard, RecentCard } from './query-cards';
+
+const panelStyle = css({ display: 'flex', flexDirection: 'column', width: 500, maxHeight: '60vh' });
+const headerStyle = css({ display: 'grid', gap: 12, justifyItems: 'start', padding: '16px 48px 12px 16px' });
+const titleStyle = css({
+	maxWidth: '100%',
+	overflow: 'hidden',
+	textOverflow: 'ellipsis',
+	whiteSpace: 'nowrap',
+});
+const listStyle = css({
+	display: 'grid',
+	gap: 12,
+	margin: 0,
+	padding: '4px 16px 16px',
+	overflow: 'auto',
+	listStyle: 'none',
+});
+const emptyStyle = css({ display: 'grid', gap: 16, justifyItems: 'center', padding: '24px 16px 40px' });
+
+type List = 'recent' | 'favorite';
+
+/** The earlier queries of the collection. */
+export function QueryHistoryPanel() {
+	const namespace = useQueryBarSelector(state => state.namespace);
+	const recentQueries = useQueryBarSelector(state => state.recentQueries);
+	const favoriteQueries = useQueryBarSelector(state => state.favoriteQueries);
+	const connection = useConnectionInfoRef();
+	const [list, setList] = useState<List>('recent');
+	useTrackOnChange(
+		track => track(`Query History ${list === 'recent' ? 'Recent' : 'Favorites'}`, {}, connection.current),
+		[list],
+	);
+	const cards =
+		list === 'recent'
+			? recentQueries.map(query => <RecentCard key={query._id} query={query} onSaved={() => setList('favorite')} />)
+			: favoriteQueries.map(query => <FavoriteCard key={query._id} query={query} />);
+	return (
+		<div className={panelStyle} data-testid="query-history">
+			<div className={headerStyle}>
+				<Subtitle className={titleStyle} title={namespace}>
+					Queries in {namespace}
+				</Subtitle>
+				<SegmentedControl
+					size="small"
+					aria-label="Shown queries"
+					value={list}
+					onChange={value => setList(value as List)}
+				>
+					<SegmentedControlOption value="recent" glyph={<Icon glyph="Clock" />}>
+						Recents
+					</SegmentedControlOption>
+					<SegmentedControlOption value="favorite" glyph={<Icon glyph="Favorite" />}>
+						Favorites
+					</SegmentedControlOption>
+				</SegmentedControl>
+			</div>
+			{cards.length > 0 ? (
+				<ul className={listStyle}>{cards}</ul>
+			) : (
+				<div className={emptyStyle}>
+					<NoSavedItemsIcon />
+					Your {list} queries will appear here.
+				</div>
+			)}
+		</div>
+	);
+}

@@ -1,0 +1,59 @@
+import { Button, css, TextInput, VisuallyHidden } from '@gannet/gannet-components/page';
+import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import type { RecentQuery } from '@gannet/my-queries-storage/page';
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
+import { useQueryBarDispatch } from '../context';
+import { saveRecentAsFavorite } from '../history';
+
+const formStyle = css({ display: 'flex', gap: 8 });
+const inputStyle = css({ flex: 1 });
+
+interface SaveQueryFormProps {
+	query: RecentQuery;
+	onSaved: () => void;
+	onCancel: () => void;
+}
+
+/** Asks for the name of a new favourite. */
+export function SaveQueryForm({ query, onSaved, onCancel }: SaveQueryFormProps) {
+	const dispatch = useQueryBarDispatch();
+	const track = useTelemetry();
+	const connection = useConnectionInfoRef();
+	const input = useRef<HTMLInputElement>(null);
+	const labelId = useId();
+	const [name, setName] = useState('');
+	const [hasFailed, setHasFailed] = useState(false);
+	useEffect(() => input.current?.focus(), []);
+
+	const save = async (event: FormEvent) => {
+		event.preventDefault();
+		// The query bar, a form too, is above this one in the tree.
+		event.stopPropagation();
+		track('Query History Favorite Added', { isUpdateQuery: !!query.update }, connection.current);
+		if (await dispatch(saveRecentAsFavorite(query, name))) onSaved();
+		else setHasFailed(true);
+	};
+	return (
+		// biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps clicks to itself.
+		<form className={formStyle} onSubmit={save} onClick={event => event.stopPropagation()}>
+			<VisuallyHidden id={labelId}>Name</VisuallyHidden>
+			<TextInput
+				ref={input}
+				className={inputStyle}
+				sizeVariant="small"
+				aria-labelledby={labelId}
+				placeholder="Favorite Name"
+				value={name}
+				state={hasFailed ? 'error' : 'none'}
+				onChange={({ currentTarget }) => setName(currentTarget.value)}
+			/>
+			<Button size="small" variant="primary" type="submit">
+				Save
+			</Button>
+			<Button size="small" onClick={onCancel}>
+				Cancel
+			</Button>
+		</form>
+	);
+}
