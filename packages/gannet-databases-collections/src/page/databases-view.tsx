@@ -1,7 +1,16 @@
 import { buildSampleDataUrl, type SkyloftMetadata } from '@gannet/connection-info';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { makerPage } from '@gannet/gannet-build-settings';
-import { Banner, Button, css, EmptyContent, Icon, Link, WorkspaceTab } from '@gannet/gannet-components/page';
+import {
+	Banner,
+	Button,
+	css,
+	EmptyContent,
+	Icon,
+	Link,
+	PerformanceSignals,
+	WorkspaceTab,
+} from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
@@ -96,7 +105,7 @@ const describeDatabase = ({
 	{
 		label: 'Collections',
 		value: formatCompactNumber(collectionsLength),
-		insight: collectionsLength >= 10_000 && 'too-many-collections',
+		insight: collectionsLength >= 10_000 && PerformanceSignals.get('too-many-collections'),
 	},
 	{ label: 'Indexes', value: index_count === undefined ? 'N/A' : formatCompactNumber(index_count) },
 ];

@@ -5,15 +5,17 @@ import {
 	cx,
 	Icon,
 	InlineDefinition,
+	type InsightSignal,
 	KeylineCard,
 	mergeProps,
 	Placeholder,
 	palette,
+	SignalPopover,
 	Tooltip,
 	useDarkMode,
 	useDefaultAction,
 } from '@gannet/gannet-components/page';
-import { usePreferences } from '@gannet/gannet-preferences-model/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { LoadStatus } from '@gannet/instance-model';
 import type { ComponentProps, ReactNode } from 'react';
 import type { ViewType } from './view-type';
@@ -24,8 +26,8 @@ export interface NamespaceParam {
 	value?: string;
 	/** Explains the value. */
 	hint?: string | false;
-	/** Id of what could be done better. */
-	insight?: string | false;
+	/** What could be done better. */
+	insight?: InsightSignal | false;
 }
 
 export interface NamespaceItemBadge {
@@ -80,7 +82,7 @@ export function NamespaceItemCard({
 	...rest
 }: NamespaceItemCardProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
-	const { enableDbAndCollStats } = usePreferences(['enableDbAndCollStats']);
+	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
 	const defaultAction = useDefaultAction(() => onItemClick(id));
 	const badgeGroup = badges.length > 0 && <BadgeGroup badges={badges} />;
 	return (
@@ -153,7 +155,8 @@ const statisticStyle = css({ display: 'flex', gap: 4, minWidth: 0 });
 const labelStyle = css({ fontWeight: 'bold', whiteSpace: 'nowrap' });
 const valueStyle = css({ display: 'flex', gap: 8, margin: 0, whiteSpace: 'nowrap' });
 
-function Statistic({ label, value, hint, status }: NamespaceParam & { status: LoadStatus }) {
+function Statistic({ label, value, hint, insight, status }: NamespaceParam & { status: LoadStatus }) {
+	const showInsights = usePreference('showInsights');
 	const isLoading = status === 'initial' || status === 'fetching';
 	const shown = (status !== 'error' && value) || '—';
 	return (
@@ -163,6 +166,7 @@ function Statistic({ label, value, hint, status }: NamespaceParam & { status: Lo
 			</dt>
 			<dd className={cx(valueStyle, (status === 'refreshing' || shown === '—') && dimmedStyle)}>
 				{isLoading ? <Placeholder maxChar={10} /> : shown}
+				{showInsights && insight && <SignalPopover signals={insight} />}
 			</dd>
 		</div>
 	);
