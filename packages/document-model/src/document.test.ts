@@ -315,6 +315,7 @@ test('a document comes back from the JSON view with the types it had', () => {
 	edited.restoreNumberTypes(shown);
 	shown.apply(edited);
 	expect(shown.generateObject()).toStrictEqual(original);
+	expect(shown.isModified()).toBe(false);
 });
 
 test('applied fields replace those of the document, also removed ones', () => {

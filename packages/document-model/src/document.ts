@@ -122,7 +122,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 		for (const [key, value] of Object.entries(fields)) {
 			const element = this.get(key);
 			if (element?.isRemoved()) element.revert();
-			if (element) element.edit(value);
+			if (element && !holds(element, value)) element.edit(value);
 			previous = element ?? (previous ? this.insertAfter(previous, key, value) : this.insertBeginning(key, value));
 		}
 		for (const element of [...this.elements]) if (!Object.hasOwn(fields, element.currentKey)) element.remove();
@@ -299,6 +299,12 @@ export class Document extends Emitter<DocumentEventArguments> {
 		this.emitVisibleElementsChanged();
 		return element;
 	}
+}
+
+/** What is as it was must not count as a change: that would be written, too. */
+function holds(element: Element, value: unknown): boolean {
+	const toText = (value: unknown) => EJSON.stringify({ value }, { relaxed: false });
+	return element.isCurrentTypeValid() && toText(element.generateObject()) === toText(value);
 }
 
 function fromValue(value: unknown): Document {
