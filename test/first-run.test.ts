@@ -20,14 +20,14 @@ async function openGannet(connectionString: string, isFirstStart = false) {
 test('Gannet connects by itself, shows the databases, and forgets them when it disconnects', async () => {
 	const window = await openGannet(deployment.connectionString, true);
 	await window.getByRole('dialog', { name: 'Welcome to Gannet' }).getByRole('button', { name: 'Start' }).click();
-	const shop = window.getByRole('list', { name: 'Databases' }).getByText('shop');
+	const shop = window.getByRole('navigation').getByText('shop');
 	await window.getByText('Connected to').waitFor();
 	await shop.waitFor();
 
 	// What changes on the server comes with "Reload Data".
 	await deployment.run('travel', { insert: 'trips', documents: [{ to: 'Bern' }] });
 	await window.keyboard.press('Control+R');
-	await window.getByRole('list', { name: 'Databases' }).getByText('travel').waitFor();
+	await window.getByRole('navigation').getByText('travel').waitFor();
 
 	await window.getByRole('button', { name: 'Disconnect' }).click();
 	await shop.waitFor({ state: 'detached' });

@@ -67,7 +67,7 @@ export function RootProviders({
 									<GannetInstanceStore>
 										<FieldStore>
 											<MyQueriesStorageProvider backend={userData}>
-												<ErrorBoundary displayName={homeProps.appName} onError={reportError}>
+												<ErrorBoundary displayName={homeProps.appName} onError={error => reportError(error)}>
 													<Home {...homeProps} />
 												</ErrorBoundary>
 											</MyQueriesStorageProvider>
@@ -111,11 +111,10 @@ function ThemedRoot({ children }: { children: ReactNode }) {
 			onSignalLinkClick={id => track('Signal Link Clicked', { id })}
 			onSignalClose={id => track('Signal Closed', { id })}
 		>
-			{({ darkMode, portalContainerRef, scrollContainerRef }) => (
+			{({ darkMode, portalContainerRef }) => (
 				<Body as="div" className={fullSize}>
 					<div ref={portalContainerRef} className={cx(fullSize, getScrollbarStyles(darkMode))}>
 						<div
-							ref={scrollContainerRef}
 							className={cx(windowStyle, themes[darkMode ? 'dark' : 'light'])}
 							data-theme={darkMode ? 'Dark' : 'Light'}
 						>

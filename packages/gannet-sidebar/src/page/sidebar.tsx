@@ -1,26 +1,40 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
-import { Body, css, cx, Icon, IconButton, ResizableSidebar, Subtitle, spacing } from '@gannet/gannet-components/page';
+import {
+	Body,
+	css,
+	cx,
+	defaultSidebarWidth,
+	ErrorBoundary,
+	Icon,
+	IconButton,
+	ResizableSidebar,
+	Subtitle,
+	spacing,
+	VirtualList,
+} from '@gannet/gannet-components/page';
 import { type ConnectionStatus, useConnectionActions, useConnectionsWithStatus } from '@gannet/gannet-connections/page';
+import { useLogger } from '@gannet/gannet-logging/page';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import { useSelector } from 'react-redux';
-import type { DatabasesState } from './databases';
+import type { Database, DatabasesState } from './databases';
 
 const navigationStyle = css({
 	display: 'flex',
 	flexDirection: 'column',
 	gap: spacing[200],
-	minHeight: 0,
-	padding: `${spacing[400]}px 0`,
+	height: '100%',
+	padding: `${spacing[400]}px 0 0`,
 });
 const titleStyle = css({ padding: `0 ${spacing[400]}px`, color: 'inherit' });
-const listStyle = css({ overflow: 'auto' });
+const failureStyle = css({ alignSelf: 'start', width: defaultSidebarWidth });
+const rowHeight = 32;
 const rowStyle = css({
 	display: 'flex',
 	alignItems: 'center',
 	gap: spacing[200],
 	width: '100%',
-	height: 32,
+	height: rowHeight,
 	padding: `0 ${spacing[400]}px`,
 	'&:hover': { backgroundColor: 'var(--item-bg-color-hover)' },
 });
@@ -50,27 +64,53 @@ const noteStyle = css({ color: 'inherit', opacity: 0.7, whiteSpace: 'nowrap' });
 
 const notes: Partial<Record<ConnectionStatus, string>> = { connecting: 'Connecting …', failed: 'Not connected' };
 
+type Row = ConnectionRowProps | DatabaseRowProps;
+
 /** The connections of the window, and what is in those that are open. */
 export function Sidebar() {
+	const { log, veltoLogId } = useLogger('GANNET-SIDEBAR-UI');
+	return (
+		<ErrorBoundary
+			displayName="Sidebar"
+			className={failureStyle}
+			onError={({ message }, errorInfo) =>
+				log.error(veltoLogId(1001000148), 'Sidebar', 'Rendering sidebar failed', { error: message, errorInfo })
+			}
+		>
+			<Connections />
+		</ErrorBoundary>
+	);
+}
+
+function Connections() {
 	const connections = useConnectionsWithStatus();
+	const databases = useSelector((state: DatabasesState) => state);
+	const rows = connections.flatMap(({ connectionInfo: info, connectionStatus: status }): Row[] => [
+		{ info, status },
+		...((status === 'connected' && databases[info.id]) || []).map(database => ({ connectionId: info.id, database })),
+	]);
 	return (
 		<ResizableSidebar useNewTheme>
 			<nav aria-label="Connections" className={navigationStyle}>
 				<Subtitle className={titleStyle}>Connections</Subtitle>
-				<ul className={listStyle}>
-					{connections.map(({ connectionInfo, connectionStatus }) => (
-						<li key={connectionInfo.id}>
-							<ConnectionRow info={connectionInfo} status={connectionStatus} />
-							{connectionStatus === 'connected' && <Databases connectionId={connectionInfo.id} />}
-						</li>
-					))}
-				</ul>
+				<VirtualList
+					items={rows}
+					estimateItemInitialHeight={() => rowHeight}
+					renderItem={(row, ref) => (
+						<div ref={ref}>{'info' in row ? <ConnectionRow {...row} /> : <DatabaseRow {...row} />}</div>
+					)}
+				/>
 			</nav>
 		</ResizableSidebar>
 	);
 }
 
-function ConnectionRow({ info, status }: { info: ConnectionInfo; status: ConnectionStatus }) {
+interface ConnectionRowProps {
+	info: ConnectionInfo;
+	status: ConnectionStatus;
+}
+
+function ConnectionRow({ info, status }: ConnectionRowProps) {
 	const { connect, disconnect } = useConnectionActions();
 	const { openDatabasesWorkspace } = useOpenWorkspace();
 	const title = getConnectionTitle(info);
@@ -102,24 +142,24 @@ function ConnectionRow({ info, status }: { info: ConnectionInfo; status: Connect
 	);
 }
 
-function Databases({ connectionId }: { connectionId: string }) {
-	const databases = useSelector((state: DatabasesState) => state[connectionId]);
+interface DatabaseRowProps {
+	connectionId: string;
+	database: Database;
+}
+
+function DatabaseRow({ connectionId, database: { name, storageSize } }: DatabaseRowProps) {
 	const { openCollectionsWorkspace } = useOpenWorkspace();
 	return (
-		<ul aria-label="Databases">
-			{databases?.map(({ name, storageSize }) => (
-				<li key={name} className={cx(rowStyle, databaseStyle)}>
-					<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connectionId, name)}>
-						<Icon glyph="Database" role="presentation" />
-						<Body as="span" className={nameStyle}>
-							{name}
-						</Body>
-						<Body as="span" className={noteStyle}>
-							{storageSize === undefined ? '' : formatBytes(storageSize)}
-						</Body>
-					</button>
-				</li>
-			))}
-		</ul>
+		<div className={cx(rowStyle, databaseStyle)}>
+			<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connectionId, name)}>
+				<Icon glyph="Database" role="presentation" />
+				<Body as="span" className={nameStyle}>
+					{name}
+				</Body>
+				<Body as="span" className={noteStyle}>
+					{storageSize === undefined ? '' : formatBytes(storageSize)}
+				</Body>
+			</button>
+		</div>
 	);
 }
