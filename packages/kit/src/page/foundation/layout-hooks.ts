@@ -43,3 +43,28 @@ export function useScrollIntoContainer(
 		}
 	}, [active, container, offset]);
 }
+
+/** Whether at least that share of the element shows inside the root, or in the window when there is none. */
+export function useIsInView(
+	element: RefObject<Element | null>,
+	{
+		root = null,
+		threshold = 0,
+		initially = true,
+	}: { root?: Element | null; threshold?: number; initially?: boolean } = {},
+): boolean {
+	const [isInView, setIsInView] = useState(initially);
+	useEffect(() => {
+		if (!element.current) return;
+		const observer = new IntersectionObserver(
+			entries => {
+				const last = entries.at(-1);
+				if (last) setIsInView(last.isIntersecting && last.intersectionRatio >= threshold);
+			},
+			{ root, threshold },
+		);
+		observer.observe(element.current);
+		return () => observer.disconnect();
+	}, [element, root, threshold]);
+	return isInView;
+}
