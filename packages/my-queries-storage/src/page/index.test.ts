@@ -2,25 +2,13 @@ import { Decimal128, EJSON, Long, ObjectId } from '@gannet/bson';
 import type { FileBackend } from '@gannet/gannet-user-data';
 import { beforeEach, expect, test } from 'vitest';
 import { FavoriteQueryStorage, PipelineStorage, RecentQueryStorage } from '.';
+import { createMemoryBackend } from './memory-backend';
 
 let files: Map<string, string>;
 let backend: FileBackend;
 beforeEach(() => {
 	files = new Map();
-	backend = {
-		list: async folder => [...files.keys()].flatMap(path => (path.startsWith(`${folder}/`) ? path.split('/')[1] : [])),
-		async read(folder, file) {
-			const text = files.get(`${folder}/${file}`);
-			if (text === undefined) throw Object.assign(new Error('There is no such file'), { code: 'ENOENT' });
-			return text;
-		},
-		async write(folder, file, text) {
-			files.set(`${folder}/${file}`, text);
-		},
-		async remove(folder, file) {
-			files.delete(`${folder}/${file}`);
-		},
-	};
+	backend = createMemoryBackend(files);
 });
 
 const minute = 60_000;

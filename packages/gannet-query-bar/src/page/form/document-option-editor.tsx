@@ -1,4 +1,4 @@
-import { css, cx, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
+import { rafraf, useDarkMode } from '@gannet/gannet-components/page';
 import {
 	CodemirrorInlineEditor,
 	createQueryWithHistoryAutocompleter,
@@ -10,11 +10,6 @@ import { type ComponentProps, type RefObject, useMemo, useRef } from 'react';
 import { useQueryBarDispatch, useQueryBarSelector } from '../context';
 import { applyFromHistory, historyItemsFor } from '../history';
 import { type QueryOption, queryOptions } from '../query-options';
-
-const { gray, red } = palette;
-const frameStyle = css({ flex: '1 1 0', minWidth: 0, padding: '5px 7px', border: '1px solid', borderRadius: 6 });
-const frameColors = { light: css({ borderColor: gray.light2 }), dark: css({ borderColor: gray.dark2 }) };
-const errorColors = { light: css({ borderColor: red.base }), dark: css({ borderColor: red.light1 }) };
 
 /** Shift and Enter begin a new line. */
 const commands = [
@@ -35,24 +30,20 @@ interface DocumentOptionEditorProps
 		'id' | 'text' | 'onChangeText' | 'placeholder' | 'onBlur' | 'aria-label' | 'aria-labelledby'
 	> {
 	option: QueryOption;
-	hasError: boolean;
 }
 
 /** The editor of an option that is a document. It knows the collection's fields and the user's earlier queries. */
-export function DocumentOptionEditor({ option, hasError, ...editorProps }: DocumentOptionEditorProps) {
-	const theme = useDarkMode() ? 'dark' : 'light';
+export function DocumentOptionEditor({ option, ...editorProps }: DocumentOptionEditorProps) {
 	const editor = useRef<EditorHandle>(null);
 	return (
-		<div className={cx(frameStyle, (hasError ? errorColors : frameColors)[theme])}>
-			<CodemirrorInlineEditor
-				{...editorProps}
-				ref={editor}
-				completer={useCompleter(option, editor)}
-				commands={commands}
-				onFocus={() => rafraf(() => beginDocument(editor.current))}
-				onPaste={event => pasteDocument(editor.current, event)}
-			/>
-		</div>
+		<CodemirrorInlineEditor
+			{...editorProps}
+			ref={editor}
+			completer={useCompleter(option, editor)}
+			commands={commands}
+			onFocus={() => rafraf(() => beginDocument(editor.current))}
+			onPaste={event => pasteDocument(editor.current, event)}
+		/>
 	);
 }
 

@@ -1,4 +1,4 @@
-import { css, Label, TextInput } from '@gannet/gannet-components/page';
+import { css, cx, fontFamilies, Label, palette, useDarkMode } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
@@ -20,63 +20,74 @@ const definitions: Record<QueryOption, { label: string; placeholder: string; isN
 	maxTimeMS: { label: 'Max Time MS', placeholder: String(DEFAULT_MAX_TIME_MS), isNumeric: true },
 };
 
-const documentStyle = css({ display: 'flex', flex: '1 1 0', minWidth: 0, gap: 8 });
-const numberStyle = css({ display: 'flex', flex: '0 1 auto', gap: 8 });
-const numberInputStyle = css({ width: 100 });
-const labelStyle = css({ flex: 'none', minWidth: 68, lineHeight: '28px', whiteSpace: 'nowrap' });
+const { blue, gray, red } = palette;
+const optionStyle = css({ display: 'flex', gap: 8 });
+const wideStyle = css({ flex: '1 1 0', minWidth: 0 });
+const labelStyle = css({ flex: 'none', lineHeight: '28px', whiteSpace: 'nowrap' });
+/** The first labels of the rows stand in one column. */
+const wideLabelStyle = css({ width: 70 });
+const frameStyle = css({
+	flex: 1,
+	minWidth: 0,
+	padding: '1px 3px',
+	border: '1px solid',
+	borderRadius: 6,
+	'&:focus-within': { borderColor: blue.base },
+});
+const frameColors = { light: css({ borderColor: gray.light2 }), dark: css({ borderColor: gray.dark2 }) };
+const errorStyle = css({ '&, &:focus-within': { borderColor: red.base } });
+const numberStyle = css({
+	width: 80,
+	height: 24,
+	padding: '0 6px',
+	border: 'none',
+	outline: 'none',
+	background: 'none',
+	color: 'inherit',
+	font: `13px ${fontFamilies.code}`,
+	'&::placeholder': { color: gray.base },
+});
 
 /** One option of the query as text. Only the filter has no visible label. */
 export function QueryOptionInput({ option }: { option: QueryOption }) {
 	const dispatch = useQueryBarDispatch();
 	const { string: text, valid } = useQueryBarSelector(state => state.fields[option]);
 	const maxTimeMSLimit = usePreference('maxTimeMS');
-	const reportEdit = useEditReport(option, text);
+	const theme = useDarkMode() ? 'dark' : 'light';
 
 	const { label, placeholder, isNumeric } = definitions[option];
+	const isLimited = option === 'maxTimeMS' && maxTimeMSLimit && maxTimeMSLimit < DEFAULT_MAX_TIME_MS;
 	const id = `query-bar-option-input-${option}`;
 	const labelId = `${id}-label`;
-	const onChange = (text: string) => dispatch(changeField(option, text));
-	if (!isNumeric) {
-		return (
-			<div className={documentStyle}>
-				{option !== 'filter' && (
-					<Label id={labelId} htmlFor={id} className={labelStyle}>
-						{label}
-					</Label>
-				)}
-				<DocumentOptionEditor
-					id={id}
-					{...(option === 'filter' ? { 'aria-label': label } : { 'aria-labelledby': labelId })}
-					option={option}
-					text={text}
-					hasError={!valid}
-					placeholder={placeholder}
-					onChangeText={onChange}
-					onBlur={reportEdit}
-				/>
-			</div>
-		);
-	}
-	const isLimited = option === 'maxTimeMS' && maxTimeMSLimit && maxTimeMSLimit < DEFAULT_MAX_TIME_MS;
+	const change = (text: string) => dispatch(changeField(option, text));
+	const input = {
+		id,
+		...(option === 'filter' ? { 'aria-label': label } : { 'aria-labelledby': labelId }),
+		placeholder: isLimited ? String(maxTimeMSLimit) : placeholder,
+		onBlur: useEditReport(option, text),
+	};
 	return (
-		<div className={numberStyle}>
-			<Label id={labelId} htmlFor={id} className={labelStyle}>
-				{label}
-			</Label>
-			<TextInput
-				id={id}
-				aria-labelledby={labelId}
-				className={numberInputStyle}
-				sizeVariant="small"
-				optional
-				inputMode="numeric"
-				pattern="[0-9]*"
-				state={valid ? 'none' : 'error'}
-				placeholder={isLimited ? String(maxTimeMSLimit) : placeholder}
-				value={text}
-				onChange={({ currentTarget }) => onChange(currentTarget.value)}
-				onBlur={reportEdit}
-			/>
+		<div className={cx(optionStyle, !isNumeric && wideStyle)}>
+			{option !== 'filter' && (
+				<Label id={labelId} htmlFor={id} className={cx(labelStyle, !isNumeric && wideLabelStyle)}>
+					{label}
+				</Label>
+			)}
+			<div className={cx(frameStyle, frameColors[theme], !valid && errorStyle)}>
+				{isNumeric ? (
+					<input
+						{...input}
+						className={numberStyle}
+						inputMode="numeric"
+						pattern="[0-9]*"
+						aria-invalid={!valid}
+						value={text}
+						onChange={({ currentTarget }) => change(currentTarget.value)}
+					/>
+				) : (
+					<DocumentOptionEditor {...input} option={option} text={text} onChangeText={change} />
+				)}
+			</div>
 		</div>
 	);
 }

@@ -16,14 +16,13 @@ import { useQueryBarDispatch } from '../context';
 import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery, toHistoryQuery } from '../history';
 import { SaveQueryForm } from './save-query-form';
 
-const actionsClass = css({ label: 'query-card-actions' });
 const cardStyle = css({
 	display: 'grid',
 	gap: 8,
 	padding: 12,
 	cursor: 'pointer',
 	'&:hover': { boxShadow: '0 4px 10px -4px rgb(0 0 0 / 30%)' },
-	[`&:not(:hover, :focus-within) .${actionsClass}`]: { opacity: 0 },
+	'&:not(:hover, :focus-within) [data-actions]': { opacity: 0 },
 });
 const headerStyle = css({ display: 'flex', alignItems: 'center', minHeight: 28 });
 const titleStyle = css({
@@ -77,11 +76,9 @@ function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCard
 						<button type="button" className={titleStyle}>
 							{title}
 						</button>
-						<ItemActionGroup
-							className={actionsClass}
-							actions={actions.map(action => ({ action, ...actionLooks[action] }))}
-							onAction={act}
-						/>
+						<div data-actions>
+							<ItemActionGroup actions={actions.map(action => ({ action, ...actionLooks[action] }))} onAction={act} />
+						</div>
 					</div>
 				)}
 				{Object.entries(properties).map(([name, value]) => (

@@ -8,7 +8,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { useQueryBarSelector } from '../context';
 import { FavoriteCard, RecentCard } from './query-cards';
 
@@ -38,6 +38,7 @@ export function QueryHistoryPanel() {
 	const recentQueries = useQueryBarSelector(state => state.recentQueries);
 	const favoriteQueries = useQueryBarSelector(state => state.favoriteQueries);
 	const connection = useConnectionInfoRef();
+	const listId = useId();
 	const [list, setList] = useState<List>('recent');
 	useTrackOnChange(
 		track => track(`Query History ${list === 'recent' ? 'Recent' : 'Favorites'}`, {}, connection.current),
@@ -56,6 +57,7 @@ export function QueryHistoryPanel() {
 				<SegmentedControl
 					size="small"
 					aria-label="Shown queries"
+					aria-controls={listId}
 					value={list}
 					onChange={value => setList(value as List)}
 				>
@@ -68,9 +70,11 @@ export function QueryHistoryPanel() {
 				</SegmentedControl>
 			</div>
 			{cards.length > 0 ? (
-				<ul className={listStyle}>{cards}</ul>
+				<ul id={listId} className={listStyle}>
+					{cards}
+				</ul>
 			) : (
-				<div className={emptyStyle}>
+				<div id={listId} className={emptyStyle}>
 					<NoSavedItemsIcon />
 					Your {list} queries will appear here.
 				</div>

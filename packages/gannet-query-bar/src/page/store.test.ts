@@ -1,0 +1,179 @@
+import { Long } from '@gannet/bson';
+import { FavoriteQueryStorage, RecentQueryStorage } from '@gannet/my-queries-storage/page';
+import { createMemoryBackend } from '@gannet/my-queries-storage/test';
+import { expect, test, vi } from 'vitest';
+import { applyFromHistory, fetchQueryHistory, historyItemsFor, recordQuery, saveRecentAsFavorite } from './history';
+import { defaultQuery, type QueryOption, queryFromFields } from './query-options';
+import { applyQuery, changeField, changeQuery, createQueryBarStore, getLastAppliedQuery, resetQuery } from './store';
+
+function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) {
+	const backend = createMemoryBackend();
+	const recentQueryStorage = new RecentQueryStorage(backend);
+	const favoriteQueryStorage = new FavoriteQueryStorage(backend);
+	const preferences = { maxTimeMS };
+	const store = createQueryBarStore(
+		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', query },
+		{
+			preferences: { getPreferences: () => preferences as never },
+			logger: { debug: vi.fn() },
+			recentQueryStorage,
+			favoriteQueryStorage,
+		},
+	);
+	const type = (texts: { [Option in QueryOption]?: string }) => {
+		for (const [option, text] of Object.entries(texts)) store.dispatch(changeField(option as QueryOption, text));
+	};
+	/** What the form does on "Find". */
+	const find = async (texts: Parameters<typeof type>[0]) => {
+		type(texts);
+		const query = store.dispatch(applyQuery('crud'));
+		if (query) await store.dispatch(recordQuery(query));
+		return query;
+	};
+	return { store, type, find, preferences, recentQueryStorage, favoriteQueryStorage };
+}
+
+test.each<[QueryOption, string, unknown]>([
+	['filter', '', {}],
+	['filter', '{ a: 1 }', { a: 1 }],
+	// Each of these would otherwise stand for every document.
+	...["''", '0', 'null', 'false', '[]', '[{ a: 1 }]', "ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b')", '{ a: '].map(
+		text => ['filter', text, undefined] as [QueryOption, string, undefined],
+	),
+	['project', '[1]', undefined],
+	['sort', "[['a', -1]]", [['a', -1]]],
+	['hint', "[['a', -1]]", { a: -1 }],
+	['hint', "'a_1'", undefined],
+	['collation', "{ locale: 'nowhere' }", undefined],
+	['skip', '{}', 0],
+	['skip', ' 5', undefined],
+	['limit', '-1', undefined],
+	['maxTimeMS', '5000', 5000],
+	['maxTimeMS', '6000', undefined],
+	['maxTimeMS', '', 60_000],
+])('the %s %j means %j', (option, text, value) => {
+	const { store, type } = open({ maxTimeMS: 5000 });
+	type({ [option]: text });
+	const field = store.getState().fields[option];
+	expect(field).toEqual({ string: text, valid: value !== undefined, value: value ?? defaultQuery[option] });
+	expect(store.dispatch(applyQuery('crud'))?.[option]).toEqual(value);
+});
+
+test('each sub-tab has its own applied query and learns of newer ones', () => {
+	const { store, type, preferences } = open();
+	const last = (source?: 'crud' | 'schema') => getLastAppliedQuery(store.getState(), source);
+	expect(store.dispatch(resetQuery('crud'))).toBe(false);
+	type({ filter: '{ a: 1 }', maxTimeMS: '6000' });
+	store.dispatch(applyQuery('crud'));
+	expect(last()).toEqual({ ...defaultQuery, filter: { a: 1 }, maxTimeMS: 6000 });
+	expect(last('schema')).toEqual(defaultQuery);
+
+	preferences.maxTimeMS = 5000;
+	expect(store.dispatch(applyQuery('schema'))).toBeUndefined();
+	expect(last('schema')).toEqual(defaultQuery);
+	expect(store.dispatch(resetQuery('schema'))).toBe(true);
+	expect(last()).toEqual(defaultQuery);
+	expect(last('crud').filter).toEqual({ a: 1 });
+});
+
+test('a click on a value changes the filter as text, and leaves the applied one alone', () => {
+	const { store, type } = open();
+	type({ filter: '{ a: { $in: [1] } }' });
+	const applied = store.dispatch(applyQuery('crud'));
+	store.dispatch(changeQuery('toggleDistinctValue', { field: 'a', value: 'x' }));
+	expect(store.getState().fields.filter).toEqual({
+		string: '{ a: { $in: [1, "x"] } }',
+		value: { a: { $in: [1, 'x'] } },
+		valid: true,
+	});
+	expect(applied?.filter).toEqual({ a: { $in: [1] } });
+});
+
+test('what a tab is opened with fills the fields; a part that is not valid stays to be corrected', () => {
+	const query = { filter: { a: new Long(2n ** 60n) }, limit: 10, skip: -1, maxTimeMS: 5, update: { $set: { a: 1 } } };
+	const { store } = open({ query });
+	const { fields } = store.getState();
+	expect(queryFromFields(fields)).toEqual({ ...defaultQuery, filter: query.filter, limit: 10 });
+	expect(fields.skip).toEqual({ string: '-1', value: 0, valid: false });
+	expect(getLastAppliedQuery(store.getState())).toBe(defaultQuery);
+});
+
+test('applied queries come to the top of the history, each of them once', async () => {
+	const { store, find } = open();
+	const recents = () => store.getState().recentQueries.map(({ filter, limit }) => filter ?? limit);
+	await find({ maxTimeMS: '5' });
+	expect(recents()).toEqual([]);
+	await find({ filter: "{ a: NumberLong(5), b: /x/i, c: UUID('00000000-0000-4000-8000-000000000000') }" });
+	await find({ filter: '{ a: 1, b: 1 }' });
+	await find({ filter: '{ b: 1, a: 1 }' });
+	expect(recents()).toHaveLength(3);
+	await new Promise(resolve => setTimeout(resolve, 2));
+	await find({ filter: "{ a: NumberLong(5), b: /x/i, c: UUID('00000000-0000-4000-8000-000000000000') }" });
+	expect(recents()).toHaveLength(3);
+	expect(recents()[0]).toMatchObject({ a: 5 });
+	expect(store.getState().recentQueries[0]).toMatchObject({ _ns: 'shop.orders', _host: 'localhost:27017' });
+});
+
+test('a recent query becomes a favourite, which later finds bring up in its place', async () => {
+	const { store, find, recentQueryStorage, favoriteQueryStorage } = open();
+	await find({ filter: '{ a: 1 }' });
+	const [recent] = store.getState().recentQueries;
+	expect(await store.dispatch(saveRecentAsFavorite(recent, ' '))).toBe(false);
+	expect(await recentQueryStorage.loadAll()).toHaveLength(1);
+
+	expect(await store.dispatch(saveRecentAsFavorite(recent, 'ones'))).toBe(true);
+	await vi.waitFor(() =>
+		expect(store.getState()).toMatchObject({ recentQueries: [], favoriteQueries: [{ _id: recent._id }] }),
+	);
+	await new Promise(resolve => setTimeout(resolve, 2));
+	await find({});
+	const [favorite] = await favoriteQueryStorage.loadAll('shop.orders');
+	expect(favorite).toMatchObject({ _name: 'ones', filter: { a: 1 } });
+	expect(favorite._lastExecuted.getTime()).toBeGreaterThan(recent._lastExecuted.getTime());
+	expect(await recentQueryStorage.loadAll()).toEqual([]);
+});
+
+test('a favourite that cannot be written leaves the recent query where it is', async () => {
+	const { store, find, recentQueryStorage, favoriteQueryStorage } = open();
+	await find({ filter: '{ a: 1 }' });
+	favoriteQueryStorage.updateAttributes = async () => undefined;
+	expect(await store.dispatch(saveRecentAsFavorite(store.getState().recentQueries[0], 'ones'))).toBe(false);
+	expect(await recentQueryStorage.loadAll()).toHaveLength(1);
+});
+
+test('a query of the history replaces all options but those that are kept', () => {
+	const { store, type } = open();
+	type({ filter: '{ a: 1 }', limit: '10' });
+	store.dispatch(applyFromHistory({ sort: { a: 1 } }, ['filter', 'limit']));
+	expect(queryFromFields(store.getState().fields)).toEqual({
+		...defaultQuery,
+		filter: { a: 1 },
+		limit: 10,
+		sort: { a: 1 },
+	});
+	expect(store.getState()).toMatchObject({ expanded: true, applyId: 0 });
+	store.dispatch(applyFromHistory({ filter: { b: 1 } }));
+	expect(queryFromFields(store.getState().fields)).toEqual({ ...defaultQuery, filter: { b: 1 } });
+});
+
+test('editors offer whole queries for the filter and else single options, each once, the newest last', async () => {
+	const { store, recentQueryStorage } = open();
+	const id = (index: number) => `00000000-0000-4000-8000-00000000000${index}`;
+	const save = (index: number, query: object) =>
+		recentQueryStorage.write(id(index), { _id: id(index), _ns: 'shop.orders', _lastExecuted: index, ...query });
+	await save(1, { filter: { a: 1 }, sort: { a: 1 } });
+	await save(2, { filter: { a: 2 }, update: { $set: { a: 1 } } });
+	await save(3, { filter: { a: 3 }, sort: { a: 1 } });
+	await save(4, { sort: { b: 1 } });
+	store.dispatch(fetchQueryHistory());
+	await vi.waitFor(() => expect(store.getState().recentQueries).toHaveLength(4));
+	const offered = (option: QueryOption) =>
+		historyItemsFor(option, 'recent', store.getState().recentQueries).map(({ queryProperties }) => queryProperties);
+	expect(offered('filter')).toEqual([
+		{ filter: { a: 1 }, sort: { a: 1 } },
+		{ filter: { a: 3 }, sort: { a: 1 } },
+		{ sort: { b: 1 } },
+	]);
+	expect(offered('sort')).toEqual([{ sort: { a: 1 } }, { sort: { b: 1 } }]);
+	expect(offered('hint')).toEqual([]);
+});
