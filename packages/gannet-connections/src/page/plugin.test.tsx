@@ -6,6 +6,7 @@ import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Locator } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import {
 	ConnectionInfoProvider,
@@ -89,19 +90,25 @@ test('features have the data service of the connection that they stand in, for a
 	expect(sessionStorage.length).toBe(0); // the user has not closed it
 });
 
+/** A toast that has just come still moves, so that a real click may miss what is on it. */
+async function clickOnToast(button: Locator) {
+	await expect.element(button).toBeVisible();
+	(button.element() as HTMLElement).click();
+}
+
 test('an attempt can be cancelled, and a failed one reviewed', async () => {
 	const { dataService, screen } = await show([createInfo('a')]);
 	const held = dataService.hold('connect');
 	await screen.getByText('a is initial').click();
 	await held.called;
-	await screen.getByRole('button', { name: 'CANCEL' }).click();
+	await clickOnToast(screen.getByRole('button', { name: 'CANCEL' }));
 	await expect.element(screen.getByText('a is disconnected')).toBeVisible();
 	await expect.element(screen.getByText('Connecting to')).not.toBeInTheDocument();
 
 	dataService.hold('connect').fail(new Error('refused'));
 	await screen.getByText('a is disconnected').click();
 	await expect.element(screen.getByText('There was a problem connecting to a:27017')).toBeVisible();
-	await screen.getByRole('button', { name: 'REVIEW' }).click();
+	await clickOnToast(screen.getByRole('button', { name: 'REVIEW' }));
 	await expect.element(screen.getByText('There was a problem')).not.toBeInTheDocument();
 });
 
