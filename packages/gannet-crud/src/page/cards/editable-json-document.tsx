@@ -21,7 +21,11 @@ export interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 	isTimeSeries?: boolean;
 }
 
-const editorStyle = css({ padding: '8px 0' });
+const editorStyle = css({
+	padding: '8px 0',
+	// The card's own colour shows.
+	'&& .cm-editor, && .cm-gutters': { backgroundColor: 'transparent' },
+});
 
 /** A document as the text of its Extended JSON. */
 export function EditableJsonDocument({

@@ -22,8 +22,14 @@ const toolbarStyle = css({ display: 'grid', gap: 16, padding: 16 });
 const controlsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: 8 });
 const groupStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
 
+interface CrudToolbarProps {
+	isEditable: boolean;
+	/** Of the element that the view is shown in. */
+	documentsId: string;
+}
+
 /** Everything above the documents. */
-export function CrudToolbar({ isEditable }: { isEditable: boolean }) {
+export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	const store = useCrudStore();
 	const { refreshDocuments, openInsertDocumentDialog, viewChanged } = store;
 	const resultId = useCrudState(state => state.resultId);
@@ -70,7 +76,16 @@ export function CrudToolbar({ isEditable }: { isEditable: boolean }) {
 						]}
 						onAction={action => setExpanded(action === 'expand-all')}
 					/>
-					<ViewSwitcher activeView={view} onChange={viewChanged} />
+					<SegmentedControl
+						aria-label="View"
+						aria-controls={documentsId}
+						size="xsmall"
+						value={view}
+						onChange={value => viewChanged(value as DocumentsView)}
+					>
+						<SegmentedControlOption value="List" aria-label="Document list" glyph={<Icon glyph="Menu" />} />
+						<SegmentedControlOption value="JSON" aria-label="E-JSON View" glyph={<Icon glyph="CurlyBraces" />} />
+					</SegmentedControl>
 				</div>
 			</div>
 			<Notice />
@@ -112,27 +127,7 @@ function QueryInsight() {
 	const isCollectionScan = useCrudState(state => state.isCollectionScan);
 	const isShown = usePreference('showInsights') && isCollectionScan;
 	const signal = PerformanceSignals.get('query-executed-without-index');
-	return isShown && signal && <SignalPopover signals={signal} />;
-}
-
-function ViewSwitcher({
-	activeView,
-	onChange,
-}: {
-	activeView: DocumentsView;
-	onChange: (view: DocumentsView) => void;
-}) {
-	return (
-		<SegmentedControl
-			aria-label="View"
-			size="xsmall"
-			value={activeView}
-			onChange={value => onChange(value as DocumentsView)}
-		>
-			<SegmentedControlOption value="List" aria-label="Document list" glyph={<Icon glyph="Menu" />} />
-			<SegmentedControlOption value="JSON" aria-label="E-JSON View" glyph={<Icon glyph="CurlyBraces" />} />
-		</SegmentedControl>
-	);
+	return isShown && signal && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
 }
 
 const exceededTimeLimit = 50;

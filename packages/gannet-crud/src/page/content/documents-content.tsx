@@ -1,11 +1,13 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { CancelLoader, css, DocumentIcon, EmptyContent, WorkspaceContainer } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useId } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
 import { InsertDocumentDialog } from '../insert/insert-document-dialog';
 import { CrudToolbar } from './crud-toolbar';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
 
+const documentsStyle = css({ height: '100%' });
 const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
 
 /** The query bar, what can be done with documents, and the documents. */
@@ -14,11 +16,17 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 	// Written back, documents of which only some fields were read would lose the others.
 	const isProjected = useCrudState(({ query }) => Object.keys(query.project ?? {}).length > 0);
 	const isEditable = !(isReadonlyPreferred || isDataLake || isReadonly || isProjected);
+	const documentsId = useId();
 	return (
 		<>
-			<WorkspaceContainer toolbar={<CrudToolbar isEditable={isEditable} />} data-testid="documents-content">
+			<WorkspaceContainer
+				toolbar={<CrudToolbar isEditable={isEditable} documentsId={documentsId} />}
+				data-testid="documents-content"
+			>
 				{topRef => (
-					<Documents topRef={topRef} namespace={namespace} isEditable={isEditable} isTimeSeries={isTimeSeries} />
+					<div id={documentsId} className={documentsStyle}>
+						<Documents topRef={topRef} namespace={namespace} isEditable={isEditable} isTimeSeries={isTimeSeries} />
+					</div>
 				)}
 			</WorkspaceContainer>
 			{isEditable && <InsertDocumentDialog namespace={namespace} />}

@@ -11,13 +11,13 @@ import {
 	showErrorDetails,
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor } from '@gannet/gannet-editor/page';
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useId, useState } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
 import { isJSON } from '../is-json';
 import type { DocumentsView, InsertState } from '../store/crud-state';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
-const bodyStyle = css({ display: 'grid', gap: 16 });
+const bodyStyle = css({ display: 'grid', gap: 16, alignContent: 'start', paddingTop: 16 });
 const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 8 });
 
 /** Where the user writes a new document, or several, as text or field by field. */
@@ -25,6 +25,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const { closeInsertDocumentDialog, insertDocuments, toggleInsertDocument } = useCrudStore();
 	const insert = useCrudState(state => state.insert);
 	const { isOpen, jsonView, jsonDoc, doc, source, isInserting, csfleState } = insert;
+	const editorId = useId();
 	const hasInvalidFields = useHasInvalidFields(doc);
 	const hasErrors = doc ? hasInvalidFields : !isJSON(jsonDoc ?? '');
 	return (
@@ -33,6 +34,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			title="Insert Document"
 			subtitle={`To collection ${namespace}`}
 			submitButtonText="Insert"
+			minBodyHeight={384}
 			submitDisabled={hasErrors || isInserting}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
@@ -41,6 +43,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			<div className={bodyStyle}>
 				<SegmentedControl
 					label="View"
+					aria-controls={editorId}
 					size="xsmall"
 					value={jsonView ? 'JSON' : 'List'}
 					onChange={view => toggleInsertDocument(view as DocumentsView)}
@@ -58,14 +61,16 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 						glyph={<Icon glyph="Menu" />}
 					/>
 				</SegmentedControl>
-				{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} />}
-				{!jsonView && doc && <FieldsEditor doc={doc} />}
-				{!jsonView && !doc && (
-					<Banner variant="warning">
-						This view is not supported for multiple documents. To specify data types and use other functionality of this
-						view, please insert documents one at a time.
-					</Banner>
-				)}
+				<div id={editorId}>
+					{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} />}
+					{!jsonView && doc && <FieldsEditor doc={doc} />}
+					{!jsonView && !doc && (
+						<Banner variant="warning">
+							This view is not supported for multiple documents. To specify data types and use other functionality of
+							this view, please insert documents one at a time.
+						</Banner>
+					)}
+				</div>
 				<Status insert={insert} hasErrors={hasErrors} />
 				<InsertCSFLEWarningBanner csfleState={csfleState} />
 			</div>

@@ -1,0 +1,110 @@
+import { type Document, Double, Int32 } from '@gannet/bson';
+import { VeltoClient } from '@gannet/driver/host';
+import { startDeployment } from '@gannet/test-deployment/host';
+import type { Locator } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProgram } from './program';
+
+const documents: Document[] = Array.from({ length: 60 }, (_, index) => ({
+	...{ _id: new Int32(index), color: index % 2 ? 'red' : 'blue', price: new Double(2), sizes: [new Double(1)] },
+}));
+
+async function openCollection() {
+	const deployment = await startDeployment();
+	onTestFinished(() => deployment.close());
+	const client = await new VeltoClient(deployment.connectionString, { promoteValues: false }).connect();
+	onTestFinished(() => client.close());
+	const collection = client.db('shop').collection('shirts');
+	await collection.insertMany(documents);
+
+	const program = await startProgram({ args: [deployment.connectionString] });
+	onTestFinished(() => program.stop());
+	const window = await program.getWindow();
+	window.setDefaultTimeout(10_000);
+	await window.getByText('shop', { exact: true }).click();
+	await window.getByRole('gridcell', { name: 'shirts', exact: true }).click();
+	return { collection, window, readAll: () => collection.find({}, { sort: { _id: 1 } }).toArray() };
+}
+
+async function press(card: Locator, name: string) {
+	await card.hover();
+	await card.getByRole('button', { name, exact: true }).click();
+}
+
+/** Writes another text into an editor. */
+async function write(editor: Locator, change: (text: string) => string) {
+	const text = await editor.locator('[data-codemirror]').evaluate(element => {
+		return (element as unknown as { _cm: { state: { doc: object } } })._cm.state.doc.toString();
+	});
+	await editor.locator('.cm-content').click();
+	await editor.page().keyboard.press('Control+A');
+	await editor.page().keyboard.insertText(change(text));
+}
+
+test('what the user does to documents is what the deployment holds', async () => {
+	const { window, readAll } = await openCollection();
+	const expected = new Map(documents.map(document => [document._id.value, { ...document }]));
+	const expectStored = () => expect.poll(readAll).toEqual([...expected.values()]);
+	const shown = window.getByTestId('documents-count-display');
+	const expectShown = (text: string) => expect.poll(() => shown.textContent()).toBe(text);
+
+	await expectShown('1 – 25 of 60');
+	await window.getByRole('button', { name: 'Next Page' }).click();
+	await expectShown('26 – 50 of 60');
+	await write(window.getByTestId('query-bar'), () => "{ color: 'red' }");
+	await window.getByRole('button', { name: 'Find' }).click();
+	await expectShown('1 – 25 of 30');
+
+	const card = window.getByTestId('document-list-item').first();
+	await press(card, 'Edit document');
+	await card.locator('textarea').fill('green');
+	await press(card, 'Update');
+	await card.getByText('Document updated.').waitFor();
+	expected.set(1, { ...expected.get(1), color: 'green' });
+	await expectStored();
+
+	const dialog = window.getByRole('dialog');
+	await press(card, 'Clone document');
+	await write(dialog, text => text.replace('{', '{ "_id": 100,'));
+	await dialog.getByRole('button', { name: 'Insert' }).click();
+	await dialog.waitFor({ state: 'detached' });
+	expected.set(100, { ...expected.get(1), _id: new Int32(100) });
+	await expectStored();
+
+	await window.getByRole('button', { name: 'Add data' }).click();
+	await window.getByRole('menuitem', { name: 'Insert document' }).click();
+	await write(dialog, () => '[{ "_id": 101 }, { "_id": 102, "color": "red" }]');
+	await dialog.getByRole('button', { name: 'Insert' }).click();
+	await dialog.waitFor({ state: 'detached' });
+	expected.set(101, { _id: new Int32(101) }).set(102, { _id: new Int32(102), color: 'red' });
+	await expectStored();
+
+	// The first red one is another by now.
+	await press(card, 'Remove document');
+	await press(card, 'Delete');
+	expected.delete(3);
+	await expectStored();
+});
+
+test('the JSON view never writes over what somebody else has changed, unless the user wants that', async () => {
+	const { collection, window, readAll } = await openCollection();
+	await window.getByLabel('E-JSON View').click();
+	const card = window.getByTestId('document-json-item').first();
+	await press(card, 'Edit');
+	await write(card, text => text.replace('"blue"', '"black"'));
+	await collection.updateOne({ _id: 0 }, { $set: { sizes: [7] } });
+	await press(card, 'Replace');
+	await card.getByText('Document updated.').waitFor();
+	const merged = { ...documents[0], color: 'black', sizes: [new Int32(7)] };
+	expect((await readAll())[0]).toEqual(merged);
+
+	await press(card, 'Edit');
+	await write(card, text => text.replace('"black"', '"white"'));
+	await collection.updateOne({ _id: 0 }, { $set: { color: 'grey' } });
+	await press(card, 'Replace');
+	await card.getByText('Document was modified in the background').waitFor();
+	expect((await readAll())[0]).toEqual({ ...merged, color: 'grey' });
+	await press(card, 'Replace');
+	await card.getByText('Document updated.').waitFor();
+	expect((await readAll())[0]).toEqual({ ...merged, color: 'white' });
+});
