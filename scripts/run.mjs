@@ -14,7 +14,7 @@ const run = (file, ...rest) => {
 	if (status !== 0) process.exit(status ?? 1);
 };
 process.env.GANNET_DIST ??= 'dist';
-const build = () => run(join('node_modules', 'vite', 'bin', 'vite.js'), 'build', '--logLevel', 'warn');
+const build = () => run(join('node_modules', 'vite', 'bin', 'vite.js'), 'build', '--logLevel', 'warn', '--bypass-lock');
 
 const commands = {
 	setup() {},
@@ -29,7 +29,7 @@ const commands = {
 		run(join(process.env.GANNET_DIST, 'node', 'demo.js'), ...args);
 	},
 	async gallery() {
-		run(join('node_modules', 'vite', 'bin', 'vite.js'), '--config', 'gallery/vite.config.ts', ...args);
+		run(join('node_modules', 'vite', 'bin', 'vite.js'), '--config', 'gallery/vite.config.ts', '--bypass-lock', ...args);
 	},
 	async test() {
 		await ensurePrograms(['chromium', 'Xvfb', 'dbus-daemon', 'gnome-keyring-daemon', 'sshd']);
