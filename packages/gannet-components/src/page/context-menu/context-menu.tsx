@@ -51,7 +51,14 @@ export const useContextMenuItems = (getItems: () => ContextMenuItemGroup, depend
 
 const panelStyle = css({ padding: '6px 0' });
 const itemStyle = css({ paddingTop: 0, paddingBottom: 0, fontSize: '0.8em' });
-const anchorStyle = css({ position: 'fixed', width: 1, height: 1, '&:focus': { outline: 'none' } });
+const anchorStyle = css({
+	position: 'fixed',
+	width: 1,
+	height: 1,
+	// Else it would catch the next click at the same place.
+	pointerEvents: 'none',
+	'&:focus': { outline: 'none' },
+});
 
 interface MenuState {
 	itemGroups: ContextMenuItemGroup[];

@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/document-model';
-import { css, cx, palette } from '@gannet/kit/page';
+import { css, cx, fontFamilies, palette, textScales } from '@gannet/kit/page';
 import { showErrorDetails } from '../confirmations/prompts';
 import { useDarkMode } from '../theme/dark-mode';
 import { Button } from '../wrappers/links';
@@ -19,7 +19,8 @@ const messages: Partial<Record<DocumentEditStatus, string>> = {
 	DeleteSuccess: 'Document deleted.',
 };
 
-const barStyle = css({
+const barStyle = css(textScales.body1, {
+	fontFamily: fontFamilies.default,
 	display: 'flex',
 	alignItems: 'center',
 	gap: 8,

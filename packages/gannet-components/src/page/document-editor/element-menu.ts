@@ -1,4 +1,4 @@
-import type { Element } from '@gannet/document-model';
+import { type Element, toCanonicalEJSONString } from '@gannet/document-model';
 import { matchesDistinctValue } from '@gannet/veltodb-query-parser';
 import { useContextMenuItems } from '../context-menu/context-menu';
 
@@ -23,6 +23,12 @@ function isHttpUrl(value: unknown): value is string {
 	return typeof value === 'string' && URL.canParse(value) && /^https?:$/.test(new URL(value).protocol);
 }
 
+/** In a list numbers stand as people write them; alone they would come with their type. */
+function valueText(element: Element): string {
+	const [value] = JSON.parse(toCanonicalEJSONString([element.generateObject()])) as unknown[];
+	return JSON.stringify(value, null, 2);
+}
+
 /** The context menu of a row; gives the ref for it. */
 export function useElementMenu(element: Element, { onUpdateQuery, query }: QueryProps) {
 	return useContextMenuItems(() => {
@@ -31,7 +37,7 @@ export function useElementMenu(element: Element, { onUpdateQuery, query }: Query
 				label: 'Copy field & value',
 				onAction() {
 					// Nobody waits for the outcome.
-					navigator.clipboard.writeText(`${element.currentKey}: ${element.toEJSON()}`).catch(() => {});
+					navigator.clipboard.writeText(`${element.currentKey}: ${valueText(element)}`).catch(() => {});
 				},
 			},
 		];

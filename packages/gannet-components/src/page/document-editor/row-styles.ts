@@ -9,12 +9,14 @@ export const gutterClassName = uniqueClassName('gutter');
 /** On what shows only while the row is in use. */
 export const rowToolClassName = uniqueClassName('row-tool');
 
+/** The last one: while its menu is open. */
+const isInUse = ':is(:hover, :focus-within, :has([aria-haspopup][aria-expanded=true]))';
+
 export const rowStyle = css({
 	display: 'flex',
 	marginTop: 1,
 	padding: '0 2px',
-	[`&:not(:hover, :focus-within) .${rowToolClassName}`]: { display: 'none' },
-	[`&:hover .${lineNumberClassName}, &:focus-within .${lineNumberClassName}`]: { display: 'none' },
+	[`&:not(${isInUse}) .${rowToolClassName}, &${isInUse} .${lineNumberClassName}`]: { display: 'none' },
 });
 export const expandableStyle = css({ cursor: 'pointer' });
 

@@ -1,4 +1,4 @@
-import { Body, css, cx, palette } from '@gannet/kit/page';
+import { Body, css, cx, fontFamilies, palette, textScales } from '@gannet/kit/page';
 import { useSignalHooks } from '../signal-hooks/signal-hooks';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -9,7 +9,13 @@ const { gray, white } = palette;
 
 const cardStyle = css({ padding: 24 });
 const cardGrounds = { light: css({ backgroundColor: white }), dark: css({ backgroundColor: gray.dark4 }) };
-const titleStyle = css({ marginBottom: 8, fontSize: 16, lineHeight: '20px', fontWeight: 'bold' });
+const titleStyle = css({
+	fontFamily: fontFamilies.default,
+	marginBottom: 8,
+	fontSize: 16,
+	lineHeight: '20px',
+	fontWeight: 'bold',
+});
 const besideCloseButtonStyle = css({ marginRight: 18 });
 const descriptionStyle = css({ marginBottom: 16 });
 const actionsStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between' });
@@ -60,7 +66,8 @@ export function SignalCard({
 	);
 }
 
-const headerStyle = css({
+const headerStyle = css(textScales.body1, {
+	fontFamily: fontFamilies.default,
 	display: 'flex',
 	alignItems: 'center',
 	gap: 4,

@@ -1,4 +1,4 @@
-import { css, cx, PalisadeProvider, palette } from '@gannet/kit/page';
+import { css, cx, fontFamilies, PalisadeProvider, palette } from '@gannet/kit/page';
 import { useEffect, useRef, useState } from 'react';
 import { useEffectOnChange } from '../interaction/use-effect-on-change';
 import { useHoverState } from '../interaction/use-hover-state';
@@ -23,7 +23,7 @@ const badgeStyle = css({
 	border: 'none',
 	borderRadius: 9,
 	overflow: 'hidden',
-	fontFamily: 'inherit',
+	fontFamily: fontFamilies.default,
 	fontSize: 12,
 	lineHeight: '14px',
 	fontWeight: 'bold',

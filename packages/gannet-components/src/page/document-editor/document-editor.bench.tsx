@@ -1,0 +1,96 @@
+import { Document as DocumentModel, Element } from '@gannet/document-model';
+import { type Benchmark, compare } from '@gannet/gannet-bench';
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { GannetComponentsProvider } from '../provider/provider';
+import { DocumentList } from './document-list';
+
+const { Document } = DocumentList;
+
+const fields = Object.fromEntries(
+	Array.from({ length: 25 }, (_, index) => [`field${index}`, [index, `text ${index}`, new Date(index)][index % 3]]),
+);
+const makeDocuments = () => Array.from({ length: 25 }, () => new DocumentModel(fields));
+
+function draw(node: ReactNode) {
+	const place = document.body.appendChild(document.createElement('div'));
+	const root = createRoot(place);
+	flushSync(() => root.render(<GannetComponentsProvider>{node}</GannetComponentsProvider>));
+	// Laid out, too
+	place.getBoundingClientRect();
+	return {
+		place,
+		remove() {
+			root.unmount();
+			place.remove();
+		},
+	};
+}
+
+const drawDocuments = (editing = false) =>
+	draw(makeDocuments().map(value => <Document key={value.uuid} value={value} editable editing={editing} />));
+
+/** The same elements with their classes, without a thought behind them. */
+const copyNode = (node: Node): ReactNode => {
+	if (!(node instanceof HTMLElement)) return node.textContent;
+	const Tag = node.tagName.toLowerCase() as 'div';
+	return (
+		<Tag className={node.className} title={node.title}>
+			{node.childNodes.length > 0 ? Array.from(node.childNodes, copyNode) : undefined}
+		</Tag>
+	);
+};
+
+/** How many rows are drawn again while a letter is typed into one of them. */
+function countDrawnRows(testId: string, text: string): number {
+	const { place, remove } = draw(<Document value={new DocumentModel(fields)} editable editing />);
+	const input = place.querySelectorAll<HTMLInputElement>(`[data-testid=${testId}]`)[0];
+	const isRevertable = Element.prototype.isRevertable;
+	let rows = 0;
+	// Each row asks once whether it has changes to take back.
+	Element.prototype.isRevertable = function () {
+		rows++;
+		return isRevertable.call(this);
+	};
+	flushSync(() => {
+		Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(input, text);
+		input.dispatchEvent(new Event('input', { bubbles: true }));
+	});
+	Element.prototype.isRevertable = isRevertable;
+	const isTaken = input.value === text;
+	remove();
+	if (rows === 0 || !isTaken) throw new Error('nothing was typed');
+	return rows;
+}
+
+export default [
+	{
+		name: 'document editor: 25 documents of 25 fields drawn',
+		against: 'the same elements alone',
+		aim: 3,
+		run() {
+			const sample = drawDocuments();
+			const rows = sample.place.querySelectorAll('[data-document-element]').length;
+			const copy = Array.from(sample.place.childNodes, copyNode);
+			sample.remove();
+			if (rows !== 625) throw new Error(`${rows} rows were drawn`);
+			return compare(
+				() => drawDocuments().remove(),
+				() => draw(copy).remove(),
+			);
+		},
+	},
+	{
+		name: 'document editor: rows drawn again for a letter in a value',
+		against: 'one row',
+		aim: 1,
+		run: () => ({ ours: countDrawnRows('ferrule-document-value-editor', '7'), beside: 1 }),
+	},
+	{
+		name: 'document editor: rows drawn again for a letter in a name',
+		against: 'one row',
+		aim: 1,
+		run: () => ({ ours: countDrawnRows('ferrule-document-key-editor', 'name'), beside: 1 }),
+	},
+] satisfies Benchmark[];
