@@ -1,0 +1,128 @@
+import type { AppliedQuery } from '@gannet/collection-tab-contracts';
+import { FakeDataService } from '@gannet/data-service-types';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { FieldStore } from '@gannet/gannet-field-store/page';
+import type { FileBackend } from '@gannet/gannet-user-data';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import { MyQueriesStorageProvider, type QueryProperties, RecentQueryStorage } from '@gannet/my-queries-storage/page';
+import { createMemoryBackend } from '@gannet/my-queries-storage/test';
+import type { ReactNode } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { QueryBarComponent, QueryBarPlugin } from '..';
+
+const onApply = vi.fn((_query: AppliedQuery) => {});
+const onReset = vi.fn();
+let backend: FileBackend;
+beforeEach(() => {
+	vi.clearAllMocks();
+	backend = createMemoryBackend();
+});
+
+const tab = {
+	name: 'Documents',
+	provider: ({ children }: { children?: ReactNode }) => children,
+	header: () => 'Documents',
+	content: () => (
+		<div style={{ flex: 1 }}>
+			<QueryBarComponent source="crud" buttonLabel="Find" onApply={onApply} onReset={onReset} />
+		</div>
+	),
+} as const;
+
+const Provider = CollectionWorkspace.provider;
+const kind = {
+	...CollectionWorkspace,
+	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+		<FieldStore>
+			<MyQueriesStorageProvider backend={backend}>
+				<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [tab] }}>
+					<Provider {...props} />
+				</CollectionTabsProvider>
+			</MyQueriesStorageProvider>
+		</FieldStore>
+	),
+} as AnyWorkspacePlugin;
+
+async function open({ recents = [] as QueryProperties[] } = {}) {
+	for (const query of recents) await new RecentQueryStorage(backend).saveQuery({ _ns: 'shop.orders', ...query });
+	await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
+		dataService: new FakeDataService({ shop: { orders: {} } }),
+		preferences: { maxTimeMS: 5000 },
+	});
+}
+const option = (name: string) => page.getByRole('textbox', { name, exact: true });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+/** Enters an empty editor, which gives itself braces. */
+async function enter(name: string) {
+	await option(name).click();
+	await expect.element(option(name)).toHaveTextContent('{}');
+}
+
+test('the user types a query, runs it with Enter and resets it', async () => {
+	await open();
+	await expect.element(button('Reset query')).toHaveAttribute('aria-disabled', 'true');
+	await enter('Filter');
+	await userEvent.keyboard('a: ');
+	await expect.element(button('Find')).toHaveAttribute('aria-disabled', 'true');
+	await userEvent.keyboard('{Enter}');
+	expect(onApply).not.toHaveBeenCalled();
+	await userEvent.keyboard('1{Enter}');
+	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 }, limit: 0 }]]);
+
+	await button('More Options').click();
+	await expect.element(option('Max Time MS')).toHaveAttribute('placeholder', '5000');
+	await option('Limit').fill('5');
+	await userEvent.keyboard('{Enter}');
+	expect(onApply.mock.lastCall).toMatchObject([{ filter: { a: 1 }, limit: 5 }]);
+	await button('Reset query').click();
+	expect(onReset.mock.calls).toMatchObject([[{ filter: {}, limit: 0 }]]);
+	await expect.element(option('Limit')).toHaveValue('');
+});
+
+test.each([
+	['{ b: 2 }\n', '{ b: 2 }'],
+	['b: 2', '{b: 2}'],
+])('%j is pasted between the empty braces as %s', async (pasted, text) => {
+	await open();
+	await enter('Filter');
+	const clipboardData = new DataTransfer();
+	clipboardData.setData('text/plain', pasted);
+	const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+	option('Filter').element().dispatchEvent(event);
+	await expect.element(option('Filter')).toHaveTextContent(text);
+	await userEvent.keyboard('{Enter}');
+	expect(onApply.mock.calls).toMatchObject([[{ filter: { b: 2 } }]]);
+});
+
+test('an earlier query comes back from the history, gets a name and is deleted', async () => {
+	await open({ recents: [{ filter: { b: 2 } }] });
+	await button('Open query history').click();
+	const panel = page.getByTestId('query-history');
+	await panel.getByText('2', { exact: true }).click();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(option('Filter')).toHaveTextContent('{ b: 2 }');
+	expect(onApply).not.toHaveBeenCalled();
+
+	await button('Open query history').click();
+	await panel.getByRole('button', { name: 'Favorite Query' }).click();
+	await userEvent.keyboard('twos{Enter}');
+	await expect.element(panel.getByRole('button', { name: 'twos' })).toBeVisible();
+	expect(onApply).not.toHaveBeenCalled();
+	await panel.getByRole('button', { name: 'Delete Query from List' }).click();
+	await expect.element(panel.getByText('Your favorite queries will appear here.')).toBeVisible();
+});
+
+test('an empty editor offers earlier queries', async () => {
+	await open({ recents: [{ filter: { a: 1 }, limit: 5 }] });
+	await enter('Filter');
+	await page.getByRole('option', { name: /a: 1.*limit: 5/ }).click();
+	await expect.element(option('Filter')).toHaveTextContent('{ a: 1 }');
+	await expect.element(option('Limit')).toHaveValue('5');
+	await userEvent.keyboard('{Enter}');
+	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 }, limit: 5 }]]);
+});
