@@ -192,6 +192,14 @@ test('users who may not list see what their rights name', async () => {
 	await guarded.close();
 });
 
+test('a listing that fails is not an empty one', async () => {
+	const error = { code: 50, codeName: 'MaxTimeMSExpired', errmsg: 'operation exceeded time limit' };
+	deployment.disturb('listDatabases', { error });
+	await expect(dataService.listDatabases()).rejects.toThrow('exceeded time limit');
+	deployment.disturb('listCollections', { error });
+	await expect(dataService.listCollections('shop')).rejects.toThrow('exceeded time limit');
+});
+
 test('statistics of collections, and of views, which have none', async () => {
 	await insert(
 		'orders',

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import type { CollectionInfo, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
-import { ReadPreference } from '@gannet/driver';
+import { isRetryableReadError, ReadPreference, VELTODB_ERROR_CODES, VeltoServerError } from '@gannet/driver';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { DeploymentConnection } from '../deployment-connection';
 import type { HostDataService, Operation } from '../operation';
@@ -14,6 +14,20 @@ export function listingReadPreference(connection: DeploymentConnection): { readP
 	const { readPreference } = connection.client.options;
 	if (!connection.isVeltos() || !readPreference?.tags) return {};
 	return { readPreference: new ReadPreference(readPreference.mode, undefined, readPreference) };
+}
+
+/**
+ * Lets a listing that the server refuses be empty, since the user's rights name the rest. After any other failure nothing
+ * is known, and an empty list would read as if everything had been dropped.
+ */
+function passOverRefusal(service: HostDataService, logId: number, command: string, error: unknown): Listed[] {
+	const isRefusal =
+		error instanceof VeltoServerError &&
+		error.code !== VELTODB_ERROR_CODES.MaxTimeMSExpired &&
+		!isRetryableReadError(error);
+	if (!isRefusal) throw error;
+	service.log.warn(logId, `Failed to run ${command}`, { message: error.message });
+	return [];
 }
 
 /** What the server lists, and beside it what the user may read though they may not list it. */
@@ -61,8 +75,7 @@ async function readDatabases(service: HostDataService, nameOnly: boolean): Promi
 		const { databases } = await runCommand(service.client.db('admin'), { listDatabases: 1, nameOnly }, options);
 		return databases.map((entry: Document) => ({ ...entry, is_non_existent: false }));
 	} catch (error) {
-		service.log.warn(1_001_000_098, 'Failed to run listDatabases', { message: (error as Error).message });
-		return [];
+		return passOverRefusal(service, 1_001_000_098, 'listDatabases', error);
 	}
 }
 
@@ -110,8 +123,7 @@ async function readCollections(
 		const entries = await service.client.db(database).listCollections(filter, options).toArray();
 		return entries.map(entry => ({ ...entry, name: entry.name, is_non_existent: false }));
 	} catch (error) {
-		service.log.warn(1_001_000_099, 'Failed to run listCollections', { message: (error as Error).message });
-		return [];
+		return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
 	}
 }
 
