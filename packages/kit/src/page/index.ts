@@ -4,11 +4,23 @@ export { Banner, type BannerProps, BannerVariant } from './banner/banner';
 export { Button, type ButtonProps, ButtonSize, ButtonVariant } from './button/button';
 export { Card } from './card/card';
 export { Checkbox, type CheckboxProps } from './checkbox/checkbox';
+export { Chip, type ChipProps, type ChipTruncationLocation } from './chip/chip';
+export { DismissButton } from './chip/dismiss-button';
+export { InlineDefinition } from './chip/inline-definition';
 export { Code, type CodeProps } from './code/code';
 export { codePalette } from './code/code-palette';
 export { Language } from './code/language';
 export type { LanguageOption } from './code/language-switcher';
 export { Syntax, type SyntaxProps } from './code/syntax';
+export { Combobox, type ComboboxProps, ComboboxSize } from './combobox/combobox';
+export { ComboboxOverflow, ComboboxSearchState } from './combobox/combobox-context';
+export {
+	ComboboxGroup,
+	type ComboboxGroupProps,
+	ComboboxOption,
+	type ComboboxOptionProps,
+} from './combobox/combobox-options';
+export type { SelectionDiff } from './combobox/selection';
 export {
 	ConfirmationModal,
 	type ConfirmationModalProps,
@@ -87,6 +99,9 @@ export {
 export { SubMenu } from './menu/sub-menu';
 export { type FocusTrapSettings, useFocusTrap } from './modal/focus-trap';
 export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './modal/modal';
+export { PipelineSize } from './pipeline/looks';
+export { Pipeline, type PipelineProps } from './pipeline/pipeline';
+export { Stage, type StageProps } from './pipeline/stage';
 export { Align, Justify } from './popover/placement';
 export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';

@@ -29,7 +29,8 @@ export function useFocusTrap(
 		let hasStarted = false;
 		const trap = createFocusTrap(element, {
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
-			fallbackFocus,
+			// The outer one of two dialogs gets the focus back even when both have just left the page.
+			fallbackFocus: () => document.querySelector<HTMLElement>(fallbackFocus) ?? document.body,
 			// A menu's item is gone by then; the menu has given the focus to its trigger before the trap began.
 			setReturnFocus: before => (opener?.isConnected ? opener : !element.contains(before) && before),
 			onPostActivate: () => {

@@ -1,0 +1,102 @@
+import { Children, type MouseEvent, type ReactElement, type ReactNode } from 'react';
+import { isElementOfComponent } from '../foundation/elements';
+
+export interface ComboboxOptionProps {
+	/** Without it the name is the value. */
+	value?: string;
+	displayName?: string;
+	glyph?: ReactElement;
+	disabled?: boolean;
+	description?: ReactNode;
+	className?: string;
+	/** Told once the option is chosen. */
+	onClick?: (event: MouseEvent, value: string) => void;
+	/** Whatever else is given goes to the drawn row. */
+	[attribute: string]: unknown;
+}
+
+export interface ComboboxGroupProps {
+	label: string;
+	className?: string;
+	children?: ReactNode;
+}
+
+/** Describes a choice; the combobox draws it. */
+export function ComboboxOption(_: ComboboxOptionProps): ReactNode {
+	throw new Error('`ComboboxOption` must be a child of a `Combobox` instance');
+}
+ComboboxOption.displayName = 'ComboboxOption';
+
+/** Describes choices that belong together. */
+export function ComboboxGroup(_: ComboboxGroupProps): ReactNode {
+	throw new Error('`ComboboxGroup` must be a child of a `Combobox` instance');
+}
+ComboboxGroup.displayName = 'ComboboxGroup';
+
+export interface OptionRecord {
+	props: ComboboxOptionProps;
+	/** Its place among all options. */
+	index: number;
+	value: string;
+	displayName: string;
+	isDisabled: boolean;
+}
+
+export interface GroupRecord {
+	props: ComboboxGroupProps;
+	entries: ComboboxEntry[];
+}
+
+export type ComboboxEntry = OptionRecord | GroupRecord;
+
+export const isGroup = (entry: ComboboxEntry): entry is GroupRecord => 'entries' in entry;
+
+function readEntries(children: ReactNode): ComboboxEntry[] {
+	const entries: ComboboxEntry[] = [];
+	Children.forEach(children, child => {
+		if (isElementOfComponent(child, 'ComboboxOption')) {
+			const { props } = child as ReactElement<ComboboxOptionProps>;
+			const displayName = props.displayName ?? props.value ?? '';
+			entries.push({
+				props,
+				index: 0,
+				value: props.value ?? displayName,
+				displayName,
+				isDisabled: props.disabled ?? false,
+			});
+		} else if (isElementOfComponent(child, 'ComboboxGroup')) {
+			const { props } = child as ReactElement<ComboboxGroupProps>;
+			entries.push({ props, entries: readEntries(props.children) });
+		}
+	});
+	return entries;
+}
+
+const optionsOf = (entries: ComboboxEntry[]): OptionRecord[] =>
+	entries.flatMap(entry => (isGroup(entry) ? optionsOf(entry.entries) : entry));
+
+/** The options and groups among the children, and the options of all groups. Anything else is left out. */
+export function readOptions(children: ReactNode): { entries: ComboboxEntry[]; options: OptionRecord[] } {
+	const entries = readEntries(children);
+	const options = optionsOf(entries);
+	for (const [index, option] of options.entries()) option.index = index;
+	return { entries, options };
+}
+
+/** The options that the menu shows: those the owner picked, or else those whose name holds the typed text. */
+export function filterOptions(
+	options: OptionRecord[],
+	text: string,
+	selection: string | null | string[],
+	picked: string[] = [],
+): OptionRecord[] {
+	if (picked.length) {
+		const values = new Set(picked);
+		return options.filter(({ value }) => values.has(value));
+	}
+	// A text that only names what is selected isn't a search.
+	const named = options.find(({ displayName }) => displayName === text)?.value ?? text;
+	if (Array.isArray(selection) ? selection.includes(named) : selection === named) return options;
+	const wanted = text.toLowerCase();
+	return options.filter(({ displayName }) => displayName.toLowerCase().includes(wanted));
+}
