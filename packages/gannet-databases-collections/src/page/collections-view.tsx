@@ -1,4 +1,4 @@
-import { Banner, WorkspaceTab } from '@gannet/gannet-components/page';
+import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
@@ -13,6 +13,7 @@ import {
 	refreshCollections,
 } from './collections-store';
 import { formatCompactNumber } from './format-compact-number';
+import { LoadingError } from './loading-error';
 import { type NamespaceItemBadge, NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
 import { NamespaceItemsGrid } from './namespace-items-grid';
 
@@ -45,9 +46,8 @@ export function CollectionsView({ namespace }: { namespace: string }) {
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
 	useTrackOnChange(track => track('Screen', { name: 'collections' }, connection), [connection]);
 
-	if (status === 'error') {
-		return <Banner variant="danger">An error occurred while loading collections{error && `: ${error}`}</Banner>;
-	}
+	const refresh = () => dispatch(refreshCollections());
+	if (status === 'error') return <LoadingError subject="collections" message={error} onRetry={refresh} />;
 	return (
 		<NamespaceItemsGrid
 			itemType="collection"
@@ -75,7 +75,7 @@ export function CollectionsView({ namespace }: { namespace: string }) {
 					onItemClick={id => openCollectionWorkspace(connection.id, id)}
 				/>
 			)}
-			onRefreshClick={() => dispatch(refreshCollections())}
+			onRefreshClick={refresh}
 		/>
 	);
 }

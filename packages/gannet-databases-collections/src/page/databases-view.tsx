@@ -20,6 +20,7 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { useSelector } from 'react-redux';
 import type { DatabaseRecord, DatabasesState } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
+import { LoadingError } from './loading-error';
 import { NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
 import { NamespaceItemsGrid } from './namespace-items-grid';
 
@@ -42,24 +43,28 @@ export function DatabasesView() {
 	const { status, error } = useSelector((state: DatabasesState) => state.databasesLoadingStatus);
 	const { isGenuineVeltoDB } = useSelector((state: DatabasesState) => state.instance);
 	const connection = useConnectionInfo();
+	const globalAppRegistry = useGlobalAppRegistry();
 	useTrackOnChange(track => track('Screen', { name: 'databases' }, connection), [connection]);
 
+	const refresh = () => globalAppRegistry.emit('refresh-databases', { connectionId: connection.id });
 	if (status === 'fetching') return null;
-	if (status === 'error') {
-		return <Banner variant="danger">An error occurred while loading databases{error && `: ${error}`}</Banner>;
-	}
+	if (status === 'error') return <LoadingError subject="databases" message={error} onRetry={refresh} />;
 	if (databases.length === 0 && !isGenuineVeltoDB) return <NonGenuineWarning />;
-	if (databases.length === 0 && connection.skyloftMetadata)
-		return <AddDataZeroState cluster={connection.skyloftMetadata} />;
-	return <DatabasesGrid databases={databases} />;
+	const { skyloftMetadata: cluster } = connection;
+	if (databases.length === 0 && cluster) return <AddDataZeroState cluster={cluster} />;
+	return <DatabasesGrid databases={databases} onRefreshClick={refresh} />;
 }
 
 const heights = { withStats: { grid: 154, list: 118 }, plain: { grid: 69, list: 68 } };
 
-function DatabasesGrid({ databases }: { databases: readonly DatabaseRecord[] }) {
+interface DatabasesGridProps {
+	databases: readonly DatabaseRecord[];
+	onRefreshClick: () => void;
+}
+
+function DatabasesGrid({ databases, onRefreshClick }: DatabasesGridProps) {
 	const { id: connectionId, skyloftMetadata } = useConnectionInfo();
 	const { openCollectionsWorkspace } = useOpenWorkspace();
-	const globalAppRegistry = useGlobalAppRegistry();
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
 	const hasOwnData = databases.some(({ name }) => !new Namespace(name).specialish);
 	return (
@@ -85,7 +90,7 @@ function DatabasesGrid({ databases }: { databases: readonly DatabaseRecord[] }) 
 					onItemClick={name => openCollectionsWorkspace(connectionId, name)}
 				/>
 			)}
-			onRefreshClick={() => globalAppRegistry.emit('refresh-databases', { connectionId })}
+			onRefreshClick={onRefreshClick}
 			banner={skyloftMetadata && !hasOwnData && <LoadSampleDataBanner cluster={skyloftMetadata} />}
 		/>
 	);

@@ -88,11 +88,13 @@ test('a refresh shows what has changed, or why it failed', async () => {
 	await expect.element(screen.getByText('invoices')).toBeVisible();
 	await expect.element(screen.getByText('people')).not.toBeInTheDocument();
 
-	dataService.answers.listCollections = async () => {
-		throw new Error('not allowed');
-	};
+	const call = dataService.hold('listCollections');
 	await screen.getByRole('button', { name: 'Refresh' }).click();
-	await expect.element(screen.getByText('An error occurred while loading collections: not allowed')).toBeVisible();
+	await call.called;
+	call.fail(new Error('timed out'));
+	await expect.element(screen.getByText('An error occurred while loading collections: timed out')).toBeVisible();
+	await screen.getByRole('button', { name: 'Try again' }).click();
+	await expect.element(screen.getByText('invoices')).toBeVisible();
 });
 
 test('without statistics the cards only have names', async () => {

@@ -1,0 +1,21 @@
+import { Banner, Button, css } from '@gannet/gannet-components/page';
+
+interface LoadingErrorProps {
+	/** What couldn't be loaded. */
+	subject: string;
+	message: string | null;
+	onRetry: () => void;
+}
+
+const errorStyle = css({ display: 'grid', gap: 16, justifyItems: 'start', padding: 16 });
+
+/** Takes the place of a list that couldn't be loaded. */
+export const LoadingError = ({ subject, message, onRetry }: LoadingErrorProps) => (
+	<div className={errorStyle}>
+		<Banner variant="danger">
+			An error occurred while loading {subject}
+			{message && `: ${message}`}
+		</Banner>
+		<Button onClick={onRetry}>Try again</Button>
+	</div>
+);
