@@ -52,7 +52,8 @@ interface NamespaceItemCardProps extends Omit<ComponentProps<'div'>, 'id' | 'onC
 }
 
 const cardStyle = css({ display: 'flex', flexDirection: 'column', gap: 8, padding: 16, overflow: 'hidden' });
-const nonExistentStyle = css({ borderStyle: 'dashed' });
+// The card has a border of its own.
+const nonExistentStyle = css({ '&&': { borderStyle: 'dashed' } });
 const titleStyle = css({ display: 'flex', alignItems: 'center', gap: 8, minWidth: 0, minHeight: 24 });
 const nameStyle = css({
 	minWidth: 0,
@@ -65,6 +66,7 @@ const nameStyle = css({
 	lineHeight: '24px',
 });
 const nameColors = { light: css({ color: palette.green.dark2 }), dark: css({ color: palette.green.light2 }) };
+const iconStyle = css({ display: 'inline-flex' });
 const dimmedStyle = css({ color: palette.gray.base });
 
 /** A database or a collection, to open with a click. */
@@ -99,7 +101,13 @@ export function NamespaceItemCard({
 					{name}
 				</p>
 				{isNonExistent && (
-					<Tooltip trigger={<Icon glyph="InfoWithCircle" className={dimmedStyle} />}>
+					<Tooltip
+						trigger={
+							<span className={cx(iconStyle, dimmedStyle)}>
+								<Icon glyph="InfoWithCircle" />
+							</span>
+						}
+					>
 						Your privileges grant you access to this namespace, but it does not currently exist
 					</Tooltip>
 				)}
