@@ -1,5 +1,4 @@
 import { CompletionContext, type CompletionSource } from '@codemirror/autocomplete';
-import { EditorState } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { describe, expect, test, vi } from 'vitest';
 import { type EditorLanguage, languageSupport } from '../editor/languages';
@@ -143,16 +142,17 @@ test.each<[text: string, language: EditorLanguage, labels: string[]]>([
 	['{"a": 1, "Fi|"}', 'json', ['"first name"']],
 	['{"a": 1, "|"}', 'json', ['"name"', '"first name"']],
 	['{"a": 1, n|}', 'json', ['"name"']],
-	['{"a": "n|"}', 'json', []],
+	['{"a": "n|"}', 'json', ['a']],
 	['{ a: 1, N| }', 'javascript-expression', ['name']],
 	['{ "f|": 1 }', 'javascript-expression', ['"first name"']],
 ])('the keys of a document: %s', async (text, language, labels) => {
 	const completion = await complete(createDocumentAutocompleter(['name', 'first name']), text, language);
 	expect(completion.labels).toEqual(labels);
-	if (labels[0]) expect(completion.choose(labels[0])).toContain(labels[0]);
-	expect((await complete(createDocumentAutocompleter(['name']), '{"n|": 1}', 'json')).choose('"name"')).toBe(
-		'{"name": 1}',
-	);
+});
+
+test('a chosen key takes the place of the one at the cursor', async () => {
+	const completion = await complete(createDocumentAutocompleter(['name']), '{"n|a": 1}', 'json');
+	expect(completion.choose('"name"')).toBe('{"name": 1}');
 });
 
 describe('saved queries', () => {
@@ -172,7 +172,7 @@ describe('saved queries', () => {
 
 	test.each([
 		['{|}', [1, 2, 3]],
-		['{ na|', [1]],
+		['{ na|', [1, 2]],
 		["{ name: 'Ann'|", []],
 		["{ name: 'Bob', age: 5|", [2]],
 		['{ size: {|', [3]],

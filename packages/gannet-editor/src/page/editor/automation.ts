@@ -1,6 +1,7 @@
 import { EditorView } from '@codemirror/view';
 import type { EditorContainer } from './base-editor';
 import { dispatchWhenIdle } from './dispatch-when-idle';
+import { textOf } from './whole-text';
 
 /** An editor's element, one inside it, or the `data-testid` of it. */
 type Target = Element | string;
@@ -16,7 +17,7 @@ function editorOf(element: Element | null): EditorView {
 }
 
 /** The text of an editor, for whoever automates the program. */
-export const getCodemirrorEditorValue = (target: Target): string => editorOf(find(target)).state.doc.toString();
+export const getCodemirrorEditorValue = (target: Target): string => textOf(editorOf(find(target)).state.doc);
 
 export async function setCodemirrorEditorValue(target: Target, text: string): Promise<void> {
 	const element = find(target);

@@ -43,6 +43,7 @@ import { type EditorLanguage, languageSupport } from './languages';
 import { heightOf, sizeRules } from './size';
 import { useControlledText } from './use-controlled-text';
 import { useSlot } from './use-slot';
+import { textOf } from './whole-text';
 
 /** A remark on a part of the text, by positions in it. */
 export interface EditorAnnotation {
@@ -181,10 +182,12 @@ export function BaseEditor({
 		),
 	};
 
-	const reportText = useControlledText(editor, initialText ? undefined : text);
+	const noteReport = useControlledText(editor, initialText ? undefined : text);
 	const handleUpdate = useEffectEvent((update: ViewUpdate) => {
 		fitHeight(update.view);
-		if (update.docChanged) onChangeText?.(reportText(update), update);
+		if (!update.docChanged) return;
+		noteReport(update.state.doc);
+		onChangeText?.(textOf(update.state.doc), update);
 	});
 	const handleFocus = useEffectEvent((event: FocusEvent) => onFocus?.(event));
 	const handleBlur = useEffectEvent((event: FocusEvent) => onBlur?.(event));

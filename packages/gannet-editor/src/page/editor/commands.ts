@@ -7,6 +7,7 @@ import { dispatchWhenIdle } from './dispatch-when-idle';
 import { foldAllEffects } from './fold-all';
 import { languageOf } from './languages';
 import { prettify } from './prettify';
+import { textOf } from './whole-text';
 
 /** Tells whether there was anything to fold. */
 export function foldAll(editor: EditorView): boolean {
@@ -23,7 +24,7 @@ export function foldAll(editor: EditorView): boolean {
 export function format(editor: EditorView): boolean {
 	const { state } = editor;
 	if (state.readOnly) return false;
-	const text = state.doc.toString();
+	const text = textOf(state.doc);
 	let formatted: string;
 	try {
 		formatted = prettify(text, languageOf(state));
@@ -38,7 +39,7 @@ export function format(editor: EditorView): boolean {
 /** Tells whether the text has reached the clipboard. */
 export async function copyAll(editor: EditorView): Promise<boolean> {
 	try {
-		await navigator.clipboard.writeText(editor.state.doc.toString());
+		await navigator.clipboard.writeText(textOf(editor.state.doc));
 		return true;
 	} catch {
 		return false;

@@ -3,6 +3,7 @@ import { cursorDocEnd } from '@codemirror/commands';
 import { unfoldAll } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
 import { applySnippet, copyAll, foldAll, format } from './commands';
+import { textOf } from './whole-text';
 
 /** What an editor offers to its owner. Everything answers false while there is no editor. */
 export interface EditorHandle {
@@ -46,7 +47,8 @@ export function createEditorHandle(getEditor: () => EditorView | null, onCopy?: 
 		cursorDocEnd: run(cursorDocEnd),
 		startCompletion: run(startCompletion),
 		get editorContents() {
-			return getEditor()?.state.doc.toString() ?? null;
+			const editor = getEditor();
+			return editor && textOf(editor.state.doc);
 		},
 		get editor() {
 			return getEditor();

@@ -117,6 +117,7 @@ function createEditorTheme(theme: EditorTheme) {
 				paddingBottom: 0,
 				fontSize: '12px',
 			},
+			'.completion-info a': { color: colors.infoGutterIconColor },
 			'.completion-info p': { margin: '8px 8px 8px 0' },
 			'.completion-info p:first-child': { marginTop: 0 },
 			'.completion-info p:last-child': { marginBottom: 0 },

@@ -1,0 +1,239 @@
+import { foldedRanges } from '@codemirror/language';
+import type { EditorView } from '@codemirror/view';
+import { createRef, StrictMode, useState } from 'react';
+import { describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { createQueryAutocompleter } from '../completion/query-completer';
+import { getCodemirrorEditorValue, setCodemirrorEditorValue } from './automation';
+import { BaseEditor, type BaseEditorProps } from './base-editor';
+import type { EditorHandle } from './editor-handle';
+import { CodemirrorInlineEditor } from './inline-editor';
+import { CodemirrorMultilineEditor, type CodemirrorMultilineEditorProps } from './multiline-editor';
+
+async function renderEditor(props: CodemirrorMultilineEditorProps, Editor = CodemirrorMultilineEditor) {
+	const ref = createRef<EditorHandle>();
+	const draw = (more?: CodemirrorMultilineEditorProps) => (
+		<Editor ref={ref} aria-label="Code" data-testid="code" {...props} {...more} />
+	);
+	const screen = await render(draw());
+	return {
+		screen,
+		handle: ref.current as EditorHandle,
+		text: () => ref.current?.editorContents,
+		field: screen.getByRole('textbox', { name: 'Code' }),
+		change: (more: CodemirrorMultilineEditorProps) => screen.rerender(draw(more)),
+		height: () => screen.container.querySelector<HTMLElement>('[data-codemirror]')?.offsetHeight,
+	};
+}
+
+describe('an owner of the text', () => {
+	test.each([0, 30])('that gives it back %i ms late loses nothing of what is typed', async delay => {
+		const ref = createRef<EditorHandle>();
+		const answered = vi.fn();
+		function Owner() {
+			const [text, setText] = useState('');
+			const answer = (next: string) => {
+				setText(next);
+				answered(next);
+			};
+			const onChangeText = (next: string) => void (delay ? setTimeout(answer, delay, next) : answer(next));
+			return <CodemirrorInlineEditor ref={ref} aria-label="Filter" text={text} onChangeText={onChangeText} />;
+		}
+		const screen = await render(<Owner />);
+		await screen.getByRole('textbox', { name: 'Filter' }).click();
+		await userEvent.keyboard('name: 5, other: 6');
+		await vi.waitFor(() => expect(answered).toHaveBeenLastCalledWith('name: 5, other: 6'));
+		expect(ref.current?.editorContents).toBe('name: 5, other: 6');
+	});
+
+	test('can change it, also back to what it was', async () => {
+		const onChangeText = vi.fn();
+		const { text, change, field } = await renderEditor({ text: 'a', onChangeText });
+		await change({ text: 'b' });
+		expect([text(), onChangeText.mock.lastCall?.[0]]).toEqual(['b', 'b']);
+		await change({ text: 'a' });
+		expect(text()).toBe('a');
+		await field.click();
+		await userEvent.keyboard('{End}c');
+		await change({ text: 'ac' });
+		await change({ text: 'a' });
+		expect(text()).toBe('a');
+	});
+
+	test('that gave only the start leaves it alone', async () => {
+		const { text, change } = await renderEditor({ initialText: 'start', text: 'a' });
+		await change({ text: 'b' });
+		expect(text()).toBe('start');
+	});
+});
+
+describe('Tab', () => {
+	test('inserts a tab, indents a selection, and takes the selected completion', async () => {
+		const completer = createQueryAutocompleter({ fields: ['longFieldName'] });
+		const { text, field, screen } = await renderEditor({ initialText: 'a\nb', completer });
+		await field.click();
+		await userEvent.keyboard('{Control>}{Home}{/Control}{Tab}');
+		expect(text()).toBe('\ta\nb');
+		await userEvent.keyboard('{Control>}a{/Control}{Tab}');
+		expect(text()).toBe('  \ta\n  b');
+		await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Control>}a{/Control}{Backspace}longF');
+		const option = screen.getByRole('option', { name: 'longFieldName' });
+		await expect.element(option).toBeVisible();
+		// A list that has only just appeared doesn't take keys yet.
+		await vi.waitFor(async () => {
+			await userEvent.keyboard('{Tab}');
+			expect(text()).toContain('longFieldName');
+		});
+		expect(text()?.trim()).toBe('longFieldName');
+	});
+
+	test('leaves a read-only editor', async () => {
+		const { text, field, handle } = await renderEditor({ initialText: '{a:1}', readOnly: true });
+		await field.click();
+		await userEvent.keyboard('x{Control>}{Shift>}b{/Shift}{/Control}{Tab}');
+		expect([text(), handle.applySnippet('new'), handle.prettify()]).toEqual(['{a:1}', false, false]);
+		await expect.element(field).not.toHaveFocus();
+	});
+});
+
+test.each<[BaseEditorProps['language'], text: string, folded: string[]]>([
+	['json', '{}', []],
+	['json', '{ "a": {}, "b": [ ] }', []],
+	['json', '{"a": {"b": [1]}, "c": 1}', ['"b": [1]', '1']],
+	['json', '[{"a": 1}, {"b": [{}]}]', ['"a": 1', '"b": [{}]', '{}']],
+	['javascript-expression', '[{ $match: { a: 1 } }, { $limit: 5 }]', [' a: 1 ']],
+])('everything inside of %s %s folds', async (language, initialText, folded) => {
+	const { handle } = await renderEditor({ language, initialText, initialJSONFoldAll: false });
+	const shown = () => {
+		const texts: string[] = [];
+		const { state } = handle.editor as EditorView;
+		foldedRanges(state).between(0, state.doc.length, (from, to) => void texts.push(state.sliceDoc(from, to)));
+		return texts;
+	};
+	expect(shown()).toEqual([]);
+	expect(handle.foldAll()).toBe(folded.length > 0);
+	expect(shown()).toEqual(folded);
+	handle.unfoldAll();
+	expect(shown()).toEqual([]);
+});
+
+test('JSON starts folded', async () => {
+	const { field } = await renderEditor({ language: 'json', text: '{"a": {"b": 1}}' });
+	await expect.element(field).toHaveTextContent('{"a": {…}}');
+});
+
+describe('the bar of actions', () => {
+	const mark = (label: string) =>
+		Array.from(document.querySelectorAll(`[aria-label="${label}"] svg`)).at(-1)?.parentElement;
+
+	test('formats, and tells when there is nothing to do', async () => {
+		const { text, screen } = await renderEditor({ initialText: '{a:1,"b":ObjectId()}' });
+		await screen.getByTitle('Format').click();
+		expect(text()).toBe('{ a: 1, b: ObjectId() }');
+		await vi.waitFor(() => expect(mark('Format')).toHaveStyle({ opacity: '1' }));
+		await vi.waitFor(() => expect(mark('Format')).toHaveStyle({ opacity: '0' }), { timeout: 3000 });
+	});
+
+	test('reports a copy once the text is on the clipboard', async () => {
+		const onCopy = vi.fn();
+		const { screen, handle } = await renderEditor({ initialText: '{a:1}', onCopy });
+		let written = () => {};
+		const write = new Promise<void>(resolve => {
+			written = resolve;
+		});
+		const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(write);
+		await screen.getByTitle('Copy').click();
+		expect([writeText.mock.calls, onCopy.mock.calls.length]).toEqual([[['{a:1}']], 1]);
+		expect(mark('Copy')).toHaveStyle({ opacity: '0' });
+		written();
+		await vi.waitFor(() => expect(mark('Copy')).toHaveStyle({ opacity: '1' }));
+		writeText.mockRejectedValue(new Error('Not allowed'));
+		expect(await handle.copyAll()).toBe(false);
+		writeText.mockRestore();
+	});
+
+	test('has further actions, and one that expands', async () => {
+		const onExpand = vi.fn();
+		const action = vi.fn();
+		const customActions = [{ icon: 'Download' as const, label: 'Save', action }];
+		const { screen, handle, change } = await renderEditor({ customActions, onExpand, copyable: false });
+		await screen.getByTitle('Save').click();
+		expect(action).toHaveBeenCalledWith(handle.editor);
+		await screen.getByTitle('Expand all').click();
+		expect(onExpand).toHaveBeenCalledOnce();
+		await change({ expanded: true });
+		await expect.element(screen.getByTitle('Collapse all')).toBeInTheDocument();
+	});
+});
+
+test('an editor is as high as its text within its limits', async () => {
+	const lines = (count: number) => Array(count).fill('1').join('\n');
+	const { height, change } = await renderEditor({ text: lines(1), minLines: undefined }, CodemirrorInlineEditor);
+	await vi.waitFor(() => expect(height()).toBe(24));
+	await change({ text: lines(30) });
+	await vi.waitFor(() => expect(height()).toBe(160));
+	await change({ text: `${lines(30)}\n${'long '.repeat(500)}`, showScroll: true });
+	await vi.waitFor(() => expect(height()).toBe(170));
+	await change({ text: lines(30), maxLines: Number.POSITIVE_INFINITY });
+	await vi.waitFor(() => expect(height()).toBe(30 * 16 + 8));
+	await change({ text: '', minLines: 5 });
+	await vi.waitFor(() => expect(height()).toBe(5 * 16));
+});
+
+test('properties change the same editor', async () => {
+	const { change, handle, field, screen } = await renderEditor({ text: '', placeholder: 'First' });
+	const { editor } = handle;
+	await expect.element(field).toHaveTextContent('First');
+	const run = vi.fn(() => true);
+	await change({ placeholder: 'Then', language: 'json', commands: [{ key: 'Enter', run }], showLineNumbers: false });
+	await expect.element(field).toHaveTextContent('Then');
+	await field.click();
+	await userEvent.keyboard('{Enter}{{"a":1');
+	await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
+	expect([run.mock.calls.length, handle.editorContents]).toEqual([1, '{ "a": 1 }']);
+	expect(screen.container.querySelector('.cm-lineNumbers')).toBeNull();
+	await change({ disabled: true });
+	await expect.element(field).toHaveAttribute('contenteditable', 'false');
+	expect(handle.editor).toBe(editor);
+	await screen.unmount();
+	expect([handle.editor, handle.editorContents, handle.focus()]).toEqual([null, null, false]);
+});
+
+test('remarks are told beside their lines, also when the text has become shorter', async () => {
+	const annotations = [{ from: 50, to: 60, severity: 'error' as const, message: 'Unexpected token' }];
+	const { screen, change } = await renderEditor({ text: '{ a: }', annotations });
+	const marker = () => screen.container.querySelector('.cm-lint-marker-error');
+	await vi.waitFor(() => expect(marker()).not.toBeNull());
+	await userEvent.hover(marker() as Element);
+	await expect.element(screen.getByText('Unexpected token')).toBeVisible();
+	await change({ annotations: [] });
+	await vi.waitFor(() => expect(marker()).toBeNull());
+});
+
+test('a snippet takes the place of the text and selects its first field', async () => {
+	const { handle, text, field } = await renderEditor({ text: 'old' });
+	handle.applySnippet(`\\{\${}}`);
+	handle.focus();
+	await userEvent.keyboard('a');
+	expect(text()).toBe('{a}');
+	await expect.element(field).toHaveFocus();
+});
+
+test('whoever automates the program reads and writes the text', async () => {
+	const { screen } = await renderEditor({ text: 'a' });
+	expect(getCodemirrorEditorValue('code')).toBe('a');
+	await setCodemirrorEditorValue('code', 'b');
+	expect(getCodemirrorEditorValue(screen.container.querySelector('.cm-content') as Element)).toBe('b');
+	expect(() => getCodemirrorEditorValue('other')).toThrow('Cannot find editor container');
+	await expect(setCodemirrorEditorValue(document.body, 'c')).rejects.toThrow('Cannot find editor container');
+});
+
+test('an editor keeps its text when React mounts it anew', async () => {
+	const screen = await render(
+		<StrictMode>
+			<BaseEditor text="{}" aria-label="Code" />
+		</StrictMode>,
+	);
+	expect(screen.container.querySelectorAll('.cm-editor')).toHaveLength(1);
+});
