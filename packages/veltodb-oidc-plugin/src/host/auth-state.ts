@@ -1,0 +1,240 @@
+import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
+import { type Configuration, refreshTokenGrant } from 'openid-client';
+import { discover } from './discover';
+import {
+	allowsFallback,
+	createDestroyedError,
+	improveHTTPResponseBasedError,
+	messageOf,
+	VeltoDBOIDCError,
+} from './errors';
+import { authorizationCodeFlow, deviceAuthorizationFlow } from './flows';
+import { checkIdentity, type IdentityClaims } from './identity';
+import { startTimer } from './long-timer';
+import { ALL_AUTH_FLOW_TYPES, type AuthFlow, type Emit, type OIDCPluginOptions } from './options';
+import {
+	automaticRefreshTimeoutMS,
+	getRefreshTokenId,
+	getRemainingLifetime,
+	getStableId,
+	type TokenSet,
+	toTokenSet,
+} from './token-set';
+
+/** Which identity provider signs which user in. */
+export interface ServerOIDCMetadata {
+	issuer: string;
+	clientId: string;
+	requestScopes?: string[];
+	username?: string;
+}
+
+/** What the driver gets. */
+export interface CallbackResult {
+	accessToken: string;
+	/** Names the tokens, for when the server refuses them. The identity provider's own refresh token stays here. */
+	refreshToken: string;
+	expiresInSeconds: number;
+}
+
+/** The part that outlives the process. */
+export interface StoredAuthState {
+	id?: string;
+	serverOIDCMetadata: ServerOIDCMetadata;
+	currentTokenSet: { set?: TokenSet };
+	lastIdTokenClaims?: IdentityClaims;
+	discardingTokenSets?: string[];
+}
+
+/** What all auth states of a plugin share. */
+export interface PluginContext {
+	readonly options: OIDCPluginOptions;
+	readonly destroyed: boolean;
+	readonly emit: Emit;
+	readonly fetch: (url: string, options: RequestInit) => Promise<Response>;
+}
+
+const flows = { 'auth-code': authorizationCodeFlow, 'device-auth': deviceAuthorizationFlow };
+
+let authStateCount = 0;
+let updateCount = 0;
+
+/** Tokens with less than this many seconds left are renewed before they are used. */
+const minLifetime = 300;
+
+/** One user at one identity provider: their tokens, and how they come by new ones. */
+export class AuthState {
+	readonly id: string;
+	currentAuthAttempt?: Promise<CallbackResult>;
+	/** Those that the server refuses, as long as the driver waits for others. */
+	readonly discardingTokenSets: string[];
+	#tokenSet?: TokenSet;
+	#updateId?: number;
+	/** Who the first tokens were for. All later ones must be for the same user. */
+	#lastIdTokenClaims?: IdentityClaims;
+	#refresh?: Promise<boolean>;
+	#cancelTimer = () => {};
+	#config?: Configuration;
+
+	constructor(
+		private readonly plugin: PluginContext,
+		readonly serverOIDCMetadata: ServerOIDCMetadata,
+		stored?: StoredAuthState,
+	) {
+		this.id = stored?.id ?? `${Date.now().toString(32)}-${authStateCount++}`;
+		this.discardingTokenSets = [...(stored?.discardingTokenSets ?? [])];
+		this.#lastIdTokenClaims = stored?.lastIdTokenClaims;
+		if (stored?.currentTokenSet.set) this.updateStateWithTokenSet(stored.currentTokenSet.set);
+	}
+
+	/** Nothing while there are no tokens. */
+	serialize(): StoredAuthState | undefined {
+		const { id, serverOIDCMetadata, discardingTokenSets } = this;
+		const lastIdTokenClaims = this.#lastIdTokenClaims;
+		if (!this.#tokenSet) return undefined;
+		const currentTokenSet = { set: this.#tokenSet };
+		return { id, serverOIDCMetadata, currentTokenSet, lastIdTokenClaims, discardingTokenSets };
+	}
+
+	destroy(): void {
+		this.#cancelTimer();
+	}
+
+	/** Gives a token that is good for a while: the present one, a renewed one, or one for which the user has to sign in. */
+	async initiateAuthAttempt(signal?: AbortSignal, forceRefreshOrReauth = false): Promise<CallbackResult> {
+		const { options, emit } = this.plugin;
+		const signals = [options.signal, signal].filter(given => given !== undefined);
+		for (const given of signals) throwIfAborted(given);
+		let result: CallbackResult;
+		try {
+			await this.#obtainTokens(AbortSignal.any(signals));
+			result = this.#makeResult();
+		} catch (thrown) {
+			const error = await improveHTTPResponseBasedError(thrown);
+			emit('auth-failed', { authStateId: this.id, error: messageOf(error) });
+			throw error;
+		}
+		const { refreshToken: tokenSetId } = result;
+		const { token_type, refresh_token, expiresAt } = this.#tokenSet as TokenSet;
+		// The server may have refused the new tokens while others still waited for them.
+		const willRetry = !forceRefreshOrReauth && this.discardingTokenSets.includes(tokenSetId);
+		emit('auth-succeeded', {
+			authStateId: this.id,
+			tokenType: token_type ?? null,
+			refreshToken: getRefreshTokenId(refresh_token),
+			expiresAt: expiresAt ? new Date(expiresAt * 1000).toISOString() : null,
+			passIdTokenAsAccessToken: Boolean(options.passIdTokenAsAccessToken),
+			tokenSetId,
+			forceRefreshOrReauth,
+			willRetryWithForceRefreshOrReauth: willRetry,
+		});
+		return willRetry ? this.initiateAuthAttempt(signal, true) : result;
+	}
+
+	/** The token that the server is shown. */
+	get #shownToken(): string | undefined {
+		return this.plugin.options.passIdTokenAsAccessToken ? this.#tokenSet?.id_token : this.#tokenSet?.access_token;
+	}
+
+	#makeResult(): CallbackResult {
+		const accessToken = this.#shownToken;
+		if (accessToken) {
+			return { accessToken, refreshToken: getStableId(this.#tokenSet as TokenSet), expiresInSeconds: 0 };
+		}
+		if (this.plugin.options.passIdTokenAsAccessToken) {
+			throw new VeltoDBOIDCError('Could not retrieve valid ID token', { codeName: 'IDTokenMissingFromTokenSet' });
+		}
+		throw new VeltoDBOIDCError('Could not retrieve valid access token', { codeName: 'AccessTokenMissingFromTokenSet' });
+	}
+
+	async #obtainTokens(signal: AbortSignal): Promise<void> {
+		const { options, emit } = this.plugin;
+		const skip = (reason: string) => emit('skip-auth-attempt', { authStateId: this.id, reason });
+		const lifetime = getRemainingLifetime(this.#tokenSet, options.passIdTokenAsAccessToken);
+		const isRefused = this.#tokenSet && this.discardingTokenSets.includes(getStableId(this.#tokenSet));
+		if (!isRefused && lifetime > minLifetime) return skip('not-expired');
+		const refused = isRefused ? this.#shownToken : undefined;
+		// An identity provider may answer with the same token again.
+		if ((await raceWithAbort(this.#tryRefresh(), signal)) && this.#shownToken !== refused)
+			return skip('refresh-succeeded');
+		if (this.plugin.destroyed) throw createDestroyedError();
+		this.#tokenSet = undefined;
+
+		const allowedFlows = await this.#getAllowedFlows(signal);
+		let failure: unknown;
+		for (const flow of ALL_AUTH_FLOW_TYPES.filter(name => allowedFlows.includes(name))) {
+			emit('auth-attempt-started', { authStateId: this.id, flow });
+			try {
+				const configuration = await raceWithAbort(this.#getOIDCClientConfiguration(), signal);
+				this.updateStateWithTokenSet(await flows[flow]({ ...configuration, options, emit, signal }));
+				return emit('auth-attempt-succeeded', { authStateId: this.id });
+			} catch (error) {
+				emit('auth-attempt-failed', { authStateId: this.id, error: messageOf(error) });
+				throwIfAborted(signal);
+				if (!allowsFallback(error)) throw error;
+				failure = error;
+			}
+		}
+		if (failure) throw failure;
+	}
+
+	async #getAllowedFlows(signal: AbortSignal): Promise<readonly AuthFlow[]> {
+		const { allowedFlows = ['auth-code'], openBrowser, notifyDeviceFlow } = this.plugin.options;
+		const allowed = typeof allowedFlows === 'function' ? await allowedFlows({ signal }) : allowedFlows;
+		return allowed.filter(flow => (flow === 'auth-code' ? openBrowser !== false : notifyDeviceFlow));
+	}
+
+	/** Makes the tokens the current ones, if they are for the same user, and has them renewed in time. */
+	updateStateWithTokenSet(set: TokenSet): void {
+		const { emit, destroyed, options } = this.plugin;
+		if (destroyed) throw createDestroyedError();
+		const claims = checkIdentity(set, this.#lastIdTokenClaims);
+		if ('noIdToken' in claims) emit('missing-id-token');
+		this.#lastIdTokenClaims = claims;
+
+		this.#updateId = updateCount++;
+		const timerDuration = automaticRefreshTimeoutMS(set, options.passIdTokenAsAccessToken);
+		this.#cancelTimer();
+		if (timerDuration !== undefined) {
+			this.#cancelTimer = startTimer(() => void this.#tryRefresh(), timerDuration);
+		}
+		this.#tokenSet = set;
+		emit('state-updated', { updateId: this.#updateId, timerDuration, tokenSetId: getStableId(set) });
+	}
+
+	/** Whether there are new tokens. Who asks while they are being renewed gets the same answer. */
+	#tryRefresh(): Promise<boolean> {
+		this.#refresh ??= this.#renew().finally(() => {
+			this.#refresh = undefined;
+		});
+		return this.#refresh;
+	}
+
+	async #renew(): Promise<boolean> {
+		const { emit } = this.plugin;
+		const set = this.#tokenSet;
+		this.#cancelTimer();
+		if (!set?.refresh_token) return false;
+		const event = { triggeringUpdateId: this.#updateId, refreshToken: getRefreshTokenId(set.refresh_token) };
+		emit('refresh-started', event);
+		try {
+			const { config } = await this.#getOIDCClientConfiguration();
+			const renewed = toTokenSet(await refreshTokenGrant(config, set.refresh_token));
+			// Without a new refresh token the old one stays good.
+			this.updateStateWithTokenSet({ ...renewed, refresh_token: renewed.refresh_token ?? set.refresh_token });
+			emit('refresh-succeeded', event);
+			return true;
+		} catch (error) {
+			emit('refresh-failed', { error: messageOf(await improveHTTPResponseBasedError(error)), ...event });
+			return false;
+		}
+	}
+
+	async #getOIDCClientConfiguration(): Promise<{ config: Configuration; scope: string }> {
+		const { issuer, clientId, requestScopes = [] } = this.serverOIDCMetadata;
+		this.#config ??= await discover(issuer, clientId, this.plugin.fetch);
+		const { scopes_supported } = this.#config.serverMetadata();
+		const defaults = ['openid', 'offline_access'].filter(scope => scopes_supported?.includes(scope) ?? true);
+		return { config: this.#config, scope: [...new Set([...defaults, ...requestScopes])].join(' ') };
+	}
+}

@@ -1,0 +1,58 @@
+import { ResponseBodyError } from 'openid-client';
+
+const tag = Symbol.for('@@vdb.oidcplugin.VeltoDBOIDCErrorTag');
+const enableFallback = Symbol.for('@@vdb.oidcplugin.kEnableFallback');
+
+export class VeltoDBOIDCError extends Error {
+	override name = 'VeltoDBOIDCError';
+	readonly codeName: string;
+	readonly [tag] = true;
+
+	constructor(message: string, { codeName, cause }: { codeName: string; cause?: unknown }) {
+		super(message, { cause });
+		this.codeName = `VeltoDBOIDC${codeName}`;
+	}
+
+	/** Also true for errors that another copy of this module has made. */
+	static isVeltoDBOIDCError(value: unknown): value is VeltoDBOIDCError {
+		return typeof value === 'object' && value !== null && tag in value;
+	}
+}
+
+/** Marks a failure that says nothing about the user: one of another way to sign in may still work. */
+export function markForFallback(error: unknown): unknown {
+	if (Object.isExtensible(error)) Object.assign(error as object, { [enableFallback]: true });
+	return error;
+}
+
+export const allowsFallback = (error: unknown): boolean =>
+	(error as { [enableFallback]?: boolean } | undefined)?.[enableFallback] === true;
+
+export const createDestroyedError = () =>
+	new VeltoDBOIDCError('This OIDC plugin instance has been destroyed and is no longer active', {
+		codeName: 'PluginInstanceDestroyed',
+	});
+
+export const messageOf = (error: unknown): string => String((error as Error | undefined)?.message ?? error);
+
+/** Adds what the identity provider has answered, which the library keeps out of its messages. */
+export async function improveHTTPResponseBasedError(error: unknown): Promise<unknown> {
+	const response = error instanceof ResponseBodyError ? error.response : (error as Error | undefined)?.cause;
+	if (!(response instanceof Response)) return error;
+	const { ok, status, statusText } = response;
+	// What came with a success may hold tokens.
+	const detail = ok ? '' : `: ${await describeBody(error, response)}`;
+	const message = `${messageOf(error)}: caused by HTTP response ${status} (${statusText})${detail}`;
+	return new VeltoDBOIDCError(message, { codeName: 'HTTPResponseError', cause: error });
+}
+
+async function describeBody(error: unknown, response: Response): Promise<string> {
+	if (error instanceof ResponseBodyError) return error.error_description ?? error.error;
+	const body = await response.text().catch(() => '');
+	try {
+		const { error_description, error } = JSON.parse(body);
+		return error_description ?? error ?? '';
+	} catch {
+		return body;
+	}
+}

@@ -1,0 +1,99 @@
+import { ChildProcess } from 'node:child_process';
+import { raceWithAbort } from '@gannet/gannet-utils';
+import {
+	authorizationCodeGrant,
+	buildAuthorizationUrl,
+	type Configuration,
+	calculatePKCECodeChallenge,
+	initiateDeviceAuthorization,
+	pollDeviceAuthorizationGrant,
+	randomNonce,
+	randomPKCECodeVerifier,
+	randomState,
+} from 'openid-client';
+import { markForFallback, VeltoDBOIDCError } from './errors';
+import { openBrowser, waitForFailure } from './open-browser';
+import type { Emit, OIDCPluginOptions } from './options';
+import { type LocalRedirect, RFC8252HTTPServer } from './redirect-server';
+import { isLocalHTTPUrl } from './secure-url';
+import { type TokenSet, toTokenSet } from './token-set';
+
+const defaultRedirectURI = 'http://localhost:27097/redirect';
+const kDefaultOpenBrowserTimeout = 20_000;
+
+/** What a sign-in of the user needs. */
+export interface FlowRequest {
+	config: Configuration;
+	scope: string;
+	options: OIDCPluginOptions;
+	emit: Emit;
+	signal: AbortSignal;
+}
+
+/** Lets the user sign in with the browser, which then comes back to a server on this machine. */
+export async function authorizationCodeFlow(request: FlowRequest): Promise<TokenSet> {
+	const { config, scope, options, emit, signal } = request;
+	const pkceCodeVerifier = randomPKCECodeVerifier();
+	const expectedState = randomState();
+	const expectedNonce = options.skipNonceInAuthCodeRequest ? undefined : randomNonce();
+	const server = new RFC8252HTTPServer({
+		redirectUrl: options.redirectURI ?? defaultRedirectURI,
+		oidcStateParam: expectedState,
+		redirectServerRequestHandler: options.redirectServerRequestHandler,
+		emit,
+	});
+	let callbackUrl: string;
+	try {
+		await server.listen().catch(error => Promise.reject(markForFallback(error)));
+		const url = buildAuthorizationUrl(config, {
+			scope,
+			code_challenge: await calculatePKCECodeChallenge(pkceCodeVerifier),
+			code_challenge_method: 'S256',
+			state: expectedState,
+			...(expectedNonce && { nonce: expectedNonce }),
+			redirect_uri: server.listeningRedirectUrl,
+		});
+		await waitForBrowser(request, server.addRedirect(url.href));
+		callbackUrl = await raceWithAbort(server.waitForOIDCParams(), signal);
+	} finally {
+		server.close();
+	}
+	const checks = { pkceCodeVerifier, expectedState, expectedNonce };
+	return toTokenSet(await authorizationCodeGrant(config, new URL(callbackUrl), checks));
+}
+
+/** Opens the browser. Fails when that does, or when the browser doesn't come in time. */
+async function waitForBrowser(
+	{ options, emit, signal }: FlowRequest,
+	{ localUrl: url, onAccessed }: LocalRedirect,
+): Promise<void> {
+	const open = async () => {
+		const child = await openBrowser(options, emit, { url, signal });
+		emit('open-browser-complete');
+		await (child instanceof ChildProcess ? waitForFailure(child) : onAccessed);
+	};
+	const { openBrowserTimeout = kDefaultOpenBrowserTimeout } = options;
+	let timer: NodeJS.Timeout | undefined;
+	const timeout = new Promise<never>((_, reject) => {
+		const fail = () => reject(new VeltoDBOIDCError('Opening browser timed out', { codeName: 'BrowserOpenTimeout' }));
+		if (openBrowserTimeout) timer = setTimeout(fail, openBrowserTimeout).unref();
+	});
+	try {
+		await raceWithAbort(Promise.race([onAccessed, open(), timeout]), signal);
+	} catch (error) {
+		throw markForFallback(error);
+	} finally {
+		clearTimeout(timer);
+	}
+}
+
+/** Lets the user sign in on any device, by a code that they type there. */
+export async function deviceAuthorizationFlow(request: FlowRequest): Promise<TokenSet> {
+	const { config, scope, options, emit, signal } = request;
+	const authorization = await raceWithAbort(initiateDeviceAuthorization(config, { scope }), signal);
+	const { user_code: userCode, verification_uri: verificationUrl } = authorization;
+	isLocalHTTPUrl(verificationUrl, 'verificationUrl');
+	emit('notify-device-flow');
+	await options.notifyDeviceFlow?.({ userCode, verificationUrl });
+	return toTokenSet(await pollDeviceAuthorizationGrant(config, authorization, undefined, { signal }));
+}

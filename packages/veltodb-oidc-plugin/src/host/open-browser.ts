@@ -1,0 +1,45 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { messageOf, VeltoDBOIDCError } from './errors';
+import type { Emit, OIDCPluginOptions, OpenBrowserRequest } from './options';
+
+/** Nothing in it means anything to a shell. */
+const harmlessUrl = /^[\w%/:;.,=@-]+$/;
+
+/** Opens the address as the options say. May give the child process that does it. */
+export async function openBrowser(
+	{ openBrowser: opener }: OIDCPluginOptions,
+	emit: Emit,
+	{ url, signal }: OpenBrowserRequest,
+): Promise<unknown> {
+	if (!URL.canParse(url) || !harmlessUrl.test(url)) {
+		throw new VeltoDBOIDCError(`Unexpected format for internally generated URL: '${url}'`, {
+			codeName: 'GeneratedUrlInvalidForOpenBrowserCommand',
+		});
+	}
+	emit('open-browser', { customOpener: Boolean(opener) });
+	if (typeof opener === 'function') return opener({ url, signal });
+	if (opener) return run(`${opener.command} ${url}`, opener.abortable ? signal : undefined);
+	const { openExternal } = await import('@gannet/desktop-runtime/main'); // most processes never need it
+	await openExternal(url);
+}
+
+function run(command: string, signal: AbortSignal | undefined): ChildProcess {
+	const child = spawn(command, { shell: true, stdio: 'ignore', detached: true, signal });
+	child.unref();
+	return child;
+}
+
+/** Rejects when the process that opens the browser fails. Never fulfils: only the browser can tell that it has come. */
+export const waitForFailure = (child: ChildProcess): Promise<never> =>
+	new Promise((_, reject) => {
+		const args = child.spawnargs ? ` (${JSON.stringify(child.spawnargs)})` : '';
+		child.on('error', cause => {
+			const message = `Opening browser failed with '${messageOf(cause)}'${args}`;
+			reject(new VeltoDBOIDCError(message, { codeName: 'BrowserOpenFailedSpawnError', cause }));
+		});
+		child.once('exit', code => {
+			if (!code) return;
+			const message = `Opening browser failed with exit code ${code}${args}`;
+			reject(new VeltoDBOIDCError(message, { codeName: 'BrowserOpenFailedNonZeroExit' }));
+		});
+	});

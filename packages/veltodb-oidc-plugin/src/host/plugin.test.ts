@@ -1,0 +1,241 @@
+import { EventEmitter } from 'node:events';
+import { startIdentityProvider, type TestIdentityProvider } from '@gannet/test-deployment/host';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+	type CallbackParams,
+	createVeltoDBOIDCPlugin,
+	hookLoggerToVeltoLogWriter,
+	type OIDCPluginOptions,
+} from './index';
+
+let provider: TestIdentityProvider;
+let log: { id: number; msg: string; attr?: Record<string, unknown> }[];
+
+beforeAll(async () => {
+	provider = await startIdentityProvider();
+});
+afterAll(() => provider.close());
+beforeEach(() => {
+	log = [];
+	Object.assign(provider, { user: 'ann', lifetime: 3600, requests: [], answer: (_: string, fields: object) => fields });
+});
+afterEach(() => {
+	vi.useRealTimers();
+	const written = JSON.stringify(log);
+	for (const secret of provider.secrets) expect(written).not.toContain(secret);
+});
+
+/** Goes wherever it is led to. */
+const browse = async ({ url }: { url: string }) => void fetch(url).catch(() => {});
+const messages = () => log.map(({ msg }) => msg);
+
+function createPlugin(options: OIDCPluginOptions = {}) {
+	const logger = new EventEmitter();
+	const write = (_c: string, { __value: id }: { __value: number }, _ctx: string, msg: string, attr?: unknown) =>
+		log.push({ id, msg, attr: attr as Record<string, unknown> });
+	const veltoLogId = (__value: number) => ({ __value });
+	hookLoggerToVeltoLogWriter(logger, { info: write, warn: write, error: write, debug: write, veltoLogId }, 'test');
+	const redirectURI = 'http://localhost:0/redirect';
+	const plugin = createVeltoDBOIDCPlugin({ openBrowser: browse, redirectURI, logger, ...options });
+	const { issuer, clientId } = provider;
+	const ask = (params: Partial<CallbackParams> = {}) =>
+		plugin.veltoClientOptions.authMechanismProperties.OIDC_HUMAN_CALLBACK({
+			version: 1,
+			idpInfo: { issuer, clientId },
+			...params,
+		});
+	return { plugin, ask };
+}
+
+test('two requests for a token make one sign-in', async () => {
+	const { ask } = createPlugin();
+	const [first, second] = await Promise.all([ask(), ask()]);
+	expect(second).toEqual(first);
+	expect(provider.userOf(first.accessToken)).toBe('ann');
+	expect(await ask()).toEqual(first);
+	expect(provider.requests).toEqual(['discovery', 'authorize', 'authorization_code']);
+});
+
+test('a token that the server has refused is never given again', async () => {
+	const { ask } = createPlugin();
+	const first = await ask();
+	const second = await ask({ refreshToken: first.refreshToken });
+	expect(second.accessToken).not.toBe(first.accessToken);
+	expect(provider.requests.slice(3)).toEqual(['refresh_token']);
+
+	// An identity provider that gives the same token again doesn't help.
+	provider.answer = (request, fields) =>
+		request === 'refresh_token' ? { ...fields, access_token: second.accessToken } : fields;
+	const third = await ask({ refreshToken: second.refreshToken });
+	expect([first.accessToken, second.accessToken]).not.toContain(third.accessToken);
+	expect(provider.requests.slice(4)).toEqual(['refresh_token', 'authorize', 'authorization_code']);
+	expect(await ask()).toEqual(third);
+});
+
+test('tokens are renewed in time, and a request that comes meanwhile waits for the new ones', async () => {
+	vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+	provider.lifetime = 100;
+	const { ask, plugin } = createPlugin();
+	const first = await ask();
+	let release = () => {};
+	const held = new Promise<void>(resolve => {
+		release = resolve;
+	});
+	provider.answer = async (request, { refresh_token, ...fields }) => {
+		if (request === 'refresh_token') await held;
+		return fields; // without a new refresh token the old one stays good
+	};
+	vi.advanceTimersByTime(50_000);
+	await vi.waitFor(() => expect(provider.requests).toContain('refresh_token'));
+	const asked = ask();
+	release();
+	const second = await asked;
+	expect(second.accessToken).not.toBe(first.accessToken);
+	expect((await ask()).accessToken).not.toBe(second.accessToken);
+	expect(provider.requests.slice(3)).toEqual(['refresh_token', 'refresh_token']);
+
+	const next = createPlugin({ serializedState: await plugin.serialize() });
+	await next.ask();
+	expect(provider.requests.slice(5)).toEqual(['discovery', 'refresh_token']);
+});
+
+test('after its end a plugin neither gives nor renews tokens', async () => {
+	provider.lifetime = 100;
+	const { ask, plugin } = createPlugin();
+	await ask();
+	const stored = await plugin.serialize();
+	let end = Promise.resolve();
+	provider.answer = (_, fields) => {
+		end = plugin.destroy();
+		return fields;
+	};
+	await expect(ask()).rejects.toThrow('destroyed');
+	await end;
+	expect(await plugin.serialize()).toBe(stored);
+	await expect(ask()).rejects.toMatchObject({ codeName: 'VeltoDBOIDCPluginInstanceDestroyed' });
+	expect(messages()).not.toContain('Token refresh attempt succeeded');
+});
+
+test('all tokens are for one user', async () => {
+	provider.answer = (_, { refresh_token, ...fields }) => fields;
+	const { ask } = createPlugin();
+	const { refreshToken } = await ask();
+	provider.user = 'bob';
+	await expect(ask({ refreshToken })).rejects.toThrow(`Unexpected 'sub' field in id token: Expected "ann", saw "bob"`);
+	provider.user = 'ann';
+	expect(provider.userOf((await ask()).accessToken)).toBe('ann');
+	await ask({ username: 'bob' }); // has tokens of its own
+	expect(messages().filter(message => message === 'Opening browser')).toHaveLength(4);
+});
+
+test('only an answer to this sign-in counts', async () => {
+	let localUrl = '';
+	const { ask } = createPlugin({
+		openBrowser: async ({ url }) => {
+			localUrl = url;
+		},
+	});
+	const asked = ask();
+	asked.catch(() => {});
+	await vi.waitFor(() => expect(localUrl).toMatch(/\/redirect\/[0-9a-f]{32}$/));
+	const { headers, status } = await fetch(localUrl, { redirect: 'manual' });
+	const state = new URL(headers.get('location') ?? '').searchParams.get('state');
+	const callback = new URL('/redirect', localUrl).href;
+	const visit = async (url: string, options: RequestInit = {}) => {
+		const response = await fetch(url, { redirect: 'manual', ...options });
+		return [response.status, await response.text()];
+	};
+	expect(status).toBe(307);
+	expect(await visit(`${callback}?code=a&state=wrong`)).toEqual([
+		403,
+		'Authentication failed!\nError: state_mismatch\nDetails: \n',
+	]);
+	expect((await visit(`${callback}?error=access_denied`))[0]).toBe(403);
+	expect((await visit(callback, { method: 'POST' }))[0]).toBe(405);
+	for (const path of ['/success/a', '/redirect/a', '/?code=a']) {
+		expect(await visit(new URL(path, localUrl).href)).toEqual([404, 'Not found']);
+	}
+	const body = new URLSearchParams({ state: state ?? '', code: 'a' });
+	expect((await visit(callback, { method: 'POST', body }))[0]).toBe(303);
+	expect((await visit(`${callback}?code=a&state=${state}&more`))[0]).toBe(409);
+	await expect(asked).rejects.toThrow('already_received_code: A different authentication code');
+	await expect(fetch(callback)).rejects.toThrow();
+	expect(log.find(({ msg }) => msg === 'Unknown URL accessed')?.attr).toEqual({ method: 'GET', path: '/success/a' });
+	expect(JSON.stringify(log)).not.toContain(state);
+});
+
+test.each<[string, OIDCPluginOptions]>([
+	['the browser command fails', { openBrowser: { command: 'exit 3 #' } }],
+	['the browser does not come', { openBrowser: async () => {}, openBrowserTimeout: 1 }],
+	['there is no browser', { openBrowser: false }],
+	['nothing can listen', { redirectURI: 'http://192.0.2.1/redirect' }],
+])('a code signs the user in when %s', async (_, options) => {
+	const notifyDeviceFlow = vi.fn();
+	const { ask } = createPlugin({ ...options, allowedFlows: ['device-auth', 'auth-code'], notifyDeviceFlow });
+	expect(provider.userOf((await ask()).accessToken)).toBe('ann');
+	const verificationUrl = `${provider.issuer}/activate`;
+	expect(notifyDeviceFlow).toHaveBeenCalledExactlyOnceWith({ userCode: 'ABCD-EFGH', verificationUrl });
+});
+
+test('failures say what the identity provider said, and leave nothing listening', async () => {
+	const allowedFlows = ['auth-code', 'device-auth'] as const;
+	const { ask } = createPlugin({ allowedFlows, notifyDeviceFlow: () => expect.unreachable() });
+	provider.user = undefined;
+	await expect(ask()).rejects.toThrow('access_denied: Nobody is there');
+	provider.user = 'ann';
+	provider.answer = () => ({ error: 'invalid_client', error_description: 'expired' });
+	await expect(ask()).rejects.toMatchObject({
+		codeName: 'VeltoDBOIDCHTTPResponseError',
+		message: expect.stringMatching(/: caused by HTTP response 400 \(Bad Request\): expired$/),
+	});
+	const { ask: askNobody } = createPlugin({ openBrowser: false });
+	await expect(askNobody()).rejects.toThrow('Could not retrieve valid access token');
+
+	let localUrl = '';
+	const stop = new AbortController();
+	provider.answer = (_, fields) => fields;
+	const openBrowser = async ({ url }: { url: string }) => {
+		localUrl = url;
+		stop.abort(new Error('no longer wanted'));
+	};
+	const { ask: askInVain } = createPlugin({ openBrowser, signal: stop.signal, allowedFlows });
+	await expect(askInVain()).rejects.toThrow('no longer wanted');
+	await expect(fetch(localUrl)).rejects.toThrow();
+	const failures = messages().filter(message => message === 'Authentication failed').length;
+	await expect(askInVain()).rejects.toThrow('no longer wanted');
+	expect(messages().filter(message => message === 'Authentication failed')).toHaveLength(failures);
+});
+
+test('stored tokens that can’t be read are left, and not quoted', async () => {
+	const secret = 'access-secret';
+	provider.secrets.add(secret);
+	const store = (text: string) => Buffer.from(text).toString('base64');
+	for (const [serializedState, message] of [
+		[store(`${secret}{}`), 'Stored OIDC data could not be deserialized: it is not valid JSON'],
+		[store('{"oidcPluginStateVersion":2}'), 'because of a version mismatch (got 2, expected 1)'],
+		[store('{}'), 'because of a version mismatch (got undefined, expected 1)'],
+		[store('{"oidcPluginStateVersion":1,"state":[["a",{}]]}'), 'Cannot read'],
+	]) {
+		const { ask } = createPlugin({ serializedState });
+		expect(log.at(-1)).toMatchObject({
+			id: 1_002_000_020,
+			attr: { error: expect.stringContaining(message as string) },
+		});
+		await ask();
+		expect(() => createPlugin({ serializedState, throwOnIncompatibleSerializedState: true })).toThrow(message);
+	}
+});
+
+test.each([
+	[{ version: 2 }, 'unknown version 2'],
+	[{ idpInfo: undefined }, 'No IdP information provided'],
+	[
+		{ idpInfo: { issuer: 'http://localhost.evil.example', clientId: 'a' } },
+		/^Need to specify https: .*\(validating: issuer\)$/,
+	],
+	[{ idpInfo: { issuer: 'ftp://127.0.0.1', clientId: 'a' } }, "Unknown protocol 'ftp:'"],
+	[{ idpInfo: { issuer: 'https://idp.example', clientId: '' } }, 'No clientId passed'],
+])('a server may not ask with %j', async (params, message) => {
+	await expect(createPlugin().ask(params)).rejects.toThrow(message);
+	expect(provider.requests).toEqual([]);
+});

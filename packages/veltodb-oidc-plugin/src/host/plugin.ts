@@ -1,0 +1,157 @@
+import { EventEmitter } from 'node:events';
+import { AuthState, type CallbackResult, type ServerOIDCMetadata, type StoredAuthState } from './auth-state';
+import { createDestroyedError, messageOf, VeltoDBOIDCError } from './errors';
+import type { OIDCPluginOptions } from './options';
+import { isLocalHTTPUrl } from './secure-url';
+
+/** What the driver asks a token with. */
+export interface CallbackParams {
+	version: number;
+	/** What the server says of its identity provider. */
+	idpInfo?: Omit<ServerOIDCMetadata, 'username'>;
+	username?: string;
+	/** Names the tokens that the server has refused. */
+	refreshToken?: string;
+	timeoutContext?: AbortSignal;
+}
+
+/** Signs the user in for the clients that are made with `veltoClientOptions`. */
+export interface OIDCPlugin {
+	readonly veltoClientOptions: {
+		authMechanismProperties: { OIDC_HUMAN_CALLBACK(params: CallbackParams): Promise<CallbackResult> };
+	};
+	/** Hears of every step; the names begin with "veltodb-oidc-plugin:". */
+	readonly logger: EventEmitter;
+	/** The tokens, for the next plugin. */
+	serialize(): Promise<string>;
+	/** No token is given or renewed any more. */
+	destroy(): Promise<void>;
+}
+
+export const createVeltoDBOIDCPlugin = (options: OIDCPluginOptions): OIDCPlugin => new VeltoDBOIDCPluginImpl(options);
+
+const stateVersion = 1;
+
+class VeltoDBOIDCPluginImpl implements OIDCPlugin {
+	readonly logger: EventEmitter;
+	readonly veltoClientOptions = {
+		authMechanismProperties: { OIDC_HUMAN_CALLBACK: (params: CallbackParams) => this.#requestToken(params) },
+	};
+	destroyed = false;
+	/** By what the server says of the identity provider, and the user's name. */
+	readonly #authStates = new Map<string, AuthState>();
+
+	constructor(readonly options: OIDCPluginOptions) {
+		this.logger = options.logger ?? new EventEmitter();
+		if (options.serializedState) this.#deserialize(options.serializedState);
+	}
+
+	readonly emit = (event: string, payload?: object): void => {
+		this.logger.emit(`veltodb-oidc-plugin:${event}`, payload);
+	};
+
+	readonly fetch = async (url: string, options: RequestInit): Promise<Response> => {
+		const { customFetch = fetch } = this.options;
+		this.emit('outbound-http-request', { url });
+		try {
+			const response = await customFetch(url, options);
+			const { status, statusText } = response;
+			this.emit('outbound-http-request-completed', { url, status, statusText });
+			return response;
+		} catch (error) {
+			this.emit('outbound-http-request-failed', { url, error: messageOf(error) });
+			throw error;
+		}
+	};
+
+	async serialize(): Promise<string> {
+		const states = Array.from(this.#authStates, ([key, state]) => [key, state.serialize()]);
+		const state = states.filter(([, stored]) => stored);
+		return Buffer.from(JSON.stringify({ oidcPluginStateVersion: stateVersion, state })).toString('base64');
+	}
+
+	#deserialize(text: string): void {
+		try {
+			for (const [key, stored] of parseState(text)) {
+				this.#authStates.set(key, new AuthState(this, stored.serverOIDCMetadata, stored));
+			}
+		} catch (error) {
+			this.emit('deserialization-failed', { error: messageOf(error) });
+			if (this.options.throwOnIncompatibleSerializedState) throw error;
+		}
+	}
+
+	async destroy(): Promise<void> {
+		this.destroyed = true;
+		for (const state of this.#authStates.values()) state.destroy();
+		this.emit('destroyed');
+	}
+
+	async #requestToken(params: CallbackParams): Promise<CallbackResult> {
+		this.emit('received-server-params', { params });
+		const { version, idpInfo, username, refreshToken, timeoutContext } = params;
+		if (version !== 1) {
+			throw new VeltoDBOIDCError(`OIDC VeltoDB driver protocol mismatch: unknown version ${version}`, {
+				codeName: 'ProtocolVersionMismatch',
+			});
+		}
+		if (this.destroyed) throw createDestroyedError();
+		if (!idpInfo) throw new VeltoDBOIDCError('No IdP information provided', { codeName: 'IdPInfoMissing' });
+		const state = this.#getAuthState({ ...idpInfo, username });
+		const { issuer, clientId, requestScopes } = idpInfo;
+		const describe = () => ({
+			authStateId: state.id,
+			isCurrentAuthAttemptSet: state.currentAuthAttempt !== undefined,
+			...{ tokenSetId: refreshToken, username, issuer, clientId, requestScopes },
+		});
+
+		this.emit('request-token-started', describe());
+		const { discardingTokenSets } = state;
+		if (refreshToken) {
+			discardingTokenSets.push(refreshToken);
+			this.emit('discarding-token-set', { tokenSetId: refreshToken });
+		}
+		try {
+			state.currentAuthAttempt ??= state.initiateAuthAttempt(timeoutContext).finally(() => {
+				state.currentAuthAttempt = undefined;
+			});
+			return await state.currentAuthAttempt;
+		} finally {
+			this.emit('request-token-ended', describe());
+			if (refreshToken) discardingTokenSets.splice(discardingTokenSets.indexOf(refreshToken), 1);
+		}
+	}
+
+	#getAuthState(metadata: ServerOIDCMetadata): AuthState {
+		const { issuer, clientId } = metadata;
+		if (typeof issuer !== 'string') throw new VeltoDBOIDCError("'issuer' is missing", { codeName: 'MissingIssuer' });
+		isLocalHTTPUrl(issuer, 'issuer');
+		if (!clientId) {
+			throw new VeltoDBOIDCError('No clientId passed in server OIDC metadata object', { codeName: 'MissingClientId' });
+		}
+		const key = JSON.stringify(Object.fromEntries(Object.entries(metadata).sort()));
+		const state = this.#authStates.get(key) ?? new AuthState(this, metadata);
+		this.#authStates.set(key, state);
+		return state;
+	}
+}
+
+function parseState(text: string): [key: string, state: StoredAuthState][] {
+	let stored: { oidcPluginStateVersion?: unknown; state: [string, StoredAuthState][] };
+	try {
+		stored = JSON.parse(Buffer.from(text, 'base64').toString());
+	} catch {
+		// The parser's message quotes the text, which holds tokens.
+		throw new VeltoDBOIDCError('Stored OIDC data could not be deserialized: it is not valid JSON', {
+			codeName: 'DeserializeFormatMismatch',
+		});
+	}
+	const { oidcPluginStateVersion: version, state } = stored;
+	if (version !== stateVersion) {
+		const found = `got ${JSON.stringify(version)}, expected ${stateVersion}`;
+		throw new VeltoDBOIDCError(`Stored OIDC data could not be deserialized because of a version mismatch (${found})`, {
+			codeName: 'DeserializeVersionMismatch',
+		});
+	}
+	return state;
+}

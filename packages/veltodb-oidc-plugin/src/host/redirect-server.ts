@@ -1,0 +1,268 @@
+import { randomBytes } from 'node:crypto';
+import { ADDRCONFIG } from 'node:dns';
+import { lookup } from 'node:dns/promises';
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { VeltoDBOIDCError } from './errors';
+import type { Emit } from './options';
+
+/** What the browser is to be told. */
+export interface RedirectServerRequest {
+	req: IncomingMessage;
+	res: ServerResponse;
+	result: 'redirecting' | 'accepted' | 'rejected' | 'unknown-url';
+	/** Of the HTTP response. */
+	status: number;
+	/** Where to go, for "redirecting". */
+	location?: string;
+	/** What is known of the reason, for "rejected". */
+	error?: string;
+	errorDescription?: string;
+	errorURI?: string;
+}
+
+export type RedirectServerRequestHandler = (request: RedirectServerRequest) => void;
+
+/** Tells it in plain text. */
+const answerInText: RedirectServerRequestHandler = ({ res, result, status, location, ...rejection }) => {
+	const { error, errorDescription, errorURI } = rejection;
+	res.writeHead(status, { 'Content-Type': 'text/plain', ...(location && { Location: location }) });
+	if (result === 'redirecting') return res.end('Redirecting...');
+	if (result === 'accepted') return res.end('Authentication successful! You can close this window now.');
+	if (result === 'unknown-url') return res.end('Not found');
+	const lines = ['Authentication failed!'];
+	if (error !== undefined) lines.push(`Error: ${error}`);
+	if (errorDescription !== undefined) lines.push(`Details: ${errorDescription}`);
+	if (errorURI !== undefined) lines.push(`More information: ${errorURI}`);
+	res.end(lines.map(line => `${line}\n`).join(''));
+};
+
+interface Interface {
+	address: string;
+	family: number;
+}
+
+/** Every address of a name, of the kinds that this machine has. */
+async function getAllInterfaces(hostname: string): Promise<Interface[]> {
+	const found = await lookup(hostname, { all: true, hints: ADDRCONFIG });
+	return [...new Map(found.map(entry => [entry.address, entry])).values()];
+}
+
+const randomId = () => randomBytes(16).toString('hex');
+const maxBodyLength = 100_000;
+
+/** A short address on this machine that leads to a long one elsewhere. */
+export interface LocalRedirect {
+	localUrl: string;
+	/** Fulfils with the browser's first visit. */
+	onAccessed: Promise<void>;
+}
+
+interface ServerOptions {
+	redirectUrl: string;
+	/** Shows that an answer belongs to this sign-in. */
+	oidcStateParam: string;
+	redirectServerRequestHandler?: RedirectServerRequestHandler;
+	emit: Emit;
+}
+
+/**
+ * Listens on this machine for the browser that comes back from the identity provider (RFC 8252). The browser is sent there
+ * by a short local address, so that no long one has to pass through a command line.
+ */
+export class RFC8252HTTPServer {
+	readonly #redirectUrl: URL;
+	readonly #options: ServerOptions;
+	readonly #answer: RedirectServerRequestHandler;
+	/** One for each address of the host. */
+	#servers: Server[] = [];
+	/** The port that all of them listen on. */
+	#port = 0;
+	readonly #redirects = new Map<string, { targetUrl: string; onAccessed: () => void }>();
+	/** The address with which the browser came back. */
+	#oidcParams?: string;
+	#accept!: (callbackUrl: string) => void;
+	#reject!: (error: Error) => void;
+	readonly #result = new Promise<string>((resolve, reject) => {
+		this.#accept = resolve;
+		this.#reject = reject;
+	});
+
+	constructor(options: ServerOptions) {
+		this.#options = options;
+		this.#redirectUrl = new URL(options.redirectUrl);
+		this.#answer = options.redirectServerRequestHandler ?? answerInText;
+		this.#result.catch(() => {}); // it may come after everybody has gone
+	}
+
+	async listen(): Promise<void> {
+		const { emit } = this.#options;
+		const { href: url, protocol, hostname, port } = this.#redirectUrl;
+		if (protocol !== 'http:') {
+			throw new VeltoDBOIDCError(`Cannot handle listening on non-HTTP URL, got ${protocol}`, {
+				codeName: 'InvalidRedirectURLProtocol',
+			});
+		}
+		const urlPort = port === '' ? 80 : Number(port);
+		emit('local-listen-started', { url, urlPort });
+		const interfaces = await getAllInterfaces(hostname.replace(/^\[|]$/g, ''));
+		emit('local-listen-resolved-hostname', { url, urlPort, hostname, interfaces });
+		try {
+			await this.#listenOnAll(interfaces, urlPort);
+		} catch (error) {
+			this.close();
+			emit('local-listen-failed', { url, error: (error as Error).message });
+			throw error;
+		}
+		emit('local-listen-succeeded', { url: this.listeningRedirectUrl, interfaces });
+	}
+
+	/** The redirect URI with the port that is in use. */
+	get listeningRedirectUrl(): string {
+		const url = new URL(this.#redirectUrl);
+		url.port = String(this.#port);
+		return url.href;
+	}
+
+	addRedirect(targetUrl: string): LocalRedirect {
+		const id = randomId();
+		const onAccessed = new Promise<void>(resolve => {
+			this.#redirects.set(id, { targetUrl, onAccessed: resolve });
+		});
+		return { localUrl: new URL(`/redirect/${id}`, this.listeningRedirectUrl).href, onAccessed };
+	}
+
+	/** Gives the address with which the browser came back, once it shows the user how it went. */
+	waitForOIDCParams(): Promise<string> {
+		return this.#result;
+	}
+
+	close(): void {
+		this.#options.emit('local-server-close', { url: this.#redirectUrl.href });
+		this.#stopListening();
+	}
+
+	#stopListening(): void {
+		for (const server of this.#servers) {
+			server.close();
+			server.closeAllConnections();
+		}
+		this.#servers = [];
+	}
+
+	/** A port that the system has chosen for the first address may be taken on another one: then it chooses again. */
+	async #listenOnAll([first, ...others]: Interface[], port: number): Promise<void> {
+		if (!first) {
+			throw new VeltoDBOIDCError(`DNS query for ${this.#redirectUrl.hostname} returned no results`, {
+				codeName: 'LocalEndpointResolutionFailedNoResults',
+			});
+		}
+		for (let triesLeft = port === 0 ? 9 : 0; ; triesLeft--) {
+			this.#port = await this.#listenOn(first, port);
+			try {
+				await Promise.all(others.map(other => this.#listenOn(other, this.#port)));
+				return;
+			} catch (error) {
+				this.#stopListening();
+				if (!triesLeft) throw error;
+			}
+		}
+	}
+
+	async #listenOn({ address, family }: Interface, port: number): Promise<number> {
+		const server = createServer((request, response) => {
+			this.#serve(request, response).catch(() => {
+				if (!response.headersSent) response.statusCode = 500;
+				response.end();
+			});
+		});
+		this.#servers.push(server);
+		await once(server.listen({ host: address, port, ipv6Only: family === 6 }), 'listening');
+		return (server.address() as AddressInfo).port;
+	}
+
+	async #serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
+		const { emit } = this.#options;
+		const { method, url: path = '/' } = req;
+		const url = new URL(path, this.listeningRedirectUrl);
+		emit('inbound-http-request', { url: url.href });
+		res.setHeader('Content-Security-Policy', "default-src 'self'");
+		res.setHeader('Referrer-Policy', 'no-referrer');
+
+		const [, folder, id = ''] = /^\/(redirect|success)\/([^/]+)$/.exec(url.pathname) ?? [];
+		const redirect = this.#redirects.get(id);
+		if (method === 'GET' && folder === 'redirect' && redirect) {
+			emit('local-redirect-accessed', { id });
+			redirect.onAccessed();
+			this.#answer({ req, res, result: 'redirecting', status: 307, location: redirect.targetUrl });
+		} else if (url.pathname === this.#redirectUrl.pathname) {
+			await this.#receiveCallback(req, res, url);
+		} else if (method === 'GET' && folder === 'success' && this.#oidcParams !== undefined) {
+			const callbackUrl = this.#oidcParams;
+			res.once('close', () => this.#accept(callbackUrl)); // the server ends with the sign-in, and the page must be out by then
+			this.#answer({ req, res, result: 'accepted', status: 200 });
+		} else {
+			emit('unknown-url-accessed', { method, path });
+			this.#answer({ req, res, result: 'unknown-url', status: 404 });
+		}
+	}
+
+	async #receiveCallback(req: IncomingMessage, res: ServerResponse, url: URL): Promise<void> {
+		const { method } = req;
+		const form = method === 'POST' ? await readForm(req) : '';
+		const hasBody = form !== '';
+		if (hasBody) url.search = form;
+		/** Anybody on this machine can send something here. Only with the right state does it end the sign-in. */
+		let isAcceptedOIDCResponse = false;
+		const reject = (status: number, error: string, errorDescription?: string, errorURI?: string) => {
+			this.#options.emit('oidc-callback-rejected', { method, hasBody, errorCode: error, isAcceptedOIDCResponse });
+			if (isAcceptedOIDCResponse) {
+				const failure = new VeltoDBOIDCError(`${error}: ${errorDescription ?? '[no details]'}`, {
+					codeName: 'IDPRejectedAuthCodeFlow',
+				});
+				res.once('close', () => this.#reject(failure));
+			}
+			this.#answer({ req, res, result: 'rejected', status, error, errorDescription, errorURI });
+		};
+
+		if (method !== 'GET' && !hasBody) return reject(405, 'invalid_method', 'Invalid HTTP Method');
+		const parameters = url.searchParams;
+		if (parameters.get('state') !== this.#options.oidcStateParam) return reject(403, 'state_mismatch', '');
+		isAcceptedOIDCResponse = true;
+		this.#oidcParams ??= url.href;
+		if (this.#oidcParams !== url.href) {
+			const description = 'A different authentication code was already received by the application';
+			return reject(409, 'already_received_code', description);
+		}
+		const errorCode = parameters.get('error') || undefined;
+		this.#options.emit('oidc-callback-accepted', { method, hasBody, errorCode });
+		if (errorCode !== undefined) {
+			const uri = parameters.get('error_uri') ?? '';
+			return reject(
+				200,
+				readMessage(errorCode) ?? 'invalid_error_param',
+				readMessage(parameters.get('error_description')),
+				URL.canParse(uri) ? uri : undefined,
+			);
+		}
+		// So that the code doesn't stay in the browser's address bar.
+		res.writeHead(303, { Location: `/success/${randomId()}` }).end();
+	}
+}
+
+/** The fields that an identity provider has sent as a form instead of in the address. */
+async function readForm(request: IncomingMessage): Promise<string> {
+	if (!request.headers['content-type']?.startsWith('application/x-www-form-urlencoded')) return '';
+	let form = '';
+	for await (const chunk of request.setEncoding('utf8')) {
+		form += chunk;
+		if (form.length > maxBodyLength) throw new Error('The form is too long');
+	}
+	return form;
+}
+
+/** Text of an identity provider, without characters that have no place in its errors (RFC 6749). */
+const readMessage = (text: string | null): string | undefined =>
+	// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
+	text && !/[\x00-\x1f"\\\x7f]/.test(text) ? text : undefined;
