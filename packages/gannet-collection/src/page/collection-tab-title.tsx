@@ -22,12 +22,19 @@ export function CollectionTabTitle({
 	const { title: connectionName } = useConnectionInfo();
 	const metadata = useSelector(({ metadata }: CollectionState) => metadata);
 	const { database, collection } = new Namespace(namespace);
-	const { sourceName } = metadata ?? {};
-
-	const shown: [label: string, value: string][] = [['Collection', collection]];
-	if (sourceName) shown.splice(0, 1, ['View', collection], ['Derived from', getName(sourceName)]);
-	else if (editViewName) shown.splice(0, 1, ['View', getName(editViewName)], ['Derived from', collection]);
-
+	const describe = (): [label: string, value: string][] => {
+		if (metadata?.sourceName) {
+			return [
+				['View', collection],
+				['Derived from', getName(metadata.sourceName)],
+			];
+		}
+		if (!editViewName) return [['Collection', collection]];
+		return [
+			['View', getName(editViewName)],
+			['Derived from', collection],
+		];
+	};
 	const getGlyph = () => {
 		if (metadata?.isTimeSeries) return 'TimeSeries';
 		if (metadata?.isReadonly) return 'Visibility';
@@ -39,7 +46,7 @@ export function CollectionTabTitle({
 			connectionName={connectionName}
 			type="Collection"
 			title={collection}
-			tooltip={[['Connection', connectionName], ['Database', database], ...shown]}
+			tooltip={[['Connection', connectionName], ['Database', database], ...describe()]}
 			iconGlyph={getGlyph()}
 			data-namespace={namespace}
 		/>
