@@ -42,8 +42,18 @@ const pipeline = `[
 ]`;
 const annotations = [
 	{ from: pipeline.length - 1, to: pipeline.length, severity: 'error' as const, message: 'Unexpected token' },
-	{ from: 60, to: 66, severity: 'warning' as const, message: 'No index serves this' },
-	{ from: 140, to: 140, severity: 'info' as const, message: 'Runs in memory' },
+	{
+		from: pipeline.indexOf('$ne'),
+		to: pipeline.indexOf(' }, sold'),
+		severity: 'warning' as const,
+		message: 'No index serves this',
+	},
+	{
+		from: pipeline.indexOf('$group'),
+		to: pipeline.indexOf(': { _id'),
+		severity: 'info' as const,
+		message: 'Runs in memory',
+	},
 ];
 const pipelineCompleter = createAggregationAutocompleter({ fields, utmSource: 'gannet', utmMedium: 'product' });
 

@@ -169,7 +169,11 @@ export function BaseEditor({
 		theme: useSlot(editor, () => editorThemes[theme], [theme]),
 		placeholder: useSlot(editor, () => (placeholder ? placeholderText(placeholder) : []), [placeholder]),
 		commands: useSlot(editor, () => (commands?.length ? keymap.of(commands) : []), [commands]),
-		editable: useSlot(editor, () => EditorView.editable.of(!disabled), [disabled]),
+		editable: useSlot(
+			editor,
+			() => (disabled ? EditorView.editable.of(false) : EditorView.contentAttributes.of({ tabindex: '0' })),
+			[disabled],
+		),
 		readOnly: useSlot(editor, () => EditorState.readOnly.of(readOnly), [readOnly]),
 		name: useSlot(
 			editor,

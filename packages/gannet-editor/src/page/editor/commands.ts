@@ -1,4 +1,11 @@
-import { acceptCompletion, closeBracketsKeymap, completionKeymap, snippet } from '@codemirror/autocomplete';
+import {
+	acceptCompletion,
+	closeBracketsKeymap,
+	closeCompletion,
+	completionKeymap,
+	currentCompletions,
+	snippet,
+} from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
 import { foldKeymap } from '@codemirror/language';
 import { type Extension, Prec } from '@codemirror/state';
@@ -53,11 +60,21 @@ export function applySnippet(editor: EditorView, template: string): boolean {
 	return true;
 }
 
+/** A list that has only just opened takes no keys yet. Tab must not go into the text then. */
+const acceptOpenCompletion = (editor: EditorView) =>
+	acceptCompletion(editor) || currentCompletions(editor.state).length > 0;
+
 const insertTabIfWritable = (editor: EditorView) => !editor.state.readOnly && insertTab(editor);
 
 export const editorKeymap: Extension = [
-	// Before the stops of a snippet, which Tab also leads to.
-	Prec.highest(keymap.of([{ key: 'Tab', run: acceptCompletion }])),
+	Prec.highest(
+		keymap.of([
+			// Before the stops of a snippet, which Tab also leads to.
+			{ key: 'Tab', run: acceptOpenCompletion },
+			// The dialog around the editor stays open.
+			{ key: 'Escape', run: closeCompletion, stopPropagation: true },
+		]),
+	),
 	keymap.of([
 		{ key: 'Ctrl-Shift-b', run: format, preventDefault: true },
 		{

@@ -1,5 +1,6 @@
 import { foldedRanges } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
+import { GannetComponentsProvider, Modal } from '@gannet/gannet-components/page';
 import { createRef, StrictMode, useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -227,6 +228,32 @@ test('whoever automates the program reads and writes the text', async () => {
 	expect(getCodemirrorEditorValue(screen.container.querySelector('.cm-content') as Element)).toBe('b');
 	expect(() => getCodemirrorEditorValue('other')).toThrow('Cannot find editor container');
 	await expect(setCodemirrorEditorValue(document.body, 'c')).rejects.toThrow('Cannot find editor container');
+});
+
+test('completion lies over the dialog around the editor and takes Escape first', async () => {
+	const setOpen = vi.fn();
+	const completer = createQueryAutocompleter({ fields: ['longFieldName'] });
+	const screen = await render(
+		<GannetComponentsProvider>
+			<Modal open setOpen={setOpen}>
+				<h2>Index</h2>
+				<CodemirrorInlineEditor aria-label="Code" initialText="" completer={completer} />
+			</Modal>
+		</GannetComponentsProvider>,
+	);
+	const field = screen.getByRole('textbox', { name: 'Code' });
+	const option = screen.getByRole('option', { name: 'longFieldName' });
+	await field.click();
+	await userEvent.keyboard('longF');
+	await option.click();
+	await expect.element(field).toHaveTextContent('longFieldName');
+	await userEvent.keyboard(' longF');
+	await expect.element(option).toBeVisible();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(option).not.toBeInTheDocument();
+	expect(setOpen).not.toHaveBeenCalled();
+	await userEvent.keyboard('{Escape}');
+	expect(setOpen).toHaveBeenCalledExactlyOnceWith(false);
 });
 
 test('an editor keeps its text when React mounts it anew', async () => {
