@@ -1,4 +1,5 @@
 export { Admin } from './admin';
+export { loadAzureCredentials } from './auth/azure-key-vault';
 export { AuthMechanism } from './auth/credentials';
 export { VeltoClientAuthProviders } from './auth/providers';
 export { type BSONOptions, pluckBSONSerializeOptions } from './bson-options';

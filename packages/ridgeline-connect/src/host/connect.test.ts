@@ -48,7 +48,7 @@ test('gives up at once when all servers refuse, with the reason of the first', a
 		message: expect.stringContaining('ECONNREFUSED'),
 	});
 	expect(names).toContain('connect-fail-early');
-	expect(names.at(-1)).toBe('connect-attempt-finished');
+	expect(names.slice(-2)).toEqual(['connect-attempt-finished', 'veltodb-oidc-plugin:destroyed']);
 });
 
 test('tries once more without the system’s authorities when a certificate is refused', async () => {
@@ -87,7 +87,9 @@ test('a plugin that signs the user in serves all clients of its state, and close
 	const logger = new EventEmitter();
 	const authMechanismProperties = { OIDC_HUMAN_CALLBACK: async () => ({ accessToken: 'ann' }) };
 	const oidcPlugin = { veltoClientOptions: { authMechanismProperties }, logger };
-	const parentState = Object.assign(new RidgelineConnectionState({}), { oidcPlugin }) as RidgelineConnectionState;
+	const parentState = Object.assign(new RidgelineConnectionState({}, logger), {
+		oidcPlugin,
+	}) as RidgelineConnectionState;
 	const options = {
 		parentState,
 		authMechanism: 'VELTODB-OIDC',

@@ -76,10 +76,20 @@ async function attempt<Client extends VeltoClient>(
 	ClientClass: ClientClass<Client>,
 	ca?: string,
 ): Promise<ConnectedClient<Client>> {
-	const { productName, productDocsLink, oidc, parentState, proxy, applyProxyToOIDC, useSystemCA, ...given } = options;
+	const {
+		productName,
+		productDocsLink,
+		oidc,
+		parentState,
+		parentHandle,
+		proxy,
+		applyProxyToOIDC,
+		useSystemCA,
+		...given
+	} = options;
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
 	const tunnel = proxy && !hasProxy ? createSocks5Tunnel({ ...proxy, ca: mergeCA(proxy.ca, ca) }) : undefined;
-	const state = parentState ?? new RidgelineConnectionState(options);
+	const state = parentState ?? new RidgelineConnectionState({ ...options, ...(ca && { ca }) }, logger);
 	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {
 		const client = new ClientClass(uri, options);
 		ensureCloseEvent(client);
@@ -121,7 +131,7 @@ const needsEnterprise = ({ autoEncryption }: VeltoClientOptions) =>
 const withPlugin = ({ authMechanismProperties }: VeltoClientOptions, { oidcPlugin }: RidgelineConnectionState) => ({
 	authMechanismProperties: {
 		...authMechanismProperties,
-		...oidcPlugin?.veltoClientOptions.authMechanismProperties,
+		...oidcPlugin.veltoClientOptions.authMechanismProperties,
 	},
 });
 
@@ -141,7 +151,8 @@ function ensureCloseEvent(client: VeltoClient): void {
 }
 
 function closeWithFailedSignIn(client: VeltoClient, { oidcPlugin }: RidgelineConnectionState): void {
-	const close = () => client.close().catch(() => {});
-	oidcPlugin?.logger.once('veltodb-oidc-plugin:auth-failed', close);
-	client.once('close', () => oidcPlugin?.logger.off('veltodb-oidc-plugin:auth-failed', close));
+	// Whoever waits for the sign-in is to hear why it failed, and not that the client was closed.
+	const close = () => setImmediate(() => client.close().catch(() => {}));
+	oidcPlugin.logger.once('veltodb-oidc-plugin:auth-failed', close);
+	client.once('close', () => oidcPlugin.logger.off('veltodb-oidc-plugin:auth-failed', close));
 }

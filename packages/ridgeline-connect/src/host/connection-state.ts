@@ -1,38 +1,66 @@
-import type { EventEmitter } from 'node:events';
-import type { VeltoClientOptions } from '@gannet/driver/host';
+import { EventEmitter } from 'node:events';
+import { oidcServerRequestHandler } from '@gannet/oidc-result-pages/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
-
-/** Signs the user in for all clients of a connection. */
-export interface OIDCPlugin {
-	/** For every client whose user signs in. */
-	veltoClientOptions: Pick<VeltoClientOptions, 'authMechanismProperties'>;
-	/** Hears of every step; "veltodb-oidc-plugin:auth-failed" is the last one. */
-	logger: EventEmitter;
-	serialize(): Promise<string>;
-	destroy(): Promise<void>;
-}
+import { type AgentFetch, createFetch } from '@gannet/ridgeline-proxy-support/host';
+import { createVeltoDBOIDCPlugin, type OIDCPlugin, type OIDCPluginOptions } from '@gannet/veltodb-oidc-plugin/host';
+import { forwardEvents } from './forward-events';
+import { createForwardingPlugin } from './state-share/client';
+import { type StateShareServer, startStateShareServer } from './state-share/server';
 
 export interface ConnectionStateOptions {
+	/** On the page that the browser shows after a sign-in. */
 	productName?: string;
 	productDocsLink?: string;
-	/** The plugin's options. */
-	oidc?: object;
+	/** How the user signs in. */
+	oidc?: Omit<OIDCPluginOptions, 'logger' | 'redirectServerRequestHandler'>;
+	/** Of another process's state, whose plugin signs the user in here, too. */
+	parentHandle?: string;
 	/** What leads to the servers, unless `proxyHost` names a SOCKS5 proxy that does. */
 	proxy?: ProxyOptions;
 	/** What leads to the identity provider; true stands for `proxy`. */
 	applyProxyToOIDC?: boolean | ProxyOptions;
+	/** Certificate authorities that the identity provider's certificate may come from, beside the system's. */
+	ca?: ProxyOptions['ca'];
 }
 
 /** What the clients of one connection share. Whoever has opened the first of them destroys it in the end. */
 export class RidgelineConnectionState {
-	readonly productName?: string;
-	readonly oidcPlugin?: OIDCPlugin;
+	readonly oidcPlugin: OIDCPlugin;
+	readonly #productName?: string;
+	readonly #fetch?: AgentFetch;
+	#stateShareServer?: Promise<StateShareServer>;
 
-	constructor({ productName }: ConnectionStateOptions) {
-		this.productName = productName;
+	constructor(options: ConnectionStateOptions, logger: EventEmitter) {
+		const { productName = '', productDocsLink = '', parentHandle, oidc, proxy, applyProxyToOIDC, ca } = options;
+		this.#productName = productName;
+		if (parentHandle) {
+			this.oidcPlugin = createForwardingPlugin(parentHandle);
+			return;
+		}
+		const way = (applyProxyToOIDC === true ? proxy : applyProxyToOIDC) || {};
+		this.#fetch = createFetch({ ca, ...way });
+		const pluginLogger = new EventEmitter().setMaxListeners(0); // each client listens
+		forwardEvents(pluginLogger, logger);
+		this.oidcPlugin = createVeltoDBOIDCPlugin({
+			customFetch: this.#fetch,
+			...oidc,
+			logger: pluginLogger,
+			redirectServerRequestHandler: request => oidcServerRequestHandler({ productName, productDocsLink }, request),
+		});
+	}
+
+	/** Gives the `parentHandle` for another process. It holds a key, and is good until this state ends. */
+	async getStateShareServer(): Promise<string> {
+		this.#stateShareServer ??= startStateShareServer(this.oidcPlugin, this.#productName);
+		return (await this.#stateShareServer).handle;
 	}
 
 	async destroy(): Promise<void> {
-		await this.oidcPlugin?.destroy();
+		await this.#stateShareServer?.then(
+			server => server.close(),
+			() => {}, // it has never been there
+		);
+		await this.oidcPlugin.destroy();
+		this.#fetch?.agent.destroy();
 	}
 }

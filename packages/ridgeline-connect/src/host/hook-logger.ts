@@ -1,6 +1,7 @@
 import type { EventEmitter } from 'node:events';
 import { hookLogger as hookProxyLogger } from '@gannet/ridgeline-proxy-support/host';
 import type { LogWriter } from '@gannet/veltodb-log-writer';
+import { hookLoggerToVeltoLogWriter } from '@gannet/veltodb-oidc-plugin/host';
 
 type Payload = Record<string, unknown>;
 type Entry = [level: 'info' | 'warn' | 'error', id: number, message: string, describe?: (event: Payload) => unknown];
@@ -13,11 +14,12 @@ const messageOf = (error: unknown) => (error as Error | undefined)?.message;
  */
 export function hookLogger(
 	emitter: EventEmitter,
-	log: Pick<LogWriter, 'info' | 'warn' | 'error' | 'veltoLogId'>,
+	log: Pick<LogWriter, 'info' | 'warn' | 'error' | 'veltoLogId'> & Partial<Pick<LogWriter, 'debug'>>,
 	contextPrefix: string,
 	redact: (connectionString: string) => string,
 ): void {
 	hookProxyLogger(emitter, log, contextPrefix);
+	hookLoggerToVeltoLogWriter(emitter, log, contextPrefix);
 	const withoutError = (event: Payload) => ({ ...event, error: messageOf(event.error) });
 	const withoutSecrets = ({ from, to, ...rest }: Payload) => ({
 		...rest,

@@ -4,7 +4,7 @@ export {
 	type RidgelineConnectOptions,
 } from './connect';
 export { isFastFailureConnectionError, isPotentialTLSCertificateError } from './connection-errors';
-export { type OIDCPlugin, RidgelineConnectionState } from './connection-state';
+export { RidgelineConnectionState } from './connection-state';
 export { isHumanOidcFlow } from './connection-string-options';
 export { VeltoAutoencryptionUnavailable } from './enterprise';
 export { hookLogger } from './hook-logger';

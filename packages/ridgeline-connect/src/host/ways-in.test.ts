@@ -3,6 +3,7 @@ import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { Binary, type Document, deserialize, serialize } from '@gannet/bson';
 import { redactConnectionString } from '@gannet/connection-string';
 import { VeltoClient } from '@gannet/driver/host';
 import { setApplicationFacts } from '@gannet/gannet-utils';
@@ -13,16 +14,19 @@ import {
 	type SSHServer,
 	startDeployment,
 	startHttpProxy,
+	startIdentityProvider,
 	startNameServer,
 	startSSHServer,
+	type TestIdentityProvider,
 } from '@gannet/test-deployment/host';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { connectVeltoClient, hookLogger, type RidgelineConnectOptions } from './index';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { connectVeltoClient, hookLogger, RidgelineConnectionState, type RidgelineConnectOptions } from './index';
 
 let deployment: Deployment;
 let httpProxy: HttpProxy;
 let socksProxy: Server;
 let sshServer: SSHServer;
+let identityProvider: TestIdentityProvider;
 let storagePath: string;
 let log: Record<string, unknown>[];
 
@@ -30,8 +34,11 @@ beforeAll(async () => {
 	const users = [
 		{ name: 'ann', password: 'pässword' },
 		{ name: 'CN=ann', db: '$external' },
+		{ name: 'ann', db: '$external' },
 	];
-	deployment = await startDeployment({ tls: true, users });
+	identityProvider = await startIdentityProvider();
+	const { issuer, clientId, userOf } = identityProvider;
+	deployment = await startDeployment({ tls: true, users, identityProvider: { issuer, clientId, userOf } });
 	httpProxy = await startHttpProxy();
 	sshServer = await startSSHServer();
 	socksProxy = new Server().useAuth(NoAuthentication()).listen(0, '127.0.0.1');
@@ -40,7 +47,7 @@ beforeAll(async () => {
 	setApplicationFacts({ storagePath });
 });
 afterAll(async () => {
-	await Promise.all([deployment.close(), httpProxy.close(), sshServer.close(), socksProxy.close()]);
+	await Promise.all([deployment, httpProxy, sshServer, socksProxy, identityProvider].map(server => server.close()));
 	setApplicationFacts({});
 	rmSync(storagePath, { recursive: true });
 });
@@ -49,7 +56,9 @@ afterEach(async () => {
 		expect(deployment.servers.flatMap(({ sockets }) => [...sockets])).toEqual([]);
 		expect(httpProxy.connectionCount() + sshServer.connectionCount()).toBe(0);
 	});
-	expect(JSON.stringify(log)).not.toMatch(/pässword|p%C3%A4ssword|s.cret|open sesame/);
+	const written = JSON.stringify(log);
+	expect(written).not.toMatch(/pässword|p%C3%A4ssword|s.cret|open sesame/);
+	for (const secret of identityProvider.secrets) expect(written).not.toContain(secret);
 });
 
 /** Opens a client and uses it. */
@@ -59,15 +68,18 @@ async function connect(options: RidgelineConnectOptions = {}, uri = deployment.c
 	const write = (c: string, { __value: id }: { __value: number }, ctx: string, msg: string, attr?: unknown) =>
 		log.push({ c, id, ctx, msg, attr });
 	const veltoLogId = (__value: number) => ({ __value });
-	hookLogger(logger, { info: write, warn: write, error: write, veltoLogId }, 'gannet', uri =>
+	hookLogger(logger, { info: write, warn: write, error: write, debug: write, veltoLogId }, 'gannet', uri =>
 		redactConnectionString(uri),
 	);
 	const all = { ca: deployment.authority, auth: { username: 'ann', password: 'pässword' }, ...options };
 	const { client, state } = await connectVeltoClient(uri, all, logger, VeltoClient);
-	const status = await client.db('admin').command({ connectionStatus: 1 });
-	await client.close();
-	await state.destroy();
-	return status.authInfo.authenticatedUsers[0];
+	try {
+		const status = await client.db('admin').command({ connectionStatus: 1 });
+		return status.authInfo.authenticatedUsers[0];
+	} finally {
+		await client.close();
+		if (!options.parentState) await state.destroy();
+	}
 }
 const messages = () => log.map(({ msg }) => msg);
 
@@ -144,7 +156,94 @@ test('a way that leads nowhere leaves nothing behind', async () => {
 	const proxy = { proxy: httpProxy.url.replace('ann', 'bob') };
 	await expect(connect({ proxy, serverSelectionTimeoutMS: 500 })).rejects.toThrow();
 	expect(messages()).toContain('Error establishing outbound connection for socks5 request');
-	expect(messages().at(-1)).toBe('Closing Socks5 tunnel');
+	expect(messages().slice(-2)).toEqual(['Closing Socks5 tunnel', 'Destroyed OIDC plugin instance']);
 	const ssh = { proxy: `ssh://nobody@127.0.0.1:${sshServer.port}` };
 	await expect(connect({ proxy: ssh })).rejects.toThrow('authentication methods failed');
+});
+
+describe('an identity provider', () => {
+	const openBrowser = async ({ url }: { url: string }) => void fetch(url);
+	const redirectURI = 'http://localhost:0/redirect';
+	const signIn = (oidc: RidgelineConnectOptions['oidc'], options: RidgelineConnectOptions = {}) =>
+		connect({
+			authMechanism: 'VELTODB-OIDC',
+			auth: undefined,
+			oidc: { redirectURI, openBrowser, ...oidc },
+			...options,
+		});
+	const ann = { user: 'ann', db: '$external' };
+
+	test('by browser', async () => {
+		expect(await signIn({})).toEqual(ann);
+		expect(messages()).toContain('OIDC callback accepted');
+		expect(log).toContainEqual(expect.objectContaining({ c: 'OIDC-PLUGIN', ctx: 'gannet-oidc' }));
+	});
+
+	test('by a code', async () => {
+		const notifyDeviceFlow = vi.fn();
+		expect(await signIn({ allowedFlows: ['device-auth'], notifyDeviceFlow })).toEqual(ann);
+		expect(notifyDeviceFlow).toHaveBeenCalledOnce();
+	});
+
+	test('through a proxy, while the servers are reached without', async () => {
+		httpProxy.requests.length = 0;
+		expect(await signIn({}, { applyProxyToOIDC: { proxy: httpProxy.url } })).toEqual(ann);
+		expect(httpProxy.requests[0]).toBe(`GET ${identityProvider.issuer}/.well-known/openid-configuration`);
+		expect(httpProxy.requests.join()).not.toContain('CONNECT');
+	});
+
+	test('once, also for clients in other processes', async () => {
+		const state = new RidgelineConnectionState({ oidc: { redirectURI, openBrowser } }, new EventEmitter());
+		identityProvider.requests.length = 0;
+		const parentHandle = await state.getStateShareServer();
+		expect(await signIn({}, { parentHandle })).toEqual(ann);
+		expect(await signIn({}, { parentState: state })).toEqual(ann);
+		expect(identityProvider.requests.filter(request => request === 'authorize')).toHaveLength(1);
+		await state.destroy();
+		await expect(signIn({}, { parentHandle })).rejects.toThrow('ENOENT');
+	});
+
+	test('says why it let nobody in', async () => {
+		identityProvider.user = undefined;
+		identityProvider.requests.length = 0;
+		await expect(signIn({})).rejects.toThrow('access_denied: Nobody is there');
+		expect(identityProvider.requests).toEqual(['discovery', 'authorize']);
+		identityProvider.user = 'bob';
+		await expect(signIn({})).rejects.toMatchObject({ code: 18 });
+		identityProvider.user = 'ann';
+	});
+});
+
+test('a key of Amazon Web Services, in a recorded conversation', async () => {
+	vi.stubEnv('AWS_ACCESS_KEY_ID', 'AKID');
+	vi.stubEnv('AWS_SECRET_ACCESS_KEY', 's/cret');
+	const commands = deployment.record();
+	const answer: Document = { conversationId: 1, done: false };
+	let release = () => {};
+	const delay = new Promise<void>(resolve => {
+		release = resolve;
+	});
+	deployment.disturb('saslStart', { delay, answer });
+	deployment.disturb('saslContinue', { answer: { conversationId: 1, done: true } });
+	const connected = connect({ authMechanism: 'VELTODB-AWS', auth: undefined });
+	const find = (name: string) => commands.find(command => command.name === name)?.command.payload.bytes;
+	await vi.waitFor(() => expect(find('saslStart')).toBeDefined());
+	const { r } = deserialize(find('saslStart'));
+	const s = new Binary(Buffer.concat([r.bytes, Buffer.alloc(32, 7)]));
+	answer.payload = new Binary(serialize({ s, h: 'sts.amazonaws.com' }));
+	release();
+	expect(await connected).toBeUndefined(); // the deployment itself knows nothing of it
+	expect(deserialize(find('saslContinue')).a).toMatch(/^AWS4-HMAC-SHA256 Credential=AKID\/\d{8}\/us-east-1\/sts\//);
+	vi.unstubAllEnvs();
+});
+
+test('Kerberos is told to be missing', async () => {
+	const signIn = connect({ authMechanism: 'GSSAPI', auth: { username: 'ann' } });
+	await expect(signIn).rejects.toMatchObject({ name: 'VeltoMissingDependencyError' });
+	expect(log).toContainEqual(
+		expect.objectContaining({
+			msg: 'Missing optional dependency',
+			attr: { name: 'kerberos', error: 'kerberos is not part of this program' },
+		}),
+	);
 });

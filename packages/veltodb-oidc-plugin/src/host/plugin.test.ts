@@ -70,6 +70,11 @@ test('a token that the server has refused is never given again', async () => {
 	expect([first.accessToken, second.accessToken]).not.toContain(third.accessToken);
 	expect(provider.requests.slice(4)).toEqual(['refresh_token', 'authorize', 'authorization_code']);
 	expect(await ask()).toEqual(third);
+
+	provider.answer = (_, fields) => fields;
+	const both = await Promise.all([ask(), ask({ refreshToken: third.refreshToken })]);
+	expect(both[0].accessToken).not.toBe(third.accessToken);
+	expect(both[1]).toEqual(both[0]);
 });
 
 test('tokens are renewed in time, and a request that comes meanwhile waits for the new ones', async () => {

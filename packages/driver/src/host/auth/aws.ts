@@ -2,13 +2,8 @@ import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { Binary, type Document, deserialize, serialize } from '@gannet/bson';
 import { VeltoMissingCredentialsError, VeltoRuntimeError } from '../../errors';
 import { type AuthContext, AuthProvider } from './auth-provider';
-
-export interface AWSCredentials {
-	AccessKeyId: string;
-	SecretAccessKey: string;
-	/** Of a temporary key. */
-	Token?: string;
-}
+import { type AWSCredentials, AWSSDKCredentialProvider } from './aws-credentials';
+import type { VeltoCredentials } from './credentials';
 
 const body = 'Action=GetCallerIdentity&Version=2011-06-15';
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
@@ -45,11 +40,20 @@ export function signIdentityRequest(credentials: AWSCredentials, host: string, n
 
 /** Signs in with a key of Amazon Web Services: the server lets Amazon confirm it and never sees the secret part. */
 export class AWSProvider extends AuthProvider {
-	async auth({ connection, credentials }: AuthContext): Promise<void> {
-		if (!credentials?.username || !credentials.password) {
-			throw new VeltoMissingCredentialsError('VELTODB-AWS needs an access key as user name and password');
+	private readonly environment = new AWSSDKCredentialProvider();
+
+	/** The access key that the user has given, or else the one that the machine has. */
+	private async findKey({ username, password, mechanismProperties }: VeltoCredentials): Promise<AWSCredentials> {
+		if (!username && !password) return this.environment.getCredentials();
+		if (!username || !password) {
+			throw new VeltoMissingCredentialsError('VELTODB-AWS takes both parts of an access key as user name and password');
 		}
-		const { username, password, mechanismProperties } = credentials;
+		return { AccessKeyId: username, SecretAccessKey: password, Token: mechanismProperties.AWS_SESSION_TOKEN };
+	}
+
+	async auth({ connection, credentials }: AuthContext): Promise<void> {
+		if (!credentials) throw new VeltoMissingCredentialsError('AuthContext must provide credentials.');
+		const key = await this.findKey(credentials);
 		const nonce = randomBytes(32);
 		const first = await connection.command('$external', {
 			saslStart: 1,
@@ -64,7 +68,6 @@ export class AWSProvider extends AuthProvider {
 		if (typeof host !== 'string' || !/^[\w-]+(\.[\w-]+){0,20}$/.test(host) || host.length > 255) {
 			throw new VeltoRuntimeError('The server named an impossible host of the token service');
 		}
-		const key = { AccessKeyId: username, SecretAccessKey: password, Token: mechanismProperties.AWS_SESSION_TOKEN };
 		const { authorization, date } = signIdentityRequest(key, host, serverNonce, new Date());
 		await connection.command('$external', {
 			saslContinue: 1,

@@ -60,6 +60,20 @@ test('one sign-in serves all connections, and a refused token is told to the cal
 	expect(server.received.at(-1)).toEqual({ jwt: 'token 2' });
 });
 
+test('a token that the callback has kept from an earlier run may be out of date', async () => {
+	const server = makeServer();
+	const callback = makeCallback();
+	server.accepted = 'token 2';
+	await new HumanCallbackWorkflow(new TokenCache(), callback).execute(server.connect(), credentials());
+	expect(callback.mock.lastCall?.[0]).toMatchObject({ refreshToken: 'id 1' });
+
+	server.accepted = 'none';
+	callback.mockClear();
+	const signIn = new HumanCallbackWorkflow(new TokenCache(), callback).execute(server.connect(), credentials());
+	await expect(signIn).rejects.toThrow('bad token');
+	expect(callback).toHaveBeenCalledTimes(2);
+});
+
 test('a person’s token goes only to hosts that may have it', async () => {
 	const server = makeServer();
 	const callback = makeCallback();

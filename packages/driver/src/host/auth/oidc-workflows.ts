@@ -82,9 +82,12 @@ export class TokenCache {
 const payload = (content: Document) => new Binary(serialize(content));
 const start = (content: Document) => ({ saslStart: 1, mechanism: 'VELTODB-OIDC', payload: payload(content) });
 
+const isRefusal = (error: unknown) =>
+	error instanceof VeltoError && error.code === VELTODB_ERROR_CODES.AuthenticationFailed;
+
 abstract class CallbackWorkflow implements Workflow {
 	/** The token that each connection has shown. */
-	private readonly shown = new WeakMap<Connection, string>();
+	protected readonly shown = new WeakMap<Connection, string>();
 
 	constructor(
 		protected readonly cache: TokenCache,
@@ -109,8 +112,7 @@ abstract class CallbackWorkflow implements Workflow {
 			try {
 				return await this.show(connection, accessToken);
 			} catch (error) {
-				const isRefused = error instanceof VeltoError && error.code === VELTODB_ERROR_CODES.AuthenticationFailed;
-				if (!isRefused) throw error;
+				if (!isRefusal(error)) throw error;
 				this.cache.drop(accessToken);
 			}
 		}
@@ -173,7 +175,14 @@ function checkHost(address: string, allowedHosts: unknown): void {
 export class HumanCallbackWorkflow extends CallbackWorkflow {
 	override async execute(connection: Connection, credentials: VeltoCredentials): Promise<void> {
 		checkHost(connection.address, credentials.mechanismProperties.ALLOWED_HOSTS ?? defaultAllowedHosts);
-		await super.execute(connection, credentials);
+		try {
+			await super.execute(connection, credentials);
+		} catch (error) {
+			if (!isRefusal(error)) throw error;
+			// The callback may have kept the token from an earlier run. Once it knows of the refusal it gets another.
+			this.cache.drop(this.shown.get(connection));
+			await super.execute(connection, credentials);
+		}
 	}
 
 	override async speculativeAuth(connection: Connection, credentials: VeltoCredentials): Promise<Document> {
@@ -201,14 +210,4 @@ export class HumanCallbackWorkflow extends CallbackWorkflow {
 		);
 		await this.show(connection, accessToken, conversationId);
 	}
-}
-
-/** The workflow for the callback that the client's options hold. */
-export function makeCallbackWorkflow({ mechanismProperties }: VeltoCredentials): Workflow {
-	const { OIDC_CALLBACK, OIDC_HUMAN_CALLBACK } = mechanismProperties;
-	if (OIDC_CALLBACK) return new AutomatedCallbackWorkflow(new TokenCache(), OIDC_CALLBACK);
-	if (OIDC_HUMAN_CALLBACK) return new HumanCallbackWorkflow(new TokenCache(), OIDC_HUMAN_CALLBACK);
-	throw new VeltoInvalidArgumentError(
-		'VELTODB-OIDC needs an ENVIRONMENT or a callback among the authentication mechanism’s properties',
-	);
 }

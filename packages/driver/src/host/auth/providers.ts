@@ -1,17 +1,21 @@
 import { VeltoInvalidArgumentError } from '../../errors';
 import type { AuthProvider } from './auth-provider';
 import { AWSProvider } from './aws';
+import { chooseWorkflow } from './choose-workflow';
 import type { AuthMechanism, VeltoCredentials } from './credentials';
+import { GSSAPI } from './gssapi';
 import { VeltoDBOIDC } from './oidc';
-import { makeCallbackWorkflow } from './oidc-workflows';
+import { Plain } from './plain';
 import { ScramProvider } from './scram';
 import { X509Provider } from './x509';
 
 const makers: { [mechanism in AuthMechanism]?: (credentials: VeltoCredentials) => AuthProvider } = {
+	GSSAPI: () => new GSSAPI(),
+	PLAIN: () => new Plain(),
 	'SCRAM-SHA-1': () => new ScramProvider('SCRAM-SHA-1'),
 	'SCRAM-SHA-256': () => new ScramProvider('SCRAM-SHA-256'),
 	'VELTODB-AWS': () => new AWSProvider(),
-	'VELTODB-OIDC': credentials => new VeltoDBOIDC(makeCallbackWorkflow(credentials)),
+	'VELTODB-OIDC': credentials => new VeltoDBOIDC(chooseWorkflow(credentials)),
 	'VELTODB-X509': () => new X509Provider(),
 };
 

@@ -24,13 +24,15 @@ export async function startHttpProxy(): Promise<HttpProxy> {
 	};
 	let hangs = false;
 
-	const server = createServer(({ method, url = '', headers }, response) => {
+	const server = createServer((request, response) => {
+		const { method, url = '', headers } = request;
 		requests.push(`${method} ${url}`);
 		if (headers['proxy-authorization'] !== authorization) return response.writeHead(407).end();
-		sendRequest(url, { method, headers }, answer => {
+		const outgoing = sendRequest(url, { method, headers }, answer => {
 			response.writeHead(answer.statusCode ?? 500, answer.headers);
 			answer.pipe(response);
-		}).end();
+		});
+		request.pipe(outgoing);
 	});
 	server.on('connection', keep);
 	server.on('connect', ({ method, url = '', headers }, client: Socket) => {

@@ -1,0 +1,115 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Document } from '@gannet/bson';
+import { afterEach, expect, test, vi } from 'vitest';
+import { findRegion } from './aws-credentials';
+import { AzureCredentialCache } from './azure-key-vault';
+import { chooseWorkflow } from './choose-workflow';
+import { VeltoCredentials } from './credentials';
+import { VeltoClientAuthProviders } from './providers';
+
+afterEach(() => {
+	vi.unstubAllGlobals();
+	vi.unstubAllEnvs();
+});
+
+/** Signs in at a server that agrees with everything, and gives what it was sent. */
+async function signIn(settings: ConstructorParameters<typeof VeltoCredentials>[0]) {
+	const credentials = new VeltoCredentials(settings);
+	const command = vi.fn(async (_database: string, _command: Document) => ({ done: true }));
+	await new VeltoClientAuthProviders().getOrCreateProvider(credentials.mechanism, credentials).auth({
+		connection: { address: 'a:1', command },
+		credentials,
+		options: {} as never,
+		reauthenticating: false,
+	});
+	return command.mock.lastCall as [string, Document];
+}
+
+test('a plain password is sent as it is', async () => {
+	const [database, { payload, ...command }] = await signIn({ mechanism: 'PLAIN', username: 'u', password: 'ﬁ' });
+	expect([database, command]).toEqual(['$external', { saslStart: 1, mechanism: 'PLAIN', autoAuthorize: 1 }]);
+	expect(Buffer.from(payload.bytes).toString()).toBe('\0u\0ﬁ');
+});
+
+test('Kerberos says what it lacks', async () => {
+	await expect(signIn({ mechanism: 'GSSAPI', username: 'u' })).rejects.toMatchObject({
+		name: 'VeltoMissingDependencyError',
+		message: expect.stringContaining('"kerberos"'),
+	});
+});
+
+test.each([
+	['regional', 'US-east-1', 'us-east-1'],
+	['LEGACY', 'us-east-1', undefined],
+	['legacy', 'eu-south-1', 'eu-south-1'],
+	['regional', '', undefined],
+	['', 'eu-south-1', undefined],
+])('with "%s" endpoints in "%s", temporary keys come from %s', (endpoints, region, expected) => {
+	expect(findRegion({ AWS_STS_REGIONAL_ENDPOINTS: endpoints, AWS_REGION: region })).toBe(expected);
+});
+
+/** Gives the token that a machine shows. */
+async function findToken(properties: Document) {
+	const settings = { mechanism: 'VELTODB-OIDC', username: 'me', mechanismProperties: properties };
+	const credentials = new VeltoCredentials(settings);
+	const command = vi.fn(async (_database: string, _command: Document) => ({}));
+	await chooseWorkflow(credentials).execute({ address: 'a:1', command }, credentials);
+	return Buffer.from(command.mock.lastCall?.[1].payload.bytes).toString();
+}
+
+test('machines get their token where they run', async () => {
+	const fetch = vi.fn(async (_url: URL, _options: RequestInit) => new Response('{"access_token":"azure token"}'));
+	vi.stubGlobal('fetch', fetch);
+	const resource = 'api://a&b';
+	expect(await findToken({ ENVIRONMENT: 'azure', TOKEN_RESOURCE: resource })).toContain('azure token');
+	const [url, options] = fetch.mock.lastCall ?? [];
+	expect(Object.fromEntries(url?.searchParams ?? [])).toMatchObject({ resource, client_id: 'me' });
+	expect(options?.headers).toEqual({ Metadata: 'true', Accept: 'application/json' });
+
+	fetch.mockImplementation(async () => new Response('gcp token\n'));
+	expect(await findToken({ ENVIRONMENT: 'gcp', TOKEN_RESOURCE: resource })).toContain('gcp token\n');
+	fetch.mockImplementation(async () => new Response('no identity', { status: 500 }));
+	for (const ENVIRONMENT of ['azure', 'gcp']) {
+		await expect(findToken({ ENVIRONMENT, TOKEN_RESOURCE: resource })).rejects.toThrow(
+			/^Status code 500 returned from the .* endpoint. Response body: no identity$/,
+		);
+		await expect(findToken({ ENVIRONMENT })).rejects.toThrow('TOKEN_RESOURCE must be set');
+	}
+
+	const folder = mkdtempSync(join(tmpdir(), 'token-'));
+	const file = join(folder, 'token');
+	writeFileSync(file, 'file token\n');
+	await expect(findToken({ ENVIRONMENT: 'test' })).rejects.toThrow('OIDC_TOKEN_FILE must be set');
+	vi.stubEnv('OIDC_TOKEN_FILE', file);
+	vi.stubEnv('AWS_WEB_IDENTITY_TOKEN_FILE', file);
+	for (const ENVIRONMENT of ['test', 'k8s']) expect(await findToken({ ENVIRONMENT })).toContain('file token\n');
+	rmSync(folder, { recursive: true });
+	await expect(findToken({ ENVIRONMENT: 'moon' })).rejects.toThrow('ENVIRONMENT must be one of test, azure, gcp, k8s');
+});
+
+test('a token for the key vault is used until it ends', async () => {
+	const fetch = vi.fn();
+	vi.stubGlobal('fetch', fetch);
+	const cache = new AzureCredentialCache();
+	for (const [body, status, message] of [
+		['<html>', 500, 'Malformed JSON body in GET request.'],
+		['{}', 500, 'Unable to complete request.'],
+		['{"access_token":"a"}', 200, 'missing field `expires_in`'],
+		['{"access_token":"a","expires_in":"soon"}', 200, 'unable to parse int'],
+	] as const) {
+		fetch.mockResolvedValueOnce(new Response(body, { status }));
+		await expect(cache.getToken()).rejects.toThrow(message);
+	}
+	fetch.mockRejectedValueOnce(new DOMException('', 'TimeoutError'));
+	await expect(cache.getToken()).rejects.toThrow('[Azure KMS] ');
+	for (const [token, lifetime] of [
+		['short', 59],
+		['long', '3600'],
+	]) {
+		fetch.mockResolvedValueOnce(new Response(JSON.stringify({ access_token: token, expires_in: lifetime })));
+		expect(await cache.getToken()).toEqual({ accessToken: token });
+	}
+	expect(await cache.getToken()).toEqual({ accessToken: 'long' });
+});
