@@ -7,7 +7,7 @@ import type { ConnectionOptions } from '@gannet/connection-info';
 import { VeltoServerError } from '@gannet/driver';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { setApplicationFacts } from '@gannet/gannet-utils';
-import { type Deployment, startDeployment, startSSHServer } from '@gannet/test-deployment/host';
+import { type Deployment, startDeployment, startIdentityProvider, startSSHServer } from '@gannet/test-deployment/host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestWindow } from './test-window';
 
@@ -119,6 +119,48 @@ test('the host asks the page when the user has to sign in', async () => {
 	await dataService.disconnect();
 });
 
+test('a sign-in in the browser lasts for the next connection, too', async () => {
+	const provider = await startIdentityProvider();
+	const { issuer, clientId, userOf, requests } = provider;
+	const users = [{ name: 'ann', db: '$external' }];
+	const signInDeployment = await startDeployment({ users, identityProvider: { issuer, clientId, userOf } });
+	const { connectTo, dataServices } = createTestWindow();
+	const browser = { command: `"${process.execPath}" -e "fetch(process.argv[1])"` };
+	const oidc = { redirectURI: 'http://localhost:0/redirect', openBrowser: browser };
+	const connectionString = `${signInDeployment.connectionString}&authMechanism=VELTODB-OIDC`;
+	const first = await connectTo({ connectionString, oidc });
+	const secrets = await first.getUpdatedSecrets();
+	await first.disconnect();
+	const second = await connectTo({ connectionString, oidc: { ...oidc, ...secrets.oidc } });
+	expect(requests.filter(request => request === 'authorize')).toHaveLength(1);
+
+	// The server wants to see a new token.
+	const changed = vi.fn();
+	second.on('connectionInfoSecretsChanged', changed);
+	const reauthenticate = { error: { code: 391, errmsg: 'sign in again' } };
+	signInDeployment.disturb('top', reauthenticate);
+	await second.top();
+	await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+	expect(requests.at(-1)).toBe('refresh_token');
+
+	const failed = vi.fn();
+	second.on('oidcAuthFailed', failed);
+	second.addReauthenticationHandler(() => Promise.reject(new Error('declined')));
+	provider.answer = (request, fields) => (request === 'refresh_token' ? { error: 'invalid_grant' } : fields);
+	signInDeployment.disturb('top', reauthenticate);
+	await second.top(); // its first sign-in
+	signInDeployment.disturb('top', reauthenticate);
+	await expect(second.top()).rejects.toThrow('declined');
+	await vi.waitFor(() => expect(failed).toHaveBeenCalledExactlyOnceWith('declined'));
+	expect(requests.filter(request => request === 'authorize')).toHaveLength(2);
+
+	const written = JSON.stringify(logged);
+	for (const secret of provider.secrets) expect(written).not.toContain(secret);
+	await dataServices.disconnect();
+	await signInDeployment.close();
+	await provider.close();
+});
+
 test('options that can’t be met are refused, not ignored', async () => {
 	const { connectTo } = createTestWindow();
 	const autoEncryption = { keyVaultNamespace: 'a.b', kmsProviders: { local: { key: 'sesame' }, aws: { key: '' } } };
@@ -140,8 +182,8 @@ test('an SSH tunnel lives as long as the connection', async () => {
 	const dataService = await connectTo({ ...options, sshTunnel });
 	expect((await dataService.instance()).genuineVeltoDB.isGenuine).toBe(true);
 	expect(sshServer.connectionCount()).toBe(1);
-	const others = dataServices.get(dataService.id).getVeltoClientConnectionOptions()?.options;
-	expect(structuredClone(others)).toMatchObject({ proxyHost: '127.0.0.1', oidc: {} });
+	const others = await dataServices.get(dataService.id).getVeltoClientConnectionOptions();
+	expect(structuredClone(others)?.options).toMatchObject({ proxyHost: '127.0.0.1', oidc: {} });
 	await dataService.disconnect();
 	await expectNoConnections();
 	await vi.waitFor(() => expect(sshServer.connectionCount()).toBe(0));

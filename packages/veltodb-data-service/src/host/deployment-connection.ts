@@ -1,10 +1,11 @@
+import type { EventEmitter } from 'node:events';
 import type { Document } from '@gannet/bson';
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { redactConnectionString } from '@gannet/connection-string';
 import type { TopologyDescription } from '@gannet/data-service-types';
 import type { Collection, TopologyDescription as DriverDescription, VeltoClient } from '@gannet/driver/host';
 import type { Logger } from '@gannet/gannet-logging';
-import type { RidgelineConnectOptions } from '@gannet/ridgeline-connect/host';
+import { isHumanOidcFlow, type RidgelineConnectOptions } from '@gannet/ridgeline-connect/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { Namespace } from '@gannet/veltodb-ns';
 import { ConnectionState } from '../connection-state';
@@ -15,7 +16,8 @@ import { type OpenedClient, openClient } from './open-client';
 /** Holds the client of a data service, from its connect to its disconnect. */
 export class DeploymentConnection extends ConnectionState {
 	readonly log: ConnectionLog;
-	#connecting?: AbortController;
+	/** From the connect to the disconnect, which ends what still waits for a server or for the user. */
+	#lifetime?: AbortController;
 	#opened?: OpenedClient;
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
 
@@ -38,16 +40,20 @@ export class DeploymentConnection extends ConnectionState {
 		return this.#opened.client;
 	}
 
-	/** For another process that is to connect in the same way. What only works in this one is left out. */
-	getVeltoClientConnectionOptions(): { url: string; options: RidgelineConnectOptions } | undefined {
+	/**
+	 * For another process that is to connect in the same way. What only works in this one is left out; where the user has to
+	 * sign in, this one does it for both.
+	 */
+	async getVeltoClientConnectionOptions(): Promise<{ url: string; options: RidgelineConnectOptions } | undefined> {
 		if (!this.#opened) return;
+		const parentHandle = await this.#opened.state.getStateShareServer();
 		const { oidc, ...options } = this.#opened.options;
 		const movable = Object.entries(oidc ?? {}).filter(
 			([, value]) => typeof value !== 'function' && !(value instanceof AbortSignal),
 		);
 		return {
 			url: this.connectionOptions.connectionString,
-			options: { ...options, oidc: Object.fromEntries(movable) },
+			options: { ...options, parentHandle, oidc: Object.fromEntries(movable) },
 		};
 	}
 
@@ -57,17 +63,17 @@ export class DeploymentConnection extends ConnectionState {
 	}
 
 	async connect({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
-		if (this.#opened || this.#connecting) return;
+		if (this.#lifetime) return;
 		const { id: connectionId, log, connectionOptions } = this;
-		const disconnected = new AbortController();
-		this.#connecting = disconnected;
+		const lifetime = new AbortController();
+		this.#lifetime = lifetime;
 		log.info(1_001_000_014, 'Connecting Started', {
 			connectionId,
 			url: redactConnectionString(connectionOptions.connectionString),
 			csfle: describeEncryption(connectionOptions),
 		});
 		try {
-			const stop = signal ? AbortSignal.any([signal, disconnected.signal]) : disconnected.signal;
+			const stop = signal ? AbortSignal.any([signal, lifetime.signal]) : lifetime.signal;
 			this.#opened = await openClient({
 				connectionOptions,
 				applicationProxy: this.proxyOptions,
@@ -76,6 +82,7 @@ export class DeploymentConnection extends ConnectionState {
 				listen: client => this.#listen(client),
 				requestReauthentication: () => this.requestReauthentication(),
 			});
+			this.#listenToSignIns(this.#opened.state.oidcPlugin.logger, lifetime.signal);
 			log.info(1_001_000_015, 'Connecting Succeeded', {
 				connectionId,
 				isWritable: this.isWritable(),
@@ -84,16 +91,16 @@ export class DeploymentConnection extends ConnectionState {
 		} catch (error) {
 			const { message = 'unknown error' } = (error ?? {}) as Partial<Error>;
 			log.info(1_001_000_359, 'Connecting Failed', { connectionId, error: message });
+			if (this.#lifetime === lifetime) this.#lifetime = undefined;
 			throw error;
-		} finally {
-			this.#connecting = undefined;
 		}
 	}
 
 	/** Never fails. Also ends a connect that still runs. */
 	async disconnect(): Promise<void> {
 		this.log.info(1_001_000_016, 'Disconnecting');
-		this.#connecting?.abort();
+		this.#lifetime?.abort();
+		this.#lifetime = undefined;
 		const opened = this.#opened;
 		await Promise.allSettled([opened?.client.close(true), opened?.tunnel?.close(), opened?.state.destroy()]);
 		opened?.client.removeAllListeners();
@@ -102,9 +109,10 @@ export class DeploymentConnection extends ConnectionState {
 		this.log.info(1_001_000_017, 'Fully closed');
 	}
 
-	/** What the next connect with the same options can do without. */
+	/** With these, the next connect needs no sign-in. */
 	async getUpdatedSecrets(): Promise<Partial<ConnectionOptions>> {
-		return {};
+		if (!this.#opened || !isHumanOidcFlow(this.connectionOptions.connectionString, {})) return {};
+		return { oidc: { serializedState: await this.#opened.state.oidcPlugin.serialize() } };
 	}
 
 	addReauthenticationHandler(handler: () => Promise<void>): void {
@@ -121,6 +129,13 @@ export class DeploymentConnection extends ConnectionState {
 		} finally {
 			this.log.info(1_001_000_193, 'Completed re-authentication request', { wantsReauth });
 		}
+	}
+
+	#listenToSignIns(events: EventEmitter, signal: AbortSignal): void {
+		events.on('veltodb-oidc-plugin:state-updated', () => this.emit('connectionInfoSecretsChanged'));
+		events.on('veltodb-oidc-plugin:auth-failed', ({ error }: { error: string }) => {
+			if (!signal.aborted) this.emit('oidcAuthFailed', error);
+		});
 	}
 
 	#listen(client: VeltoClient): void {

@@ -59,8 +59,9 @@ export function serveDataServices(page: Connection): DataServices {
 			services.delete(id);
 		},
 		async run(id, operation, args) {
-			const method = get(id)[operation as keyof HostOperations] as (...args: unknown[]) => unknown;
-			const answer = await method(...args);
+			const service = get(id);
+			const method = service[operation as keyof HostOperations] as (...args: unknown[]) => unknown;
+			const answer = await method.apply(service, args);
 			return Array.isArray(answer) ? toPieces(answer) : answer;
 		},
 		async read(id, operation, args) {
