@@ -1,13 +1,6 @@
 import { autocompletion, type CompletionSource, closeBrackets } from '@codemirror/autocomplete';
 import { history } from '@codemirror/commands';
-import {
-	bracketMatching,
-	codeFolding,
-	foldGutter,
-	forceParsing,
-	indentOnInput,
-	syntaxHighlighting,
-} from '@codemirror/language';
+import { bracketMatching, codeFolding, foldGutter, indentOnInput, syntaxHighlighting } from '@codemirror/language';
 import { diagnosticCount, lintGutter, setDiagnostics } from '@codemirror/lint';
 import { EditorState } from '@codemirror/state';
 import {
@@ -35,9 +28,10 @@ import {
 import { themeOf } from '../theme/colors';
 import { editorThemes } from '../theme/editor-theme';
 import { highlightStyles } from '../theme/highlight-style';
-import { editorKeymap, foldAll } from './commands';
+import { editorKeymap } from './commands';
 import { dispatchWhenIdle } from './dispatch-when-idle';
 import { createEditorHandle, type EditorHandle } from './editor-handle';
+import { startFolded } from './fold-all';
 import { createFoldMarker } from './fold-marker';
 import { type EditorLanguage, languageSupport } from './languages';
 import { heightOf, sizeRules } from './size';
@@ -106,8 +100,6 @@ const disabledFrame = (color: string) => css({ borderRadius: 4, boxShadow: `0 0 
 const disabledFrames = { light: disabledFrame(palette.gray.light1), dark: disabledFrame(palette.gray.dark2) };
 
 const noAnnotations: readonly EditorAnnotation[] = [];
-/** Milliseconds that reading a text may take before it is shown unfolded. */
-const initialParseTime = 150;
 
 /** The element of an editor; `_cm` leads whoever automates the program to the editor itself. */
 export type EditorContainer = HTMLDivElement & { _cm?: EditorView };
@@ -209,8 +201,7 @@ export function BaseEditor({
 	);
 
 	const createEditor = useEffectEvent((parent: EditorContainer) => {
-		const view = new EditorView({
-			parent,
+		const state = EditorState.create({
 			doc: initialText || text,
 			extensions: [
 				EditorState.tabSize.of(2),
@@ -245,13 +236,14 @@ export function BaseEditor({
 				}),
 			],
 		});
+		const view = new EditorView({
+			parent,
+			state: language === 'json' && initialJSONFoldAll ? startFolded(state) : state,
+		});
 		editor.current = view;
 		parent._cm = view;
 		fitHeight(view);
 		onLoad?.(view);
-		if (language === 'json' && initialJSONFoldAll && forceParsing(view, view.state.doc.length, initialParseTime)) {
-			foldAll(view);
-		}
 		return view;
 	});
 

@@ -10,22 +10,9 @@ import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror
 import { foldKeymap } from '@codemirror/language';
 import { type Extension, Prec } from '@codemirror/state';
 import { type EditorView, keymap } from '@codemirror/view';
-import { dispatchWhenIdle } from './dispatch-when-idle';
-import { foldAllEffects } from './fold-all';
 import { languageOf } from './languages';
 import { prettify } from './prettify';
 import { textOf } from './whole-text';
-
-/** Tells whether there was anything to fold. */
-export function foldAll(editor: EditorView): boolean {
-	let count = 0;
-	void dispatchWhenIdle(editor, () => {
-		const effects = foldAllEffects(editor.state);
-		count = effects.length;
-		return { effects };
-	});
-	return count > 0;
-}
 
 /** Lays the text out anew. Tells whether that changed it; text that can't be read stays as it is. */
 export function format(editor: EditorView): boolean {

@@ -2,7 +2,8 @@ import { startCompletion } from '@codemirror/autocomplete';
 import { cursorDocEnd } from '@codemirror/commands';
 import { unfoldAll } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
-import { applySnippet, copyAll, foldAll, format } from './commands';
+import { applySnippet, copyAll, format } from './commands';
+import { foldAll } from './fold-all';
 import { textOf } from './whole-text';
 
 /** What an editor offers to its owner. Everything answers false while there is no editor. */

@@ -1,12 +1,37 @@
-import { foldEffect, foldNodeProp, syntaxTree } from '@codemirror/language';
-import type { EditorState } from '@codemirror/state';
+import { ensureSyntaxTree, foldEffect, foldNodeProp, syntaxTree } from '@codemirror/language';
+import type { EditorState, StateEffect } from '@codemirror/state';
+import type { EditorView } from '@codemirror/view';
+import type { Tree } from '@lezer/common';
+import { dispatchWhenIdle } from './dispatch-when-idle';
 
-/** What folds every object and list that lies within another one's property, in JSON also within a list. */
-export function foldAllEffects(state: EditorState) {
-	const effects: ReturnType<typeof foldEffect.of>[] = [];
+/** Milliseconds that reading the rest of a text may take: before it is shown, and when the user asks to fold it. */
+const parseTime = { start: 150, command: 1000 };
+
+/** Tells whether there was anything to fold. */
+export function foldAll(editor: EditorView): boolean {
+	let count = 0;
+	void dispatchWhenIdle(editor, () => {
+		const { state } = editor;
+		const tree = ensureSyntaxTree(state, state.doc.length, parseTime.command) ?? syntaxTree(state);
+		const effects = foldInside(tree, state);
+		count = effects.length;
+		return { effects };
+	});
+	return count > 0;
+}
+
+/** The same for a text that isn't shown yet. One that takes too long to read starts unfolded. */
+export function startFolded(state: EditorState): EditorState {
+	const tree = ensureSyntaxTree(state, state.doc.length, parseTime.start);
+	return tree ? state.update({ effects: foldInside(tree, state) }).state : state;
+}
+
+/** Folds every object and list that lies within another one's property, in JSON also within a list. */
+function foldInside(tree: Tree, state: EditorState): StateEffect<unknown>[] {
+	const effects: StateEffect<unknown>[] = [];
 	let nesting = 0;
 	const nests = (name: string) => name === 'Property' || name === 'Array';
-	syntaxTree(state).iterate({
+	tree.iterate({
 		enter({ type, name, node }) {
 			const fold = nesting > 0 && type.prop(foldNodeProp);
 			if (fold) {

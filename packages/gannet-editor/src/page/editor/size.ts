@@ -9,18 +9,26 @@ interface SizeLimits {
 
 const highest = ({ maxLines, lineHeight }: SizeLimits) => (maxLines ? maxLines * lineHeight : Number.POSITIVE_INFINITY);
 
+// One theme for all editors: each theme adds rules to the page for good, and makes it style everything anew.
+const sizeTheme = EditorView.theme({
+	'.cm-scroller': {
+		lineHeight: 'var(--editor-line-height)',
+		height: '100%',
+		maxHeight: 'var(--editor-max-height)',
+		overflowY: 'auto',
+	},
+	'.cm-content, .cm-gutter': { minHeight: 'var(--editor-min-height)' },
+});
+
 export function sizeRules(limits: SizeLimits): Extension {
+	const { minLines = 0, lineHeight } = limits;
 	const maxHeight = highest(limits);
-	const minHeight = limits.minLines && `${limits.minLines * limits.lineHeight}px`;
-	return EditorView.theme({
-		'.cm-scroller': {
-			lineHeight: `${limits.lineHeight}px`,
-			height: '100%',
-			overflowY: 'auto',
-			...(Number.isFinite(maxHeight) && { maxHeight: `${maxHeight}px` }),
-		},
-		...(minHeight && { '.cm-content, .cm-gutter': { minHeight } }),
-	});
+	const style = [
+		`--editor-line-height: ${lineHeight}px`,
+		`--editor-min-height: ${minLines * lineHeight}px`,
+		`--editor-max-height: ${Number.isFinite(maxHeight) ? `${maxHeight}px` : 'none'}`,
+	].join('; ');
+	return [sizeTheme, EditorView.editorAttributes.of({ style })];
 }
 
 /** Room for the bar that scrolls sideways. */

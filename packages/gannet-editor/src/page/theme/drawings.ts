@@ -15,6 +15,8 @@ export const drawings = {
 	star: mask(solid('M8 1l2.1 4.6 4.9.6-3.6 3.4.9 4.9L8 12.1l-4.3 2.4.9-4.9L1 6.2l4.9-.6z')),
 	box: mask(outline('M1 3h14v10H1z M1 6.5h14'), '13px 13px'),
 	cube: mask(outline('M8 1l6 3.2v7.6L8 15l-6-3.2V4.2z M2 4.2l6 3.3l6-3.3 M8 7.5V15'), '13px 13px'),
+	open: mask(outline('M3 6l5 5 5-5')),
+	folded: mask(outline('M6 3l5 5-5 5')),
 	info: mask(solid(`${disc}M7 7h2v5H7zM7 4h2v2H7z`)),
 	warning: mask(solid('M8 1.5L15.5 14.5H.5zM7.2 6v4.5h1.6V6zM7.2 11.5v1.5h1.6v-1.5z')),
 	error: mask(

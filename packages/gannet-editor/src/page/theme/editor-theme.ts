@@ -52,8 +52,9 @@ function createEditorTheme(theme: EditorTheme) {
 				width: '16px',
 				height: '16px',
 				cursor: 'pointer',
-				color: colors.gutterFoldButtonColor,
 			},
+			'.foldMarker:before': marker(drawings.open, colors.gutterFoldButtonColor),
+			'.foldMarker.folded:before': { mask: drawings.folded },
 			'.cm-foldPlaceholder': {
 				display: 'inline-block',
 				margin: 0,
