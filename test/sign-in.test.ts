@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startDeployment, startIdentityProvider } from '@gannet/test-deployment/host';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProgram } from './program';
+
+/** A deployment whose users come from an identity provider, and a system whose browser signs in at once. */
+async function setUp() {
+	const provider = await startIdentityProvider();
+	const { issuer, clientId, userOf } = provider;
+	const users = [{ name: 'ann', db: '$external' }];
+	const deployment = await startDeployment({ users, identityProvider: { issuer, clientId, userOf } });
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-sign-in-'));
+	const visit = `#!/bin/sh\nexec "${process.execPath}" -e 'fetch(process.argv[1])' "$1"\n`;
+	writeFileSync(join(folder, 'xdg-open'), visit, { mode: 0o755 });
+	onTestFinished(async () => {
+		await Promise.all([deployment.close(), provider.close()]);
+		rmSync(folder, { recursive: true });
+	});
+	const env = { PATH: `${folder}:${process.env.PATH}` };
+	return { provider, folder, env, connectionString: `${deployment.connectionString}&authMechanism=VELTODB-OIDC` };
+}
+
+test('the user signs in with the system’s browser', async () => {
+	const { provider, env, connectionString } = await setUp();
+	const program = await startProgram({ args: [connectionString], env });
+	onTestFinished(() => program.stop());
+	const window = await program.getWindow();
+	await window.getByText(/^Connected to /).waitFor();
+	expect(provider.requests).toContain('authorize');
+});
+
+test('the user signs in with a code', async () => {
+	const { provider, folder, env, connectionString } = await setUp();
+	let finish = () => {};
+	const finished = new Promise<void>(resolve => {
+		finish = resolve;
+	});
+	provider.answer = async (request, fields) => {
+		if (request === 'device_code') await finished;
+		return fields;
+	};
+	const id = '00000000-0000-4000-8000-000000000000';
+	const connectionOptions = { connectionString, oidc: { allowedFlows: ['device-auth'] } };
+	const connections = [{ id, favorite: { name: 'Prod' }, connectionOptions }];
+	const file = join(folder, 'connections');
+	writeFileSync(file, JSON.stringify({ type: 'Gannet Connections', version: 1, connections }));
+	const program = await startProgram({ args: ['--file', file, id], env });
+	onTestFinished(() => program.stop());
+	const window = await program.getWindow();
+	const dialog = window.getByRole('dialog', { name: 'Complete authentication in the browser' });
+	await dialog.getByText('ABCD-EFGH').waitFor();
+	finish();
+	await window.getByText('Connected to Prod').waitFor();
+	await dialog.waitFor({ state: 'detached' });
+	expect(provider.requests).not.toContain('authorize');
+});
