@@ -1,7 +1,7 @@
 import { autocompletion, type CompletionSource, closeBrackets } from '@codemirror/autocomplete';
 import { history } from '@codemirror/commands';
 import { bracketMatching, codeFolding, foldGutter, indentOnInput, syntaxHighlighting } from '@codemirror/language';
-import { diagnosticCount, lintGutter, setDiagnostics } from '@codemirror/lint';
+import { lintGutter } from '@codemirror/lint';
 import { EditorState } from '@codemirror/state';
 import {
 	drawSelection,
@@ -19,7 +19,6 @@ import { css, cx, fontFamilies, palette, useDarkMode } from '@gannet/gannet-comp
 import {
 	type ComponentPropsWithoutRef,
 	type Ref,
-	useEffect,
 	useEffectEvent,
 	useImperativeHandle,
 	useLayoutEffect,
@@ -29,23 +28,15 @@ import { themeOf } from '../theme/colors';
 import { editorThemes } from '../theme/editor-theme';
 import { highlightStyles } from '../theme/highlight-style';
 import { editorKeymap } from './commands';
-import { dispatchWhenIdle } from './dispatch-when-idle';
 import { createEditorHandle, type EditorHandle } from './editor-handle';
 import { startFolded } from './fold-all';
 import { createFoldMarker } from './fold-marker';
 import { type EditorLanguage, languageSupport } from './languages';
 import { heightOf, sizeRules } from './size';
+import { type EditorAnnotation, useAnnotations } from './use-annotations';
 import { useControlledText } from './use-controlled-text';
 import { useSlot } from './use-slot';
 import { textOf } from './whole-text';
-
-/** A remark on a part of the text, by positions in it. */
-export interface EditorAnnotation {
-	from: number;
-	to: number;
-	severity: 'error' | 'warning' | 'info';
-	message: string;
-}
 
 type ContainerProps = Omit<ComponentPropsWithoutRef<'div'>, 'children' | 'onFocus' | 'onBlur' | 'onPaste' | 'onLoad'>;
 
@@ -99,8 +90,6 @@ const hiddenCursor = css({ '& .cm-cursorLayer': { display: 'none' } });
 const disabledFrame = (color: string) => css({ borderRadius: 4, boxShadow: `0 0 0 1px ${color}` });
 const disabledFrames = { light: disabledFrame(palette.gray.light1), dark: disabledFrame(palette.gray.dark2) };
 
-const noAnnotations: readonly EditorAnnotation[] = [];
-
 /** The element of an editor; `_cm` leads whoever automates the program to the editor itself. */
 export type EditorContainer = HTMLDivElement & { _cm?: EditorView };
 
@@ -115,7 +104,7 @@ export function BaseEditor({
 	showAnnotationsGutter = true,
 	showScroll = true,
 	highlightActiveLine = true,
-	annotations = noAnnotations,
+	annotations,
 	completer,
 	darkMode,
 	disabled = false,
@@ -260,26 +249,7 @@ export function BaseEditor({
 
 	useImperativeHandle(ref, () => createEditorHandle(() => editor.current), []);
 
-	useEffect(() => {
-		const view = editor.current;
-		if (!view || (!annotations.length && !diagnosticCount(view.state))) return;
-		const change = new AbortController();
-		void dispatchWhenIdle(
-			view,
-			() => {
-				// The remarks may belong to a text that was longer.
-				const { length } = view.state.doc;
-				const within = annotations.map(annotation => ({
-					...annotation,
-					from: Math.min(annotation.from, length),
-					to: Math.min(annotation.to, length),
-				}));
-				return setDiagnostics(view.state, within);
-			},
-			change.signal,
-		);
-		return () => change.abort();
-	}, [annotations]);
+	useAnnotations(editor, annotations);
 
 	return (
 		<div
