@@ -3,12 +3,15 @@ import { parseOptions, type VeltoClientOptions } from './client-options';
 
 test('reads string and record, and the record wins', () => {
 	const options = parseOptions(
-		'veltodb://m%C3%A9:p%40ss@[::1],B.example:27018,%2Ftmp%2Fdb.sock/shop?authSource=users&MaxPoolSize=5&w=majority&journal=true&readPreference=nearest&readPreferenceTags=dc:ny,rack:1&readPreferenceTags=&uuidRepresentation=standard&compressors=snappy,zlib&appName=test&retryWrites=false',
+		'veltodb://m%C3%A9:p%40ss@[::1],B.example:27018,%2Ftmp%2Fdb.sock/shop?authSource=users&MaxPoolSize=5&w=majority&journal=true&readPreference=nearest&readPreferenceTags=dc:ny,rack:1&readPreferenceTags=&uuidRepresentation=standard&compressors=snappy,zlib&appName=test&retryWrites=false&authMechanismProperties=SERVICE_NAME:a,AWS_SESSION_TOKEN:b',
 		{ maxPoolSize: 7, authMechanismProperties: { SERVICE_NAME: 'own' }, connectTimeoutMS: undefined },
 	);
 	expect(options.hosts.map(String)).toEqual(['[::1]:27017', 'b.example:27018', '/tmp/db.sock']);
 	expect(options).toMatchObject({
-		credentials: { username: 'mé', password: 'p@ss', source: 'users', mechanism: 'DEFAULT' },
+		credentials: {
+			...{ username: 'mé', password: 'p@ss', source: 'users', mechanism: 'DEFAULT' },
+			mechanismProperties: { SERVICE_NAME: 'own', AWS_SESSION_TOKEN: 'b' },
+		},
 		maxPoolSize: 7,
 		connectTimeoutMS: 30_000,
 		retryWrites: false,

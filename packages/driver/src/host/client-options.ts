@@ -202,11 +202,11 @@ const integer: Reader = (value, name) => {
 	if (!Number.isInteger(Number(value))) throw new VeltoParseError(`${name} must be a whole number`);
 	return Number(value);
 };
-const pairs: Reader = value =>
-	typeof value === 'string' ? Object.fromEntries(new CommaAndColonSeparatedRecord(value)) : value;
+const pairs = (value: unknown): Document =>
+	typeof value === 'string' ? Object.fromEntries(new CommaAndColonSeparatedRecord(value)) : (value as Document);
 /** The server's name can be looked up or not, or in a way that has a name. */
-const mechanismProperties: Reader = (value, name) => {
-	const properties = pairs(value, name) as Document;
+const mechanismProperties: Reader = value => {
+	const properties = pairs(value);
 	const canonicalize = properties.CANONICALIZE_HOST_NAME;
 	if (canonicalize !== 'true' && canonicalize !== 'false') return properties;
 	return { ...properties, CANONICALIZE_HOST_NAME: canonicalize === 'true' };
@@ -333,7 +333,7 @@ function readString(connectionString: ConnectionString): Record<string, unknown>
 		const all = connectionString.searchParams.getAll(name);
 		const canonical = canonicalNames.get(name.toLowerCase());
 		if (!canonical) throw new VeltoParseError(`There is no option ${name}`);
-		if (canonical === 'readPreferenceTags') values[canonical] = all.map(set => pairs(set, name));
+		if (canonical === 'readPreferenceTags') values[canonical] = all.map(pairs);
 		else if (all.length === 1) values[canonical] = all[0];
 		else throw new VeltoParseError(`The connection string gives ${canonical} more than once`);
 	}
@@ -347,7 +347,9 @@ export function parseOptions(text: string, record: VeltoClientOptions = {}): Cli
 		if (value === undefined || value === null) continue;
 		const canonical = canonicalNames.get(name.toLowerCase());
 		if (!canonical) throw new VeltoParseError(`There is no option ${name}`);
-		given[canonical] = value;
+		// The string may hold the rest of a key, while the caller says which hosts may get a token.
+		const known = canonical === 'authMechanismProperties' && given[canonical];
+		given[canonical] = known ? { ...pairs(known), ...pairs(value) } : value;
 	}
 	const read: VeltoClientOptions = {};
 	for (const [name, value] of Object.entries(given)) {

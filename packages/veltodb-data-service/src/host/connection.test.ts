@@ -154,6 +154,18 @@ test('a sign-in in the browser lasts for the next connection, too', async () => 
 	await vi.waitFor(() => expect(failed).toHaveBeenCalledExactlyOnceWith('declined'));
 	expect(requests.filter(request => request === 'authorize')).toHaveLength(2);
 
+	provider.user = undefined;
+	await expect(connectTo({ connectionString, oidc })).rejects.toThrow('access_denied: Nobody is there');
+	const past = logged.length;
+	const news = () => logged.slice(past).map(({ msg }) => msg);
+	const cancel = new AbortController();
+	const absent = { ...oidc, openBrowser: { command: 'true' } };
+	const connecting = connectTo({ connectionString, oidc: absent }, cancel.signal);
+	await vi.waitFor(() => expect(news()).toContain('Successfully opened browser'));
+	cancel.abort();
+	await expect(connecting).rejects.toMatchObject({ name: 'AbortError' });
+	await vi.waitFor(() => expect(news()).toContain('Local server closed'));
+
 	const written = JSON.stringify(logged);
 	for (const secret of provider.secrets) expect(written).not.toContain(secret);
 	await dataServices.disconnect();

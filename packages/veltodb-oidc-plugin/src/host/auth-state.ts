@@ -1,6 +1,5 @@
 import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
-import { type Configuration, refreshTokenGrant } from 'openid-client';
-import { discover } from './discover';
+import type { Configuration } from 'openid-client';
 import {
 	allowsFallback,
 	createDestroyedError,
@@ -8,7 +7,6 @@ import {
 	messageOf,
 	VeltoDBOIDCError,
 } from './errors';
-import { authorizationCodeFlow, deviceAuthorizationFlow } from './flows';
 import { checkIdentity, type IdentityClaims } from './identity';
 import { startTimer } from './long-timer';
 import { ALL_AUTH_FLOW_TYPES, type AuthFlow, type Emit, type OIDCPluginOptions } from './options';
@@ -18,7 +16,6 @@ import {
 	getRemainingLifetime,
 	getStableId,
 	type TokenSet,
-	toTokenSet,
 } from './token-set';
 
 /** Which identity provider signs which user in. */
@@ -53,8 +50,6 @@ export interface PluginContext {
 	readonly emit: Emit;
 	readonly fetch: (url: string, options: RequestInit) => Promise<Response>;
 }
-
-const flows = { 'auth-code': authorizationCodeFlow, 'device-auth': deviceAuthorizationFlow };
 
 let authStateCount = 0;
 let updateCount = 0;
@@ -165,8 +160,8 @@ export class AuthState {
 		for (const flow of ALL_AUTH_FLOW_TYPES.filter(name => allowedFlows.includes(name))) {
 			emit('auth-attempt-started', { authStateId: this.id, flow });
 			try {
-				const configuration = await raceWithAbort(this.#getOIDCClientConfiguration(), signal);
-				this.updateStateWithTokenSet(await flows[flow]({ ...configuration, options, emit, signal }));
+				const { flows, config, scope } = await raceWithAbort(this.#openClient(), signal);
+				this.updateStateWithTokenSet(await flows[flow]({ config, scope, options, emit, signal }));
 				return emit('auth-attempt-succeeded', { authStateId: this.id });
 			} catch (error) {
 				emit('auth-attempt-failed', { authStateId: this.id, error: messageOf(error) });
@@ -218,8 +213,8 @@ export class AuthState {
 		const event = { triggeringUpdateId: this.#updateId, refreshToken: getRefreshTokenId(set.refresh_token) };
 		emit('refresh-started', event);
 		try {
-			const { config } = await this.#getOIDCClientConfiguration();
-			const renewed = toTokenSet(await refreshTokenGrant(config, set.refresh_token));
+			const { refresh, config } = await this.#openClient();
+			const renewed = await refresh(config, set.refresh_token);
 			// Without a new refresh token the old one stays good.
 			this.updateStateWithTokenSet({ ...renewed, refresh_token: renewed.refresh_token ?? set.refresh_token });
 			emit('refresh-succeeded', event);
@@ -230,11 +225,14 @@ export class AuthState {
 		}
 	}
 
-	async #getOIDCClientConfiguration(): Promise<{ config: Configuration; scope: string }> {
+	/** What speaks with the identity provider. The library behind it is large, and most connections never need it. */
+	async #openClient() {
+		const [{ discover }, { flows, refresh }] = await Promise.all([import('./discover'), import('./flows')]);
 		const { issuer, clientId, requestScopes = [] } = this.serverOIDCMetadata;
 		this.#config ??= await discover(issuer, clientId, this.plugin.fetch);
 		const { scopes_supported } = this.#config.serverMetadata();
 		const defaults = ['openid', 'offline_access'].filter(scope => scopes_supported?.includes(scope) ?? true);
-		return { config: this.#config, scope: [...new Set([...defaults, ...requestScopes])].join(' ') };
+		const scope = [...new Set([...defaults, ...requestScopes])].join(' ');
+		return { flows, refresh, config: this.#config, scope };
 	}
 }

@@ -1,5 +1,3 @@
-import { ResponseBodyError } from 'openid-client';
-
 const tag = Symbol.for('@@vdb.oidcplugin.VeltoDBOIDCErrorTag');
 const enableFallback = Symbol.for('@@vdb.oidcplugin.kEnableFallback');
 
@@ -35,19 +33,26 @@ export const createDestroyedError = () =>
 
 export const messageOf = (error: unknown): string => String((error as Error | undefined)?.message ?? error);
 
+/** Failed answers, as the library tells of them: with the response as a cause, or with what it has read of that already. */
+interface HTTPFailure extends Partial<Error> {
+	response?: unknown;
+	error?: string;
+	error_description?: string;
+}
+
 /** Adds what the identity provider has answered, which the library keeps out of its messages. */
 export async function improveHTTPResponseBasedError(error: unknown): Promise<unknown> {
-	const response = error instanceof ResponseBodyError ? error.response : (error as Error | undefined)?.cause;
+	const failure: HTTPFailure = Object(error);
+	const response = failure.response ?? failure.cause;
 	if (!(response instanceof Response)) return error;
 	const { ok, status, statusText } = response;
 	// What came with a success may hold tokens.
-	const detail = ok ? '' : `: ${await describeBody(error, response)}`;
+	const detail = ok ? '' : `: ${failure.error_description ?? failure.error ?? (await describeBody(response))}`;
 	const message = `${messageOf(error)}: caused by HTTP response ${status} (${statusText})${detail}`;
 	return new VeltoDBOIDCError(message, { codeName: 'HTTPResponseError', cause: error });
 }
 
-async function describeBody(error: unknown, response: Response): Promise<string> {
-	if (error instanceof ResponseBodyError) return error.error_description ?? error.error;
+async function describeBody(response: Response): Promise<string> {
 	const body = await response.text().catch(() => '');
 	try {
 		const { error_description, error } = JSON.parse(body);

@@ -10,6 +10,7 @@ import {
 	randomNonce,
 	randomPKCECodeVerifier,
 	randomState,
+	refreshTokenGrant,
 } from 'openid-client';
 import { markForFallback, VeltoDBOIDCError } from './errors';
 import { openBrowser, waitForFailure } from './open-browser';
@@ -31,7 +32,7 @@ export interface FlowRequest {
 }
 
 /** Lets the user sign in with the browser, which then comes back to a server on this machine. */
-export async function authorizationCodeFlow(request: FlowRequest): Promise<TokenSet> {
+async function authorizationCodeFlow(request: FlowRequest): Promise<TokenSet> {
 	const { config, scope, options, emit, signal } = request;
 	const pkceCodeVerifier = randomPKCECodeVerifier();
 	const expectedState = randomState();
@@ -88,7 +89,7 @@ async function waitForBrowser(
 }
 
 /** Lets the user sign in on any device, by a code that they type there. */
-export async function deviceAuthorizationFlow(request: FlowRequest): Promise<TokenSet> {
+async function deviceAuthorizationFlow(request: FlowRequest): Promise<TokenSet> {
 	const { config, scope, options, emit, signal } = request;
 	const authorization = await raceWithAbort(initiateDeviceAuthorization(config, { scope }), signal);
 	const { user_code: userCode, verification_uri: verificationUrl } = authorization;
@@ -97,3 +98,9 @@ export async function deviceAuthorizationFlow(request: FlowRequest): Promise<Tok
 	await options.notifyDeviceFlow?.({ userCode, verificationUrl });
 	return toTokenSet(await pollDeviceAuthorizationGrant(config, authorization, undefined, { signal }));
 }
+
+export const flows = { 'auth-code': authorizationCodeFlow, 'device-auth': deviceAuthorizationFlow };
+
+/** Gets new tokens without the user. */
+export const refresh = async (config: Configuration, refreshToken: string): Promise<TokenSet> =>
+	toTokenSet(await refreshTokenGrant(config, refreshToken));
