@@ -22,7 +22,7 @@ export interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 }
 
 const editorStyle = css({
-	padding: '8px 0',
+	padding: '4px 0',
 	// The card's own colour shows.
 	'&& .cm-editor, && .cm-gutters': { backgroundColor: 'transparent' },
 });

@@ -11,7 +11,7 @@ export interface ReadonlyDocumentProps
 }
 
 export const documentStyle = css({ position: 'relative' });
-export const contentStyle = css({ padding: '12px 0' });
+export const contentStyle = css({ padding: '16px 0' });
 
 /** A document to look at and to copy. */
 export function ReadonlyDocument({

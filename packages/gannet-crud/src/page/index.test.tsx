@@ -1,0 +1,172 @@
+import { Double } from '@gannet/bson';
+import { FakeDataService } from '@gannet/data-service-types';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
+import { FieldStore } from '@gannet/gannet-field-store/page';
+import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import { type Locator, userEvent } from 'vitest/browser';
+import { DocumentsTab } from '.';
+import { abbreviate } from './tab-title';
+
+const Provider = CollectionWorkspace.provider;
+const kind = {
+	...CollectionWorkspace,
+	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+		<FieldStore>
+			<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [DocumentsTab] }}>
+				<Provider {...props} />
+			</CollectionTabsProvider>
+		</FieldStore>
+	),
+} as AnyWorkspacePlugin;
+
+beforeEach(() => localStorage.clear());
+
+async function open(dataService: FakeDataService, preferences = {}) {
+	dataService.answers.aggregate ??= async () => [{ count: 100 }];
+	dataService.answers.explainFind ??= async () => ({ queryPlanner: { winningPlan: { stage: 'IXSCAN' } } });
+	const screen = await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
+		dataService,
+		preferences,
+	});
+	return {
+		screen,
+		/** Writes an option of the query and presses Find. */
+		async find(option: string, text: string) {
+			await write(screen.getByRole('textbox', { name: option }), text);
+			await screen.getByRole('button', { name: 'Find' }).click();
+		},
+	};
+}
+
+const write = (field: Locator, text: string) =>
+	setCodemirrorEditorValue(field.element().closest('[data-codemirror]') as HTMLElement, text);
+
+const createDataService = (
+	documents = Array.from({ length: 100 }, (_, _id) => ({ _id, size: new Double(1) })),
+	type = {},
+) => {
+	const dataService = new FakeDataService({ shop: { orders: { documents, ...type } }, config: { collections: {} } });
+	dataService.answers.find = async (ns, _filter, { skip = 0, limit = 0 } = {}) =>
+		ns === 'shop.orders' ? documents.slice(skip, skip + limit) : [];
+	return dataService;
+};
+
+test('documents of which only some fields were read cannot be edited', async () => {
+	const { screen, find } = await open(createDataService());
+	await expect.element(screen.getByRole('button', { name: 'Add data' })).toBeVisible();
+	await screen.getByRole('button', { name: 'More Options' }).click();
+	await find('Project', '{ size: 1 }');
+	await expect.element(screen.getByTestId('readonly-document').first()).toBeVisible();
+	expect(screen.getByTestId('editable-document').length).toBe(0);
+	expect(screen.getByRole('button', { name: 'Add data' }).length).toBe(0);
+});
+
+test('documents of a time series can be copied and cloned, not changed', async () => {
+	const { screen } = await open(createDataService(undefined, { type: 'timeseries' }));
+	const card = screen.getByTestId('readonly-document').first();
+	await card.hover();
+	await expect.element(card.getByRole('button', { name: 'Clone document' })).toBeVisible();
+	await userEvent.click(card, { button: 'right' });
+	await expect.element(screen.getByRole('menuitem', { name: 'Clone document...' })).toBeVisible();
+	expect(screen.getByRole('menuitem', { name: /^(Edit|Delete) document$/ }).length).toBe(0);
+});
+
+test('a query that was applied during a fetch is told to be missing, and a long fetch can be stopped', async () => {
+	const dataService = createDataService();
+	const { screen, find } = await open(dataService);
+	await expect.element(screen.getByText('1 – 25 of 100')).toBeVisible();
+	const call = dataService.hold('find');
+	await find('Filter', '{ a: 1 }');
+	await call.called;
+	await find('Filter', '{ b: 1 }');
+	expect(screen.getByTestId('documents-outdated').length).toBe(0);
+	call.release();
+	await expect.element(screen.getByTestId('documents-outdated')).toBeVisible();
+
+	const second = dataService.hold('find');
+	await screen.getByRole('button', { name: 'Find' }).click();
+	await second.called;
+	await screen.getByRole('button', { name: 'Stop' }).click();
+	await expect.element(screen.getByTestId('documents-error')).toHaveTextContent('This operation was aborted');
+	await screen.getByRole('button', { name: 'Find' }).click();
+	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();
+	expect(screen.getByTestId(/documents-(error|outdated)/).length).toBe(0);
+});
+
+test('a half-written text survives that its card is scrolled away', async () => {
+	const { screen } = await open(createDataService());
+	await screen.getByLabelText('E-JSON View').click();
+	const card = screen.getByTestId('editable-json').first();
+	await card.hover();
+	await card.getByRole('button', { name: 'Edit' }).click();
+	await write(card.getByRole('textbox'), '{ "_id": 0, "half');
+	await expect.element(card.getByText('Update not permitted while document contains errors.')).toBeVisible();
+
+	const scroller = screen.getByTestId('virtual-list-inner-container').element().parentElement as HTMLElement;
+	scroller.scrollTop = 2000;
+	await expect.poll(() => screen.getByText('"half').length).toBe(0);
+	scroller.scrollTop = 0;
+	await expect.element(screen.getByText('"half')).toBeVisible();
+	await card.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(card.getByText('"size"')).toBeVisible();
+});
+
+test('the place in a list is found again, and another page begins at its top', async () => {
+	const { screen } = await open(createDataService());
+	const getScroller = () => screen.getByTestId('virtual-list-inner-container').element().parentElement as HTMLElement;
+	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();
+	getScroller().scrollTop = 500;
+	await screen.getByLabelText('E-JSON View').click();
+	await expect.element(screen.getByTestId('editable-json').first()).toBeVisible();
+	await screen.getByLabelText('Document list').click();
+	await expect.poll(() => getScroller().scrollTop).toBe(500);
+	await screen.getByRole('button', { name: 'Next Page' }).click();
+	await expect.element(screen.getByText('26 – 50 of 100')).toBeVisible();
+	expect(getScroller().scrollTop).toBe(0);
+});
+
+test('the dialog inserts only what is a document', async () => {
+	const dataService = createDataService([]);
+	const { screen } = await open(dataService);
+	await expect.element(screen.getByText('This collection has no data')).toBeVisible();
+	await screen.getByRole('button', { name: 'Add data' }).click();
+	await screen.getByRole('menuitem', { name: 'Insert document' }).click();
+	const dialog = screen.getByRole('dialog');
+	const insert = dialog.getByRole('button', { name: 'Insert' });
+	const text = dialog.getByRole('textbox');
+	await expect.element(text).toHaveTextContent('/** * Paste one or more documents here*/{ "_id": {');
+
+	await write(text, '{ "a": ');
+	await expect.element(insert).toHaveAttribute('aria-disabled', 'true');
+	await write(text, '[{ "a": 1 }, { "a": 2 }]');
+	await dialog.getByLabelText('Document list').click();
+	await expect.element(dialog.getByText(/not supported for multiple documents/)).toBeVisible();
+	await dialog.getByLabelText('E-JSON View').click();
+
+	dataService.answers.insertOne = async () => {
+		throw Object.assign(new Error('Document failed validation'), { errInfo: { reason: 'no name' } });
+	};
+	await write(text, '/* mine\n*/\n{ "a": 1 }');
+	await insert.click();
+	await expect.element(dialog.getByText('Document failed validation')).toBeVisible();
+	await dialog.getByRole('button', { name: 'VIEW ERROR DETAILS' }).click();
+	await expect.element(screen.getByText('"no name"')).toBeVisible();
+});
+
+test.each([
+	[undefined, 'N/A'],
+	[999, '999'],
+	[1000, '1000'],
+	[1234, '1.2k'],
+	[999_960, '1.0m'],
+	[2.5e15, '2500.0t'],
+])('%s documents are written as %s', (count, text) => {
+	expect(abbreviate(count, ['', 'k', 'm', 'b', 't'])).toBe(text);
+});
