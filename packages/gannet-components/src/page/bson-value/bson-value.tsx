@@ -14,11 +14,15 @@ const stringStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
 /** The colour of a type in the code palette; others have that of the text around them. */
 const colorOfType = { Int32: 9, Double: 9, Decimal128: 9, Date: 9, Boolean: 10, String: 7, ObjectId: 5 } as const;
 
-const colorsFor = (theme: 'light' | 'dark'): Record<string, string> =>
+// Classes are put together once: there are hundreds of values on a page.
+const looksFor = (theme: 'light' | 'dark'): Record<string, string> =>
 	Object.fromEntries(
-		Object.entries(colorOfType).map(([type, color]) => [type, css({ color: codePalette[theme][color] })]),
+		Object.entries(colorOfType).map(([type, color]) => [
+			type,
+			cx(valueStyle, type === 'String' && stringStyle, css({ color: codePalette[theme][color] })),
+		]),
 	);
-const colors = { light: colorsFor('light'), dark: colorsFor('dark') };
+const looks = { light: looksFor('light'), dark: looksFor('dark') };
 
 export function BSONValueContainer({
 	type,
@@ -28,20 +32,9 @@ export function BSONValueContainer({
 	/** The name of a BSON type. */
 	type?: string;
 }) {
-	const theme = useDarkMode() ? 'dark' : 'light';
-	return (
-		<div
-			{...rest}
-			className={cx(
-				'element-value',
-				`element-value-is-${type?.toLowerCase() ?? 'unknown'}`,
-				valueStyle,
-				type === 'String' && stringStyle,
-				type && colors[theme][type],
-				className,
-			)}
-		/>
-	);
+	const look = looks[useDarkMode() ? 'dark' : 'light'][type ?? ''] ?? valueStyle;
+	const typeClassName = `element-value-is-${type?.toLowerCase() ?? 'unknown'}`;
+	return <div {...rest} className={`element-value ${typeClassName} ${className ? cx(look, className) : look}`} />;
 }
 
 const unselectableStyle = css({ userSelect: 'none' });

@@ -50,7 +50,9 @@ function DocumentCard() {
 
 function Footer({ after }: { after: (model: DocumentModel) => void }) {
 	const [model] = useState(() => new DocumentModel({ _id: 1 }));
-	useEffect(() => after(model), [model, after]);
+	useEffect(() => {
+		after(model);
+	}, [model, after]);
 	return <DocumentEditActionsFooter doc={model} editing deleting={false} onUpdate={noop} onDelete={noop} />;
 }
 

@@ -1,5 +1,4 @@
 import type { Element } from '@gannet/document-model';
-import { cx } from '@gannet/kit/page';
 import type { MouseEvent } from 'react';
 import { BSONValue } from '../bson-value/bson-value';
 import { useDarkMode } from '../theme/dark-mode';
@@ -13,17 +12,14 @@ import {
 	actionColumnStyle,
 	caretCellStyle,
 	caretStyle,
-	expandableStyle,
 	gutterClassName,
 	gutterStyle,
 	gutterWidth,
 	indentationStyle,
-	keyStyle,
 	keyTextStyle,
 	lineNumberClassName,
 	lineNumberStyle,
 	looks,
-	rowStyle,
 	rowToolClassName,
 	separatorStyle,
 	typeStyle,
@@ -101,7 +97,8 @@ export function EditableElement(props: EditableElementProps) {
 				data-testid="ferrule-document-element"
 				data-field={key.value}
 				data-id={id}
-				className={cx(rowStyle, rowLook, elements && expandableStyle)}
+				className={rowLook}
+				style={elements && { cursor: 'pointer' }}
 				onClick={elements && toggle}
 			>
 				{editable && (
@@ -114,10 +111,13 @@ export function EditableElement(props: EditableElementProps) {
 					</div>
 				)}
 				{editable && (
-					<div className={cx(gutterStyle, gutterClassName)} style={editing ? gutterWidth(lineNumberSize) : undefined}>
+					<div
+						className={`${gutterStyle} ${gutterClassName}`}
+						style={editing ? gutterWidth(lineNumberSize) : undefined}
+					>
 						{editing && (
 							<>
-								<div className={cx(lineNumberStyle, lineNumberClassName)} />
+								<div className={`${lineNumberStyle} ${lineNumberClassName}`} />
 								<div className={rowToolClassName}>
 									<AddFieldButton
 										isItem={isItem}
@@ -149,7 +149,7 @@ export function EditableElement(props: EditableElementProps) {
 				</div>
 				<div
 					data-testid="ferrule-document-element-key"
-					className={cx(keyStyle, element.isInternalField() ? look.internalKey : look.key)}
+					className={element.isInternalField() ? look.internalKey : look.key}
 				>
 					{key.editable && editing ? (
 						<KeyEditor

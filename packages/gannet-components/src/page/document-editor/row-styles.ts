@@ -12,13 +12,12 @@ export const rowToolClassName = uniqueClassName('row-tool');
 /** The last one: while its menu is open. */
 const isInUse = ':is(:hover, :focus-within, :has([aria-haspopup][aria-expanded=true]))';
 
-export const rowStyle = css({
+const row = {
 	display: 'flex',
 	marginTop: 1,
 	padding: '0 2px',
 	[`&:not(${isInUse}) .${rowToolClassName}, &${isInUse} .${lineNumberClassName}`]: { display: 'none' },
-});
-export const expandableStyle = css({ cursor: 'pointer' });
+};
 
 interface RowColors {
 	ground?: string;
@@ -27,27 +26,31 @@ interface RowColors {
 	number?: string;
 }
 
-const rowColors = ({ ground, hovered, gutter, number }: RowColors) =>
-	css({
+const rowStyle = ({ ground, hovered, gutter, number }: RowColors) =>
+	css(row, {
 		backgroundColor: ground,
 		'&:hover': { backgroundColor: hovered },
 		[`.${gutterClassName}`]: { backgroundColor: gutter, color: number },
 	});
 
+const key = { flex: 'none', maxWidth: '60%', fontWeight: 'bold' } as const;
+const darkKeyStyle = css(key, { color: gray.light2 });
+
+/** Classes are put together once: there are hundreds of rows on a page. */
 export const looks = {
 	light: {
-		plain: rowColors({ hovered: gray.light2 }),
-		removed: rowColors({ ground: red.light3, hovered: red.light2, gutter: red.base, number: red.light3 }),
-		invalid: rowColors({ ground: yellow.light3, hovered: yellow.light2, gutter: yellow.base, number: yellow.dark2 }),
-		key: undefined,
-		internalKey: css({ color: gray.base }),
+		plain: rowStyle({ hovered: gray.light2 }),
+		removed: rowStyle({ ground: red.light3, hovered: red.light2, gutter: red.base, number: red.light3 }),
+		invalid: rowStyle({ ground: yellow.light3, hovered: yellow.light2, gutter: yellow.base, number: yellow.dark2 }),
+		key: css(key),
+		internalKey: css(key, { color: gray.base }),
 	},
 	dark: {
-		plain: rowColors({ hovered: gray.dark4 }),
-		removed: rowColors({ ground: red.dark3, hovered: red.dark2, gutter: red.light3, number: red.base }),
-		invalid: rowColors({ ground: yellow.dark3, hovered: yellow.dark2, gutter: yellow.dark2, number: yellow.base }),
-		key: css({ color: gray.light2 }),
-		internalKey: css({ color: gray.light2 }),
+		plain: rowStyle({ hovered: gray.dark4 }),
+		removed: rowStyle({ ground: red.dark3, hovered: red.dark2, gutter: red.light3, number: red.base }),
+		invalid: rowStyle({ ground: yellow.dark3, hovered: yellow.dark2, gutter: yellow.dark2, number: yellow.base }),
+		key: darkKeyStyle,
+		internalKey: darkKeyStyle,
 	},
 };
 
@@ -83,7 +86,6 @@ export const caretStyle = css({
 	color: 'inherit',
 	cursor: 'pointer',
 });
-export const keyStyle = css({ flex: 'none', maxWidth: '60%', fontWeight: 'bold' });
 export const keyTextStyle = css({
 	maxWidth: '100%',
 	overflow: 'hidden',

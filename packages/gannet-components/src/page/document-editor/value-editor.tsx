@@ -32,14 +32,12 @@ function textAreaSize(text: string) {
 	return { width: `${Math.min(longest + 1, maxLineLength)}ch`, height, minHeight: height };
 }
 
-const quote = { content: "'\"'", userSelect: 'none', verticalAlign: 'top' } as const;
+const quote = { content: "'\"'", userSelect: 'none' } as const;
 // The ring of the focused text stands out.
-const quotedStyle = css({ overflow: 'visible', '&::before': quote, '&::after': quote });
+const quotedStyle = css({ display: 'flex', overflow: 'visible', '&::before': quote, '&::after': quote });
 const textAreaStyle = css({
-	display: 'inline-block',
 	minWidth: '5ch',
 	maxWidth: 'calc(100% - 2ch)',
-	verticalAlign: 'top',
 	whiteSpace: 'pre',
 	overflowWrap: 'normal',
 	resize: 'none',

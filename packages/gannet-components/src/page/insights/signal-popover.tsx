@@ -126,7 +126,8 @@ export function SignalPopover({ signals, darkMode, onPopoverOpenChange, classNam
 	const hasSeveral = list.length > 1;
 	const isExpanded = isHovered || isOpen;
 	const count = `${list.length} insights`;
-	const width = hasSeveral ? `${count.length}ch` : 'calc(14px + 8ch)';
+	// Capitals take a little more room than digits.
+	const width = hasSeveral ? `calc(4px + ${count.length}ch)` : 'calc(18px + 8ch)';
 	const look = colors[isDark ? 'dark' : 'light'][isExpanded ? 'expanded' : 'collapsed'];
 	return (
 		<PalisadeProvider darkMode={isDark}>
