@@ -115,6 +115,35 @@ describe('a client', () => {
 		expect(names(received)).toEqual(['find', 'getMore', 'killCursors']);
 	});
 
+	test('ends a cursor whose reader fails or gives up between two batches', async () => {
+		const fail = () => {
+			throw new Error('no good');
+		};
+		await expect(collection().find({}, { batchSize: 2 }).map(fail).toArray()).rejects.toThrow('no good');
+		expect(names(received)).toEqual(['find', 'killCursors']);
+
+		received.length = 0;
+		const controller = new AbortController();
+		const cursor = collection().find({}, { batchSize: 1, signal: controller.signal });
+		await cursor.next();
+		controller.abort();
+		await expect(cursor.next()).rejects.toMatchObject({ name: 'AbortError' });
+		await expect.poll(() => names(received)).toEqual(['find', 'killCursors']);
+		expect(client.sessions.size).toBe(0);
+	});
+
+	test('loses no documents when some are made into null', async () => {
+		const cursor = collection().find({ _id: { $lt: 5 } }, { batchSize: 3 });
+		expect(await cursor.map(({ _id }) => (_id % 2 ? _id : null)).toArray()).toEqual([null, 1, null, 3, null]);
+	});
+
+	test('counts by the same rules as it finds', async () => {
+		await collection()
+			.find({}, { collation: { locale: 'de' } })
+			.count();
+		expect(received.at(-1)?.command).toMatchObject({ count: 'c', collation: { locale: 'de' } });
+	});
+
 	test('gives documents as the server sent them when asked for bytes', async () => {
 		const [bytes] = await collection().find({ _id: 5 }, { raw: true }).toArray();
 		expect(bytes).toBeInstanceOf(Uint8Array);
@@ -281,5 +310,16 @@ test('nothing of a closed client keeps the process alive', async () => {
 	expect(count()).toBeGreaterThan(before + 6);
 	await client.close();
 	await expect.poll(count).toBeLessThanOrEqual(before);
+	await deployment.close();
+});
+
+test('a router that is spoken to directly hears which members shall answer', async () => {
+	const deployment = await startDeployment({ topology: 'router' });
+	const options = { directConnection: true, readPreference: 'secondary' } as const;
+	const client = new VeltoClient(deployment.connectionString, options);
+	const received = deployment.record();
+	await client.db('db').collection('c').findOne();
+	expect(received.find(({ name }) => name === 'find')?.command.$readPreference).toEqual({ mode: 'secondary' });
+	await client.close();
 	await deployment.close();
 });

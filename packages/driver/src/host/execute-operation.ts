@@ -55,7 +55,7 @@ export async function executeOperation<Result>(
 		if (session.inTransaction() && readPreference.mode !== 'primary' && mustReadPrimary) {
 			throw new VeltoTransactionError(`Read preference in a transaction must be primary, not: ${readPreference.mode}`);
 		}
-		if (session.isPinned && session.transaction.isCommitted && !operation.bypassPinningCheck) session.unpin();
+		if (!operation.bypassPinningCheck) session.leaveEndedTransaction();
 		const { serverSelectionTimeoutMS, waitQueueTimeoutMS, socketTimeoutMS } = client.options;
 		const context =
 			timeoutContext ??

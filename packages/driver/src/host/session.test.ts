@@ -91,6 +91,18 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await session.endSession();
 	});
 
+	test('a write that comes too late for its transaction isn’t made outside of it', async () => {
+		const session = client.startSession();
+		session.startTransaction();
+		const updating = expect(collection.updateMany({}, { $set: { n: 5 } }, { session })).rejects.toThrow(
+			'The transaction ended before the operation was sent',
+		);
+		await session.abortTransaction();
+		await updating;
+		expect(await collection.findOne({}, { session })).toMatchObject({ n: 0 });
+		await session.endSession();
+	});
+
 	test('a read in a transaction goes to the primary and says so when it can’t', async () => {
 		const session = client.startSession();
 		session.startTransaction();

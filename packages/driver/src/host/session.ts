@@ -120,7 +120,10 @@ export class ClientSession {
 		serverSession.lastUse = performance.now();
 		this.running++;
 		command.lsid = serverSession.id;
-		if (this.transaction.state !== 'NO_TRANSACTION' && this.decorateInTransaction(command, serverSession)) return;
+		if (this.transaction.state !== 'NO_TRANSACTION') {
+			this.decorateInTransaction(command, serverSession);
+			return;
+		}
 		if (willRetryWrite) command.txnNumber = Long.fromNumber(serverSession.txnNumber);
 		if (!withReadConcern.has(Object.keys(command)[0] as string)) return;
 		if (this.snapshotEnabled) {
@@ -130,17 +133,24 @@ export class ClientSession {
 		}
 	}
 
-	/** False when the transaction is over and the command has nothing to do with it. */
-	private decorateInTransaction(command: Document, { txnNumber }: ServerSession): boolean {
+	/** What begins now has nothing to do with a transaction that is over. */
+	leaveEndedTransaction(): void {
+		const { transaction } = this;
+		if (transaction.isActive) return;
+		if (transaction.isCommitted) this.unpin();
+		transaction.transition('NO_TRANSACTION');
+	}
+
+	private decorateInTransaction(command: Document, { txnNumber }: ServerSession): void {
 		const { transaction } = this;
 		const isEnd = isTransactionCommand(command);
 		if (!transaction.isActive && !isEnd) {
-			transaction.transition('NO_TRANSACTION');
-			return false;
+			// outside of the transaction that it was meant for, a write would be there to stay
+			throw new VeltoTransactionError('The transaction ended before the operation was sent');
 		}
 		command.txnNumber = Long.fromNumber(txnNumber);
 		command.autocommit = false;
-		if (isEnd) return true;
+		if (isEnd) return;
 		delete command.readConcern;
 		delete command.writeConcern;
 		if (transaction.isStarting) {
@@ -149,7 +159,6 @@ export class ClientSession {
 			const readConcern = { ...transaction.readConcern?.toJSON(), ...this.afterClusterTime() };
 			if (Object.keys(readConcern).length) command.readConcern = readConcern;
 		}
-		return true;
 	}
 
 	private afterClusterTime(): Document | undefined {

@@ -132,12 +132,12 @@ export class Connection {
 		if (this.pending)
 			throw new VeltoRuntimeError('A connection was given a second command before it answered the first');
 		const { signal, socketTimeoutMS } = options;
-		signal?.throwIfAborted();
 		const { compression } = this;
 		const parts =
 			compression && OpCompressedRequest.canCompress(request)
 				? await new OpCompressedRequest(request, compression).toBin()
 				: request.toBin();
+		signal?.throwIfAborted(); // compressing takes a while
 		if (this.closed) throw this.closeReason;
 		if (request.moreToCome) {
 			this.write(parts);

@@ -93,18 +93,15 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	/** The next document, as soon as there is one; null at the end. */
 	async next(): Promise<T | null> {
 		do {
-			const document = this.take();
-			if (document !== null) return document;
+			if (this.bufferedCount()) return this.take();
 		} while (await this.fetch());
 		return null;
 	}
 
 	/** The next document if it comes with one more batch at most. */
 	async tryNext(): Promise<T | null> {
-		const document = this.take();
-		if (document !== null) return document;
-		await this.fetch();
-		return this.take();
+		if (!this.bufferedCount()) await this.fetch();
+		return this.bufferedCount() ? this.take() : null;
 	}
 
 	async hasNext(): Promise<boolean> {
@@ -116,10 +113,14 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 
 	async toArray(): Promise<T[]> {
 		const documents: T[] = [];
-		do {
-			for (let document = this.take(); document !== null; document = this.take()) documents.push(document);
-		} while (await this.fetch());
-		return documents;
+		try {
+			do {
+				while (this.bufferedCount()) documents.push(this.take());
+			} while (await this.fetch());
+			return documents;
+		} finally {
+			await this.close();
+		}
 	}
 
 	/** Ends early when the visitor gives false. */
@@ -130,7 +131,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	async *[Symbol.asyncIterator](): AsyncGenerator<T, void, void> {
 		try {
 			do {
-				for (let document = this.take(); document !== null; document = this.take()) yield document;
+				while (this.bufferedCount()) yield this.take();
 			} while (await this.fetch());
 		} finally {
 			await this.close();
@@ -190,9 +191,10 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 		return this;
 	}
 
-	private take(): T | null {
-		const document = this.response?.shift(this.deserializationOptions) ?? null;
-		return document && this.transform ? (this.transform(document) as T) : (document as T | null);
+	/** The next of the documents that are here. A transformation may make null of it, so null doesn't tell the end. */
+	private take(): T {
+		const document = this.response?.shift(this.deserializationOptions) as Document;
+		return (this.transform ? this.transform(document) : document) as T;
 	}
 
 	/** Gets another batch. False when there is none, or none that could hold documents. */
@@ -206,9 +208,9 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	}
 
 	private async fetchBatch(): Promise<void> {
-		this.signal?.throwIfAborted();
 		if (this.cursorOptions.timeoutMode === CursorTimeoutMode.ITERATION) this.timeoutContext?.refresh();
 		try {
+			this.signal?.throwIfAborted();
 			const response = this.state === 'new' ? await this.open() : await this.getMore();
 			if (this.closed) response.clear();
 			this.response = response;

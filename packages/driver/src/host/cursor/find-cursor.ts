@@ -44,8 +44,7 @@ export class FindCursor<T = Document> extends ExplainableCursor<T> {
 
 	/** How many documents the query finds, its limit and skip counted in. */
 	count(options: CountOptions = {}): Promise<number> {
-		const { skip, limit, hint, readPreference, maxTimeMS, session } = this.cursorOptions;
-		const merged = { skip, limit, hint, readPreference, maxTimeMS, session, ...options };
+		const merged = { ...this.cursorOptions, ...options };
 		return executeOperation(this.client, new CountOperation(this.namespace, this.query, merged));
 	}
 

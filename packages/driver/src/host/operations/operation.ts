@@ -40,7 +40,7 @@ export abstract class AbstractOperation<Result = unknown> {
 	server?: Server;
 	/** Runs on a secondary if those of this deployment can take it, though it writes. */
 	trySecondaryWrite = false;
-	/** Keeps the session with its server after its transaction has ended. */
+	/** Belongs to the session's transaction also when that has ended, and so goes to the same server. */
 	bypassPinningCheck = false;
 
 	constructor(readonly options: OperationOptions & { willRetryWrite?: boolean } = {}) {

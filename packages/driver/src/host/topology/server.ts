@@ -213,9 +213,9 @@ export class Server {
 
 	/** The one server that a client speaks to directly has to answer even when it is no primary. */
 	private readPreferenceFor(wished: ReadPreference): ReadPreference | undefined {
-		const isMember = this.description.setName !== null;
-		if (this.context.topologyType() === 'Single') {
-			if (!isMember) return undefined;
+		const { type } = this.description;
+		if (this.context.topologyType() === 'Single' && type !== 'Veltos') {
+			if (type === 'Standalone') return undefined;
 			return wished.mode === 'primary' ? ReadPreference.primaryPreferred : wished;
 		}
 		return wished.mode === 'primary' ? undefined : wished;
