@@ -8,6 +8,8 @@ export type HostMessage = { boot: BootRecord } | { socketRequest: SocketRequest 
 
 /** The messages between the main process and a host, seen from either end. */
 export function createProcessChannel(other: ChildProcess | NodeJS.Process): Channel {
+	// Something was sent to a process that had just died. That it has is told by `onClosed`.
+	(other as ChildProcess).on('error', () => {});
 	return {
 		send(message) {
 			if (other.connected) other.send?.({ message });
