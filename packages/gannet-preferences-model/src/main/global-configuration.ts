@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { EJSON } from '@gannet/bson';
 import { createLogger } from '@gannet/gannet-logging';
-import { CORE_SCHEMA, load as parseYaml } from 'js-yaml';
+import { CORE_SCHEMA, load as parseYaml, YAMLException } from 'js-yaml';
 
 const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
 
@@ -21,6 +21,10 @@ const parse = (text: string): unknown =>
 		? EJSON.parse(text, { relaxed: true })
 		: // A file of comments alone reads as null
 			(parseYaml(text, { schema: CORE_SCHEMA }) ?? {});
+
+/** What is wrong with the text. The parsers' own messages quote it, and it may hold a password. */
+const describeFault = (error: unknown) =>
+	error instanceof YAMLException ? `${error.reason} in line ${error.mark.line + 1}` : 'It is not valid Extended JSON';
 
 /**
  * Reads the administrator's file. One that is there but can't be read or understood is an error: its restrictions must
@@ -49,12 +53,12 @@ export async function readGlobalConfiguration(paths: string[]) {
 		try {
 			return { source: filename, values: parse(text), errors };
 		} catch (error) {
-			const { message } = error as Error;
+			const fault = describeFault(error);
 			log.error(veltoLogId(1_001_000_155), 'preferences', 'Invalid global configuration file', {
 				filename,
-				error: message,
+				error: fault,
 			});
-			errors.push(`Invalid global configuration file at ${filename}: ${message}`);
+			errors.push(`Invalid global configuration file at ${filename}: ${fault}`);
 			return { source: filename, values: {}, errors };
 		}
 	}

@@ -78,10 +78,13 @@ test.each<[configuration: string, global: object, errors?: string[]]>([
 });
 
 test('a file that is there but broken is an error, so that its restrictions never vanish silently', async () => {
-	for (const broken of ['readOnly: true\n: - [', '{"readOnly": true']) {
+	const texts = { 'password: hunter2\n: - [': /in line 2$/, '{"password": "hunter2" x': /not valid Extended JSON$/ };
+	for (const [broken, fault] of Object.entries(texts)) {
 		const { global, errors } = await parse([], broken);
 		expect(global).toEqual({});
-		expect(errors).toEqual([expect.stringContaining('Invalid global configuration file at FILE: ')]);
+		expect(errors).toEqual([expect.stringMatching(fault)]);
+		expect(errors[0]).toMatch(/^Invalid global configuration file at FILE: /);
+		expect(errors[0]).not.toContain('hunter2');
 	}
 	const unreadable = await parseGlobalPreferences({ argv: [], globalConfigPaths: [folder] });
 	expect(unreadable.preferenceParseErrors).toEqual([expect.stringContaining(`at ${folder}: EISDIR`)]);

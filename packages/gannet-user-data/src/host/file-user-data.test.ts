@@ -1,11 +1,11 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createFileBackend } from '.';
+import { createFileBackend, removeUnfinishedFiles } from '.';
 
 const schema = z.object({ name: z.string(), size: z.number().default(1) });
 let basePath: string;
@@ -107,6 +107,15 @@ test('a write that fails is told, logged and leaves nothing behind', async () =>
 	expect(await things.write('taken', { name: 'a' })).toBe(false);
 	expect(logged).toEqual(['Error writing file']);
 	expect(await readdir(basePath)).toEqual(['Things']);
+});
+
+test('what a killed program has left unfinished is removed, but nothing else', async () => {
+	const names = ['.gannet-6f5b1c0e-5a53-4f3c-9d3b-3c5ac5e3c0de.tmp', '.gannet-notes.tmp', 'old.json'];
+	const recent = '.gannet-00000000-5a53-4f3c-9d3b-3c5ac5e3c0de.tmp';
+	for (const name of [...names, recent]) await writeFile(join(basePath, name), '{');
+	for (const name of names) await utimes(join(basePath, name), 0, 0);
+	await removeUnfinishedFiles(basePath);
+	expect((await readdir(basePath)).sort()).toEqual([recent, ...names.slice(1)].sort());
 });
 
 test('at most 100 files are read at a time', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, realpath, rename, rm, unlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative } from 'node:path';
 import { type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
@@ -31,6 +31,20 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 			}
 		},
 	};
+}
+
+const hour = 3_600_000;
+
+/**
+ * Removes the unfinished files of programs that were killed while they wrote. A recent one may belong to another copy of the
+ * program, which is about to finish it.
+ */
+export async function removeUnfinishedFiles(basePath = getStoragePath()): Promise<void> {
+	for (const name of await readdir(basePath)) {
+		if (!/^\.gannet-[0-9a-f-]{36}\.tmp$/.test(name)) continue;
+		const path = join(basePath, name);
+		if (Date.now() - (await stat(path)).mtimeMs > hour) await unlink(path);
+	}
 }
 
 function joinInside(directory: string, name: string) {
