@@ -48,7 +48,7 @@ test('an unknown option stops the start, unless it is to be ignored', async () =
 		.click()
 		.catch(() => {});
 	expect(await program.ended).toBe(1);
-	expect(program.output).toContain('Use --ignore-additional-command-line-flags');
+	expect(program.output.match(/Unknown option "foo"|Use --ignore-additional-command-line-flags/g)).toHaveLength(2);
 
 	const tolerant = await start({ args: ['--foo', '--ignore-additional-command-line-flags'] });
 	await (await tolerant.getWindow()).getByRole('menuitem', { name: 'Help' }).waitFor();
@@ -90,6 +90,29 @@ test('the log of the running program can be read as a text', async () => {
 	await window.getByRole('button', { name: 'Extract and open as .txt' }).click();
 	await expect.poll(() => existsSync(join(home, 'opened'))).toBe(true);
 	expect(readFileSync(join(home, 'opened'), 'utf8')).toMatch(/"msg":"Starting logging".*\n$/s);
+});
+
+test('the window tells how a download ends, and shows the file', async () => {
+	const bin = join(home, 'file-manager');
+	mkdirSync(bin);
+	writeFileSync(join(bin, 'gdbus'), `#!/bin/sh\necho "$@" > "${home}/shown"\n`, { mode: 0o755 });
+	const program = await start({ env: { PATH: `${bin}:${process.env.PATH}` } });
+	const window = await program.getWindow();
+	await window.getByRole('tab', { name: 'Welcome' }).waitFor();
+	const download = (filename: string, isGone: boolean) =>
+		window.evaluate(`{
+			const href = URL.createObjectURL(new Blob(['{}']));
+			if (${isGone}) URL.revokeObjectURL(href);
+			Object.assign(document.createElement('a'), { href, download: '${filename}' }).click();
+		}`);
+	await download('gone.json', true);
+	await window.getByText('Failed to download gone.json').waitFor();
+	await download('export.json', false);
+	await window.getByText('File download complete').waitFor();
+	await window.getByRole('button', { name: 'show file' }).click();
+	const file = join(home, 'Downloads', 'export.json');
+	await expect.poll(() => existsSync(join(home, 'shown')) && readFileSync(join(home, 'shown'), 'utf8')).toContain(file);
+	expect(readFileSync(file, 'utf8')).toBe('{}');
 });
 
 const quit = async (program: Program) => {

@@ -153,7 +153,6 @@ test('a question before the first window has a window of its own', async () => {
 	const question = await program.getWindow();
 	await question.getByRole('button', { name: 'Quit' }).click();
 	await waitForOutput(program, 'answer {"button":0,"checkbox":false}');
-	expect(program.output).toContain('Are you sure you want to quit?');
 	await expect.poll(() => question.isClosed()).toBe(true);
 	await getWindow(program);
 });

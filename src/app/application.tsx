@@ -10,6 +10,7 @@ import type { FileBackend } from '@gannet/gannet-user-data';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { showDownloadNotices } from './download-notices';
 import { RootProviders } from './root-providers';
 import { recordVersion } from './versions';
 import { forwardErrors } from './window-errors';
@@ -29,6 +30,7 @@ export async function startApplication(host: Connection): Promise<void> {
 		setShowDevFeatureFlags: (showDevFeatureFlags = true) => preferences.savePreferences({ showDevFeatureFlags }),
 	});
 
+	showDownloadNotices(endpoint);
 	endpoint.on('app:refresh-data', () => globalAppRegistry.emit('refresh-data'));
 	globalAppRegistry.on('connect-in-new-window', (connectionId: string) => {
 		endpoint.call('app:connect-in-new-window', connectionId);

@@ -22,14 +22,17 @@ async function showUnexpectedErrorDialog(runtime: DesktopRuntime, thrown: unknow
 		.filter(line => !/^\s+at .*\(?node:/.test(line))
 		.join('\n');
 	const message = `${runtime.name} has encountered an unexpected error`;
+	const detail = `${runtime.name} version ${runtime.version}\nStacktrace:\n${ownFrames}`;
+	console.error(`${message}: ${detail}`);
 	const { button } = await runtime.showMessageBox({
 		type: 'error',
 		icon: dialogIcon,
 		message,
-		detail: `${runtime.name} version ${runtime.version}\nStacktrace:\n${ownFrames}`,
+		detail,
 		buttons: ['OK', process.platform === 'darwin' ? 'Copy Error' : 'Copy error'],
 		cancelButton: 0,
 	});
-	if (button === 0) runtime.quit();
-	else await runtime.writeClipboard(`${message}\n${ownFrames}`);
+	if (button === 0) return runtime.quit();
+	// Without a window there is no clipboard; a failure here must not lead to the next box.
+	await runtime.writeClipboard(`${message}\n${ownFrames}`).catch(error => console.error(error.message));
 }

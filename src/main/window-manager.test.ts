@@ -13,6 +13,7 @@ function start(preferences: Partial<AllPreferences> = {}) {
 	const endpoint = createMainEndpoint(() => undefined);
 	const runtime = Object.assign(new EventEmitter(), {
 		endpoint,
+		windows,
 		openWindow: () => windows[windows.push(Object.assign(new EventEmitter(), { id: windows.length + 1 }) as never) - 1],
 		getWindow: (id: number) => windows[id - 1],
 		showMessageBox: vi.fn(async () => ({ button: 1, checkbox: false })),
@@ -23,12 +24,19 @@ function start(preferences: Partial<AllPreferences> = {}) {
 		preferences: new ReadOnlyPreferenceAccess(preferences),
 	});
 	setupWindowManager(application as unknown as MainApplication);
-	const ask = (windowId: number, name = 'gannet:get-window-auto-connect-preferences', ...args: unknown[]) => {
+	const connectWindow = (windowId: number) => {
 		const { ends } = createChannelPair();
 		endpoint.attach(windowId, connect(ends[0]));
-		return createWindowEndpoint(connect(ends[1])).call(name, ...args);
+		return createWindowEndpoint(connect(ends[1]));
 	};
-	return { windows, runtime, application, ask };
+	const ask = (windowId: number, name = 'gannet:get-window-auto-connect-preferences', ...args: unknown[]) =>
+		connectWindow(windowId).call(name, ...args);
+	const listen = (windowId: number, name: string) => {
+		const listener = vi.fn();
+		connectWindow(windowId).on(name, listener);
+		return listener;
+	};
+	return { windows, runtime, application, ask, listen };
 }
 
 const never = { shouldAutoConnect: false };
@@ -70,8 +78,12 @@ test.each<[preferences: Partial<AllPreferences>, answer: object, isAsked?: boole
 	expect(runtime.showMessageBox).toHaveBeenCalledTimes(isAsked ? 1 : 0);
 });
 
-test('closing the last window quits', () => {
-	const { runtime } = start();
+test('the first window hears of the end, and closing the last window quits', async () => {
+	const { application, runtime, listen } = start();
+	application.emit('show-connect-window');
+	const heard = [1, 2].map(windowId => listen(windowId, 'app:quit'));
+	runtime.emit('quit-requested');
+	await expect.poll(() => heard.map(listener => listener.mock.calls.length)).toEqual([1, 0]);
 	runtime.emit('all-closed');
 	expect(runtime.quit).toHaveBeenCalled();
 });

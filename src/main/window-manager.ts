@@ -25,6 +25,8 @@ export function setupWindowManager(application: MainApplication) {
 		});
 		if (connectionId) connectionIds.set(window.id, connectionId);
 		window.on('closed', () => connectionIds.delete(window.id));
+		window.on('download-finished', path => runtime.endpoint.sendTo(window.id, 'download-finished', { path }));
+		window.on('download-failed', filename => runtime.endpoint.sendTo(window.id, 'download-failed', { filename }));
 		application.emit('new-window', window);
 	}
 
@@ -62,6 +64,10 @@ export function setupWindowManager(application: MainApplication) {
 	});
 	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
 		showItemInFolder(path).catch(error => debug(`Could not show ${path}`, error));
+	});
+	runtime.on('quit-requested', () => {
+		const [first] = runtime.windows;
+		if (first) runtime.endpoint.sendTo(first.id, 'app:quit');
 	});
 	runtime.on('all-closed', () => runtime.quit());
 	createMainWindow();

@@ -30,6 +30,8 @@ export interface MainEndpoint {
 	respondTo(handlers: Record<string, MainListener>): void;
 	/** Sends a message to every window. */
 	broadcast(name: string, ...args: unknown[]): void;
+	/** Sends a message to one window. */
+	sendTo(windowId: number, name: string, ...args: unknown[]): void;
 	/** Sends a message to the window that has the focus, if one has. */
 	broadcastFocused(name: string, ...args: unknown[]): void;
 	remove(name: string, listener: MainListener): void;
@@ -79,9 +81,9 @@ export function createMainEndpoint(getFocusedWindowId: () => number | undefined)
 		});
 	}
 
-	function broadcast(isMeant: (windowId: number) => boolean, name: string, args: unknown[]) {
-		for (const [connection, windowId] of connections) if (isMeant(windowId)) connection.send(name, undefined, ...args);
-	}
+	const sendTo = (windowId: number | undefined, name: string, ...args: unknown[]) => {
+		for (const [connection, id] of connections) if (id === windowId) connection.send(name, undefined, ...args);
+	};
 
 	return {
 		on,
@@ -91,11 +93,11 @@ export function createMainEndpoint(getFocusedWindowId: () => number | undefined)
 			if (typeof names === 'string') respond(names, handler as MainListener);
 			else for (const [name, handler] of Object.entries(names)) respond(name, handler);
 		},
-		broadcast: (name, ...args) => broadcast(() => true, name, args),
-		broadcastFocused(name, ...args) {
-			const focused = getFocusedWindowId();
-			broadcast(windowId => windowId === focused, name, args);
+		broadcast(name, ...args) {
+			for (const connection of connections.keys()) connection.send(name, undefined, ...args);
 		},
+		sendTo,
+		broadcastFocused: (name, ...args) => sendTo(getFocusedWindowId(), name, ...args),
 		remove: off,
 		createHandle(service, target, methods) {
 			const methodsOf = target as Record<string, (options: object) => unknown>;

@@ -15,7 +15,7 @@ import {
 import { type ApplicationFacts, setApplicationFacts } from '@gannet/gannet-utils';
 import type { BootRecord } from '../boot-record';
 import { acceptPageSocket } from '../host/page-socket';
-import type { MessageBoxOptions } from '../message-box';
+import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import type { PageService, WindowBoot, WindowService } from '../protocol';
 import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
 import { findPlace, readFolder } from './folders';
@@ -40,7 +40,7 @@ interface Events {
 }
 
 /** The build puts the programs into one folder and the pages into the one beside it. */
-const distribution = dirname(dirname(realpathSync(process.argv[1] ?? '.')));
+export const distribution = dirname(dirname(realpathSync(process.argv[1] ?? '.')));
 
 /** The environment variables that windows know, beside the build settings. */
 const sharedVariables = [
@@ -97,6 +97,11 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			startServer: () => this.#startServer(),
 			onOpened: (address, target) => void this.#attach(Number(address.split('?')[1]), target),
 			onClosed: targetId => this.#detach(targetId),
+			onDownloaded: (targetId, filename, path) => {
+				const open = [...this.#windows.values()].find(open => open.targetId === targetId);
+				if (path) open?.window.emit('download-finished', path);
+				else open?.window.emit('download-failed', filename);
+			},
 			onFailed: complaint => {
 				if (!this.#isQuitting) this.fail(complaint);
 			},
@@ -130,10 +135,16 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return open.window;
 	}
 
-	/** Asks the user something: above the given or the focused window, or in a window of its own when none is open. */
-	async showMessageBox(options: MessageBoxOptions, window = this.focusedWindow ?? this.windows[0]) {
+	/**
+	 * Asks the user something: above the given or the focused window, or in a window of its own when none is open. When
+	 * there can't be one, the answer is the cancel button's.
+	 */
+	async showMessageBox(
+		options: MessageBoxOptions,
+		window = this.focusedWindow ?? this.windows[0],
+	): Promise<MessageBoxAnswer> {
 		if (window) return window.showMessageBox(options);
-		console.error([options.message, options.detail].filter(Boolean).join('\n'));
+		if (this.#isQuitting) return { button: getCancelButton(options), checkbox: false };
 		const open = this.#add({ width: 540, height: 300, minWidth: 0, minHeight: 0 }, true);
 		const answer = open.window.showMessageBox(options);
 		try {

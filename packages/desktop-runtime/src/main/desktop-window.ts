@@ -28,7 +28,15 @@ interface Question {
 	resolve(answer: MessageBoxAnswer): void;
 }
 
-export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
+interface Events {
+	focus: [];
+	closed: [];
+	/** The page has downloaded a file. */
+	'download-finished': [path: string];
+	'download-failed': [filename: string];
+}
+
+export class DesktopWindow extends EventEmitter<Events> {
 	readonly id: number;
 	readonly options: WindowOptions;
 	/** What its page draws as menu bar. */
@@ -39,7 +47,7 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 	#questions = new Set<Question>();
 	#page?: PageService;
 	#devToolsId?: string;
-	#pixelRatio?: Promise<number>;
+	#pixelRatio?: number;
 	#attach!: (target: Target) => void;
 	readonly #target = new Promise<Target>(resolve => {
 		this.#attach = resolve;
@@ -118,10 +126,9 @@ export class DesktopWindow extends EventEmitter<{ focus: []; closed: [] }> {
 		this.zoomLevel = level;
 		return this.#attempt(async ({ send }) => {
 			// Asked before the first change, while the page still has the screen's own number.
-			this.#pixelRatio ??= this.#evaluate<number>('devicePixelRatio');
-			const pixelRatio = await this.#pixelRatio;
+			this.#pixelRatio ??= await this.#evaluate<number>('devicePixelRatio');
 			const scale = 1.2 ** this.zoomLevel;
-			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * pixelRatio };
+			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * this.#pixelRatio };
 			if (scale === 1) await send('Emulation.clearDeviceMetricsOverride');
 			else await send('Emulation.setDeviceMetricsOverride', metrics);
 		});

@@ -1,4 +1,4 @@
-export { DesktopRuntime, type RuntimeOptions } from './desktop-runtime';
+export { DesktopRuntime, distribution, type RuntimeOptions } from './desktop-runtime';
 export type { DesktopWindow, WindowOptions } from './desktop-window';
 export type { MenuItem } from './menu';
 export { openSafeStorage, type SafeStorage } from './safe-storage';

@@ -17,6 +17,8 @@ interface Options {
 	onOpened(address: string, target: Target): void;
 	/** Called when something that it showed is gone. */
 	onClosed(targetId: string): void;
+	/** Called when a page's download has ended: with the file's path, or without one when it has failed. */
+	onDownloaded(targetId: string, filename: string, path?: string): void;
 	/** Called when the browser has ended though nobody closed it, with what there is to say about it. */
 	onFailed(complaint: string): void;
 }
@@ -36,6 +38,20 @@ interface Running {
 	/** Our pages in it. */
 	pages: Set<string>;
 	hasCookie: Promise<unknown>;
+}
+
+/** What the browser tells of a page's download, first one record and then the other. */
+interface DownloadStart {
+	guid: string;
+	/** The page's first frame has the id of its target. */
+	frameId: string;
+	suggestedFilename: string;
+}
+interface DownloadProgress {
+	guid: string;
+	/** There is nothing in our windows to cancel a download with, so "canceled" means that it has failed. */
+	state: 'inProgress' | 'completed' | 'canceled';
+	filePath?: string;
 }
 
 interface TargetInfo {
@@ -69,6 +85,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	let running: Promise<Running> | undefined;
 	let firstAddress = '';
 	let ending: Promise<void> = Promise.resolve();
+	const downloads = new Map<string, DownloadStart>();
 
 	async function start(address: string): Promise<Running> {
 		if (!executable) throw new Error(noBrowser);
@@ -85,6 +102,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 				cookies: [{ ...cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
 			}),
 			browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }),
+			browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
 			browser.send('Browser.grantPermissions', { origin, permissions: ['clipboardSanitizedWrite'] }),
 		]);
 
@@ -114,6 +132,9 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 
 	function receive(browser: Browser, pages: Set<string>, { method, params }: BrowserEvent) {
 		if (method === 'Target.detachedFromTarget') closePage(pages, params.targetId as string);
+		if (method === 'Browser.downloadWillBegin')
+			downloads.set(params.guid as string, params as unknown as DownloadStart);
+		if (method === 'Browser.downloadProgress') followDownload(params as unknown as DownloadProgress);
 		if (method !== 'Target.attachedToTarget') return;
 		const { targetInfo, sessionId } = params as { targetInfo: TargetInfo; sessionId: string };
 		const { type, url, targetId } = targetInfo;
@@ -123,6 +144,13 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			options.onOpened(url, { targetId, browser, send });
 		} else if (type === 'page' && !url.startsWith('devtools:'))
 			sendOutside(browser, targetId).catch(error => debug('a strange page', error));
+	}
+
+	function followDownload({ guid, state, filePath }: DownloadProgress) {
+		const download = downloads.get(guid);
+		if (!download || state === 'inProgress') return;
+		downloads.delete(guid);
+		options.onDownloaded(download.frameId, download.suggestedFilename, filePath);
 	}
 
 	/** Replaces a page that isn't ours by one in the user's own browser. */
