@@ -1,12 +1,20 @@
+import type { ConnectionStorage } from '@gannet/connection-storage';
 import { initGannetConnectionStorage } from '@gannet/connection-storage/main';
 import { type DesktopRuntime, type DesktopWindow, openSafeStorage } from '@gannet/desktop-runtime/main';
-import { createLogger } from '@gannet/gannet-logging';
+import { createLogger, debug } from '@gannet/gannet-logging';
 import { type AllPreferences, createPreferencesAccess, type PreferenceLayers } from '@gannet/gannet-preferences-model';
 import { setupPreferencesAndUser } from '@gannet/gannet-preferences-model/main';
+import { setupTelemetry } from '@gannet/gannet-telemetry/main';
+import { removeUnfinishedFiles } from '@gannet/gannet-user-data/host';
 import { Emitter } from '@gannet/gannet-utils';
+import { setupAutoUpdate } from './auto-update';
+import { locateCryptSharedLibrary } from './crypt-library';
 import { type HttpClient, setupProxySupport } from './http-client';
+import { handleInstallerEvent } from './installer-events';
+import { trackApplicationLaunched } from './launch';
 import { setupLogging } from './logging';
 import { setupApplicationMenu } from './menu';
+import { setupURLProtocolHandlers } from './protocol-handlers';
 import { setupWindowManager } from './window-manager';
 
 interface ApplicationEvents {
@@ -43,6 +51,9 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
 		await setupLogging(this);
 		setupProxySupport(this);
+		await setupTelemetry();
+		await setupURLProtocolHandlers();
+		if (await handleInstallerEvent()) await this.runtime.quit(); // which ends the process
 		log.info(veltoLogId(1_001_000_307), 'Application', 'SafeStorage initialized', {
 			isAvailable: safeStorage.isEncryptionAvailable(),
 			backend: safeStorage.backend,
@@ -54,10 +65,14 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 	}
 
 	/** Opens the first window. */
-	open() {
+	open(globalPreferences: PreferenceLayers, storage: ConnectionStorage) {
+		locateCryptSharedLibrary();
 		this.#followTheme();
 		setupApplicationMenu(this);
 		setupWindowManager(this);
+		void setupAutoUpdate();
+		trackApplicationLaunched(this.preferences.getPreferences(), globalPreferences, storage);
+		removeUnfinishedFiles().catch(error => debug('Could not remove unfinished files', error));
 	}
 
 	#followTheme() {

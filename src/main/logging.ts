@@ -8,6 +8,7 @@ import { openPath, showItemInFolder } from '@gannet/desktop-runtime/main';
 import type { MainEndpoint } from '@gannet/ferrule-ipc';
 import { dialogIcon } from '@gannet/gannet-build-settings';
 import { createLogger, debug, forwardLogLines } from '@gannet/gannet-logging';
+import { describeError } from '@gannet/gannet-utils';
 import { getOsInfo } from '@gannet/get-os-info/host';
 import { VeltoLogManager } from '@gannet/veltodb-log-writer/host';
 import type { MainApplication } from './application';
@@ -16,6 +17,19 @@ const { log, veltoLogId } = createLogger('GANNET-MAIN');
 const print = debug.extend('main:logging');
 
 const earlyLines: string[] = [];
+
+/** What Gannet can do without, though not as well: this one keeps the user's secrets. */
+const optionalModules = { '@napi-rs/keyring': () => import('@napi-rs/keyring') };
+
+async function findMissingModules() {
+	const attempts = Object.entries(optionalModules).map(([pkg, load]) =>
+		load().then(
+			() => [],
+			error => [{ pkg, error: String(error) }],
+		),
+	);
+	return (await Promise.all(attempts)).flat();
+}
 
 /** Keeps the lines of the first moments until there is a file for them. */
 export const captureEarlyLogEvents = () => forwardLogLines(line => earlyLines.push(line));
@@ -53,7 +67,10 @@ async function openLogFile(application: MainApplication) {
 	const writer = await manager.createLogWriter();
 	print('Writing log output to', writer.logFilePath);
 
-	const { os_linux_dist, os_linux_release } = await getOsInfo();
+	const [{ os_linux_dist, os_linux_release }, missingOptionalDeps] = await Promise.all([
+		getOsInfo(),
+		findMissingModules(),
+	]);
 	writer.info('GANNET-MAIN', veltoLogId(1_001_000_001), 'logging', 'Starting logging', {
 		version: application.runtime.version,
 		nodeVersion: process.versions.node,
@@ -62,6 +79,7 @@ async function openLogFile(application: MainApplication) {
 		osReleaseName: os_linux_dist,
 		osReleaseVersion: os_linux_release,
 		pendingEarlyLogEventCount: earlyLines.length,
+		missingOptionalDeps,
 	});
 	for (const line of earlyLines.splice(0)) writer.target.write(line);
 	forwardLogLines(line => writer.target.write(line));
@@ -80,13 +98,17 @@ async function openLogFile(application: MainApplication) {
 
 /** Records the errors that nobody has caught, in this process and in the windows. */
 function logFatalErrors(endpoint: MainEndpoint) {
-	const logException = ({ message, stack }: { message: string; stack?: string }) =>
-		log.fatal(veltoLogId(1_001_000_002), 'app', `Uncaught exception: ${message}`, { message, stack });
-	process.prependListener('uncaughtException', logException);
+	const logFatal =
+		(id: number, kind: string) =>
+		({ message, stack }: ReturnType<typeof describeError>) =>
+			log.fatal(veltoLogId(id), 'app', `Uncaught ${kind}: ${message}`, { message, stack });
+	const logException = logFatal(1_001_000_002, 'exception');
+	const logRejection = logFatal(1_001_000_294, 'rejection');
+	process.prependListener('uncaughtException', thrown => logException(describeError(thrown)));
+	process.prependListener('unhandledRejection', reason => logRejection(describeError(reason)));
 	endpoint.respondTo({
-		'gannet:error:fatal': (_, error: Error) => logException(error),
-		'gannet:rejection:fatal': (_, { message, stack }: Error) =>
-			log.fatal(veltoLogId(1_001_000_294), 'app', `Uncaught rejection: ${message}`, { message, stack }),
+		'gannet:error:fatal': (_, error) => logException(error),
+		'gannet:rejection:fatal': (_, error) => logRejection(error),
 	});
 }
 

@@ -37,8 +37,8 @@ export async function start(runtime: DesktopRuntime) {
 	if (transfersConnections) return transferConnections(application, globalPreferences, preferences);
 	handleUnexpectedErrors(runtime);
 	try {
-		await application.init(globalPreferences);
-		application.open();
+		const storage = await application.init(globalPreferences);
+		application.open(globalPreferences, storage);
 	} catch (error) {
 		process.exitCode = 1;
 		await handleUncaughtException(runtime, error);
