@@ -35,7 +35,7 @@ test('Gannet connects by itself, shows the databases, and forgets them when it d
 
 	// The user has closed the connection: a reload doesn't open it again.
 	await window.keyboard.press('Control+Shift+R');
-	await window.getByRole('button', { name: 'Connect' }).click();
+	await window.getByRole('button', { name: /^Connect / }).click();
 	await shop.waitFor();
 });
 
@@ -54,6 +54,6 @@ test('a connect that is cancelled leaves nothing open', async () => {
 	await window.getByRole('button', { name: 'CANCEL' }).click();
 	answer();
 	await expect.poll(countSockets).toBe(0);
-	await window.getByRole('button', { name: 'Connect' }).click();
+	await window.getByRole('button', { name: /^Connect / }).click();
 	await window.getByText('Connected to').waitFor();
 });
