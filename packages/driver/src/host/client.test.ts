@@ -97,6 +97,10 @@ describe('a client', () => {
 			result: { n: 1 },
 		});
 		await collection().deleteOne({ _id: 'w' });
+
+		const writeErrors = [{ index: 0, code: 11000, errmsg: 'there already' }];
+		deployment.disturb('insert', { answer: { ok: 1, n: 0, writeErrors, writeConcernError } });
+		await expect(collection().insertOne({ _id: 'w' })).rejects.toMatchObject({ code: 11000, message: 'there already' });
 	});
 
 	test('ends a cursor on the server that holds it', async () => {
@@ -297,6 +301,18 @@ test('behind a load balancer a cursor and a transaction stay with their connecti
 	expect(connections('update')).toEqual(connections('insert'));
 	expect(connections('commitTransaction')).toEqual(connections('insert'));
 	expect(client.topology?.description.type).toBe('LoadBalanced');
+	await client.close();
+	await deployment.close();
+});
+
+test('finds its way back when a load balancer refused a connection', async () => {
+	const deployment = await startDeployment({ topology: 'router' });
+	deployment.disturb('hello', { times: 100, reply: { serviceId: new ObjectId() } });
+	const client = new VeltoClient(deployment.connectionString, { loadBalanced: true });
+	deployment.refuseConnections();
+	await expect(client.db().command({ ping: 1 })).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+	deployment.refuseConnections(false);
+	expect(await client.db().command({ ping: 1 })).toMatchObject({ ok: 1 });
 	await client.close();
 	await deployment.close();
 });

@@ -41,7 +41,7 @@ export async function executeOperation<Result>(
 	if (!session) {
 		owner = Symbol();
 		session = client.startSession({ owner, explicit: false });
-	} else if (session.hasEnded) {
+	} else if (session.hasEnded && !operation.bypassPinningCheck) {
 		throw new VeltoExpiredSessionError('Use of expired sessions is not permitted');
 	} else if (session.snapshotEnabled && !topology.supportsSnapshotReads) {
 		throw new VeltoCompatibilityError('Snapshot reads require VeltoDB 5.0 or later');

@@ -99,8 +99,14 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		);
 		await session.abortTransaction();
 		await updating;
-		expect(await collection.findOne({}, { session })).toMatchObject({ n: 0 });
-		await session.endSession();
+
+		session.startTransaction();
+		await collection.updateOne({}, { $inc: { n: 1 } }, { session });
+		const ending = session.endSession();
+		await expect(collection.updateOne({}, { $inc: { n: 1 } }, { session })).rejects.toThrow('expired sessions');
+		await ending;
+		expect(await collection.findOne()).toMatchObject({ n: 0 });
+		expect(sent()).toContain('abortTransaction');
 	});
 
 	test('a read in a transaction goes to the primary and says so when it can’t', async () => {

@@ -188,8 +188,9 @@ export class ClientSession {
 
 	async endSession(): Promise<void> {
 		if (this.hasEnded) return;
+		this.hasEnded = true; // a write that begins while the transaction is given up would be there to stay
 		try {
-			if (this.inTransaction()) await this.abortTransaction();
+			if (this.inTransaction()) await this.giveUpTransaction();
 		} finally {
 			this.abandon();
 		}
@@ -197,10 +198,9 @@ export class ClientSession {
 
 	/** Ends the session without a word to the server. */
 	abandon(): void {
-		if (this.hasEnded) return;
+		if (!this.client.sessions.delete(this)) return;
 		this.unpin({ force: true });
 		this.hasEnded = true;
-		this.client.sessions.delete(this);
 		if (!this.serverSession) return;
 		// what still runs may be killed by the session's id, and must not take others with it
 		if (this.running) this.serverSession.isDirty = true;
@@ -263,6 +263,10 @@ export class ClientSession {
 
 	async abortTransaction(): Promise<void> {
 		this.checkOpen();
+		await this.giveUpTransaction();
+	}
+
+	private async giveUpTransaction(): Promise<void> {
 		const { transaction } = this;
 		switch (transaction.state) {
 			case 'NO_TRANSACTION':

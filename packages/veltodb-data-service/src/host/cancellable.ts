@@ -3,6 +3,9 @@ import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import type { DeploymentConnection } from './deployment-connection';
 import { runCommand } from './run-command';
 
+/** So long the caller waits for the server to hear that the operation is cancelled. */
+const farewellMS = 1000;
+
 /** Runs an operation that can be ended: then it has a session of its own, and what the server does for that is killed. */
 export async function runCancellable<T>(
 	{ client, log }: DeploymentConnection,
@@ -17,9 +20,12 @@ export async function runCancellable<T>(
 		return await raceWithAbort(run(session), signal);
 	} catch (error) {
 		if (signal.aborted) {
-			try {
+			const kill = async () => {
 				await stop?.();
 				await runCommand(client.db('admin'), { killSessions: [session.id] });
+			};
+			try {
+				await raceWithAbort(kill(), AbortSignal.timeout(farewellMS));
 			} catch (killError) {
 				const { message } = killError as Error;
 				log.warn(1_001_000_140, 'Attempting to kill the operation failed', { error: message });
@@ -27,6 +33,6 @@ export async function runCancellable<T>(
 		}
 		throw error;
 	} finally {
-		await session.endSession();
+		void session.endSession(); // a transaction that is still open takes a request, which nobody needs to wait for
 	}
 }

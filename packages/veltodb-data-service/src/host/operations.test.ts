@@ -102,6 +102,16 @@ test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
 	await expect(run(controller.signal)).rejects.toMatchObject({ name: 'AbortError' });
 });
 
+test('whoever cancels doesn’t wait for a server that is gone', async () => {
+	deployment.refuseConnections();
+	const controller = new AbortController();
+	const finding = dataService.find('shop.orders', {}, {}, { abortSignal: controller.signal });
+	await vi.waitFor(() => expect(dataService.isWritable()).toBe(false));
+	controller.abort();
+	await expect(finding).rejects.toMatchObject({ name: 'AbortError' });
+	deployment.refuseConnections(false);
+});
+
 test('a cursor reads on only while its documents are taken', async () => {
 	const text = 'x'.repeat(100_000);
 	await insert(

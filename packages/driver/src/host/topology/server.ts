@@ -266,6 +266,7 @@ export class Server {
 	): void {
 		const { address, topologyVersion } = this.description;
 		if (generation !== this.pool.generation(serviceId)) return; // it tells of a state that is known to be over
+		if (this.loadBalanced && !serviceId) return; // nobody knows which server behind the load balancer it was
 		if (error instanceof VeltoNetworkError) {
 			if (error instanceof VeltoNetworkTimeoutError && !error.hasErrorLabel('HandshakeError')) return; // only the command is slow
 			if (this.loadBalanced) this.pool.clear(error, { serviceId });
@@ -286,7 +287,9 @@ const unanswered = () => new RawDocument(serialize({ ok: 1, cursor: { id: 0, fir
 
 function failureIn(reply: RawDocument): VeltoServerError | undefined {
 	if (!reply.number('ok')) return new VeltoServerError(reply.decode());
-	return reply.has('writeConcernError') ? new VeltoWriteConcernError(reply.decode()) : undefined;
+	// a write that has failed can't lack in durability: its own error counts
+	const isWritten = reply.has('writeConcernError') && !reply.has('writeErrors');
+	return isWritten ? new VeltoWriteConcernError(reply.decode()) : undefined;
 }
 
 function latest(a: ClusterTime | undefined, b: ClusterTime | undefined): ClusterTime | undefined {
