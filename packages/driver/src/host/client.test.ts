@@ -1,4 +1,5 @@
 import { createServer } from 'node:net';
+import { inspect } from 'node:util';
 import { type Document, ObjectId } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
@@ -246,6 +247,20 @@ test('a refused connection is known within milliseconds, and told when the time 
 	await connecting;
 	expect(client.topology).toBe(undefined);
 	await expect(client.db().command({ ping: 1 })).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
+});
+
+test('a client and its objects can be printed without the password', async () => {
+	const auth = { username: 'me', password: 'sesame' };
+	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });
+	const client = new VeltoClient(deployment.connectionString, { auth });
+	Object.defineProperty(client, 'options', { enumerable: false }); // as callers do
+	const cursor = client.db('db').collection('c').find();
+	await cursor.next();
+	for (const shown of [client, cursor, client.startSession()]) {
+		expect(inspect(shown, { depth: 9 })).not.toContain('sesame');
+	}
+	await client.close();
+	await deployment.close();
 });
 
 test('a wrong password is told as such', async () => {

@@ -43,7 +43,8 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	namespace: VeltoDBNamespace;
 	private state: 'new' | 'open' | 'exhausted' | 'closed' = 'new';
 	private session?: ClientSession;
-	private server?: Server;
+	/** Hidden as it knows the password, and cursors get printed. */
+	#server?: Server;
 	protected response?: CursorResponse | ExplainedCursorResponse;
 	/** The batch under way: whoever needs documents meanwhile waits for the same one. */
 	private fetching?: Promise<void>;
@@ -230,21 +231,22 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 		this.state = 'open';
 		this.session ??= this.client.startSession({ owner: this, explicit: false });
 		const { server, response } = await this._initialize(this.session);
-		this.server = server;
+		this.#server = server;
 		return response;
 	}
 
 	private getMore(): Promise<CursorResponse> {
 		const { batchSize, maxAwaitTimeMS, comment, readPreference } = this.cursorOptions;
-		const { namespace, server, session, signal, timeoutContext } = this;
+		const { namespace, session, signal, timeoutContext } = this;
 		const options = { batchSize, maxAwaitTimeMS, comment, readPreference, session, signal };
-		const operation = new GetMoreOperation(namespace, this.id, server as Server, options);
+		const operation = new GetMoreOperation(namespace, this.id, this.#server as Server, options);
 		return executeOperation(this.client, operation, timeoutContext);
 	}
 
 	/** Gives back the cursor on the server and the session. */
 	private async release(): Promise<void> {
-		const { id, server, session } = this;
+		const { id, session } = this;
+		const server = this.#server;
 		try {
 			// a server that can't be reached ends the cursor by itself
 			if (id?.value && server && server.description.type !== 'Unknown' && this.client.topology) {
