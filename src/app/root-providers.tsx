@@ -105,6 +105,7 @@ function ThemedRoot({ children }: { children: ReactNode }) {
 			utmSource="gannet"
 			utmMedium="product"
 			disableContextMenus={!enableContextMenus}
+			onNextGuideGue={cue => track('Guide Cue Dismissed', cue)}
 			onSignalMount={id => track('Signal Shown', { id })}
 			onSignalOpen={id => track('Signal Opened', { id })}
 			onSignalPrimaryActionClick={id => track('Signal Action Button Clicked', { id })}

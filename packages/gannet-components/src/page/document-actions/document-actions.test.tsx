@@ -139,6 +139,7 @@ const opacityOf = (name: string) =>
 	getComputedStyle(button(name).element().closest('[data-action-item]') as Element).opacity;
 
 test('the actions show under the pointer and for the keyboard, insights always', async () => {
+	localStorage.setItem('gannet_guide_cues', '[{"cueId":"insights"}]');
 	await render(
 		<>
 			<p>Elsewhere</p>

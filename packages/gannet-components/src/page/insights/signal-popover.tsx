@@ -1,5 +1,7 @@
 import { css, cx, fontFamilies, PalisadeProvider, palette } from '@gannet/kit/page';
-import { useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { GuideCue } from '../guide-cue/guide-cue';
+import { rafraf } from '../interaction/rafraf';
 import { useEffectOnChange } from '../interaction/use-effect-on-change';
 import { useHoverState } from '../interaction/use-hover-state';
 import { InteractivePopover } from '../interactive-popover/interactive-popover';
@@ -11,7 +13,9 @@ import { MultiSignalHeader, SignalCard } from './signal-card';
 
 const { blue, white } = palette;
 
-const change = (...properties: string[]) => properties.map(name => `${name} 150ms linear`).join(', ');
+/** Milliseconds that the badge takes to grow. */
+const changeDuration = 150;
+const change = (...properties: string[]) => properties.map(name => `${name} ${changeDuration}ms linear`).join(', ');
 const badgeStyle = css({
 	position: 'relative',
 	boxSizing: 'border-box',
@@ -64,7 +68,7 @@ const outOfViewStyle = css({ '&&': { display: 'none', opacity: 0, transition: 'n
 const closeButtonStyles = { one: css({ top: 18, right: 18 }), several: css({ top: 5, right: 5 }) };
 
 /** Whether the element is anywhere in view; true until the first look. */
-function useIsInView(element: React.RefObject<Element | null>, onLeave: () => void) {
+function useIsInView(element: RefObject<Element | null>, onLeave: () => void) {
 	const [isInView, setIsInView] = useState(true);
 	const leave = useRef(onLeave);
 	useEffect(() => {
@@ -99,7 +103,7 @@ export function SignalPopover({ signals, darkMode, onPopoverOpenChange, classNam
 	const index = Math.min(chosenIndex, list.length - 1);
 	const signal = list[index];
 	const [isOpen, setIsOpen] = useState(false);
-	const [hoverProps, isHovered] = useHoverState();
+	const [hoverProps, isHovered, setIsHovered] = useHoverState();
 	const badge = useRef<HTMLButtonElement>(null);
 
 	const setOpen = (open: boolean) => {
@@ -123,6 +127,19 @@ export function SignalPopover({ signals, darkMode, onPopoverOpenChange, classNam
 		else hooks.onSignalClose(signal.id);
 	}, [signal.id, isOpen]);
 
+	/** Grows the badge before the eyes of the user, then opens it. */
+	const demonstrate = () => {
+		setIsHovered(true);
+		setTimeout(
+			() =>
+				rafraf(() => {
+					badge.current?.click();
+					setIsHovered(false);
+				}),
+			changeDuration,
+		);
+	};
+
 	const hasSeveral = list.length > 1;
 	const isExpanded = isHovered || isOpen;
 	const count = `${list.length} insights`;
@@ -131,65 +148,75 @@ export function SignalPopover({ signals, darkMode, onPopoverOpenChange, classNam
 	const look = colors[isDark ? 'dark' : 'light'][isExpanded ? 'expanded' : 'collapsed'];
 	return (
 		<PalisadeProvider darkMode={isDark}>
-			<InteractivePopover
-				open={isOpen}
-				setOpen={setOpen}
-				spacing={8}
-				className={cx(!isInView && outOfViewStyle)}
-				containerClassName={panelStyle}
-				closeButtonClassName={closeButtonStyles[hasSeveral ? 'several' : 'one']}
-				trigger={({ children, onClick, ref }) => (
-					<button
-						{...hoverProps}
-						type="button"
-						ref={element => {
-							badge.current = element;
-							ref(element);
-						}}
-						aria-label={hasSeveral ? count : 'Insight'}
-						aria-expanded={isOpen}
-						data-testid="insight-badge-button"
-						className={cx(badgeStyle, isExpanded && expandedStyle, look, className)}
-						style={isExpanded ? { width } : undefined}
-						onClick={event => {
-							event.stopPropagation();
-							onClick(event);
-						}}
-					>
-						<span
-							data-testid="insight-badge-icon"
-							className={cx(layerStyle, iconStyle, isExpanded && transparentStyle)}
-						>
-							<Icon glyph="Bulb" size="small" role="presentation" />
-						</span>
-						<span
-							data-testid="insight-badge-text"
-							className={cx(
-								layerStyle,
-								labelStyle,
-								hasSeveral ? countStyle : singleStyle,
-								!isExpanded && transparentStyle,
-							)}
-						>
-							{hasSeveral ? (
-								<>{list.length}&nbsp;insights</>
-							) : (
-								<>
+			<GuideCue
+				cueId="insights"
+				title="Introducing insights"
+				description="Across Gannet, you may now see icons like this to clue you in on potential areas of improvement for your data."
+				buttonText="See insights in action"
+				onPrimaryButtonClick={demonstrate}
+				trigger={cue => (
+					<InteractivePopover
+						open={isOpen}
+						setOpen={setOpen}
+						spacing={8}
+						className={cx(!isInView && outOfViewStyle)}
+						containerClassName={panelStyle}
+						closeButtonClassName={closeButtonStyles[hasSeveral ? 'several' : 'one']}
+						trigger={({ children, onClick, ref }) => (
+							<button
+								{...hoverProps}
+								type="button"
+								ref={element => {
+									badge.current = element;
+									cue.ref(element);
+									ref(element);
+								}}
+								aria-label={hasSeveral ? count : 'Insight'}
+								aria-expanded={isOpen}
+								data-testid="insight-badge-button"
+								className={cx(badgeStyle, isExpanded && expandedStyle, look, className)}
+								style={isExpanded ? { width } : undefined}
+								onClick={event => {
+									event.stopPropagation();
+									onClick(event);
+								}}
+							>
+								<span
+									data-testid="insight-badge-icon"
+									className={cx(layerStyle, iconStyle, isExpanded && transparentStyle)}
+								>
 									<Icon glyph="Bulb" size="small" role="presentation" />
-									&nbsp;insight
-								</>
-							)}
-						</span>
-						{children}
-					</button>
+								</span>
+								<span
+									data-testid="insight-badge-text"
+									className={cx(
+										layerStyle,
+										labelStyle,
+										hasSeveral ? countStyle : singleStyle,
+										!isExpanded && transparentStyle,
+									)}
+								>
+									{hasSeveral ? (
+										<>{list.length}&nbsp;insights</>
+									) : (
+										<>
+											<Icon glyph="Bulb" size="small" role="presentation" />
+											&nbsp;insight
+										</>
+									)}
+								</span>
+								{children}
+							</button>
+						)}
+					>
+						{/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the pointer's events to itself. */}
+						<div onMouseDown={event => event.stopPropagation()}>
+							{hasSeveral && <MultiSignalHeader currentIndex={index} total={list.length} onIndexChange={setIndex} />}
+							<SignalCard {...signal} hasMultiSignals={hasSeveral} />
+						</div>
+					</InteractivePopover>
 				)}
-			>
-				{/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the pointer's events to itself. */}
-				<div onMouseDown={event => event.stopPropagation()}>
-					{hasSeveral && <MultiSignalHeader currentIndex={index} total={list.length} onIndexChange={setIndex} />}
-					<SignalCard {...signal} hasMultiSignals={hasSeveral} />
-				</div>
-			</InteractivePopover>
+			/>
 		</PalisadeProvider>
 	);
 }

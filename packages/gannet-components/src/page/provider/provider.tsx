@@ -2,6 +2,7 @@ import { PalisadeProvider } from '@gannet/kit/page';
 import { type ReactNode, useMemo, useState } from 'react';
 import { ConfirmationModalArea } from '../confirmations/confirmation-area';
 import { ContextMenuProvider } from '../context-menu/context-menu';
+import { GuideCueProvider, type OnNextCue } from '../guide-cue/guide-cue';
 import { type SignalHooks, SignalHooksProvider } from '../signal-hooks/signal-hooks';
 import { useSystemDarkMode } from '../theme/dark-mode';
 import { RequiredURLSearchParamsProvider } from '../theme/maker-links';
@@ -20,6 +21,8 @@ export interface GannetComponentsProviderProps extends Partial<SignalHooks> {
 	stackedElementsZIndex?: number;
 	/** Where popovers are drawn, until `portalContainerRef` receives another element. */
 	popoverPortalContainer?: HTMLElement | null;
+	/** Told of each guide cue that the user has read. */
+	onNextGuideGue?: OnNextCue;
 	/** Right clicks do what the browser makes of them. */
 	disableContextMenus?: boolean;
 	children?:
@@ -35,6 +38,7 @@ export function GannetComponentsProvider({
 	stackedElementsZIndex,
 	popoverPortalContainer = null,
 	disableContextMenus,
+	onNextGuideGue,
 	children,
 	...signalHooks
 }: GannetComponentsProviderProps) {
@@ -47,15 +51,17 @@ export function GannetComponentsProvider({
 			<StackedZIndexProvider zIndex={stackedElementsZIndex}>
 				<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
 					<SignalHooksProvider {...signalHooks}>
-						<ConfirmationModalArea>
-							<ContextMenuProvider disabled={disableContextMenus}>
-								<ToastArea>
-									{typeof children === 'function'
-										? children({ darkMode, portalContainerRef, scrollContainerRef })
-										: children}
-								</ToastArea>
-							</ContextMenuProvider>
-						</ConfirmationModalArea>
+						<GuideCueProvider onNext={onNextGuideGue}>
+							<ConfirmationModalArea>
+								<ContextMenuProvider disabled={disableContextMenus}>
+									<ToastArea>
+										{typeof children === 'function'
+											? children({ darkMode, portalContainerRef, scrollContainerRef })
+											: children}
+									</ToastArea>
+								</ContextMenuProvider>
+							</ConfirmationModalArea>
+						</GuideCueProvider>
 					</SignalHooksProvider>
 				</RequiredURLSearchParamsProvider>
 			</StackedZIndexProvider>
