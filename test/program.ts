@@ -76,6 +76,7 @@ export async function startProgram({
 		env: {
 			...process.env,
 			...{ HOME: folder, XDG_CONFIG_HOME: configFolder },
+			...(!isFirstStart && { DISABLE_GUIDE_CUES: 'true' }),
 			...{ CHROMIUM_PATH: resolve('test/chromium.sh'), TESTED_CHROMIUM: findChromium(), TESTED_PORT: String(port) },
 			...env,
 		},
