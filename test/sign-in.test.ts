@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDeployment, startIdentityProvider } from '@gannet/test-deployment/host';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startProgram } from './program';
 
 /** A deployment whose users come from an identity provider, and a system whose browser signs in at once. */
@@ -11,6 +11,7 @@ async function setUp() {
 	const { issuer, clientId, userOf } = provider;
 	const users = [{ name: 'ann', db: '$external' }];
 	const deployment = await startDeployment({ users, identityProvider: { issuer, clientId, userOf } });
+	await deployment.run('shop', { insert: 'orders', documents: [{ _id: 1 }] });
 	const folder = mkdtempSync(join(tmpdir(), 'gannet-sign-in-'));
 	const visit = `#!/bin/sh\nexec "${process.execPath}" -e 'fetch(process.argv[1])' "$1"\n`;
 	writeFileSync(join(folder, 'xdg-open'), visit, { mode: 0o755 });
@@ -19,16 +20,40 @@ async function setUp() {
 		rmSync(folder, { recursive: true });
 	});
 	const env = { PATH: `${folder}:${process.env.PATH}` };
-	return { provider, folder, env, connectionString: `${deployment.connectionString}&authMechanism=VELTODB-OIDC` };
+	return {
+		provider,
+		deployment,
+		folder,
+		env,
+		connectionString: `${deployment.connectionString}&authMechanism=VELTODB-OIDC`,
+	};
 }
 
 test('the user signs in with the system’s browser', async () => {
-	const { provider, env, connectionString } = await setUp();
+	const { provider, deployment, env, connectionString } = await setUp();
 	const program = await startProgram({ args: [connectionString], env });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
 	await window.getByText(/^Connected to /).waitFor();
-	expect(provider.requests).toContain('authorize');
+	const signIns = () => provider.requests.filter(request => request === 'authorize').length;
+	expect(signIns()).toBe(1);
+
+	await window.getByRole('button', { name: new URL(connectionString).host, exact: true }).click();
+	const shop = window.getByRole('gridcell', { name: 'shop', exact: true });
+	await shop.waitFor();
+
+	// Nothing opens the browser again before the user agrees.
+	provider.answer = (request, fields) => (request === 'refresh_token' ? { error: 'invalid_grant' } : fields);
+	const commands = deployment.record();
+	deployment.disturb('listDatabases', { error: { code: 391, errmsg: 'The token has expired' } });
+	await window.getByRole('button', { name: 'Refresh' }).click();
+	const question = window.getByRole('dialog', { name: /^Authentication expired for / });
+	await question.waitFor();
+	expect(signIns()).toBe(1);
+	await question.getByRole('button', { name: 'Confirm' }).click();
+	await vi.waitFor(() => expect(commands.filter(({ name }) => name === 'listDatabases')).toHaveLength(2));
+	expect(signIns()).toBe(2);
+	await shop.waitFor();
 });
 
 test('the user signs in with a code', async () => {
