@@ -127,6 +127,17 @@ export {
 } from './select/select';
 export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
 export { SplitButton } from './split-button/split-button';
+export { Cell, type CellProps } from './table/cell';
+export { HeaderCell, type HeaderCellProps } from './table/header-cell';
+export { ExpandedContent, type ExpandedContentProps, Row, type RowProps } from './table/row';
+export { HeaderRow, Table, TableBody, TableHead, type TableProps } from './table/table';
+export {
+	type PalisadeTable,
+	type PalisadeTableOptions,
+	type TableRecord,
+	type TableVirtualizer,
+	usePalisadeTable,
+} from './table/use-palisade-table';
 export { Tab, type TabProps, Tabs, type TabsProps } from './tabs/tabs';
 export { TextArea, type TextAreaProps } from './text-input/text-area';
 export { TextInput, type TextInputProps } from './text-input/text-input';
