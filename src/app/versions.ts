@@ -5,6 +5,7 @@ import compare from 'semver/functions/compare';
 export async function recordVersion(preferences: PreferencesAccess, version: string) {
 	const { lastKnownVersion = '0.0.0', highestInstalledVersion: highest = '0.0.0' } = preferences.getPreferences();
 	const highestInstalledVersion = compare(highest, version) > 0 ? highest : version;
-	await preferences.savePreferences({ lastKnownVersion: version, highestInstalledVersion });
+	if (lastKnownVersion !== version || highest !== highestInstalledVersion)
+		await preferences.savePreferences({ lastKnownVersion: version, highestInstalledVersion });
 	return { previousVersion: lastKnownVersion, highestInstalledVersion, version };
 }

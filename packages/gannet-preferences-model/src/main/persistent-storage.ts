@@ -37,6 +37,10 @@ function keepValid(stored: unknown): UserPreferences {
 
 const fileContent = z.unknown().transform(keepValid);
 
+/** There is no file, or nothing of it can be read. */
+const isUnusable = (error: unknown) =>
+	error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT';
+
 /** The given values as they are stored. One that is set to `undefined` goes back to its default. */
 function validate(values: Partial<UserPreferences>): Partial<UserPreferences> {
 	const valid: Record<string, unknown> = userPreferencesValidator.parse(values);
@@ -62,8 +66,13 @@ export class PersistentStorage implements PreferencesStorage {
 	}
 
 	/** Reads the file, or writes one with the defaults. */
-	setup() {
-		return this.updatePreferences({});
+	async setup() {
+		try {
+			this.#values = this.#unseal(await this.#file.readOne(fileId, { ignoreErrors: false }));
+		} catch (error) {
+			if (!isUnusable(error)) throw error;
+			await this.updatePreferences({});
+		}
 	}
 
 	getPreferences() {
@@ -88,8 +97,7 @@ export class PersistentStorage implements PreferencesStorage {
 		try {
 			return await this.#file.readOne(fileId, { ignoreErrors: false });
 		} catch (error) {
-			const isUnusable = error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT';
-			if (isUnusable) return getUserPreferenceDefaults();
+			if (isUnusable(error)) return getUserPreferenceDefaults();
 			throw error;
 		}
 	}

@@ -24,10 +24,13 @@ export async function setupPreferencesAndUser(globalPreferences: PreferenceLayer
 
 	const access = createPreferencesAccess(() => preferences);
 	const userStorage = new UserStorage();
-	const { currentUserId, telemetryAnonymousId } = access.getPreferences();
+	const { currentUserId, telemetryAnonymousId, userCreatedAt } = access.getPreferences();
 	const user = await userStorage.getOrCreate(currentUserId || telemetryAnonymousId);
-	await access.savePreferences({ telemetryAnonymousId: user.id, userCreatedAt: user.createdAt.getTime() });
-	await userStorage.updateUser(user.id, { lastUsed: new Date() });
+	const createdAt = user.createdAt.getTime();
+	if (telemetryAnonymousId !== user.id || userCreatedAt !== createdAt)
+		await access.savePreferences({ telemetryAnonymousId: user.id, userCreatedAt: createdAt });
+	// The first window needn't wait for this. A failure is logged where it happens.
+	userStorage.updateUser(user.id, { lastUsed: new Date() }).catch(() => {});
 	return { preferences: access, userStorage };
 }
 
