@@ -263,6 +263,16 @@ test('a client and its objects can be printed without the password', async () =>
 	await deployment.close();
 });
 
+test('a server that falls silent while a client signs in doesn’t block the next try', async () => {
+	const auth = { username: 'me', password: 'sesame' };
+	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });
+	const client = new VeltoClient(deployment.connectionString, { auth, maxConnecting: 1, connectTimeoutMS: 300 });
+	deployment.disturb('saslContinue', { delay: new Promise(() => {}) });
+	expect(await client.db('db').collection('c').findOne()).toBe(null);
+	await client.close();
+	await deployment.close();
+});
+
 test('a wrong password is told as such', async () => {
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'right' }] });
 	const client = new VeltoClient(deployment.connectionString, { auth: { username: 'me', password: 'wrong' } });

@@ -134,11 +134,11 @@ export class Collection<T extends Document = Document> {
 		return this.run(new ReplaceOneOperation(this, filter, replacement, this.inherit(options)));
 	}
 
-	async deleteOne(filter: Document = {}, options?: o.DeleteOptions): Promise<o.DeleteResult> {
+	async deleteOne(filter: Document, options?: o.DeleteOptions): Promise<o.DeleteResult> {
 		return this.run(new DeleteOneOperation(this, filter, this.inherit(options)));
 	}
 
-	async deleteMany(filter: Document = {}, options?: o.DeleteOptions): Promise<o.DeleteResult> {
+	async deleteMany(filter: Document, options?: o.DeleteOptions): Promise<o.DeleteResult> {
 		return this.run(new DeleteManyOperation(this, filter, this.inherit(options)));
 	}
 

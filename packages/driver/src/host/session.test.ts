@@ -19,7 +19,7 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await deployment.close();
 	});
 	beforeEach(async () => {
-		await collection.deleteMany();
+		await collection.deleteMany({});
 		await collection.insertOne({ _id: 1, n: 0 });
 		received = deployment.record();
 	});

@@ -22,7 +22,7 @@ afterAll(async () => {
 	await deployment.close();
 });
 beforeEach(async () => {
-	await collection.deleteMany();
+	await collection.deleteMany({});
 	await collection.insertMany([{ _id: 1, a: 1 }, { _id: 2, a: 1 }, { _id: 3 }]);
 	received = deployment.record();
 });
@@ -67,7 +67,21 @@ test('updates and replacements can’t be taken for each other', async () => {
 	await expect(collection.updateOne(undefined as never, { $set: {} })).rejects.toThrow(
 		'The selector must be a valid object',
 	);
+	await expect(collection.deleteMany(undefined as never)).rejects.toThrow('The selector must be a valid object');
 	expect(received).toEqual([]);
+});
+
+test('writes go to the primary also when reads don’t', async () => {
+	const members = await startDeployment({ members: 3 });
+	const reader = new VeltoClient(members.connectionString, { readPreference: 'secondary' });
+	const db = reader.db('db');
+	await db.collection('c').insertOne({ _id: 1 });
+	await db.collection('c').bulkWrite([{ updateOne: { filter: { _id: 1 }, update: { $set: { a: 1 } } } }]);
+	await db.collection('c').createIndex({ a: 1 });
+	await reader.bulkWrite([{ name: 'deleteOne', namespace: 'db.c', filter: { _id: 1 } }]);
+	expect(await db.dropCollection('c')).toBe(true);
+	await reader.close();
+	await members.close();
 });
 
 test('finds a document and changes it in one step', async () => {

@@ -52,6 +52,8 @@ export class Connection {
 		readonly id: number | '<monitor>',
 		address: string,
 		private readonly socket: Socket,
+		/** How long the driver's own commands may take, by which it gets to know the server and signs in. */
+		private readonly connectTimeoutMS: number,
 		/** Absent when nobody asked for command events. */
 		private readonly emit?: Emit,
 	) {
@@ -98,7 +100,8 @@ export class Connection {
 		const request = options.asQuery
 			? new OpQueryRequest(databaseName, command, { numberToReturn: -1, secondaryOk: true })
 			: new OpMsgRequest(databaseName, command, options);
-		const reply = (await this.monitored(request, options)) as RawDocument;
+		const limited = { socketTimeoutMS: this.connectTimeoutMS, ...options };
+		const reply = (await this.monitored(request, limited)) as RawDocument;
 		const document = reply.decode(options);
 		if (!reply.number('ok')) throw new VeltoServerError(document);
 		return document;

@@ -45,10 +45,7 @@ export function chooseMechanism({ mechanism }: VeltoCredentials, hello: Document
 /** Introduces a connection on which only the server's state is asked for. */
 export async function introduce(connection: Connection, options: ClientOptions): Promise<Document> {
 	const { command, asQuery } = firstHello(options);
-	connection.hello = await connection.command('admin', command, {
-		asQuery,
-		socketTimeoutMS: options.connectTimeoutMS,
-	});
+	connection.hello = await connection.command('admin', command, { asQuery });
 	return connection.hello;
 }
 
@@ -58,7 +55,6 @@ export async function handshake(
 	hostAddress: HostAddress,
 	options: ClientOptions,
 	providers: VeltoClientAuthProviders,
-	signal?: AbortSignal,
 ): Promise<void> {
 	const { credentials } = options;
 	const { command, asQuery } = firstHello(options);
@@ -71,11 +67,7 @@ export async function handshake(
 		if (mechanism === 'DEFAULT') prepared = { ...command, saslSupportedMechs: `${source}.${username}` };
 		prepared = await providers.getOrCreateProvider(guessed, credentials).prepare(prepared, context);
 	}
-	const hello = await connection.command('admin', prepared, {
-		asQuery,
-		signal,
-		socketTimeoutMS: options.connectTimeoutMS,
-	});
+	const hello = await connection.command('admin', prepared, { asQuery });
 	connection.hello = hello;
 	if ((hello.maxWireVersion ?? 0) < MIN_SUPPORTED_WIRE_VERSION) {
 		throw new VeltoCompatibilityError(

@@ -24,7 +24,8 @@ export class ConnectionPool {
 	private readonly generations = new Map<string | undefined, number>();
 	private state: 'paused' | 'ready' | 'closed' = 'paused';
 	private upkeep?: NodeJS.Timeout;
-	private readonly closing = new AbortController();
+	/** Ends the connecting that a `clear` or `close` has made useless. */
+	private opening = new AbortController();
 
 	constructor(
 		readonly address: string,
@@ -66,6 +67,8 @@ export class ConnectionPool {
 			if (this.state === 'paused') return;
 			this.state = 'paused';
 			clearInterval(this.upkeep);
+			this.opening.abort(this.clearedError(cause));
+			this.opening = new AbortController();
 		}
 		this.emit(names.CONNECTION_POOL_CLEARED, () => new events.ConnectionPoolClearedEvent(this.address, serviceId));
 		for (const connection of this.idle.splice(0)) {
@@ -82,7 +85,7 @@ export class ConnectionPool {
 		this.state = 'closed';
 		clearInterval(this.upkeep);
 		const error = new VeltoClientClosedError('The client was closed');
-		this.closing.abort(error);
+		this.opening.abort(error);
 		for (const waiter of this.waiters.splice(0)) waiter.reject(error);
 		for (const connection of this.idle.splice(0)) this.end(connection, 'poolClosed');
 		if (force) for (const connection of this.borrowed) connection.close();
@@ -94,7 +97,7 @@ export class ConnectionPool {
 		emit(names.CONNECTION_CHECK_OUT_STARTED, () => new events.ConnectionCheckOutStartedEvent(address));
 		try {
 			signal?.throwIfAborted();
-			if (this.state === 'closed') throw this.closing.signal.reason;
+			if (this.state === 'closed') throw this.opening.signal.reason;
 			if (this.state === 'paused') throw this.pausedError();
 			const connection = (!this.waiters.length && this.takeIdle()) || (await this.wait(limitMS, signal));
 			this.borrowed.add(connection);
@@ -185,7 +188,7 @@ export class ConnectionPool {
 		this.connecting++;
 		emit(names.CONNECTION_CREATED, () => new events.ConnectionCreatedEvent(address, id));
 		try {
-			const connection = await this.connect(id, this.closing.signal);
+			const connection = await this.connect(id, this.opening.signal);
 			this.connecting--;
 			if (this.state === 'closed' || this.isStale(connection)) return this.end(connection, 'stale');
 			emit(names.CONNECTION_READY, () => new events.ConnectionReadyEvent(address, id));

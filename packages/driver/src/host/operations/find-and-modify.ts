@@ -1,6 +1,5 @@
 import type { Document } from '@gannet/bson';
 import { VeltoCompatibilityError, VeltoInvalidArgumentError } from '../../errors';
-import { ReadPreference } from '../../read-preference';
 import type { ClientSession } from '../session';
 import { formatSort } from '../sort';
 import type { TimeoutContext } from '../timeout-context';
@@ -27,7 +26,7 @@ export class FindAndModifyOperation extends CommandOperation<Document | null> {
 		private readonly query: Document,
 		options: FindOneAndDeleteOptions,
 	) {
-		super(collection, { ...options, readPreference: ReadPreference.primary });
+		super(collection, options);
 		const { sort, projection, let: variables, comment } = options;
 		this.fields = {
 			remove: false,

@@ -34,6 +34,7 @@ export abstract class AbstractOperation<Result = unknown> {
 	static aspects: ReadonlySet<Aspect> = new Set();
 	abstract readonly commandName: string;
 	readonly session?: ClientSession;
+	/** Only a primary takes writes, wherever the client reads. */
 	readonly readPreference?: ReadPreference;
 	readonly bsonOptions: BSONOptions;
 	/** Where the operation has run; what follows may have to run there too. */
@@ -45,7 +46,9 @@ export abstract class AbstractOperation<Result = unknown> {
 
 	constructor(readonly options: OperationOptions & { willRetryWrite?: boolean } = {}) {
 		this.session = options.session;
-		this.readPreference = ReadPreference.from(options.readPreference);
+		this.readPreference = this.hasAspect('WRITE_OPERATION')
+			? ReadPreference.primary
+			: ReadPreference.from(options.readPreference);
 		this.bsonOptions = pluckBSONSerializeOptions(options);
 	}
 

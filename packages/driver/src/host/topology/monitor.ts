@@ -117,7 +117,7 @@ export class Monitor {
 		return connection.command(
 			'admin',
 			{ [name]: 1, ...apiFields(serverApi), ...wait },
-			{ socketTimeoutMS: connectTimeoutMS && connectTimeoutMS + (wait?.maxAwaitTimeMS ?? 0) },
+			wait && { socketTimeoutMS: connectTimeoutMS && connectTimeoutMS + wait.maxAwaitTimeMS },
 		);
 	}
 

@@ -80,8 +80,10 @@ export class Server {
 				address,
 				options,
 				emit,
-				connect: async signal =>
-					new Connection('<monitor>', address, await context.connectSocket(this.hostAddress, signal)),
+				connect: async signal => {
+					const socket = await context.connectSocket(this.hostAddress, signal);
+					return new Connection('<monitor>', address, socket, options.connectTimeoutMS);
+				},
 				report: context.update,
 			});
 			this.monitor.start();
@@ -106,11 +108,14 @@ export class Server {
 		const { options, providers, emit, connectSocket } = this.context;
 		const generation = this.pool.generation();
 		let connection: Connection | undefined;
+		const stop = () => connection?.close(signal.reason);
+		signal.addEventListener('abort', stop);
 		try {
 			const socket = await connectSocket(this.hostAddress, signal);
-			connection = new Connection(id, this.description.address, socket, options.monitorCommands ? emit : undefined);
+			const listener = options.monitorCommands ? emit : undefined;
+			connection = new Connection(id, this.description.address, socket, options.connectTimeoutMS, listener);
 			connection.generation = generation;
-			await handshake(connection, this.hostAddress, options, providers, signal);
+			await handshake(connection, this.hostAddress, options, providers);
 			if (connection.serviceId) connection.generation = this.pool.generation(connection.serviceId);
 			return connection;
 		} catch (error) {
@@ -122,6 +127,8 @@ export class Server {
 				this.examine(error, connection ?? { generation });
 			}
 			throw error;
+		} finally {
+			signal.removeEventListener('abort', stop);
 		}
 	}
 
