@@ -102,6 +102,20 @@ test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
 	await expect(run(controller.signal)).rejects.toMatchObject({ name: 'AbortError' });
 });
 
+test('a cancelled call gives its connection back though the server never answers', async () => {
+	const connectionString = `${deployment.connectionString}${deployment.connectionString.includes('?') ? '&' : '?'}maxPoolSize=1`;
+	const narrow = await createTestWindow().connectTo({ connectionString });
+	deployment.disturb('find', { delay: new Promise(() => {}) });
+	const commands = deployment.record();
+	const controller = new AbortController();
+	const finding = narrow.find('shop.orders', {}, {}, { abortSignal: controller.signal });
+	await vi.waitFor(() => expect(commands.map(({ name }) => name)).toContain('find'));
+	controller.abort();
+	await expect(finding).rejects.toMatchObject({ name: 'AbortError' });
+	expect(await narrow.find('shop.orders', {})).toEqual([]);
+	await narrow.disconnect();
+});
+
 test('whoever cancels doesn’t wait for a server that is gone', async () => {
 	deployment.refuseConnections();
 	const controller = new AbortController();

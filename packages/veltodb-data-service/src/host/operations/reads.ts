@@ -14,13 +14,16 @@ export const aggregateCursor = (service: HostDataService, ns: string, pipeline: 
 type Cursor = driver.ExplainableCursor<Document>;
 type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: object) => Cursor;
 
+// Besides killing the session, a cancelled call gives up its connection: the server that works on it may be another one than
+// the one that is told to kill.
+
 /** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
 const through =
 	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: ExplainOptions) => Promise<T>) =>
 	async (service: HostDataService, ns: string, query: Query, options?: object, execution: ExplainOptions = {}) => {
 		let cursor: Cursor | undefined;
 		const run = (session?: driver.ClientSession) => {
-			cursor = open(service, ns, query, { ...options, session });
+			cursor = open(service, ns, query, { ...options, session, signal: execution.abortSignal });
 			return read(cursor, execution);
 		};
 		return runCancellable(service, execution.abortSignal, run, async () => cursor?.close());
@@ -37,13 +40,15 @@ export const explainAggregate = through(aggregateCursor, explain);
 
 export const count: Operation<'count'> = async (service, ns, filter, options, { abortSignal } = {}) =>
 	runCancellable(service, abortSignal, session =>
-		service.collection(ns).countDocuments(filter, { ...(options as driver.CountOptions), session }),
+		service
+			.collection(ns)
+			.countDocuments(filter, { ...(options as driver.CountOptions), session, signal: abortSignal }),
 	);
 
 export const estimatedCount: Operation<'estimatedCount'> = async (service, ns, options, { abortSignal } = {}) =>
 	runCancellable(service, abortSignal, session => {
 		const { maxTimeMS = 500, ...rest } = (options ?? {}) as driver.CommandOperationOptions;
-		return service.collection(ns).estimatedDocumentCount({ ...rest, maxTimeMS, session });
+		return service.collection(ns).estimatedDocumentCount({ ...rest, maxTimeMS, session, signal: abortSignal });
 	});
 
 export const sample: Operation<'sample'> = (service, ns, query, options, execution) =>
