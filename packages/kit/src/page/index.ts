@@ -37,6 +37,10 @@ export {
 	useRegisteredDescendant,
 } from './descendants/descendants';
 export { reportMissingAriaLabel } from './descendants/report-missing-aria-label';
+export { Drawer, type DrawerProps } from './drawer/drawer';
+export { DrawerLayout, type DrawerLayoutProps } from './drawer/drawer-layout';
+export { DrawerDisplayMode } from './drawer/drawer-looks';
+export { type DrawerToolbarItem, DrawerToolbarProvider, useDrawerToolbarContext } from './drawer/drawer-toolbar';
 export { FormField, type FormFieldProps } from './form-field/form-field';
 export { FormFieldState, useFormFieldContext } from './form-field/form-field-context';
 export {
@@ -146,6 +150,7 @@ export { ToastProvider, useToast } from './toast/toast-provider';
 export { Toggle, type ToggleProps, toggleSizes } from './toggle/toggle';
 export { overflowShadow } from './tokens/overflow-shadow';
 export * from './tokens/tokens';
+export { Toolbar, ToolbarIconButton, type ToolbarIconButtonProps, type ToolbarProps } from './toolbar/toolbar';
 export {
 	Tooltip,
 	type TooltipProps,
