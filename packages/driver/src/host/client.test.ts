@@ -263,12 +263,20 @@ test('a client and its objects can be printed without the password', async () =>
 	await deployment.close();
 });
 
-test('a server that falls silent while a client signs in doesn’t block the next try', async () => {
+test('a server that falls silent while a client signs in blocks no other try and ends no command', async () => {
 	const auth = { username: 'me', password: 'sesame' };
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });
 	const client = new VeltoClient(deployment.connectionString, { auth, maxConnecting: 1, connectTimeoutMS: 300 });
+	const collection = client.db('db').collection('c');
+	const received = deployment.record();
+	let finish = () => {};
+	deployment.disturb('update', { delay: new Promise<void>(resolve => (finish = resolve)) });
+	const updating = collection.updateMany({}, { $set: { a: 1 } });
+	await expect.poll(() => names(received)).toContain('update');
 	deployment.disturb('saslContinue', { delay: new Promise(() => {}) });
-	expect(await client.db('db').collection('c').findOne()).toBe(null);
+	expect(await collection.findOne()).toBe(null);
+	finish();
+	expect(await updating).toMatchObject({ acknowledged: true });
 	await client.close();
 	await deployment.close();
 });

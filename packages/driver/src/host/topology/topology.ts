@@ -212,7 +212,9 @@ export class Topology {
 		if (offered.$clusterTime) _advanceClusterTime(this, offered.$clusterTime);
 		const { error } = offered;
 		if (error instanceof VeltoNetworkError) {
-			this.servers.get(offered.address)?.pool.clear(error, { interrupt: error instanceof VeltoNetworkTimeoutError });
+			// a server that only takes long to let another connection in still works on its commands
+			const interrupt = error instanceof VeltoNetworkTimeoutError && !error.hasErrorLabel('HandshakeError');
+			this.servers.get(offered.address)?.pool.clear(error, { interrupt });
 		}
 		this.replace(this.description.update(offered));
 		for (const waiter of this.waiters) waiter.retry();
