@@ -4,7 +4,7 @@ import { onHostClose, openHost } from '@gannet/desktop-runtime/host';
 import { serve, windowEndpoint } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import type { FileBackend } from '@gannet/gannet-user-data';
-import { createFileBackend } from '@gannet/gannet-user-data/host';
+import { createFileBackend, finishWrites } from '@gannet/gannet-user-data/host';
 import { describeError } from '@gannet/gannet-utils';
 
 // Names such as "localhost" lead to a server's IPv4 address first, also in the processes that this one starts.
@@ -33,6 +33,7 @@ openHost(async () => {
 		process.on('unhandledRejection', report('gannet:rejection:fatal'));
 
 		serve<FileBackend>(page, 'FileBackend', createFileBackend());
+		onHostClose(finishWrites);
 		const dataServices = serveDataServices(page);
 		onHostClose(() => dataServices.disconnect());
 	};

@@ -5,7 +5,7 @@ import { createLogger, debug } from '@gannet/gannet-logging';
 import { type AllPreferences, createPreferencesAccess, type PreferenceLayers } from '@gannet/gannet-preferences-model';
 import { setupPreferencesAndUser } from '@gannet/gannet-preferences-model/main';
 import { setupTelemetry } from '@gannet/gannet-telemetry/main';
-import { removeUnfinishedFiles } from '@gannet/gannet-user-data/host';
+import { finishWrites, removeUnfinishedFiles } from '@gannet/gannet-user-data/host';
 import { Emitter } from '@gannet/gannet-utils';
 import { setupAutoUpdate } from './auto-update';
 import { locateCryptSharedLibrary } from './crypt-library';
@@ -50,6 +50,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		const safeStorage = await openSafeStorage(this.runtime.name);
 		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
 		await setupLogging(this);
+		this.addExitHandler(finishWrites);
 		setupProxySupport(this);
 		await setupTelemetry();
 		await setupURLProtocolHandlers();

@@ -5,7 +5,7 @@ import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createFileBackend, removeUnfinishedFiles } from '.';
+import { createFileBackend, finishWrites, removeUnfinishedFiles } from '.';
 
 const schema = z.object({ name: z.string(), size: z.number().default(1) });
 let basePath: string;
@@ -107,6 +107,13 @@ test('a write that fails is told, logged and leaves nothing behind', async () =>
 	expect(await things.write('taken', { name: 'a' })).toBe(false);
 	expect(logged).toEqual(['Error writing file']);
 	expect(await readdir(basePath)).toEqual(['Things']);
+});
+
+test('a process can wait for what is being written', async () => {
+	const writes = ['a', 'b'].map(name => open().write(name, { name }));
+	await finishWrites();
+	expect((await readdir(join(basePath, 'Things'))).sort()).toEqual(['a.json', 'b.json']);
+	await Promise.all(writes);
 });
 
 test('what a killed program has left unfinished is removed, but nothing else', async () => {

@@ -4,6 +4,24 @@ import { dirname, isAbsolute, join, relative } from 'node:path';
 import { type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
 
+const runningWrites = new Set<Promise<void>>();
+
+/** Fulfils when what this process is writing is on the disk: it must not end before. */
+export const finishWrites = (): Promise<unknown> => Promise.allSettled(runningWrites);
+
+/** Replaces a file as a whole. */
+async function replaceFile(folder: string, path: string, text: string) {
+	// Everything inside the folder counts as a record, so the unfinished file stands beside the folder.
+	const unfinished = join(dirname(await realpath(folder)), `.gannet-${randomUUID()}.tmp`);
+	try {
+		await writeFile(unfinished, text, { mode: 0o600, flush: true });
+		await rename(unfinished, path);
+	} catch (error) {
+		await rm(unfinished, { force: true });
+		throw error;
+	}
+}
+
 /** The files below a directory of this machine; the user-data directory, unless another is given. */
 export function createFileBackend(basePath = getStoragePath()): FileBackend {
 	const openFolder = async (folder: string) => {
@@ -17,18 +35,10 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 		list: async folder => readdir(await openFolder(folder)),
 		read: async (folder, file) => readFile(await locate(folder, file), 'utf8'),
 		remove: async (folder, file) => unlink(await locate(folder, file)),
-		async write(folder, file, text) {
-			const directory = await openFolder(folder);
-			const path = joinInside(directory, file);
-			// Everything inside the folder counts as a record, so the unfinished file stands beside the folder.
-			const unfinished = join(dirname(await realpath(directory)), `.gannet-${randomUUID()}.tmp`);
-			try {
-				await writeFile(unfinished, text, { mode: 0o600, flush: true });
-				await rename(unfinished, path);
-			} catch (error) {
-				await rm(unfinished, { force: true });
-				throw error;
-			}
+		write(folder, file, text) {
+			const write = openFolder(folder).then(directory => replaceFile(directory, joinInside(directory, file), text));
+			runningWrites.add(write);
+			return write.finally(() => runningWrites.delete(write));
 		},
 	};
 }
