@@ -1,8 +1,9 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { openSafeStorage } from '@gannet/desktop-runtime/main';
 import { startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -112,4 +113,8 @@ test('a saved connection opens with its password, also after a restart', async (
 		await program.stop();
 		expect(program.output, start).toBe('');
 	}
+	const logs = join(home, '.veltodb', 'gannet');
+	const records = readdirSync(logs).map(name => gunzipSync(readFileSync(join(logs, name))).toString());
+	expect(records.join()).toContain('Connecting');
+	expect(records.join()).not.toMatch(/p(ä|%C3%A4)ssword/);
 });

@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { homedir } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import { takeLock } from './lock';
 
@@ -26,7 +27,8 @@ async function getKey(appName: string) {
 	if (saved) return Buffer.from(saved, 'base64');
 	// Two copies that start for the first time together must not end up with a key each.
 	let unlock: (() => void) | undefined;
-	while (!unlock) unlock = (await takeLock(`${appName} Safe Storage`)) ?? (await wait(20, undefined));
+	const lock = `${appName} Safe Storage of ${homedir()}`; // other users of the machine have keyrings of their own
+	while (!unlock) unlock = (await takeLock(lock)) ?? (await wait(20, undefined));
 	try {
 		const other = await entry.getPassword();
 		if (!other) await entry.setPassword(randomBytes(32).toString('base64'));
