@@ -124,7 +124,7 @@ const quit = async (program: Program) => {
 
 test('quitting asks until the user has enough of it, and the log tells the run from start to end', async () => {
 	const env = { VELTODB_GANNET_TEST_LOG_DIR: join(home, 'new', 'logs') };
-	const first = await start({ env });
+	const first = await start({ env: { ...env, VELTODB_GANNET_TEST_UNCAUGHT_EXCEPTION: '1' } });
 	const box = await quit(first);
 	await box.getByRole('button', { name: 'Cancel' }).click();
 	await (await quit(first)).getByLabel('Do not ask me again').check();
@@ -145,6 +145,8 @@ test('quitting asks until the user has enough of it, and the log tells the run f
 	const isEarly = others.map(({ t }) => t.$date < startRecord.t.$date);
 	expect(isEarly.lastIndexOf(true) + 1).toBe(startRecord.attr.pendingEarlyLogEventCount);
 	expect(records.at(-1)).toMatchObject({ c: 'GANNET-MAIN', msg: 'Closing application' });
+	const errors = records.filter(({ s }) => s === 'F');
+	expect(errors).toMatchObject([{ c: 'GANNET-MAIN', id: 1_001_000_002, msg: 'Uncaught exception: fake exception' }]);
 
 	const second = await start({ env });
 	await quit(second).catch(() => {});

@@ -69,4 +69,10 @@ export async function startApplication(host: Connection): Promise<void> {
 			/>
 		</StrictMode>,
 	);
+
+	if (bootRecord.environment.VELTODB_GANNET_TEST_UNCAUGHT_EXCEPTION) {
+		queueMicrotask(() => {
+			throw new Error('fake exception');
+		});
+	}
 }
