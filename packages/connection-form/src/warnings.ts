@@ -44,3 +44,10 @@ export function getConnectionWarnings({ connectionString, fleOptions }: Connecti
 	];
 	return warnings.filter(([isGiven]) => isGiven).map(([, message]) => ({ message }));
 }
+
+/** The settings have the last word on what the user enters. */
+export function getForcedOptionsWarnings(forced: [name: string, value: string][]): ConnectionFormWarning[] {
+	if (forced.length === 0) return [];
+	const names = forced.map(([name]) => name).join(', ');
+	return [{ message: `Some connection options have been overridden through settings: ${names}` }];
+}

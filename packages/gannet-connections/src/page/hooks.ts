@@ -70,6 +70,16 @@ export const useConnectionsList = (filter: Filter = () => true): TitledConnectio
 export const useConnectionForId = (id: string): TitledConnectionItem | null =>
 	useSelector(({ connections }) => (connections.byId[id] ? addTitle(connections.byId[id]) : null), shallowEqual);
 
+/** What the editor shows, as long as it has anything to show. */
+export const useEditedConnection = (): { isOpen: boolean; item: ConnectionItem | undefined } =>
+	useSelector(
+		({ connections, editingConnectionInfoId, isEditingConnectionInfoModalOpen }) => ({
+			isOpen: isEditingConnectionInfoModalOpen,
+			item: connections.byId[editingConnectionInfoId ?? ''],
+		}),
+		shallowEqual,
+	);
+
 export const useConnectionInfoForId = (id: string): TitledConnectionInfo | null =>
 	useSelector(state => findInfo(state, id), shallowEqual);
 

@@ -8,6 +8,7 @@ export {
 	useConnectionInfo,
 	useConnectionInfoRef,
 } from './connection-scope';
+export { ConnectionTabThemeProvider } from './connection-tab-theme';
 export type { ConnectionItem, ConnectionStatus } from './connections-list';
 export type { ConnectionActions, ConnectionsService, TitledConnectionItem } from './connections-service';
 export {

@@ -57,7 +57,7 @@ export function openConnectionFailedToast(info: ConnectionInfo | null, error: Er
 			<>
 				<span data-testid="connection-error-text">
 					There was a problem connecting{info && ` to ${getConnectionTitle(info)}`}
-				</span>
+				</span>{' '}
 				{onReview && (
 					<Link
 						as="button"

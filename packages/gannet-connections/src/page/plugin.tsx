@@ -8,6 +8,7 @@ import { type ReactNode, useState } from 'react';
 import { type AutoConnectSource, autoConnect } from './auto-connect';
 import { createConnectionsService } from './connections-service';
 import { closeConnection } from './disconnect';
+import { EditConnectionModal } from './edit-connection-modal';
 import { ConnectionsServiceContext, ConnectionsStoreContext, useConnectionsStore } from './hooks';
 import * as notifications from './notifications';
 import { loadConnections } from './saved-connections';
@@ -30,7 +31,12 @@ export const GannetConnections = registerGannetPlugin(
 		component: function Connections({ children }: ConnectionsProps) {
 			const store = useConnectionsStore();
 			const [service] = useState(() => createConnectionsService(store));
-			return <ConnectionsServiceContext value={service}>{children}</ConnectionsServiceContext>;
+			return (
+				<ConnectionsServiceContext value={service}>
+					{children}
+					<EditConnectionModal />
+				</ConnectionsServiceContext>
+			);
 		},
 		activate(props: ConnectionsProps, services, { addCleanup, cleanup }) {
 			const store = createConnectionsStore(props.preloadStorageConnectionInfos, {

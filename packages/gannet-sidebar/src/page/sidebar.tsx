@@ -1,6 +1,7 @@
-import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import type { ConnectionInfo } from '@gannet/connection-info';
 import {
 	Body,
+	Button,
 	css,
 	cx,
 	defaultSidebarWidth,
@@ -12,12 +13,20 @@ import {
 	spacing,
 	VirtualList,
 } from '@gannet/gannet-components/page';
-import { type ConnectionStatus, useConnectionActions, useConnectionsWithStatus } from '@gannet/gannet-connections/page';
+import {
+	useConnectionActions,
+	useConnectionsListLoadingStatus,
+	useConnectionsWithStatus,
+} from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import { useSelector } from 'react-redux';
+import { ConnectionRow, type ConnectionRowProps } from './connection-row';
 import type { Database, DatabasesState } from './databases';
+import { nameStyle, noteStyle, openStyle, rowHeight, rowStyle } from './row-styles';
+import { useRowColors } from './use-row-colors';
 
 const navigationStyle = css({
 	display: 'flex',
@@ -26,43 +35,12 @@ const navigationStyle = css({
 	height: '100%',
 	padding: `${spacing[400]}px 0 0`,
 });
-const titleStyle = css({ padding: `0 ${spacing[400]}px`, color: 'inherit' });
+const headStyle = css({ display: 'flex', alignItems: 'center', padding: `0 ${spacing[400]}px` });
+const titleStyle = css({ flex: 1, color: 'inherit' });
+const emptyStyle = css({ display: 'grid', justifyItems: 'start', gap: spacing[400], padding: spacing[400] });
+const emptyTextStyle = css({ color: 'inherit' });
 const failureStyle = css({ alignSelf: 'start', width: defaultSidebarWidth });
-const rowHeight = 32;
-const rowStyle = css({
-	display: 'flex',
-	alignItems: 'center',
-	gap: spacing[200],
-	width: '100%',
-	height: rowHeight,
-	padding: `0 ${spacing[400]}px`,
-	'&:hover': { backgroundColor: 'var(--item-bg-color-hover)' },
-});
-const openStyle = css({
-	display: 'flex',
-	flex: 1,
-	alignItems: 'center',
-	gap: spacing[200],
-	minWidth: 0,
-	height: '100%',
-	padding: 0,
-	border: 0,
-	background: 'none',
-	textAlign: 'start',
-	cursor: 'pointer',
-});
-const nameStyle = css({
-	flex: 1,
-	minWidth: 0,
-	overflow: 'hidden',
-	color: 'inherit',
-	textOverflow: 'ellipsis',
-	whiteSpace: 'nowrap',
-});
 const databaseStyle = css({ paddingLeft: spacing[400] * 2 + spacing[200] });
-const noteStyle = css({ color: 'inherit', opacity: 0.7, whiteSpace: 'nowrap' });
-
-const notes: Partial<Record<ConnectionStatus, string>> = { connecting: 'Connecting …', failed: 'Not connected' };
 
 type Row = ConnectionRowProps | DatabaseRowProps;
 
@@ -84,15 +62,35 @@ export function Sidebar() {
 
 function Connections() {
 	const connections = useConnectionsWithStatus();
+	const { isInitialLoad } = useConnectionsListLoadingStatus();
+	const enableCreatingNewConnections = usePreference('enableCreatingNewConnections');
+	const { createNewConnection } = useConnectionActions();
 	const databases = useSelector((state: DatabasesState) => state);
 	const rows = connections.flatMap(({ connectionInfo: info, connectionStatus: status }): Row[] => [
 		{ info, status },
-		...((status === 'connected' && databases[info.id]) || []).map(database => ({ connectionId: info.id, database })),
+		...((status === 'connected' && databases[info.id]) || []).map(database => ({ connection: info, database })),
 	]);
 	return (
 		<ResizableSidebar useNewTheme>
 			<nav aria-label="Connections" className={navigationStyle}>
-				<Subtitle className={titleStyle}>Connections</Subtitle>
+				<div className={headStyle}>
+					<Subtitle className={titleStyle}>Connections</Subtitle>
+					{enableCreatingNewConnections && (
+						<IconButton aria-label="Add new connection" title="Add new connection" onClick={createNewConnection}>
+							<Icon glyph="Plus" role="presentation" />
+						</IconButton>
+					)}
+				</div>
+				{connections.length === 0 && !isInitialLoad && (
+					<div className={emptyStyle}>
+						<Body className={emptyTextStyle}>You have not connected to any deployments.</Body>
+						{enableCreatingNewConnections && (
+							<Button variant="primary" leftGlyph={<Icon glyph="Plus" />} onClick={createNewConnection}>
+								Add new connection
+							</Button>
+						)}
+					</div>
+				)}
 				<VirtualList
 					items={rows}
 					estimateItemInitialHeight={() => rowHeight}
@@ -105,53 +103,16 @@ function Connections() {
 	);
 }
 
-interface ConnectionRowProps {
-	info: ConnectionInfo;
-	status: ConnectionStatus;
-}
-
-function ConnectionRow({ info, status }: ConnectionRowProps) {
-	const { connect, disconnect } = useConnectionActions();
-	const { openDatabasesWorkspace } = useOpenWorkspace();
-	const title = getConnectionTitle(info);
-	const isOpen = status === 'connected' || status === 'connecting';
-	return (
-		<div className={rowStyle}>
-			<button
-				type="button"
-				className={openStyle}
-				onClick={() => (isOpen ? openDatabasesWorkspace(info.id) : connect(info))}
-			>
-				<Icon glyph={info.savedConnectionType === 'favorite' ? 'Favorite' : 'Laptop'} role="presentation" />
-				<Body as="span" className={nameStyle}>
-					{title}
-				</Body>
-				{notes[status] && (
-					<Body as="span" className={noteStyle}>
-						{notes[status]}
-					</Body>
-				)}
-			</button>
-			<IconButton
-				aria-label={isOpen ? `Disconnect ${title}` : `Connect ${title}`}
-				onClick={() => (isOpen ? disconnect(info.id) : connect(info))}
-			>
-				<Icon glyph={isOpen ? 'Disconnect' : 'Connect'} role="presentation" />
-			</IconButton>
-		</div>
-	);
-}
-
 interface DatabaseRowProps {
-	connectionId: string;
+	connection: ConnectionInfo;
 	database: Database;
 }
 
-function DatabaseRow({ connectionId, database: { name, storageSize } }: DatabaseRowProps) {
+function DatabaseRow({ connection, database: { name, storageSize } }: DatabaseRowProps) {
 	const { openCollectionsWorkspace } = useOpenWorkspace();
 	return (
-		<div className={cx(rowStyle, databaseStyle)}>
-			<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connectionId, name)}>
+		<div className={cx(rowStyle, databaseStyle)} style={useRowColors(connection)}>
+			<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connection.id, name)}>
 				<Icon glyph="Database" role="presentation" />
 				<Body as="span" className={nameStyle}>
 					{name}

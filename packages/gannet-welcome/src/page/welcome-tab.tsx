@@ -5,6 +5,7 @@ import {
 	css,
 	cx,
 	H3,
+	Icon,
 	Link,
 	palette,
 	Subtitle,
@@ -12,6 +13,7 @@ import {
 	useDarkMode,
 	WorkspaceTab,
 } from '@gannet/gannet-components/page';
+import { useConnectionActions } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
@@ -34,12 +36,21 @@ const columnStyle = css({ display: 'grid', gap: spacing[400], justifyItems: 'sta
 
 export function WelcomeTab() {
 	const enableCreatingNewConnections = usePreference('enableCreatingNewConnections');
+	const { createNewConnection } = useConnectionActions();
 	return (
 		<div className={tabStyle}>
 			<WelcomeIllustration />
 			<div className={columnStyle}>
 				<H3>Welcome to VeltoDB Gannet</H3>
-				{enableCreatingNewConnections && <CloudHelp />}
+				{enableCreatingNewConnections && (
+					<>
+						<Body>To get started, connect to an existing server or</Body>
+						<Button variant="primary" leftGlyph={<Icon glyph="Plus" />} onClick={createNewConnection}>
+							Add new connection
+						</Button>
+						<CloudHelp />
+					</>
+				)}
 			</div>
 		</div>
 	);

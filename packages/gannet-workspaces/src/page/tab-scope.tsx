@@ -1,7 +1,7 @@
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { NamespaceProvider } from '@gannet/gannet-app-stores/page';
 import { css, rafraf } from '@gannet/gannet-components/page';
-import { ConnectionInfoProvider } from '@gannet/gannet-connections/page';
+import { ConnectionInfoProvider, ConnectionTabThemeProvider } from '@gannet/gannet-connections/page';
 import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import { useOnTabReplace, useTabState, WorkspaceTabStateProvider } from './tab-state';
@@ -42,7 +42,11 @@ export function TabScope({ tab, provider: Provider, onNamespaceFallback, childre
 		);
 	}
 	if ('connectionId' in tab) {
-		scoped = <ConnectionInfoProvider connectionInfoId={tab.connectionId}>{scoped}</ConnectionInfoProvider>;
+		scoped = (
+			<ConnectionTabThemeProvider connectionId={tab.connectionId}>
+				<ConnectionInfoProvider connectionInfoId={tab.connectionId}>{scoped}</ConnectionInfoProvider>
+			</ConnectionTabThemeProvider>
+		);
 	}
 	return (
 		<WorkspaceTabStateProvider id={tab.id}>

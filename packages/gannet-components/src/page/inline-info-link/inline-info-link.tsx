@@ -6,8 +6,8 @@ import { IconButton } from '../wrappers/links';
 const linkStyle = css({ marginTop: -8, marginBottom: -8 });
 
 /** A link to the documentation of what stands before it. */
-export const InlineInfoLink = ({ 'aria-label': ariaLabel, href }: { 'aria-label': string; href: string }) => (
-	<IconButton as="a" href={href} target="_blank" aria-label={ariaLabel} className={linkStyle}>
+export const InlineInfoLink = (props: { 'aria-label': string; href: string; 'data-testid'?: string }) => (
+	<IconButton {...props} as="a" target="_blank" className={linkStyle}>
 		<Icon glyph="InfoWithCircle" size="small" />
 	</IconButton>
 );

@@ -1,0 +1,46 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import { Body, css, cx, Link, palette, Subtitle, spacing, useDarkMode } from '@gannet/gannet-components/page';
+
+const { gray, green } = palette;
+
+const columnStyle = css({
+	position: 'sticky',
+	top: 0,
+	alignSelf: 'start',
+	flex: '0 0 288px',
+	display: 'grid',
+	gap: spacing[400],
+	marginTop: spacing[800], // below the button that closes the dialog
+});
+const cardStyle = css({
+	display: 'grid',
+	gap: spacing[200],
+	padding: spacing[600],
+	border: '1px solid',
+	borderRadius: spacing[400],
+});
+const cardColors = {
+	light: css({ borderColor: green.light2, backgroundColor: green.light3 }),
+	dark: css({ borderColor: gray.dark2, backgroundColor: gray.dark4 }),
+};
+
+/** Says where to find what the form asks for. */
+export function ConnectionFormHelpCards() {
+	const className = cx(cardStyle, cardColors[useDarkMode() ? 'dark' : 'light']);
+	return (
+		<div className={columnStyle}>
+			<div className={className}>
+				<Subtitle>How do I find my connection string in Skyloft?</Subtitle>
+				<Body>
+					If you have an Skyloft cluster, go to the Cluster view. Click the 'Connect' button for the cluster to which
+					you wish to connect.
+				</Body>
+				<Link href={makerPage('/docs/skyloft/gannet-connection/')}>See example</Link>
+			</div>
+			<div className={className}>
+				<Subtitle>How do I format my connection string?</Subtitle>
+				<Link href={makerPage('/docs/manual/reference/connection-string/')}>See example</Link>
+			</div>
+		</div>
+	);
+}
