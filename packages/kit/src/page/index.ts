@@ -87,6 +87,15 @@ export {
 	inputOptionTitleClassName,
 } from './input-option/input-option';
 export {
+	Logo,
+	type LogoProps,
+	SkyloftLogoLockup,
+	SkyloftNavGraphic,
+	VeltoDBLogo,
+	VeltoDBLogoMark,
+} from './logo/logo';
+export { PlotwellLogoMark, type ProductMarkProps, SkyloftLogoMark, TidewayLogoMark } from './logo/product-mark';
+export {
 	BlobPosition,
 	GraphicStyle,
 	MarketingModal,
