@@ -70,9 +70,11 @@ function Content({ step, title, buttonText, onButtonClick, theme, children }: Co
 				</IconButton>
 			)}
 			<div className={textStyle}>
-				<Body as="h2" id="guide-cue-label" className={titleStyle}>
-					<strong>{title}</strong>
-				</Body>
+				{title && (
+					<Body as="h2" id="guide-cue-label" className={titleStyle}>
+						<strong>{title}</strong>
+					</Body>
+				)}
 				<Body as="div" id="guide-cue-desc" className={bodyColors[theme]}>
 					{children}
 				</Body>
@@ -108,7 +110,7 @@ export function TooltipContent({
 			{...rest}
 			darkMode={darkMode}
 			role="dialog"
-			aria-labelledby="guide-cue-label"
+			aria-labelledby={title ? 'guide-cue-label' : undefined}
 			className={cx(step && stepStyle, tooltipStyle, className)}
 		>
 			<Content step={step} title={title} buttonText={buttonText} onButtonClick={onButtonClick} theme={theme}>
