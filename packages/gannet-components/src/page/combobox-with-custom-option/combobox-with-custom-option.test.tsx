@@ -1,0 +1,60 @@
+import { ComboboxOption } from '@gannet/kit/page';
+import { useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { ComboboxWithCustomOption } from './combobox-with-custom-option';
+
+const told = vi.fn();
+beforeEach(() => {
+	told.mockClear();
+});
+const shared = {
+	'aria-label': 'Field',
+	options: [{ value: 'location' }, { value: 'name' }],
+	renderOption: ({ value }: { value: string }, index: number, isCustom: boolean) => (
+		<ComboboxOption key={index} value={value} displayName={isCustom ? `Field: "${value}"` : value} />
+	),
+};
+const rows = () => [...document.querySelectorAll('[popover] [role=option]')].map(row => row.textContent);
+
+test('offers what is typed, and keeps it when the focus goes', async () => {
+	const Example = () => {
+		const [value, setValue] = useState('name');
+		const change = (next: string) => {
+			told(next);
+			setValue(next);
+		};
+		return (
+			<>
+				<ComboboxWithCustomOption {...shared} value={value} onChange={change} clearable={false} />
+				<button type="button">Next</button>
+			</>
+		);
+	};
+	const screen = await render(<Example />);
+	const input = screen.getByRole('textbox', { name: 'Field' });
+	await input.fill('loc');
+	await expect.poll(rows).toEqual(['location']);
+	await input.fill('zip');
+	await expect.poll(rows).toEqual(['Field: "zip"']);
+	await userEvent.tab();
+	await expect.element(screen.getByRole('button', { name: 'Next' })).toHaveFocus();
+	await expect.element(input).toHaveValue('zip');
+	await input.click();
+	await expect.poll(rows).toEqual(['location', 'name', 'zip']);
+	await userEvent.tab();
+	expect(told.mock.calls).toEqual([['zip']]);
+});
+
+test('keeps of several values only those that are chosen', async () => {
+	const screen = await render(
+		<ComboboxWithCustomOption {...shared} multiselect initialValue={['old']} onChange={told} />,
+	);
+	const input = screen.getByRole('textbox', { name: 'Field' });
+	await input.fill('zip');
+	await userEvent.keyboard('{Enter}');
+	await screen.getByRole('button', { name: 'Deselect old' }).click();
+	await expect.poll(rows).toEqual(['location', 'name', 'zip']);
+	expect(told.mock.lastCall?.[0]).toEqual(['zip']);
+});
