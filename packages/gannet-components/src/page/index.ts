@@ -8,8 +8,13 @@ export {
 	ButtonVariant,
 	breakpoints,
 	Card,
+	Cell,
 	Checkbox,
+	Chip,
 	Code,
+	Combobox,
+	ComboboxGroup,
+	ComboboxOption,
 	ConfirmationModalVariant,
 	cache,
 	codePalette,
@@ -19,13 +24,18 @@ export {
 	cx,
 	Description,
 	Disclaimer,
+	DrawerDisplayMode,
+	ExpandedContent,
 	Footer as ModalFooter,
 	flush,
 	fontFamilies,
+	GuideCue as PALGuideCue,
 	getRegisteredStyles,
 	H1,
 	H2,
 	H3,
+	HeaderCell,
+	HeaderRow,
 	hydrate,
 	InfoSprinkle,
 	InlineCode,
@@ -44,6 +54,7 @@ export {
 	Overline,
 	PalisadeProvider,
 	ParagraphSkeleton,
+	Pipeline,
 	Popover,
 	Portal,
 	palette,
@@ -51,29 +62,43 @@ export {
 	RadioBox,
 	RadioBoxSize,
 	RadioGroup,
+	Row,
 	SearchInput,
 	SegmentedControl,
 	SegmentedControlOption,
 	Select,
 	SelectSize,
+	SkyloftNavGraphic,
 	SplitButton,
+	Stage,
 	Subtitle,
 	sheet,
 	spacing,
 	styleInstance,
 	Tab,
+	Table,
+	TableBody,
+	TableHead,
 	Tabs,
 	TextArea,
 	Toggle,
 	Tooltip,
 	useMergeRefs,
+	usePalisadeTable,
 	usePrevious,
+	VeltoDBLogo,
+	VeltoDBLogoMark,
 	VisuallyHidden,
 } from '@gannet/kit/page';
+export { flexRender, getExpandedRowModel, getFilteredRowModel } from '@tanstack/react-table';
 export { lighten, rgba, transparentize } from 'polished';
 export { mergeProps, useId } from 'react-aria';
 export { Breadcrumbs, type BreadcrumbsProps } from './breadcrumbs/breadcrumbs';
 export { BSONValue, BSONValueContainer, type BSONValueProps } from './bson-value/bson-value';
+export {
+	ComboboxWithCustomOption,
+	type ComboboxWithCustomOptionProps,
+} from './combobox-with-custom-option/combobox-with-custom-option';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
@@ -82,8 +107,12 @@ export { FadeInPlaceholder, type FadeInPlaceholderProps } from './content-with-f
 export { useContextMenuGroups, useContextMenuItems } from './context-menu/context-menu';
 export { formatDate, useFormattedDate } from './dates/formatted-date';
 export { DocumentList } from './document-editor/document-list';
+export { DrawerAnchor } from './drawer-sections/drawer-anchor';
+export { DrawerContentProvider, useDrawerActions } from './drawer-sections/drawer-content-provider';
+export { DrawerSection, type DrawerSectionProps } from './drawer-sections/drawer-section';
 export { EmptyContent, type EmptyContentProps } from './empty-content/empty-content';
 export { ErrorBoundary, type ErrorBoundaryProps } from './error-boundary/error-boundary';
+export { FeedbackPopover, type FeedbackPopoverProps } from './feedback-popover/feedback-popover';
 export {
 	createDesktopFileInputBackend,
 	createDummyFileInputBackend,

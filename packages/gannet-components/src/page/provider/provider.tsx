@@ -2,6 +2,7 @@ import { PalisadeProvider } from '@gannet/kit/page';
 import { type ReactNode, useMemo, useState } from 'react';
 import { ConfirmationModalArea } from '../confirmations/confirmation-area';
 import { ContextMenuProvider } from '../context-menu/context-menu';
+import { DrawerContentProvider } from '../drawer-sections/drawer-content-provider';
 import { GuideCueProvider, type OnNextCue } from '../guide-cue/guide-cue';
 import { type SignalHooks, SignalHooksProvider } from '../signal-hooks/signal-hooks';
 import { useSystemDarkMode } from '../theme/dark-mode';
@@ -52,15 +53,17 @@ export function GannetComponentsProvider({
 				<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
 					<SignalHooksProvider {...signalHooks}>
 						<GuideCueProvider onNext={onNextGuideGue}>
-							<ConfirmationModalArea>
-								<ContextMenuProvider disabled={disableContextMenus}>
-									<ToastArea>
-										{typeof children === 'function'
-											? children({ darkMode, portalContainerRef, scrollContainerRef })
-											: children}
-									</ToastArea>
-								</ContextMenuProvider>
-							</ConfirmationModalArea>
+							<DrawerContentProvider>
+								<ConfirmationModalArea>
+									<ContextMenuProvider disabled={disableContextMenus}>
+										<ToastArea>
+											{typeof children === 'function'
+												? children({ darkMode, portalContainerRef, scrollContainerRef })
+												: children}
+										</ToastArea>
+									</ContextMenuProvider>
+								</ConfirmationModalArea>
+							</DrawerContentProvider>
 						</GuideCueProvider>
 					</SignalHooksProvider>
 				</RequiredURLSearchParamsProvider>
