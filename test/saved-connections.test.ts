@@ -94,27 +94,49 @@ test('what makes no sense is refused before anything is written', async () => {
 	expect(existsSync(file)).toBe(false);
 });
 
-test('a saved connection opens with its password, also after a restart', async () => {
-	const user = { name: 'u', password: 'pässword' };
-	const deployment = await startDeployment({ users: [user] });
+/** All files of a user that hold a text. */
+const findInFiles = (user: string, text: string) =>
+	readdirSync(join(home, user), { recursive: true, withFileTypes: true })
+		.filter(entry => entry.isFile())
+		.map(entry => join(entry.parentPath, entry.name))
+		.filter(file => readFileSync(file).includes(text));
+
+test('a connection that was typed in opens again after a restart, and for another user', async () => {
+	const deployment = await startDeployment({ users: [{ name: 'u', password: 'S3cret ä' }] });
 	onTestFinished(() => deployment.close());
 	await deployment.run('shop', { insert: 'orders', documents: [{ a: 1 }] });
-	const file = join(home, 'with-password');
-	writeConnections(file, deployment.connectionString.replace('//', `//u:${encodeURIComponent(user.password)}@`));
-	expect(await run('c', '--import-connections', file)).toMatchObject({ code: 0 });
 
-	for (const start of ['first', 'second']) {
-		const program = await startProgram({ env: getFolders('c'), home });
+	async function startAs(user: string) {
+		const program = await startProgram({ env: getFolders(user), home });
 		onTestFinished(() => program.stop());
-		const window = await program.getWindow();
-		await window.getByRole('button', { name: 'Connect Prod' }).click();
+		return { program, window: await program.getWindow() };
+	}
+	async function expectConnected({ program, window }: Awaited<ReturnType<typeof startAs>>) {
 		await window.getByText('Connected to Prod').waitFor();
 		await window.getByRole('navigation').getByText('shop').waitFor();
 		await program.stop();
-		expect(program.output, start).toBe('');
+		expect(program.output).toBe('');
+	}
+
+	const first = await startAs('c');
+	await first.window.getByRole('tabpanel').getByRole('button', { name: 'Add new connection' }).click();
+	await first.window.keyboard.type(deployment.connectionString.replace('//', '//u:S3cret%20%C3%A4@'));
+	await first.window.getByRole('textbox', { name: 'Name' }).fill('Prod');
+	await first.window.getByRole('button', { name: 'Save & Connect' }).click();
+	await expectConnected(first);
+	expect(findInFiles('c', 'Prod')).not.toEqual([]);
+	expect(findInFiles('c', 'S3cret')).toEqual([]);
+
+	const file = join(home, 'with-password');
+	expect(await run('c', '--export-connections', file)).toMatchObject({ code: 0 });
+	expect(await run('d', '--import-connections', file)).toMatchObject({ code: 0 });
+	for (const user of ['c', 'd']) {
+		const next = await startAs(user);
+		await next.window.getByRole('button', { name: 'Connect Prod' }).click();
+		await expectConnected(next);
 	}
 	const logs = join(home, '.veltodb', 'gannet');
 	const records = readdirSync(logs).map(name => gunzipSync(readFileSync(join(logs, name))).toString());
 	expect(records.join()).toContain('Connecting');
-	expect(records.join()).not.toMatch(/p(ä|%C3%A4)ssword/);
+	expect(records.join()).not.toContain('S3cret');
 });

@@ -4,12 +4,13 @@ import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
 import { FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { GannetComponentsProvider, useTabTheme } from '@gannet/gannet-components/page';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Locator } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import {
 	ConnectionInfoProvider,
+	ConnectionTabThemeProvider,
 	connectionScopedAppRegistryLocator,
 	dataServiceLocator,
 	GannetConnections,
@@ -19,7 +20,10 @@ import {
 } from '.';
 import { createInfo } from './test-store';
 
-beforeEach(() => sessionStorage.clear());
+beforeEach(async () => {
+	sessionStorage.clear();
+	await page.viewport(1200, 900);
+});
 
 const Feature = registerGannetPlugin(
 	{
@@ -33,13 +37,21 @@ const Feature = registerGannetPlugin(
 	{ dataService: dataServiceLocator, registry: connectionScopedAppRegistryLocator },
 );
 
+const Tab = () => <p>tab in {useTabTheme()?.['--workspace-tab-background-color'] ?? 'grey'}</p>;
+
 function List() {
-	const { connect } = useConnectionActions();
+	const { connect, editConnection } = useConnectionActions();
 	return useConnectionsWithStatus().map(({ connectionInfo, connectionStatus }) => (
 		<section key={connectionInfo.id}>
 			<button type="button" onClick={() => connect(connectionInfo)}>
 				{connectionInfo.id} is {connectionStatus}
 			</button>
+			<button type="button" onClick={() => editConnection(connectionInfo.id)}>
+				edit
+			</button>
+			<ConnectionTabThemeProvider connectionId={connectionInfo.id}>
+				<Tab />
+			</ConnectionTabThemeProvider>
 			<ConnectionInfoProvider connectionInfoId={connectionInfo.id}>
 				<AppRegistryProvider>
 					<Feature />
@@ -47,6 +59,15 @@ function List() {
 			</ConnectionInfoProvider>
 		</section>
 	));
+}
+
+function CreateButton() {
+	const { createNewConnection } = useConnectionActions();
+	return (
+		<button type="button" onClick={createNewConnection}>
+			create
+		</button>
+	);
 }
 
 async function show(infos: ConnectionInfo[], autoConnect?: ConnectionInfo) {
@@ -67,6 +88,7 @@ async function show(infos: ConnectionInfo[], autoConnect?: ConnectionInfo) {
 						}}
 						onAutoconnectInfoRequest={autoConnect && (async () => autoConnect)}
 					>
+						<CreateButton />
 						<List />
 					</GannetConnections>
 				</ConnectionStorageProvider>
@@ -110,6 +132,29 @@ test('an attempt can be cancelled, and a failed one reviewed', async () => {
 	await expect.element(screen.getByText('There was a problem connecting to a:27017')).toBeVisible();
 	await clickOnToast(screen.getByRole('button', { name: 'REVIEW' }));
 	await expect.element(screen.getByText('There was a problem')).not.toBeInTheDocument();
+	const editor = screen.getByRole('dialog', { name: 'New Connection' });
+	await expect.element(editor.getByText('refused')).toBeVisible();
+	await editor.getByRole('button', { name: 'Connect', exact: true }).click();
+	await expect.element(screen.getByText('a is connected')).toBeInTheDocument();
+	await expect.element(editor).not.toBeInTheDocument();
+});
+
+test('a connection is created, and edited while it is open', async () => {
+	const { screen } = await show([]);
+	await screen.getByText('create').click();
+	await expect.element(screen.getByRole('textbox', { name: 'URI' })).toHaveFocus();
+	expect(screen.getByRole('button', { name: 'Connect', exact: true }).elements()).toEqual([]);
+	await userEvent.keyboard('veltodb://new/{Enter}');
+	const item = screen.getByText(/ is connected$/);
+	await expect.element(item).toBeInTheDocument();
+
+	await screen.getByText('edit').click();
+	await screen.getByRole('textbox', { name: 'Name' }).fill('Shop');
+	await screen.getByRole('button', { name: 'Color' }).click();
+	await screen.getByRole('option', { name: 'Blue' }).click();
+	await screen.getByRole('button', { name: 'Save', exact: true }).click();
+	await expect.element(screen.getByText('inside of Shop')).toBeVisible();
+	await expect.element(screen.getByText('tab in #D5EFFF')).toBeVisible();
 });
 
 test('outside of a connection there is none to find', async () => {
