@@ -31,6 +31,7 @@ export {
 	DescendantsRegistryProvider,
 	descendantAtIndex,
 	descendantById,
+	descendantIndexOf,
 	makeDescendantsContext,
 	useDescendantsList,
 	useDescendantsRegistry,
@@ -53,7 +54,7 @@ export * from './foundation/elements';
 export * from './foundation/events';
 export * from './foundation/layout-hooks';
 export * from './foundation/listener-hooks';
-export { makeOnceLogger } from './foundation/once-logger';
+export { makeOnceLogger, onceLogger } from './foundation/once-logger';
 export { palette } from './foundation/palette';
 export * from './foundation/polymorph';
 export * from './foundation/popover-context';
@@ -139,6 +140,7 @@ export {
 	SelectSize,
 } from './select/select';
 export { ParagraphSkeleton, Skeleton, type SkeletonProps, skeletonSizes } from './skeleton/skeleton';
+export { skeletonLayouts } from './skeleton/skeleton-layouts';
 export { SplitButton } from './split-button/split-button';
 export { Cell, type CellProps } from './table/cell';
 export { HeaderCell, type HeaderCellProps } from './table/header-cell';

@@ -121,7 +121,7 @@ export function useRegisteredDescendant<T extends HTMLElement = HTMLElement>(
 	useLayoutEffect(() => dispatch({ type: 'update', id, props }), [dispatch, id, props]);
 
 	const ownIndex = props?.index as number | undefined;
-	return { ref, id, index: ownIndex ?? descendants.findIndex(entry => entry.id === id) };
+	return { ref, id, index: ownIndex ?? descendantIndexOf(descendants, id) };
 }
 
 export const useDescendantsList = (context: Context<Registry>) => ({ descendants: useContext(context).descendants });
@@ -130,3 +130,7 @@ export const descendantById = (id: string, list: DescendantEntry[]): DescendantE
 	list.find(entry => entry.id === id);
 
 export const descendantAtIndex = (index: number, list: DescendantEntry[]): DescendantEntry | undefined => list[index];
+
+/** -1 when it isn't there. */
+export const descendantIndexOf = (list: DescendantEntry[], id: string): number =>
+	list.findIndex(entry => entry.id === id);

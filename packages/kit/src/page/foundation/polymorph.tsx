@@ -6,9 +6,9 @@ import {
 	type ReactNode,
 	type Ref,
 	type RefObject,
-	useRef,
 } from 'react';
 import { makeOnceLogger } from './once-logger';
+import { useElementRef } from './ref-hooks';
 
 const logger = makeOnceLogger();
 
@@ -37,7 +37,7 @@ export const usePolymorphicTag = (
 	as?: ElementType,
 ): { Component: ElementType; ref: RefObject<HTMLElement | null> } => ({
 	Component: as ?? 'div',
-	ref: useRef(null),
+	ref: useElementRef(),
 });
 
 export const isAnchorWithHref = (as: ElementType | undefined, props: object): boolean => as === 'a' && 'href' in props;
@@ -48,7 +48,7 @@ export function useHrefAwareTag<Props extends { href?: string }>(
 	{ as: _, ...rest }: Props & { as?: ElementType },
 	defaultElement: ElementType = 'div',
 ) {
-	const ref = useRef<HTMLElement>(null);
+	const ref = useElementRef();
 	const hasHref = typeof rest.href === 'string' && rest.href !== '';
 	if (as === 'a' && !hasHref) {
 		logger.error('PAL Polymorphic error', 'Component received `as="a"`, but did not receive an `href` prop');

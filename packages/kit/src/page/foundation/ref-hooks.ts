@@ -5,6 +5,8 @@ export { useMergeRefs } from '@floating-ui/react';
 
 const logger = makeOnceLogger();
 
+export const useElementRef = <T extends Element = HTMLElement>(): RefObject<T | null> => useRef<T>(null);
+
 export function assignRef<T>(ref: Ref<T> | undefined, value: T | null): void {
 	if (typeof ref === 'function') ref(value);
 	else if (ref) ref.current = value;

@@ -3,6 +3,7 @@ import { palette } from '../foundation/palette';
 import { PalisadeProvider, useDarkModeTheme } from '../foundation/provider';
 import { css, cx, injectGlobal } from '../foundation/style-instance';
 import { spacing } from '../tokens/tokens';
+import { skeletonLayouts } from './skeleton-layouts';
 
 const { gray } = palette;
 
@@ -58,9 +59,7 @@ export function Skeleton({ enableAnimations = true, size = 'default', darkMode, 
 }
 Skeleton.displayName = 'Skeleton';
 
-const header = css({ width: 250, marginBottom: 20 });
-const line = css({ marginBottom: spacing[3] });
-const lastLine = css({ width: 350 });
+const { paragraph, paragraphHeader: header, paragraphLine: line, paragraphLastLine: lastLine } = skeletonLayouts;
 
 /** Bars in the shape of a paragraph, which tell assistive technology that they are loading. */
 export function ParagraphSkeleton({
@@ -73,7 +72,7 @@ export function ParagraphSkeleton({
 	const { darkMode: isDark } = useDarkModeTheme(darkMode);
 	return (
 		<PalisadeProvider darkMode={isDark}>
-			<div {...rest} className={cx(css({ width: '100%' }), className)} aria-busy>
+			<div {...rest} className={cx(paragraph, className)} aria-busy>
 				{withHeader && (
 					<Skeleton
 						enableAnimations={enableAnimations}
