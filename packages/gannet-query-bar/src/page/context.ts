@@ -1,6 +1,6 @@
-import type { ChangeQuery, QueryBarService, QuerySource } from '@gannet/collection-tab-contracts';
+import type { QueryBarService, QuerySource } from '@gannet/collection-tab-contracts';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
-import { createContext, useCallback, useMemo } from 'react';
+import { createContext, useMemo } from 'react';
 import { createSelectorHook, createStoreHook, type ReactReduxContextValue } from 'react-redux';
 import { isQueryEqual, queryFromFields } from './query-options';
 import { changeQuery, getLastAppliedQuery, type QueryBarState, type QueryBarStore } from './store';
@@ -12,8 +12,8 @@ export const useQueryBarStore = createStoreHook(QueryBarContext) as unknown as (
 export const useQueryBarSelector = createSelectorHook(QueryBarContext).withTypes<QueryBarState>();
 export const useQueryBarDispatch = () => useQueryBarStore().dispatch;
 
-/** Hands a sub-tab the query bar of its collection. */
-export const queryBarServiceLocator = createServiceLocator(function useQueryBarService(): QueryBarService {
+/** The query bar of the enclosing collection. Asking it draws nothing again when the query changes. */
+export function useQueryBarService(): QueryBarService {
 	const { dispatch, getState } = useQueryBarStore();
 	return useMemo(
 		() => ({
@@ -23,13 +23,10 @@ export const queryBarServiceLocator = createServiceLocator(function useQueryBarS
 		}),
 		[dispatch, getState],
 	);
-}, 'queryBarServiceLocator');
-
-/** What the query bar shows, applied or not. */
-export function useQueryBarQuery() {
-	const fields = useQueryBarSelector(state => state.fields);
-	return useMemo(() => queryFromFields(fields), [fields]);
 }
+
+/** Hands a sub-tab the query bar of its collection. */
+export const queryBarServiceLocator = createServiceLocator(useQueryBarService, 'queryBarServiceLocator');
 
 /** What was applied last in a sub-tab, or in any. */
 export const useLastAppliedQuery = (source?: QuerySource) =>
@@ -40,9 +37,4 @@ export function useIsLastAppliedQueryOutdated(source: QuerySource): boolean {
 	const last = useLastAppliedQuery();
 	const own = useLastAppliedQuery(source);
 	return useMemo(() => !isQueryEqual(last, own), [last, own]);
-}
-
-export function useChangeQueryBarQuery(): ChangeQuery {
-	const dispatch = useQueryBarDispatch();
-	return useCallback((...edit) => dispatch(changeQuery(...edit)), [dispatch]);
 }

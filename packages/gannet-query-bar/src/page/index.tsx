@@ -12,10 +12,9 @@ import { createQueryBarStore } from './store';
 
 export {
 	queryBarServiceLocator,
-	useChangeQueryBarQuery,
 	useIsLastAppliedQueryOutdated,
 	useLastAppliedQuery,
-	useQueryBarQuery,
+	useQueryBarService,
 } from './context';
 export { isQueryEqual } from './query-options';
 

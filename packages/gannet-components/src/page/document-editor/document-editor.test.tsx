@@ -152,6 +152,7 @@ test('the id, and all inside it, can’t be changed', async () => {
 		for (const testId of ['ferrule-document-remove', 'ferrule-document-key-editor', 'ferrule-document-value-editor'])
 			expect(row(name).getByTestId(testId).elements(), `${name} ${testId}`).toEqual([]);
 	}
+	expect(row('shop').getByTestId('ferrule-document-add-element').elements()).toEqual([]);
 	await expect.element(typeOf('reference')).toHaveValue('DBRef');
 });
 
@@ -225,7 +226,7 @@ test('the context menu adds to the query, copies and opens addresses', async () 
 	await choose('name', 'Add to query');
 	expect(onUpdateQuery).toHaveBeenLastCalledWith('tags.name', 'a');
 	for (const query of [{ 'tags.name': 'a' }, { 'tags.name': { $in: ['b', 'a'] } }]) {
-		await screen.rerender(<Editor {...props} query={query} />);
+		await screen.rerender(<Editor {...props} getQuery={() => query} />);
 		await choose('name', 'Remove from query');
 	}
 	expect(onUpdateQuery).toHaveBeenCalledTimes(3);

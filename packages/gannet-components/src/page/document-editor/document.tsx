@@ -45,7 +45,7 @@ export function Document({
 	onEditStart,
 	extraGutterWidth = 0,
 	onUpdateQuery,
-	query,
+	getQuery,
 }: DocumentProps) {
 	useFieldChanges(document);
 	const focus = useRef<EditingFocus>(null);
@@ -77,7 +77,7 @@ export function Document({
 							onAddElement={focusAdded}
 							extraGutterWidth={extraGutterWidth}
 							onUpdateQuery={onUpdateQuery}
-							query={query}
+							getQuery={getQuery}
 						/>
 					))}
 				</EditingFocusContext>

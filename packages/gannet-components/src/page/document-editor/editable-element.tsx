@@ -59,12 +59,12 @@ export function EditableElement(props: EditableElementProps) {
 		onAddElement,
 		extraGutterWidth = 0,
 		onUpdateQuery,
-		query,
+		getQuery,
 	} = props;
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const look = looks[theme];
 	const { key, value, type, isItem, isFixed, revert, remove } = useEditableElement(element, editing);
-	const contextMenu = useElementMenu(element, { onUpdateQuery, query });
+	const contextMenu = useElementMenu(element, { onUpdateQuery, getQuery });
 	const { uuid: id, elements, expanded, level } = element;
 
 	const toggle = (event: MouseEvent) => {

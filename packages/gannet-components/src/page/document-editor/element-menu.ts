@@ -5,8 +5,8 @@ import { useContextMenuItems } from '../context-menu/context-menu';
 export interface QueryProps {
 	/** Adds a condition for the value at a path to the filter, or removes it. */
 	onUpdateQuery?: (path: string, value: unknown) => void;
-	/** The filter as it is: conditions by path. */
-	query?: Record<string, unknown>;
+	/** Gives the filter as it is, conditions by path. Asked when the menu opens, so nothing follows every keystroke. */
+	getQuery?: () => Record<string, unknown>;
 }
 
 /** The path by which a query finds the element. Positions in lists have no part in it. */
@@ -30,7 +30,7 @@ function valueText(element: Element): string {
 }
 
 /** The context menu of a row; gives the ref for it. */
-export function useElementMenu(element: Element, { onUpdateQuery, query }: QueryProps) {
+export function useElementMenu(element: Element, { onUpdateQuery, getQuery }: QueryProps) {
 	return useContextMenuItems(() => {
 		const items = [
 			{
@@ -44,7 +44,8 @@ export function useElementMenu(element: Element, { onUpdateQuery, query }: Query
 		if (onUpdateQuery) {
 			const path = elementQueryPath(element);
 			const value = element.generateObject();
-			const isInQuery = query !== undefined && Object.hasOwn(query, path) && matchesDistinctValue(query[path], value);
+			const query = getQuery?.() ?? {};
+			const isInQuery = Object.hasOwn(query, path) && matchesDistinctValue(query[path], value);
 			items.unshift({
 				label: isInQuery ? 'Remove from query' : 'Add to query',
 				onAction: () => onUpdateQuery(path, value),
@@ -58,5 +59,5 @@ export function useElementMenu(element: Element, { onUpdateQuery, query }: Query
 			});
 		}
 		return items;
-	}, [element, onUpdateQuery, query]);
+	}, [element, onUpdateQuery, getQuery]);
 }

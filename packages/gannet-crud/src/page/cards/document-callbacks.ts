@@ -14,7 +14,7 @@ export interface DocumentCallbacks {
 
 /** The filter of the query bar, to which a value can be added and from which it can be taken. */
 export interface QueryLink {
-	query?: PlainDocument;
+	getQuery?: () => PlainDocument;
 	onUpdateQuery?: (field: string, value: unknown) => void;
 }
 

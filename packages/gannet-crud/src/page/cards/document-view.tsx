@@ -23,8 +23,8 @@ function wrap(value: Document | PlainDocument): Document {
 /** One document as a tree of fields, with what the user may do with it. */
 export const DocumentView = memo(function DocumentView({ doc, isTimeSeries, ...props }: DocumentViewProps) {
 	const document = wrap(doc);
-	const { copyToClipboard, openInsertDocumentDialog, query, onUpdateQuery } = props;
-	const shared = { doc: document, copyToClipboard, query, onUpdateQuery };
+	const { copyToClipboard, openInsertDocumentDialog, getQuery, onUpdateQuery } = props;
+	const shared = { doc: document, copyToClipboard, getQuery, onUpdateQuery };
 	if (!props.editable) return <ReadonlyDocument {...shared} />;
 	// The documents of a time series can only be added.
 	if (isTimeSeries) return <ReadonlyDocument {...shared} openInsertDocumentDialog={openInsertDocumentDialog} />;

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/document-model';
 import { css, KeylineCard, useContextMenuGroups, useMergeRefs, VirtualList } from '@gannet/gannet-components/page';
-import { useChangeQueryBarQuery, useQueryBarQuery } from '@gannet/gannet-query-bar/page';
+import { useQueryBarService } from '@gannet/gannet-query-bar/page';
 import { type ReactNode, type Ref, useCallback } from 'react';
 import { cancelChanges, cloneDocument, toggleExpanded } from '../cards/document-callbacks';
 import { DocumentView } from '../cards/document-view';
@@ -25,8 +25,8 @@ const listStyle = css({ padding: '0 16px' });
 export function VirtualizedDocumentListView(props: DocumentsProps) {
 	const store = useCrudStore();
 	const docs = useCrudState(state => state.docs);
-	const { filter } = useQueryBarQuery();
-	const changeQuery = useChangeQueryBarQuery();
+	const { getCurrentQuery, changeQuery } = useQueryBarService();
+	const getFilter = useCallback(() => getCurrentQuery().filter, [getCurrentQuery]);
 	const updateQuery = useCallback(
 		(field: string, value: unknown) => changeQuery('toggleDistinctValue', { field, value }),
 		[changeQuery],
@@ -47,7 +47,7 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 						doc={doc}
 						editable={props.isEditable}
 						isTimeSeries={props.isTimeSeries}
-						query={filter}
+						getQuery={getFilter}
 						onUpdateQuery={updateQuery}
 						copyToClipboard={store.copyToClipboard}
 						openInsertDocumentDialog={store.openInsertDocumentDialog}
