@@ -48,6 +48,7 @@ export function AddFieldButton({
 		setIsOpen(false);
 		add();
 	};
+	if (!onAddFieldToElement && !onAddFieldAfterElement) return null;
 	return (
 		<Menu
 			open={isOpen}

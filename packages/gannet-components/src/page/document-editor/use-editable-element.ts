@@ -86,7 +86,6 @@ export function useEditableElement(element: Element, editing: boolean) {
 		},
 		type: {
 			value: currentType,
-			editable: !isFixed,
 			change(name: string) {
 				element.changeType(name);
 				if (name === 'Array' || name === 'Object') element.expand();

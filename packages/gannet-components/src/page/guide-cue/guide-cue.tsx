@@ -1,4 +1,9 @@
-import { GuideCue as KitGuideCue, type GuideCueProps as KitGuideCueProps, useDomListener } from '@gannet/kit/page';
+import {
+	GuideCue as KitGuideCue,
+	type GuideCueProps as KitGuideCueProps,
+	useDomListener,
+	useIsInView,
+} from '@gannet/kit/page';
 import {
 	createContext,
 	type ReactNode,
@@ -45,19 +50,11 @@ export function GuideCue({ cueId, description, trigger, onPrimaryButtonClick, ..
 	const setAnchor = useCallback((element: HTMLElement | null) => {
 		anchor.current = element;
 	}, []);
-	const [isInView, setIsInView] = useState(false);
+	const isInView = useIsInView(anchor, { threshold: 0.5, initially: false });
 	const [isOpen, setIsOpen] = useState(false);
 	const cue = useMemo<Cue>(() => ({ cueId, setOpen: setIsOpen }), [cueId]);
 	const onNext = useContext(OnNextContext);
 
-	useEffect(() => {
-		if (!anchor.current) return;
-		const observer = new IntersectionObserver(entries => setIsInView(entries[entries.length - 1].isIntersecting), {
-			threshold: 0.5,
-		});
-		observer.observe(anchor.current);
-		return () => observer.disconnect();
-	}, []);
 	useEffect(() => (isInView ? enqueueCue(cue) : undefined), [isInView, cue]);
 
 	const finish = () => {

@@ -1,5 +1,5 @@
-import { css, cx, fontFamilies, PalisadeProvider, palette } from '@gannet/kit/page';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { css, cx, fontFamilies, PalisadeProvider, palette, useIsInView } from '@gannet/kit/page';
+import { useEffect, useRef, useState } from 'react';
 import { GuideCue } from '../guide-cue/guide-cue';
 import { rafraf } from '../interaction/rafraf';
 import { useEffectOnChange } from '../interaction/use-effect-on-change';
@@ -67,26 +67,6 @@ const panelStyle = css({ width: 315 });
 const outOfViewStyle = css({ '&&': { display: 'none', opacity: 0, transition: 'none' } });
 const closeButtonStyles = { one: css({ top: 18, right: 18 }), several: css({ top: 5, right: 5 }) };
 
-/** Whether the element is anywhere in view; true until the first look. */
-function useIsInView(element: RefObject<Element | null>, onLeave: () => void) {
-	const [isInView, setIsInView] = useState(true);
-	const leave = useRef(onLeave);
-	useEffect(() => {
-		leave.current = onLeave;
-	});
-	useEffect(() => {
-		if (!element.current) return;
-		const observer = new IntersectionObserver(entries => {
-			const { isIntersecting } = entries[entries.length - 1];
-			setIsInView(isIntersecting);
-			if (!isIntersecting) leave.current();
-		});
-		observer.observe(element.current);
-		return () => observer.disconnect();
-	}, [element]);
-	return isInView;
-}
-
 export interface SignalPopoverProps {
 	signals: InsightSignal | InsightSignal[];
 	darkMode?: boolean;
@@ -112,7 +92,10 @@ export function SignalPopover({ signals, darkMode, onPopoverOpenChange, classNam
 		if (open) setIndex(0);
 		onPopoverOpenChange?.(open);
 	};
-	const isInView = useIsInView(badge, () => setOpen(false));
+	const isInView = useIsInView(badge);
+	useEffect(() => {
+		if (!isInView) setOpen(false);
+	}, [isInView]);
 
 	const reported = useRef(new Set<string>());
 	useEffect(() => {
