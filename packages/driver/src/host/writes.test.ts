@@ -109,9 +109,11 @@ test('deletions tell how many documents are gone; those of many are never repeat
 
 test('an unacknowledged write doesn’t wait, and takes no hint', async () => {
 	const writeConcern = { w: 0 };
+	await expect(collection.createIndex({ a: 1 }, { unique: true, writeConcern })).rejects.toMatchObject({ code: 11000 });
 	expect(await collection.deleteOne({ _id: 1 }, { writeConcern })).toEqual({ acknowledged: false, deletedCount: 0 });
 	await expect.poll(all).toHaveLength(2);
 	expect(sent('delete')[0]).not.toHaveProperty('lsid');
+	expect(await collection.findOneAndUpdate({ _id: 2 }, { $inc: { a: 1 } }, { writeConcern })).toEqual({ _id: 2, a: 1 });
 	await expect(collection.deleteOne({}, { writeConcern, hint: '_id_' })).rejects.toThrow(
 		'hint is not supported with unacknowledged writes',
 	);

@@ -170,6 +170,7 @@ export class Server {
 		const session = prepared.lsid && options.session;
 		const socketTimeoutMS = timeoutContext?.answerLimitMS;
 		const sending: SendOptions = { serializeFunctions, ignoreUndefined, checkKeys, signal, socketTimeoutMS };
+		if (command.writeConcern?.w === 0) sending.moreToCome = plainWrites.has(Object.keys(command)[0] as string);
 		let reply: RawDocument | undefined;
 		try {
 			reply = await connection.send(db, prepared, sending);
@@ -288,6 +289,9 @@ export class Server {
 		this.monitor?.distrust();
 	}
 }
+
+/** These can do without an answer. Whoever creates an index, or changes a document to get it, has to know what came of it. */
+const plainWrites: ReadonlySet<string> = new Set(['insert', 'update', 'delete', 'bulkWrite']);
 
 /** What a write that asks for no answer has in place of one. */
 const unanswered = () => new RawDocument(serialize({ ok: 1, cursor: { id: 0, firstBatch: [] } }));
