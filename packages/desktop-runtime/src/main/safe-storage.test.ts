@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -26,9 +26,26 @@ function setAddress(address: string | undefined) {
 	else process.env.DBUS_SESSION_BUS_ADDRESS = address;
 }
 
+/** The usual settings would start a keyring of their own whenever ours is missing for a moment. */
+const busSettings = join(home, 'bus.conf');
+const busWithoutServices = `<busconfig>
+	<type>session</type>
+	<listen>unix:tmpdir=/tmp</listen>
+	<policy context="default"><allow send_destination="*"/><allow receive_type="*"/><allow own="*"/></policy>
+</busconfig>`;
+
+let keyring: ChildProcess;
+
+async function startKeyring(...options: string[]) {
+	if (keyring) await new Promise(resolve => keyring.once('exit', resolve).kill());
+	keyring = start('gnome-keyring-daemon', ['--foreground', '--components=secrets', ...options]);
+	keyring.stdin?.end('password');
+}
+
 beforeAll(async () => {
-	setAddress(await firstOutput(start('dbus-daemon', ['--session', '--nofork', '--print-address'])));
-	start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin?.end('password');
+	writeFileSync(busSettings, busWithoutServices);
+	setAddress(await firstOutput(start('dbus-daemon', ['--config-file', busSettings, '--nofork', '--print-address'])));
+	await startKeyring('--unlock');
 	await vi.waitFor(async () => expect((await openSafeStorage('Probe')).isEncryptionAvailable()).toBe(true), 9000);
 });
 
@@ -52,6 +69,14 @@ test('texts are sealed with a key that the keyring keeps, the same for copies th
 	expect(() => first.decryptString(new Uint8Array(3))).toThrow();
 	const other = await openSafeStorage('Other');
 	expect(() => other.decryptString(first.encryptString('a'))).toThrow();
+});
+
+test('a keyring that is locked for a while keeps its key', async () => {
+	const sealed = (await openSafeStorage('Gannet Test')).encryptString('kept');
+	await startKeyring();
+	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).backend).toBe('none'), 9000);
+	await startKeyring('--unlock');
+	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).decryptString(sealed)).toBe('kept'), 9000);
 });
 
 test('without a keyring nothing is sealed', async () => {
