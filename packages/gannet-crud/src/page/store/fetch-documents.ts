@@ -1,8 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type { FindOptions } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
-import type { TrackFunction } from '@gannet/gannet-telemetry';
-import { isCancelError, nextTask } from '@gannet/gannet-utils';
+import { isCancelError } from '@gannet/gannet-utils';
 import gte from 'semver/functions/gte';
 import type { Crud } from './crud-state';
 
@@ -16,13 +15,13 @@ export async function fetchDocuments(
 	abortSignal: AbortSignal,
 ): Promise<Document[]> {
 	const { namespace } = crud.collection;
-	const { dataService, track } = crud.services;
+	const { dataService } = crud.services;
 	const isMeasured = canMeasure(crud, options);
 	const projection = isMeasured ? { _id: 0, __doc: '$$ROOT', __size: { $bsonSize: '$$ROOT' } } : options.projection;
 	try {
 		const found = await dataService.find(namespace, filter, { ...options, projection }, { abortSignal });
 		const documents = found.map(wrap);
-		trackUUIDs(documents, track);
+		trackUUIDs(crud, documents);
 		return documents;
 	} catch (error) {
 		const { name, code } = error as Error & { code?: unknown };
@@ -33,18 +32,14 @@ export async function fetchDocuments(
 	}
 }
 
-/** Gives way to everything else, since it looks at every value. */
-async function trackUUIDs(documents: Document[], track: TrackFunction): Promise<void> {
-	const counts = { 3: 0, 4: 0 };
-	for (const document of documents) {
-		await nextTask();
-		const { subtype3Count, subtype4Count } = document.findUUIDs();
-		counts[3] += subtype3Count;
-		counts[4] += subtype4Count;
-	}
-	for (const subtype of [3, 4] as const) {
-		if (counts[subtype] > 0) track('UUID Encountered', { subtype, count: counts[subtype] });
-	}
+/** Looks at every value, which takes a while for large documents: only where somebody gets to know. */
+function trackUUIDs({ services: { preferences, track } }: Crud, documents: Document[]): void {
+	if (!preferences.getPreferences().trackUsageStatistics) return;
+	const counts = documents.map(document => document.findUUIDs());
+	const subtype3Count = counts.reduce((sum, one) => sum + one.subtype3Count, 0);
+	const subtype4Count = counts.reduce((sum, one) => sum + one.subtype4Count, 0);
+	if (subtype3Count > 0) track('UUID Encountered', { subtype: 3, count: subtype3Count });
+	if (subtype4Count > 0) track('UUID Encountered', { subtype: 4, count: subtype4Count });
 }
 
 function canMeasure({ collection, services: { dataService } }: Crud, { projection }: FindOptions): boolean {
