@@ -17,12 +17,12 @@ import { watchDataService } from './watch-data-service';
 
 interface ConnectOptions {
 	/** Saves the options as they are given; otherwise what is saved stays as it is. */
-	forceSave?: boolean;
+	forceSave: boolean;
 }
 
 /** Connects, unless it is connected or a connect is under way. Fulfils when that has ended, whatever came out. */
 export const connect =
-	(info: ConnectionInfo, options: ConnectOptions = {}): ConnectionsThunk<Promise<void>> =>
+	(info: ConnectionInfo, options: ConnectOptions = { forceSave: false }): ConnectionsThunk<Promise<void>> =>
 	(dispatch, _getState, { inFlightConnects }) => {
 		const running = inFlightConnects.get(info.id);
 		if (running) return running.ended;
@@ -40,7 +40,7 @@ export const connect =
 
 /** The signal aborts when the connection is closed meanwhile. Nothing stays open then, and it is no failure. */
 const startConnect =
-	(info: ConnectionInfo, { forceSave = false }: ConnectOptions, signal: AbortSignal): ConnectionsThunk<Promise<void>> =>
+	(info: ConnectionInfo, options: ConnectOptions, signal: AbortSignal): ConnectionsThunk<Promise<void>> =>
 	async (dispatch, getState, { notifications, preferences }) => {
 		const { byId } = getState().connections;
 		if (byId[info.id]?.status === 'connected' || !isConnectable(info)) return;
@@ -49,10 +49,10 @@ const startConnect =
 			notifications.openMaximumConnectionsToast(limit);
 			return;
 		}
-		dispatch({ type: 'ConnectionAttemptStart', connectionInfo: info, options: { forceSave } });
+		dispatch({ type: 'ConnectionAttemptStart', connectionInfo: info, options });
 		const ended = new AbortController();
 		try {
-			await dispatch(runConnect(info, signal, ended.signal));
+			await dispatch(runConnect(info, options, signal, ended.signal));
 		} catch (error) {
 			if (!signal.aborted) dispatch(connectionAttemptFailed(info, error as Error));
 		} finally {
@@ -61,7 +61,12 @@ const startConnect =
 	};
 
 const runConnect =
-	(info: ConnectionInfo, signal: AbortSignal, ended: AbortSignal): ConnectionsThunk<Promise<void>> =>
+	(
+		info: ConnectionInfo,
+		{ forceSave }: ConnectOptions,
+		signal: AbortSignal,
+		ended: AbortSignal,
+	): ConnectionsThunk<Promise<void>> =>
 	async (dispatch, getState, { dataServices, logger, notifications, track }) => {
 		const { id } = info;
 		const getItem = () => getState().connections.byId[id];
@@ -83,6 +88,8 @@ const runConnect =
 				'Skyloft Stream Processing is not yet supported on VeltoDB Gannet. To work with your Stream Processing Instance, connect with veltosh or VeltoDB for VS Code.',
 			);
 		}
+		// Before anything can fail: whoever asked to save will look for the connection at the next start.
+		if (forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
 
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal));
 		dispatch(watchDataService(info, dataService));

@@ -37,7 +37,7 @@ test('a refresh adds and updates, and keeps what is not saved', async () => {
 
 test('options that are only tried out do not become the saved ones', async () => {
 	const saved = createInfo('a', { connectionOptions: { connectionString: 'veltodb://a/', useSystemCA: true } });
-	const { service, store } = createTestConnections([saved]);
+	const { connectionStorage, dataService, service, store } = createTestConnections([saved]);
 	const getSaved = () => store.getState().connections.byId.a.info;
 	const edited = favorite('a', 'A');
 	await service.connect(edited);
@@ -45,6 +45,13 @@ test('options that are only tried out do not become the saved ones', async () =>
 	service.disconnect('a');
 	await service.saveAndConnect(edited);
 	expect(getSaved()).toEqual({ ...edited, lastUsed: expect.any(Date) });
+
+	// What the user wants to keep is kept, whether it can be opened now or not.
+	const created = createInfo('b');
+	dataService.hold('connect').fail(new Error('refused'));
+	await service.saveAndConnect(created);
+	expect(connectionStorage.save).toHaveBeenLastCalledWith({ connectionInfo: created });
+	expect(store.getState().connections.byId.b).toMatchObject({ status: 'failed', info: created });
 });
 
 test('the editor stays open until its connection is saved', async () => {
