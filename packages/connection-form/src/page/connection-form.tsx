@@ -8,7 +8,8 @@ import { ConnectionFormHelpCards } from './help-cards';
 import { ConnectionPersonalizationForm } from './personalization-form';
 import { type ConnectionFormInput, useConnectionForm } from './use-connection-form';
 
-const formStyle = css({ display: 'flex', flexDirection: 'column', maxHeight: 'calc(100vh - 128px)' });
+/** As high as the window allows, without its menu and the margins of dialogs. */
+const formStyle = css({ display: 'flex', flexDirection: 'column', maxHeight: 'calc(100vh - 160px)' });
 const contentStyle = css({
 	display: 'flex',
 	gap: spacing[800],

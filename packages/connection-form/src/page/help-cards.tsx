@@ -1,7 +1,7 @@
 import { makerPage } from '@gannet/gannet-build-settings';
-import { Body, css, cx, Link, palette, Subtitle, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { Body, css, cx, Link, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 
-const { gray, green } = palette;
+const { gray } = palette;
 
 const columnStyle = css({
 	position: 'sticky',
@@ -20,7 +20,7 @@ const cardStyle = css({
 	borderRadius: spacing[400],
 });
 const cardColors = {
-	light: css({ borderColor: green.light2, backgroundColor: green.light3 }),
+	light: css({ borderColor: gray.light2, backgroundColor: gray.light3 }),
 	dark: css({ borderColor: gray.dark2, backgroundColor: gray.dark4 }),
 };
 
@@ -30,7 +30,9 @@ export function ConnectionFormHelpCards() {
 	return (
 		<div className={columnStyle}>
 			<div className={className}>
-				<Subtitle>How do I find my connection string in Skyloft?</Subtitle>
+				<Body as="h2" weight="medium">
+					How do I find my connection string in Skyloft?
+				</Body>
 				<Body>
 					If you have an Skyloft cluster, go to the Cluster view. Click the 'Connect' button for the cluster to which
 					you wish to connect.
@@ -38,7 +40,9 @@ export function ConnectionFormHelpCards() {
 				<Link href={makerPage('/docs/skyloft/gannet-connection/')}>See example</Link>
 			</div>
 			<div className={className}>
-				<Subtitle>How do I format my connection string?</Subtitle>
+				<Body as="h2" weight="medium">
+					How do I format my connection string?
+				</Body>
 				<Link href={makerPage('/docs/manual/reference/connection-string/')}>See example</Link>
 			</div>
 		</div>
