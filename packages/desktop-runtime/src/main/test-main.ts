@@ -67,9 +67,14 @@ runtime.on('all-closed', () => {
 	console.log('all-closed');
 	void runtime.quit();
 });
+async function finish() {
+	await wait(100);
+	await runtime.showMessageBox({ message: 'Nobody can be asked any more' });
+	console.log('work done');
+}
 runtime.on('will-quit', ({ waitFor }) => {
 	console.log('will-quit');
-	waitFor(wait(100).then(() => console.log('work done')));
+	waitFor(finish());
 });
 
 await runtime.startBrowser();

@@ -86,6 +86,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	let firstAddress = '';
 	let ending: Promise<void> = Promise.resolve();
 	const downloads = new Map<string, DownloadStart>();
+	/** Browsers that were told to end: however they do that, it's no failure. */
+	const closing = new WeakSet<Browser>();
 
 	async function start(address: string): Promise<Running> {
 		if (!executable) throw new Error(noBrowser);
@@ -119,7 +121,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			.catch(() => {}) // told by the end of the browser
 			.finally(() => clearTimeout(timer));
 		void browser.ended.then(({ failed, output }) => {
-			if (failed || !hasStarted) options.onFailed(`${complaint}\n${output}`.trim());
+			if ((failed || !hasStarted) && !closing.has(browser)) options.onFailed(`${complaint}\n${output}`.trim());
 			for (const targetId of pages) closePage(pages, targetId);
 		});
 		return { browser, profile: folder, pages, hasCookie };
@@ -150,7 +152,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const download = downloads.get(guid);
 		if (!download || state === 'inProgress') return;
 		downloads.delete(guid);
-		options.onDownloaded(download.frameId, download.suggestedFilename, filePath);
+		// Older browsers don't tell where a file is.
+		if (filePath || state === 'canceled') options.onDownloaded(download.frameId, download.suggestedFilename, filePath);
 	}
 
 	/** Replaces a page that isn't ours by one in the user's own browser. */
@@ -167,6 +170,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	}
 
 	async function end({ browser }: Running) {
+		closing.add(browser);
 		const timer = setTimeout(() => browser.kill(), 1000);
 		browser.send('Browser.close').catch(() => {});
 		await browser.ended;

@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { origin } from './page-server';
+import { createWindowBrowser } from './window-browser';
+
+/** Answers everything, shows one page, and doesn't end when it's told to. */
+const stubbornBrowser = `#!${process.execPath}
+const { createReadStream, writeSync } = require('node:fs');
+const send = message => writeSync(4, JSON.stringify(message) + '\\0');
+const targetInfo = { targetId: 'page', type: 'page', url: '${origin}/?1' };
+createReadStream('', { fd: 3 }).on('data', data => {
+	for (const text of String(data).split('\\0').filter(Boolean)) {
+		const { id, method } = JSON.parse(text);
+		send({ id, result: {} });
+		if (method === 'Target.setAutoAttach') send({ method: 'Target.attachedToTarget', params: { targetInfo } });
+		if (method === 'Target.closeTarget') send({ method: 'Target.detachedFromTarget', params: targetInfo });
+	}
+});
+`;
+
+test('a browser that has to be killed after its last window is no failure of the program', async () => {
+	const storagePath = mkdtempSync(join(tmpdir(), 'gannet-browser-'));
+	onTestFinished(() => rmSync(storagePath, { recursive: true }));
+	const executable = join(storagePath, 'browser');
+	writeFileSync(executable, stubbornBrowser, { mode: 0o755 });
+	const [onClosed, onFailed] = [vi.fn(), vi.fn()];
+	const browser = createWindowBrowser({
+		executable,
+		storagePath,
+		startServer: async () => ({ port: 1, cookie: { name: 'name', value: 'value' } }),
+		onOpened: (_, { browser, targetId }) => void browser.send('Target.closeTarget', { targetId }),
+		onClosed,
+		onDownloaded() {},
+		onFailed,
+	});
+	await browser.open(`${origin}/?1`);
+	await vi.waitFor(() => expect(onClosed).toHaveBeenCalledWith('page'));
+	await browser.close();
+	expect(onFailed).not.toHaveBeenCalled();
+});
