@@ -92,7 +92,8 @@ test('a click on a value changes the filter as text, and leaves the applied one 
 test('what a tab is opened with fills the fields; a part that is not valid stays to be corrected', () => {
 	const query = { filter: { a: new Long(2n ** 60n) }, limit: 10, skip: -1, maxTimeMS: 5, update: { $set: { a: 1 } } };
 	const { store } = open({ query });
-	const { fields } = store.getState();
+	const { fields, expanded } = store.getState();
+	expect(expanded).toBe(true);
 	expect(queryFromFields(fields)).toEqual({ ...defaultQuery, filter: query.filter, limit: 10 });
 	expect(fields.skip).toEqual({ string: '-1', value: 0, valid: false });
 	expect(getLastAppliedQuery(store.getState())).toBe(defaultQuery);

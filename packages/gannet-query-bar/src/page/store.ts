@@ -11,6 +11,7 @@ import { applyMiddleware, createStore } from 'redux';
 import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 import { filterEdits } from './filter-edits';
 import {
+	areFieldsValid,
 	createFields,
 	defaultQuery,
 	editField,
@@ -107,7 +108,8 @@ export function createQueryBarStore({ query, ...tab }: Tab, services: QueryBarSe
 	const initialState: QueryBarState = {
 		...tab,
 		fields,
-		expanded: false,
+		// What has to be corrected must be seen.
+		expanded: !areFieldsValid(fields),
 		lastAppliedQuery: { source: null, query: {} },
 		applyId: 0,
 		recentQueries: [],
