@@ -3,7 +3,8 @@ import type { Document } from '@gannet/document-model';
 
 /** What the user can do with a document. */
 export interface DocumentCallbacks {
-	copyToClipboard: (document: Document) => void;
+	/** May give a promise, so that the user is told how it ended. */
+	copyToClipboard: (document: Document) => void | Promise<void>;
 	openInsertDocumentDialog: (document: PlainDocument, isClone: true) => void;
 	removeDocument: (document: Document) => void;
 	/** Writes the changed fields, unless somebody else has changed them meanwhile. */

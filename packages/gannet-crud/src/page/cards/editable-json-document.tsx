@@ -57,9 +57,13 @@ export function EditableJsonDocument({
 	const actions: CustomEditorAction[] = [];
 	if (canEdit) actions.push({ icon: 'Edit', label: 'Edit', action: () => doc.startEditing() });
 	if (copyToClipboard) {
-		const copy = () => {
-			copyToClipboard(doc);
-			return true;
+		const copy = async () => {
+			try {
+				await copyToClipboard(doc);
+				return true;
+			} catch {
+				return false;
+			}
 		};
 		actions.push({ icon: 'Copy', label: 'Copy', action: copy });
 	}

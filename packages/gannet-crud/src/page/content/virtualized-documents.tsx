@@ -128,7 +128,7 @@ function useDocumentItemContextMenu(
 			canChange ? [edit] : [],
 			[
 				{ label: doc.expanded ? 'Collapse all fields' : 'Expand all fields', onAction: () => toggleExpanded(doc) },
-				{ label: 'Copy document', onAction: () => copyToClipboard(doc) },
+				{ label: 'Copy document', onAction: () => copyToClipboard(doc).catch(() => {}) },
 				...(isEditable ? [clone] : []),
 				...(canChange ? [{ label: 'Delete document', onAction: () => doc.markForDeletion() }] : []),
 			],

@@ -5,9 +5,9 @@ import { type Crud, modeForTelemetry, trackEvent } from './crud-state';
 import { findAndModifyWithFallback, type Write } from './find-and-modify';
 import { getPage } from './refresh';
 
-export function copyToClipboard(crud: Crud, document: Document): void {
+export function copyToClipboard(crud: Crud, document: Document): Promise<void> {
 	trackEvent(crud, 'Document Copied', { mode: modeForTelemetry(crud) });
-	navigator.clipboard.writeText(document.toEJSON()).catch(() => {});
+	return navigator.clipboard.writeText(document.toEJSON());
 }
 
 /** Writes the changed fields, unless somebody else has changed them meanwhile. */
