@@ -2,7 +2,7 @@ import { buildSettings } from '@gannet/gannet-build-settings';
 
 for (const [name, value] of Object.entries(buildSettings)) if (value !== undefined) process.env[name] = value;
 
-const name = process.env.FERRULE_PRODUCT_NAME_OVERRIDE ?? buildSettings.FERRULE_PRODUCT_NAME;
+const name = process.env.FERRULE_PRODUCT_NAME_OVERRIDE || buildSettings.FERRULE_PRODUCT_NAME;
 const version = buildSettings.FERRULE_APP_VERSION;
 process.title = name;
 
