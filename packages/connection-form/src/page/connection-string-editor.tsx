@@ -54,7 +54,7 @@ export function ConnectionStringEditor({
 			return;
 		}
 		flushSync(() => setTypedText(connectionString));
-		const maskStart = [...masked].findIndex((letter, index) => letter !== connectionString[index]);
+		const maskStart = masked.split('').findIndex((letter, index) => letter !== connectionString[index]);
 		const move = (position: number) =>
 			position <= maskStart ? position : position + connectionString.length - masked.length;
 		field.setSelectionRange(move(selectionStart), move(selectionEnd));
