@@ -30,7 +30,7 @@ export function ConnectionFormHelpCards() {
 	return (
 		<div className={columnStyle}>
 			<div className={className}>
-				<Body as="h2" weight="semiBold">
+				<Body as="h2" weight="bold">
 					How do I find my connection string in Skyloft?
 				</Body>
 				<Body>
@@ -40,7 +40,7 @@ export function ConnectionFormHelpCards() {
 				<Link href={makerPage('/docs/skyloft/gannet-connection/')}>See example</Link>
 			</div>
 			<div className={className}>
-				<Body as="h2" weight="semiBold">
+				<Body as="h2" weight="bold">
 					How do I format my connection string?
 				</Body>
 				<Link href={makerPage('/docs/manual/reference/connection-string/')}>See example</Link>
