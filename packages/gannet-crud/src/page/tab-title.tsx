@@ -1,6 +1,6 @@
 import { Badge, css, Tooltip } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useCrudState } from './crud-context';
+import { useCrudState, useCrudStore } from './crud-context';
 
 const titleStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none' });
@@ -20,7 +20,9 @@ const sizeUnits = ['B', 'KB', 'MB', 'GB', 'TB'];
 /** The name of the sub-tab with the size of the collection. */
 export function TabTitle() {
 	const collectionStats = useCrudState(state => state.collectionStats);
-	const isShown = usePreference('enableDbAndCollStats');
+	// A view has no size of its own.
+	const { isReadonly } = useCrudStore().collection;
+	const isShown = usePreference('enableDbAndCollStats') && !isReadonly;
 	const { document_count, storage_size, free_storage_size = 0, avg_document_size } = collectionStats;
 	const count = abbreviate(document_count, countUnits);
 	return (
