@@ -30,7 +30,7 @@ import { Description, Label } from '../typography/typography';
 import { ComboboxChip, comboboxChipClassName } from './combobox-chip';
 import { ComboboxContext, ComboboxOverflow, ComboboxSearchState } from './combobox-context';
 import { ComboboxMenu } from './combobox-menu';
-import { type ComboboxEntry, filterOptions, isGroup, type OptionRecord, readOptions } from './combobox-options';
+import { filterOptions, type OptionRecord, readOptions } from './combobox-options';
 import {
 	animatedInputStyle,
 	boxPadding,
@@ -49,7 +49,7 @@ import {
 	textsStyle,
 	widthOfText,
 } from './looks';
-import { RenderedComboboxGroup, RenderedComboboxOption } from './rendered-option';
+import { drawEntries } from './rendered-option';
 import { type MultipleSelection, type Selection, type SingleSelection, useSelection } from './selection';
 
 export const ComboboxSize = controlSizes;
@@ -285,7 +285,8 @@ export function Combobox({
 		else if (chip > 0) focusChip(chip - 1);
 	}
 	const pressKey = (event: KeyboardEvent) => {
-		if (disabled || event.ctrlKey || event.shiftKey || event.altKey || event.nativeEvent.isComposing) return;
+		const { ctrlKey, shiftKey, altKey, metaKey, nativeEvent } = event;
+		if (disabled || ctrlKey || shiftKey || altKey || metaKey || nativeEvent.isComposing) return;
 		const isOnInput = event.target === input.current;
 		const isOnClearButton = clearButton.current?.contains(event.target as Node);
 		switch (event.key) {
@@ -339,29 +340,6 @@ export function Combobox({
 
 	const refAt = useDynamicRefs<HTMLElement>({ prefix: 'option' });
 	const highlightedRef = refAt(`option ${highlighted?.value}`) as RefObject<HTMLElement | null>;
-	const rows = new Set(visible);
-	const draw = (entry: ComboboxEntry, position: number): ReactNode[] => {
-		if (isGroup(entry)) {
-			const inside = entry.entries.flatMap(draw);
-			const { label, className } = entry.props;
-			if (!inside.length) return [];
-			return [
-				<RenderedComboboxGroup key={`group-${position}`} label={label} className={className}>
-					{inside}
-				</RenderedComboboxGroup>,
-			];
-		}
-		if (!rows.has(entry)) return [];
-		return [
-			<RenderedComboboxOption
-				key={entry.value}
-				ref={entry === highlighted ? highlightedRef : undefined}
-				option={entry}
-				isFocused={entry === highlighted}
-				isSelected={isSelected(entry)}
-			/>,
-		];
-	};
 
 	const withIcons = options.some(option => option.props.glyph);
 	const context = useMemo(
@@ -523,7 +501,9 @@ export function Combobox({
 							searchEmptyMessage={searchEmptyMessage}
 							onClick={clickMenu}
 						>
-							{isOpen ? entries.flatMap(draw) : []}
+							{isOpen
+								? drawEntries(entries, { visible: new Set(visible), highlighted, highlightedRef, isSelected })
+								: []}
 						</ComboboxMenu>
 					</PopoverPropsProvider>
 				</div>

@@ -16,7 +16,7 @@ import {
 } from '../input-option/input-option';
 import { groupLabelStyle, groupListStyle, selectedTextStyle } from '../select/select-looks';
 import { ComboboxContext } from './combobox-context';
-import type { ComboboxGroupProps, OptionRecord } from './combobox-options';
+import { type ComboboxEntry, type ComboboxGroupProps, isGroup, type OptionRecord } from './combobox-options';
 
 const { blue, gray } = palette;
 
@@ -56,7 +56,7 @@ interface RenderedOptionProps {
 }
 
 /** Menus can be long: a row is drawn again only when it changes itself. */
-export const RenderedComboboxOption = memo(({ option, isFocused, isSelected, ref }: RenderedOptionProps) => {
+const RenderedComboboxOption = memo(({ option, isFocused, isSelected, ref }: RenderedOptionProps) => {
 	const { value, displayName, glyph, disabled, description, className, onClick, ...rest } = option.props;
 	const { multiselect, withIcons, size, inputValue } = useContext(ComboboxContext);
 	const { darkMode, theme } = useDarkModeTheme();
@@ -105,11 +105,7 @@ RenderedComboboxOption.displayName = 'ComboboxOption';
 
 const groupStyle = css({ paddingTop: 8 });
 
-export function RenderedComboboxGroup({
-	label,
-	className,
-	children,
-}: ComboboxGroupProps & ComponentPropsWithRef<'li'>) {
+function RenderedComboboxGroup({ label, className, children }: ComboboxGroupProps & ComponentPropsWithRef<'li'>) {
 	const { theme } = useDarkModeTheme();
 	const id = useGeneratedId({ prefix: 'combobox-group' });
 	return (
@@ -125,3 +121,37 @@ export function RenderedComboboxGroup({
 	);
 }
 RenderedComboboxGroup.displayName = 'ComboboxGroup';
+
+interface Shown {
+	visible: Set<OptionRecord>;
+	highlighted?: OptionRecord;
+	highlightedRef: Ref<HTMLElement>;
+	isSelected: (option: OptionRecord) => boolean;
+}
+
+/** What the menu holds: the visible options, and the groups that have any. */
+export function drawEntries(entries: ComboboxEntry[], shown: Shown): ReactNode[] {
+	const { visible, highlighted, highlightedRef, isSelected } = shown;
+	return entries.flatMap((entry, position) => {
+		if (isGroup(entry)) {
+			const inside = drawEntries(entry.entries, shown);
+			const { label, className } = entry.props;
+			if (!inside.length) return [];
+			return (
+				<RenderedComboboxGroup key={`group-${position}`} label={label} className={className}>
+					{inside}
+				</RenderedComboboxGroup>
+			);
+		}
+		if (!visible.has(entry)) return [];
+		return (
+			<RenderedComboboxOption
+				key={entry.index}
+				ref={entry === highlighted ? highlightedRef : undefined}
+				option={entry}
+				isFocused={entry === highlighted}
+				isSelected={isSelected(entry)}
+			/>
+		);
+	});
+}
