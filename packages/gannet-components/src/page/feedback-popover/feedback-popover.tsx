@@ -11,7 +11,7 @@ export interface FeedbackPopoverProps
 	refEl: RefObject<HTMLElement | null>;
 }
 
-const tooltipStyle = css({ minWidth: 4 * spacing[7] });
+const tooltipStyle = css({ width: 4 * spacing[7], maxWidth: 'none' });
 
 /** Asks for a line of free text. */
 export function FeedbackPopover({
