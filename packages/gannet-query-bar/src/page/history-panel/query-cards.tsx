@@ -65,7 +65,8 @@ function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCard
 		dispatch(applyFromHistory(properties));
 	};
 	const act = (action: Action) => {
-		if (action === 'copy') void navigator.clipboard.writeText(toJSString(properties) ?? '');
+		// Nobody waits for the outcome of copying.
+		if (action === 'copy') navigator.clipboard.writeText(toJSString(properties) ?? '').catch(() => {});
 		else onAction(action);
 	};
 	return (
