@@ -44,7 +44,7 @@ async function write(editor: Locator, change: (text: string) => string) {
 test('what the user does to documents is what the deployment holds', async () => {
 	const { window, readAll } = await openCollection();
 	const expected = new Map(documents.map(document => [document._id.value, { ...document }]));
-	const expectStored = () => expect.poll(readAll).toEqual([...expected.values()]);
+	const expectStored = () => expect.poll(readAll).toStrictEqual([...expected.values()]);
 	const shown = window.getByTestId('documents-count-display');
 	const expectShown = (text: string) => expect.poll(() => shown.textContent()).toBe(text);
 
@@ -96,15 +96,15 @@ test('the JSON view never writes over what somebody else has changed, unless the
 	await press(card, 'Replace');
 	await card.getByText('Document updated.').waitFor();
 	const merged = { ...documents[0], color: 'black', sizes: [new Int32(7)] };
-	expect((await readAll())[0]).toEqual(merged);
+	expect((await readAll())[0]).toStrictEqual(merged);
 
 	await press(card, 'Edit');
 	await write(card, text => text.replace('"black"', '"white"'));
 	await collection.updateOne({ _id: 0 }, { $set: { color: 'grey' } });
 	await press(card, 'Replace');
 	await card.getByText('Document was modified in the background').waitFor();
-	expect((await readAll())[0]).toEqual({ ...merged, color: 'grey' });
+	expect((await readAll())[0]).toStrictEqual({ ...merged, color: 'grey' });
 	await press(card, 'Replace');
 	await card.getByText('Document updated.').waitFor();
-	expect((await readAll())[0]).toEqual({ ...merged, color: 'white' });
+	expect((await readAll())[0]).toStrictEqual({ ...merged, color: 'white' });
 });

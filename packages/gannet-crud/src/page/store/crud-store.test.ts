@@ -253,7 +253,7 @@ test('a clone is inserted once, with the types of its numbers', async () => {
 	expect(store.state.insert.isOpen).toBe(false);
 	expect(insertOne).toHaveBeenCalledOnce();
 	const [[, inserted]] = insertOne.mock.calls as unknown as [[string, PlainDocument]];
-	expect(inserted).toEqual({
+	expect(inserted).toStrictEqual({
 		...{ price: new Double(2), list: [new Double(1), { a: new Double(3) }], new: new Int32(1) },
 	});
 });
