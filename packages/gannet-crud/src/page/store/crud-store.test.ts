@@ -172,6 +172,25 @@ test('a change writes its field alone, and only over what the user has seen', as
 	expect(store.state.docs[1]).toBe(other);
 });
 
+test('what the user is writing outlives a refresh, also one that fails', async () => {
+	const { answers, apply, store } = create();
+	await apply();
+	const [edited, other] = store.state.docs;
+	edited.startEditing();
+	const { find } = answers;
+	answers.find = async () => {
+		throw new Error('connection closed');
+	};
+	await store.refreshDocuments();
+	expect(store.state.error?.message).toBe('connection closed');
+	answers.find = find;
+	await store.refreshDocuments();
+	expect(store.state.docs[0]).toBe(edited);
+	expect(store.state.docs[1]).not.toBe(other);
+	await apply();
+	expect(store.state.docs[0]).not.toBe(edited);
+});
+
 test('a document that is gone is not replaced, and the user hears of it', async () => {
 	const { answers, apply, store } = create();
 	await apply();

@@ -1,7 +1,8 @@
-import { Document, toCanonicalEJSONString } from '@gannet/document-model';
+import { Document } from '@gannet/document-model';
 import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, trackEvent } from './crud-state';
+import { getIdText, getOriginalId } from './document-id';
 import { findAndModifyWithFallback, type Write } from './find-and-modify';
 import { getPage } from './refresh';
 
@@ -93,12 +94,6 @@ async function isUpdateAllowed({ collection, services: { dataService } }: Crud, 
 }
 
 const getShardKeyPaths = async ({ shardKeys }: Crud) => Object.keys(await shardKeys).map(key => key.split('.'));
-
-/** The user may have edited it, though the server won't take another one. */
-const getOriginalId = (document: Document) => document.get('_id')?.generateOriginalObject();
-
-/** Tells the ids 1 and "1" apart. */
-const getIdText = (document: Document) => toCanonicalEJSONString({ id: getOriginalId(document) });
 
 function showUpdated(crud: Crud, updated: Document): void {
 	markAsJustUpdated(updated);

@@ -1,11 +1,13 @@
 import { BSONRegExp } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import type { FindOptions } from '@gannet/data-service-types';
+import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { AbortError } from '@gannet/gannet-utils';
 import { validate } from '@gannet/veltodb-query-parser';
 import { type Crud, type CrudState, modeForTelemetry, trackEvent } from './crud-state';
+import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
 
 const source = 'crud';
@@ -82,10 +84,12 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 	crud.running = controller;
 	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
 	const timer = setTimeout(() => crud.setState({ debouncingLoad: false }), loadingDebounce);
+	const isSameList = state.query === query && state.page === page;
 
 	let result: Partial<CrudState>;
 	try {
-		const docs = await fetchDocuments(crud, query.filter, options, controller.signal);
+		const found = await fetchDocuments(crud, query.filter, options, controller.signal);
+		const docs = isSameList ? keepEdited(found, crud.state.docs) : found;
 		const first = page * state.docsPerPage;
 		result = {
 			...{ status: page > 0 ? 'fetchedPagination' : getStatus(query), docs },
@@ -93,17 +97,24 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 		};
 		services.fieldStoreService.updateFieldsFromDocuments(
 			collection.namespace,
-			docs.slice(0, 1).map(document => document.generateObject()),
+			found.slice(0, 1).map(document => document.generateObject()),
 		);
 	} catch (error) {
 		const { log, veltoLogId } = services.logger;
 		log.error(veltoLogId(1001000074), 'Documents', 'Failed to refresh documents', error as Error);
 		// The documents of another query would be taken for those of this one.
-		result = { status: 'error', error: error as Error, docs: [], start: 0, end: 0 };
+		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };
+		result = { status: 'error', error: error as Error, ...shown };
 	}
 	clearTimeout(timer);
 	crud.running = null;
 	crud.setState({ ...result, query, page, debouncingLoad: false, resultId: newResultId() });
+}
+
+/** What the user is writing outlives a refresh. Whether somebody else has changed the document shows when it is saved. */
+function keepEdited(found: Document[], shown: Document[]): Document[] {
+	const edited = new Map(shown.filter(document => document.editing).map(document => [getIdText(document), document]));
+	return edited.size === 0 ? found : found.map(document => edited.get(getIdText(document)) ?? document);
 }
 
 const newResultId = () => Math.floor(Math.random() * 2 ** 53);
