@@ -12,6 +12,8 @@ export default defineConfig({
 	build: { outDir: join(output, 'app'), emptyOutDir: true, chunkSizeWarningLimit: 10_000 },
 	environments: {
 		ssr: {
+			// One file is found sooner than hundreds: the first window waits for these libraries.
+			resolve: { noExternal: ['zod', /^lodash/, 'js-yaml', 'yargs-parser', 'debug', 'ms', 'ws', 'agent-base'] },
 			build: {
 				outDir: join(output, 'node'),
 				emptyOutDir: true,

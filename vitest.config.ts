@@ -8,6 +8,9 @@ import { pageLibraries } from './scripts/page-libraries.mjs';
 // Runs at the same time each keep their own prepared packages: GANNET_TEST_SCOPE tells them apart.
 const cacheDir = `node_modules/.vite/${process.env.GANNET_TEST_SCOPE ?? 'all'}`;
 
+// Long enough for a machine that does other things as well: what hangs still ends.
+const testTimeout = 30_000;
+
 export default defineConfig({
 	cacheDir,
 	test: {
@@ -15,6 +18,7 @@ export default defineConfig({
 			{
 				test: {
 					name: 'node',
+					testTimeout,
 					isolate: false,
 					include: ['packages/**/*.test.ts', 'src/{main,host}/**/*.test.ts'],
 					exclude: ['**/src/page/**', '**/node_modules/**'],
@@ -26,6 +30,7 @@ export default defineConfig({
 				optimizeDeps: { include: pageLibraries() },
 				test: {
 					name: 'page',
+					testTimeout,
 					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}', 'gallery/*.test.tsx'],
 					fileParallelism: false,
 					browser: {

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const isPageSource = file =>
-	/\.tsx?$/.test(file) && !/(^|\/)src\/(host|main)\/|node_modules|\.(bench|config)\./.test(file);
+	/\.tsx?$/.test(file) && !/(^|\/)src\/(host|main)\/|node_modules|__screenshots__|\.(bench|config)\./.test(file);
 
 /** Vite prepares them before the first test: a library found later would reload the page in the middle of one. */
 export function pageLibraries() {

@@ -81,7 +81,11 @@ async function runProgramTests(filters, build) {
 
 export async function test(args, build) {
 	const filters = args.map(path => relative('.', path).replace(/\/$/, ''));
-	process.env.GANNET_TEST_SCOPE = filters.join('+').replaceAll(/[^\w+-]/g, '-') || 'all';
+	process.env.GANNET_TEST_SCOPE =
+		filters
+			.join('+')
+			.replaceAll(/[^\w+-]/g, '-')
+			.slice(0, 100) || 'all';
 	const folders = filters.map(path => (/\.tsx?$/.test(path) ? path.replace(/\/[^/]*$/, '') : path));
 	const [typed, linted] = await Promise.all([checkTypes(folders), lint(folders)]);
 	let passed = typed && linted;
