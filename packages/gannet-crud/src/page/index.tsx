@@ -12,6 +12,7 @@ import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { queryBarServiceLocator } from '@gannet/gannet-query-bar/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import { DocumentsContent } from './content/documents-content';
 import { CrudContext } from './crud-context';
@@ -28,7 +29,11 @@ const GannetDocuments = registerGannetPlugin(
 		component: ({ children, store }: ProviderProps & { store?: CrudStore }) => (
 			<CrudContext value={store ?? null}>{children}</CrudContext>
 		),
-		activate(props: ProviderProps, { instance, collection, globalAppRegistry, ...services }, { on, cleanup }) {
+		activate(
+			props: ProviderProps,
+			{ instance, collection, globalAppRegistry, workspaces, ...services },
+			{ on, addCleanup, cleanup },
+		) {
 			const readInstance = () => ({ isWritable: instance.isWritable, instanceDescription: instance.description });
 			const store = new CrudStore(props, services, { ...readInstance(), collectionStats: collection.toJSON() });
 
@@ -43,6 +48,7 @@ const GannetDocuments = registerGannetPlugin(
 				const isHere = connectionId === services.connectionInfoRef.current.id && ns === props.namespace;
 				if (isHere) store.refreshDocuments();
 			});
+			if (workspaces.onTabClose) addCleanup(workspaces.onTabClose(() => !store.hasUnsavedEdits()));
 			queueMicrotask(store.refreshDocuments);
 			return { store, deactivate: cleanup };
 		},
@@ -58,6 +64,7 @@ const GannetDocuments = registerGannetPlugin(
 		connectionInfoRef: connectionInfoRefLocator,
 		connectionScopedAppRegistry: connectionScopedAppRegistryLocator,
 		queryBar: queryBarServiceLocator,
+		workspaces: workspacesServiceLocator,
 	},
 );
 

@@ -109,6 +109,8 @@ export interface Crud {
 	running: AbortController | null;
 	/** Stops what is left of the last refresh: its count may take longer than its documents. */
 	refresh: AbortController | null;
+	/** The documents that the user was editing when others took their place. */
+	edited: Document[];
 	/** The pattern by which the collection is sharded, {} if it isn't. */
 	shardKeys: Promise<PlainDocument>;
 }

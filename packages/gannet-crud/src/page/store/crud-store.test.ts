@@ -172,7 +172,7 @@ test('a change writes its field alone, and only over what the user has seen', as
 	expect(store.state.docs[1]).toBe(other);
 });
 
-test('what the user is writing outlives a refresh, also one that fails', async () => {
+test('what the user is writing outlives refreshes, also one that fails, other pages and other queries', async () => {
 	const { answers, apply, store } = create();
 	await apply();
 	const [edited, other] = store.state.docs;
@@ -187,7 +187,18 @@ test('what the user is writing outlives a refresh, also one that fails', async (
 	await store.refreshDocuments();
 	expect(store.state.docs[0]).toBe(edited);
 	expect(store.state.docs[1]).not.toBe(other);
+
+	await store.getPage(1);
+	expect(store.hasUnsavedEdits()).toBe(false);
+	edited.get('size')?.edit(2);
+	expect(store.hasUnsavedEdits()).toBe(true);
+	await apply({ project: { size: 1 } });
+	expect(store.state.docs[0]).not.toBe(edited);
 	await apply();
+	expect(store.state.docs[0]).toBe(edited);
+
+	edited.finishEditing();
+	await store.refreshDocuments();
 	expect(store.state.docs[0]).not.toBe(edited);
 });
 

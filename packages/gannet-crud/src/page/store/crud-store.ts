@@ -17,7 +17,7 @@ import {
 	toggleInsertDocument,
 	updateJsonDoc,
 } from './insert';
-import { cancelOperation, getPage, refreshDocuments } from './refresh';
+import { cancelOperation, getPage, hasUnsavedEdits, refreshDocuments } from './refresh';
 
 /** One number for all tabs. A tab reads it when it opens. */
 const pageSizeKey = 'gannet_crud-max_docs_per_page';
@@ -29,6 +29,7 @@ export class CrudStore implements Crud {
 	state: CrudState;
 	running: AbortController | null = null;
 	refresh: AbortController | null = null;
+	edited: Document[] = [];
 	shardKeys: Promise<PlainDocument> = Promise.resolve({});
 	readonly #listeners = new Set<Listener>();
 
@@ -66,6 +67,7 @@ export class CrudStore implements Crud {
 	};
 	getPage = (page: number) => getPage(this, page);
 	cancelOperation = () => cancelOperation(this);
+	hasUnsavedEdits = () => hasUnsavedEdits(this);
 
 	updateDocument = (document: Document) => updateDocument(this, document);
 	replaceDocument = (document: Document) => replaceDocument(this, document);

@@ -89,7 +89,9 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 	let result: Partial<CrudState>;
 	try {
 		const found = await fetchDocuments(crud, query.filter, options, controller.signal);
-		const docs = isSameList ? keepEdited(found, crud.state.docs) : found;
+		const edited = keepEdited(crud);
+		// With a projection nothing can be edited.
+		const docs = isEmpty(query.project) ? found.map(document => edited.get(getIdText(document)) ?? document) : found;
 		const first = page * state.docsPerPage;
 		result = {
 			...{ status: page > 0 ? 'fetchedPagination' : getStatus(query), docs },
@@ -102,6 +104,7 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 	} catch (error) {
 		const { log, veltoLogId } = services.logger;
 		log.error(veltoLogId(1001000074), 'Documents', 'Failed to refresh documents', error as Error);
+		keepEdited(crud);
 		// The documents of another query would be taken for those of this one.
 		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };
 		result = { status: 'error', error: error as Error, ...shown };
@@ -111,11 +114,20 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 	crud.setState({ ...result, query, page, debouncingLoad: false, resultId: newResultId() });
 }
 
-/** What the user is writing outlives a refresh. Whether somebody else has changed the document shows when it is saved. */
-function keepEdited(found: Document[], shown: Document[]): Document[] {
-	const edited = new Map(shown.filter(document => document.editing).map(document => [getIdText(document), document]));
-	return edited.size === 0 ? found : found.map(document => edited.get(getIdText(document)) ?? document);
+/**
+ * What the user is writing is there again whenever its document is. Whether somebody else has changed the document
+ * shows when it is saved. The documents go by their ids.
+ */
+function keepEdited(crud: Crud): Map<string, Document> {
+	crud.edited = [...new Set([...crud.edited, ...crud.state.docs])].filter(document => document.editing);
+	return new Map(crud.edited.map(document => [getIdText(document), document]));
 }
+
+/** Closing the tab would lose something. */
+export const hasUnsavedEdits = ({ edited, state }: Crud): boolean =>
+	[...edited, ...state.docs].some(
+		document => document.editing && (document.isModified() || document.modifiedEJSONString !== null),
+	);
 
 const newResultId = () => Math.floor(Math.random() * 2 ** 53);
 
