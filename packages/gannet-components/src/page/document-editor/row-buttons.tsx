@@ -22,6 +22,7 @@ const addButtonStyle = css({
 	textAlign: 'center',
 	userSelect: 'none',
 });
+const removeButtonStyle = css({ display: 'flex', alignItems: 'center', height: lineHeight });
 const menuStyle = css({ width: 'fit-content', minWidth: 192 });
 const menuItemStyle = css({ whiteSpace: 'nowrap' });
 
@@ -102,7 +103,7 @@ export function RevertOrRemoveButton({ onRevert, onRemove }: { onRevert?: () => 
 			title={label}
 			aria-label={label}
 			data-testid={onRevert ? 'ferrule-document-revert' : 'ferrule-document-remove'}
-			className={buttonStyle}
+			className={`${buttonStyle} ${removeButtonStyle}`}
 			onClick={event => {
 				event.stopPropagation();
 				onClick();

@@ -59,7 +59,6 @@ export const actionColumnStyle = css({
 	display: 'flex',
 	justifyContent: 'flex-end',
 	width: actionColumnWidth,
-	paddingTop: 2,
 });
 export const gutterStyle = css({
 	flex: 'none',

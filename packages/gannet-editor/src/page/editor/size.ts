@@ -18,6 +18,8 @@ const sizeTheme = EditorView.theme({
 		overflowY: 'auto',
 	},
 	'.cm-content, .cm-gutter': { minHeight: 'var(--editor-min-height)' },
+	// Otherwise the line with the placeholder is a pixel higher than one with text, and the page moves when somebody types.
+	'.cm-placeholder, .cm-widgetBuffer': { verticalAlign: 'top' },
 });
 
 export function sizeRules(limits: SizeLimits): Extension {
