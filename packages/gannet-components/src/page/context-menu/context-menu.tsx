@@ -17,7 +17,7 @@ export interface ContextMenuItem {
 	onAction?: (event: ReactMouseEvent<HTMLElement>) => void;
 }
 
-export type ContextMenuItemGroup = ContextMenuItem[];
+type ContextMenuItemGroup = ContextMenuItem[];
 
 /** Filled on a right click's way through the document: by the innermost element first. */
 const groupsOfClick = new WeakMap<Event, ContextMenuItemGroup[]>();

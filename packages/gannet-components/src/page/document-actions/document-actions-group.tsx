@@ -117,7 +117,7 @@ function CopyButton({ isVisible, onCopy }: { isVisible: boolean; onCopy: () => v
 	);
 }
 
-export interface DocumentActionsGroupProps {
+interface DocumentActionsGroupProps {
 	onEdit?: () => void;
 	/** Gives a promise unless the text is on the clipboard at once: the user is told how it ended. */
 	onCopy?: () => void | Promise<void>;

@@ -50,7 +50,7 @@ const looks: Record<DocumentEditStatus, { light: string; dark: string }> = {
 	DeleteSuccess: success,
 };
 
-export interface DocumentEditActionsFooterProps {
+interface DocumentEditActionsFooterProps {
 	doc: Document;
 	editing: boolean;
 	deleting: boolean;

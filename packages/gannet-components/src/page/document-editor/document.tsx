@@ -7,7 +7,7 @@ import type { QueryProps } from './element-menu';
 import { codeText, toggleIndentWidth } from './row-layout';
 import { VisibleFieldsToggle } from './visible-fields-toggle';
 
-export interface DocumentProps extends QueryProps {
+interface DocumentProps extends QueryProps {
 	value: DocumentModel;
 	/** The document can be edited: there is room for what that needs, and a double click asks for it. */
 	editable?: boolean;

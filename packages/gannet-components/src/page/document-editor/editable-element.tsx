@@ -30,7 +30,7 @@ import { useEditableElement } from './use-editable-element';
 import { ValueEditor } from './value-editor';
 import { VisibleFieldsToggle } from './visible-fields-toggle';
 
-export interface EditableElementProps extends QueryProps {
+interface EditableElementProps extends QueryProps {
 	value: Element;
 	editable: boolean;
 	editingEnabled: boolean;

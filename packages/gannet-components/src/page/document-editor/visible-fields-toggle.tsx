@@ -5,7 +5,7 @@ import { Icon } from '../wrappers/icon';
 import { Link } from '../wrappers/links';
 import { codeText } from './row-layout';
 
-export interface VisibleFieldsToggleProps {
+interface VisibleFieldsToggleProps {
 	showHideButton?: boolean;
 	buttonClassName?: string;
 	/** The record or list that the fields belong to, unless it is the document. */

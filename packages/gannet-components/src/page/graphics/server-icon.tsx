@@ -4,7 +4,7 @@ import { useDarkMode } from '../theme/dark-mode';
 
 const rigidStyle = css({ flexShrink: 0 });
 
-export interface ServerIconProps extends SVGProps<SVGSVGElement> {
+interface ServerIconProps extends SVGProps<SVGSVGElement> {
 	size?: number;
 }
 

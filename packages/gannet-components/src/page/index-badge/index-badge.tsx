@@ -1,7 +1,7 @@
 import { Badge, BadgeVariant, css } from '@gannet/kit/page';
 import { IndexIcon } from '../graphics/index-icon';
 
-export interface IndexKey {
+interface IndexKey {
 	field: string;
 	/** 1, −1 or the kind of the index. */
 	value: unknown;

@@ -6,7 +6,7 @@ import { Button } from '../wrappers/links';
 import type { ActionSize, ItemAction, ItemSeparator } from './actions';
 import { ActionMenuItems } from './item-action-menu';
 
-export interface DropdownMenuButtonProps<Action extends string> {
+interface DropdownMenuButtonProps<Action extends string> {
 	actions: readonly (Pick<ItemAction<Action>, 'action' | 'label' | 'icon'> | ItemSeparator)[];
 	onAction: (action: Action) => void;
 	isVisible?: boolean;

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Modal, type ModalProps } from './modal';
 import { FooterButton, ModalBody, ModalHeader, type ModalVariant } from './modal-parts';
 
-export interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpen'> {
+interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpen'> {
 	title: ReactNode;
 	subtitle?: ReactNode;
 	submitButtonText: ReactNode;

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Modal, type ModalProps } from './modal';
 import { FooterButton, ModalBody, ModalHeader } from './modal-parts';
 
-export interface InfoModalProps extends Omit<ModalProps, 'title' | 'setOpen'> {
+interface InfoModalProps extends Omit<ModalProps, 'title' | 'setOpen'> {
 	title: ReactNode;
 	subtitle?: ReactNode;
 	showCloseButton?: boolean;

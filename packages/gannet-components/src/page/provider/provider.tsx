@@ -12,7 +12,7 @@ import { ToastArea } from '../toasts/toast-area';
 
 type SetElement = (element: HTMLElement | null) => void;
 
-export interface GannetComponentsProviderProps extends Partial<SignalHooks> {
+interface GannetComponentsProviderProps extends Partial<SignalHooks> {
 	/** Without it the theme follows the operating system. */
 	darkMode?: boolean;
 	/** What links to the maker's site tell it: parameters "utm_source" and "utm_medium". */

@@ -6,7 +6,7 @@ import { type PointerEvent, useRef } from 'react';
 export const ResizeDirection = { TOP: 'TOP', RIGHT: 'RIGHT' } as const;
 export type ResizeDirection = (typeof ResizeDirection)[keyof typeof ResizeDirection];
 
-export interface ResizeHandleProps {
+interface ResizeHandleProps {
 	direction: ResizeDirection;
 	/** The size of the element that the handle belongs to, in pixels. */
 	value: number;

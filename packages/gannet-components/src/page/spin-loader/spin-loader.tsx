@@ -5,7 +5,7 @@ import { Button } from '../wrappers/links';
 
 const { gray, green } = palette;
 
-export interface SpinLoaderProps extends ComponentPropsWithRef<'div'> {
+interface SpinLoaderProps extends ComponentPropsWithRef<'div'> {
 	/** Pixels. */
 	size?: number;
 	darkMode?: boolean;
@@ -34,7 +34,7 @@ export function SpinLoader({ size = 12, darkMode, className, style, ...rest }: S
 	);
 }
 
-export interface SpinLoaderWithLabelProps extends SpinLoaderProps {
+interface SpinLoaderWithLabelProps extends SpinLoaderProps {
 	progressText: string;
 	children?: ReactNode;
 	'data-testid'?: string;
@@ -68,7 +68,7 @@ export function SpinLoaderWithLabel({
 	);
 }
 
-export interface CancelLoaderProps extends Omit<SpinLoaderWithLabelProps, 'children'> {
+interface CancelLoaderProps extends Omit<SpinLoaderWithLabelProps, 'children'> {
 	cancelText?: string;
 	onCancel: () => void;
 }

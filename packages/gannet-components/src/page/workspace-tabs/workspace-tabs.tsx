@@ -1,4 +1,5 @@
 import {
+	type Announcements,
 	closestCenter,
 	DndContext,
 	type DragEndEvent,
@@ -56,6 +57,12 @@ const barColors = {
 };
 const listStyle = css({ display: 'flex', outline: 'none' });
 const newTabStyle = css({ display: 'flex', alignItems: 'center', '& > button': { margin: 4 } });
+
+// Only pointers drag, and the library would read out the tabs' ids.
+const sayNothing = () => undefined;
+const announcements: Announcements = {
+	...{ onDragStart: sayNothing, onDragOver: sayNothing, onDragEnd: sayNothing, onDragCancel: sayNothing },
+};
 
 const alongTheStrip: Modifier = ({ transform }) => ({ ...transform, y: 0 });
 
@@ -126,6 +133,7 @@ export function WorkspaceTabs({
 	return (
 		<div className={cx(barStyle, barColors[theme])}>
 			<DndContext
+				accessibility={{ announcements }}
 				sensors={sensors}
 				collisionDetection={closestCenter}
 				modifiers={[alongTheStrip]}

@@ -1,6 +1,6 @@
 import { type GlyphName, type GlyphProps, type GlyphSize, Icon as KitIcon } from '@gannet/kit/page';
 
-export interface IconProps extends Omit<GlyphProps, 'size'> {
+interface IconProps extends Omit<GlyphProps, 'size'> {
 	glyph: GlyphName;
 	size?: GlyphSize | 'xsmall';
 }
