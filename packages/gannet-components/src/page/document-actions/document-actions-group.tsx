@@ -13,7 +13,8 @@ const groupStyle = css({
 	gap: 8,
 	boxSizing: 'border-box',
 	width: '100%',
-	padding: '0 12px',
+	// The carets of the rows begin right of the first button.
+	padding: '0 12px 0 8px',
 	pointerEvents: 'none',
 	'& > *': { pointerEvents: 'auto' },
 });

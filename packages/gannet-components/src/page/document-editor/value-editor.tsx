@@ -22,10 +22,14 @@ interface ValueEditorProps {
 const maxLineLength = 70;
 const maxLines = 10;
 
+/** How many letters have room where the line stands: tabs and East Asian characters are wider than one. */
+const getLength = (line: string) =>
+	line.replaceAll('\t', ' '.repeat(8)).replaceAll(/[\u1100-\u115f\u2e80-\ud7ff\uf900-\uffff]/g, '  ').length;
+
 /** As wide and high as the text, up to a size beyond which it scrolls. */
 function textAreaSize(text: string) {
 	const lines = text.split('\n');
-	const longest = lines.reduce((length, line) => Math.max(length, line.length), 0);
+	const longest = lines.reduce((length, line) => Math.max(length, getLength(line)), 0);
 	// A scrollbar below a long line needs some room.
 	const rows = Math.max(lines.length, longest > maxLineLength ? 2 : 1);
 	const height = lineHeight * Math.min(rows, maxLines);
