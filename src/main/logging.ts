@@ -141,7 +141,7 @@ async function showLogFileDialog({ runtime }: MainApplication, path: string) {
 }
 
 /** Writes what the log of the running program holds so far into a text file. */
-export async function extractLogFile(logFilePath: string) {
+async function extractLogFile(logFilePath: string) {
 	const folder = join(tmpdir(), 'gannet_logs');
 	const textFile = join(folder, `gannet_${basename(logFilePath, '.gz')}.txt`);
 	await mkdir(folder, { recursive: true, mode: 0o700 });

@@ -43,7 +43,7 @@ export type ConnectionFormFieldUpdate =
 	| { type: 'update-oidc-param'; key: keyof OIDCOptions; value?: unknown }
 	| EncryptionUpdate;
 
-export interface FieldUpdateResult {
+interface FieldUpdateResult {
 	connectionOptions: ConnectionOptions;
 	/** These two are missing where the edit has nothing to do with them. */
 	personalizationOptions?: PersonalizationOptions;

@@ -38,7 +38,7 @@ export interface SSHTunnelOptions {
 	identityKeyPassphrase?: string;
 }
 
-export type OIDCFlow = 'auth-code' | 'device-auth';
+type OIDCFlow = 'auth-code' | 'device-auth';
 
 export interface OIDCOptions {
 	redirectURI?: string;

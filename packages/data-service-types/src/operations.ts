@@ -16,7 +16,7 @@ import type {
 } from './records';
 
 /** What the driver takes with a call. What a call leaves out is inherited from the connection. */
-export interface CommandOptions extends Pick<DeserializeOptions, 'promoteValues' | 'promoteLongs' | 'bsonRegExp'> {
+interface CommandOptions extends Pick<DeserializeOptions, 'promoteValues' | 'promoteLongs' | 'bsonRegExp'> {
 	maxTimeMS?: number;
 	collation?: Document;
 	comment?: unknown;
@@ -44,11 +44,11 @@ export interface AggregateOptions extends CommandOptions {
 	bypassDocumentValidation?: boolean;
 }
 
-export interface InsertOptions extends CommandOptions {
+interface InsertOptions extends CommandOptions {
 	bypassDocumentValidation?: boolean;
 }
 
-export interface InsertManyOptions extends InsertOptions {
+interface InsertManyOptions extends InsertOptions {
 	/** Stops at the first failure; true unless given. */
 	ordered?: boolean;
 }

@@ -16,7 +16,7 @@ export const makerPage = (path: string) => `https://www.${makerDomain}${path}`;
  * The settings that an edition fixes. The main process writes them into its environment too, where child processes
  * find them. A setting without a value isn't written, so one that is given from outside counts.
  */
-export function buildSettingsOf(editionId: string) {
+function buildSettingsOf(editionId: string) {
 	const edition = applicationManifest.editions.find(({ id }) => id === editionId);
 	if (!edition) throw new Error(`There is no edition "${editionId}"`);
 	return {

@@ -1,5 +1,5 @@
 /** A set of code points that knows each by one bit. */
-export class CodePoints {
+class CodePoints {
 	constructor(private readonly bits: Uint8Array) {}
 
 	has(codePoint: number): boolean {

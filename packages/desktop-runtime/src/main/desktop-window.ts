@@ -66,7 +66,6 @@ export class DesktopWindow extends EventEmitter<Events> {
 	reload = () => this.#attempt(({ send }) => send('Page.reload'));
 	focus = () => this.#attempt(({ send }) => send('Page.bringToFront'));
 	minimize = () => this.#setBounds({ windowState: 'minimized' });
-	maximize = () => this.#setBounds({ windowState: 'maximized' });
 	close = () => this.#attempt(({ browser, targetId }) => browser.send('Target.closeTarget', { targetId }));
 
 	async toggleDevTools() {

@@ -23,7 +23,7 @@ function isBrowserKey(event: KeyboardEvent) {
 }
 
 /** Whether a key press is what an item's accelerator names, such as "CmdOrCtrl+Shift+R". */
-export function isAccelerator(accelerator: string, event: KeyboardEvent) {
+function isAccelerator(accelerator: string, event: KeyboardEvent) {
 	const keys = accelerator.split('+');
 	const key = keys.pop()?.toLowerCase();
 	const control = keys.includes('CmdOrCtrl') || keys.includes('Command');

@@ -25,7 +25,7 @@ export interface ServerApi {
 }
 
 /** Options of the TLS library that are handed on to it. */
-export interface TLSOptions {
+interface TLSOptions {
 	ALPNProtocols?: string[];
 	allowPartialTrustChain?: boolean;
 	ca?: string | Uint8Array | (string | Uint8Array)[];
@@ -46,7 +46,7 @@ export interface TLSOptions {
 }
 
 /** Options of the socket that are handed on to it. */
-export interface SocketOptions {
+interface SocketOptions {
 	autoSelectFamily?: boolean;
 	autoSelectFamilyAttemptTimeout?: number;
 	family?: number;

@@ -61,7 +61,7 @@ export function extractCommand(request: WireRequest): Document {
 	return command;
 }
 
-export interface EventConnection {
+interface EventConnection {
 	address: string;
 	id?: number | '<monitor>';
 	serviceId?: unknown;

@@ -30,7 +30,7 @@ export class ReadConcern {
 	}
 }
 
-export interface WriteConcernSettings {
+interface WriteConcernSettings {
 	w?: number | string;
 	journal?: boolean;
 	j?: boolean;

@@ -7,7 +7,7 @@ import type { Db } from './db';
 import type { DbOptions } from './inherit';
 import type { FindOptions } from './types';
 
-export interface GridFSFile extends Document {
+interface GridFSFile extends Document {
 	_id: unknown;
 	length: number;
 	chunkSize: number;
@@ -16,16 +16,16 @@ export interface GridFSFile extends Document {
 	metadata?: Document;
 }
 
-export interface GridFSBucketOptions extends DbOptions {
+interface GridFSBucketOptions extends DbOptions {
 	bucketName?: string;
 	chunkSizeBytes?: number;
 }
-export interface GridFSUploadOptions {
+interface GridFSUploadOptions {
 	id?: unknown;
 	chunkSizeBytes?: number;
 	metadata?: Document;
 }
-export interface GridFSDownloadOptions {
+interface GridFSDownloadOptions {
 	/** The first byte, and the one after the last. */
 	start?: number;
 	end?: number;

@@ -53,7 +53,7 @@ export type Sort =
 	| [string, SortDirection][]
 	| { [field: string]: SortDirection | number };
 
-export type CursorTimeoutModeName = 'iteration' | 'cursorLifetime';
+type CursorTimeoutModeName = 'iteration' | 'cursorLifetime';
 
 export interface CursorOptions {
 	batchSize?: number;

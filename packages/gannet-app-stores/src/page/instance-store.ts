@@ -7,7 +7,7 @@ import type { RefreshOptions, VeltoDBInstance } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import { VeltoDBInstancesManager } from './instances-manager';
 
-export interface InstanceStoreServices {
+interface InstanceStoreServices {
 	/** Tells "connected" and "disconnected". */
 	connections: Subscribable & { getDataServiceForConnection(connectionId: string): DataService };
 	globalAppRegistry: AppRegistry;

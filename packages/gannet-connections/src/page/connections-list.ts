@@ -60,7 +60,7 @@ export function setItems(list: ConnectionsListState, byId: Record<string, Connec
 	return { ...list, byId, ids: isEqual(ids, list.ids) ? list.ids : ids };
 }
 
-export type ConnectionItemPatch = Partial<Omit<ConnectionItem, 'info'>> & { info?: Partial<ConnectionInfo> };
+type ConnectionItemPatch = Partial<Omit<ConnectionItem, 'info'>> & { info?: Partial<ConnectionInfo> };
 
 /**
  * Changes an item, or adds one when the patch brings a record. The record is merged with what it was, unless it is meant

@@ -13,7 +13,7 @@ const nonRetryableErrorCodes: Record<string, string> = {
 };
 
 /** Gives the reason for which there is no use in trying again, or nothing when there may be. */
-export function findNonRetryableReason(message: string): string | undefined {
+function findNonRetryableReason(message: string): string | undefined {
 	const [, code = ''] = /code: (\d+),/.exec(message) ?? [];
 	if (!Object.hasOwn(nonRetryableErrorCodes, code)) return undefined;
 	const [, reason] = /code: \d+, reason: (.*?)\.?$/.exec(message) ?? [];

@@ -13,7 +13,7 @@ import { NamespaceItemsToolbar, ViewControl } from './namespace-items-toolbar';
 import { useViewType, type ViewType } from './view-type';
 
 /** What a card's outermost element needs. */
-export interface NamespaceCellProps extends Omit<VirtualGridCellProps, 'index'> {
+interface NamespaceCellProps extends Omit<VirtualGridCellProps, 'index'> {
 	viewType: ViewType;
 }
 

@@ -15,7 +15,7 @@ export interface NamespaceField {
 export type NamespaceFields = ReadonlyMap<string, NamespaceField>;
 
 export type SeenField = Pick<AnalyzedField, 'name' | 'path' | 'type'> & { types: SeenType[] };
-export type SeenType = Pick<AnalyzedType, 'name'> & { fields?: SeenField[]; types?: SeenType[] };
+type SeenType = Pick<AnalyzedType, 'name'> & { fields?: SeenField[]; types?: SeenType[] };
 
 /** Adds what was seen in other documents. Gives the same map when that is nothing new. */
 export function mergeFields(known: NamespaceFields, seen: readonly SeenField[]): NamespaceFields {

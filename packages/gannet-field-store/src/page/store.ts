@@ -19,7 +19,7 @@ type FieldsAction =
 	| ({ type: 'field-store/DOCUMENTS_UPDATED' | 'field-store/SCHEMA_UPDATED'; schemaFields: SeenField[] } & Place)
 	| { type: 'field-store/CONNECTION_DISCONNECTED'; connectionInfoId: string };
 
-export const unknownFields: NamespaceFields = new Map();
+const unknownFields: NamespaceFields = new Map();
 
 export const getFields = (state: FieldsState, { connectionInfoId, namespace }: Place): NamespaceFields =>
 	state[connectionInfoId]?.[namespace] ?? unknownFields;

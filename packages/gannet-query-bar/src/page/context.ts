@@ -8,7 +8,7 @@ import { changeQuery, getLastAppliedQuery, type QueryBarState, type QueryBarStor
 /** Leads to the query bar from below the sub-tabs, which have stores of their own. */
 export const QueryBarContext = createContext<ReactReduxContextValue<QueryBarState> | null>(null);
 
-export const useQueryBarStore = createStoreHook(QueryBarContext) as unknown as () => QueryBarStore;
+const useQueryBarStore = createStoreHook(QueryBarContext) as unknown as () => QueryBarStore;
 export const useQueryBarSelector = createSelectorHook(QueryBarContext).withTypes<QueryBarState>();
 export const useQueryBarDispatch = () => useQueryBarStore().dispatch;
 

@@ -40,7 +40,7 @@ export interface QueryBarField<Option extends QueryOption = QueryOption> {
 export type QueryBarFields = { readonly [Option in QueryOption]: QueryBarField<Option> };
 
 /** Gives the value of a text, or false when it has none. */
-export function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number): unknown {
+function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number): unknown {
 	switch (option) {
 		case 'filter': {
 			// Whatever else it were, such as 0 or null, it would match every document.
@@ -92,7 +92,7 @@ export function createFields(
 	return Object.fromEntries(queryOptions.map(option => [option, createField(option)])) as unknown as QueryBarFields;
 }
 
-export function printValue(value: unknown): string {
+function printValue(value: unknown): string {
 	const text = toJSString(value ?? undefined, 0) ?? '';
 	try {
 		return text && prettify(text);

@@ -53,7 +53,7 @@ type QueryBarAction =
 	| { type: 'gannet-query-bar/RecentQueriesFetched'; recents: RecentQuery[] }
 	| { type: 'gannet-query-bar/FavoriteQueriesFetched'; favorites: FavoriteQuery[] };
 
-export interface QueryBarServices {
+interface QueryBarServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Pick<Logger, 'debug'>;
 	/** Without these there is no history. */

@@ -19,7 +19,7 @@ import { cleanupLocalAppRegistryForTab } from './tab-registries';
 import { cleanupTabState } from './tab-state';
 import type { CollectionsWorkspace, CollectionWorkspace, Workspace } from './workspace';
 
-export interface WorkspacesServices {
+interface WorkspacesServices {
 	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
 	instancesManager: Pick<VeltoDBInstancesManager, 'getVeltoDBInstanceForConnection'>;
 	logger: Pick<Logger, 'debug'>;

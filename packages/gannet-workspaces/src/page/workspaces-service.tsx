@@ -43,7 +43,7 @@ export interface WorkspacesService extends OpenOperations {
 	onTabReplace?(guard: TabGuard): () => void;
 }
 
-export function createWorkspacesService({
+function createWorkspacesService({
 	getState,
 	dispatch,
 }: Pick<WorkspacesStore, 'getState' | 'dispatch'>): WorkspacesService {

@@ -3,7 +3,7 @@ export interface PageOptions {
 	productDocsLink: string;
 }
 
-export interface Rejection {
+interface Rejection {
 	error?: string;
 	errorDescription?: string;
 	errorURI?: string;

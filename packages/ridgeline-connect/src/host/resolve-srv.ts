@@ -3,7 +3,7 @@ import type { EventEmitter } from 'node:events';
 import { resolveConnectionString } from '@gannet/zeduzar-uruvaza-zov/host';
 
 /** How one question to the domain name system went. */
-export interface ResolutionDetails {
+interface ResolutionDetails {
 	query: 'SRV' | 'TXT';
 	hostname: string;
 	error?: string;

@@ -32,7 +32,7 @@ export function proxyForUrl(options: ProxyOptions, target: string, overrideProto
 	return select(map.get(scheme) ?? map.get('all'), joinExceptions(noProxy, noProxyHosts));
 }
 
-export const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
+const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
 
 /** Whether the list, divided by commas and white space, has the host. An entry can begin with "*" and end with a port. */
 function isException({ hostname, port }: URL, exceptions: string): boolean {

@@ -35,7 +35,7 @@ export interface DeploymentOptions {
 	port?: number;
 }
 
-export interface IdentityProvider {
+interface IdentityProvider {
 	issuer: string;
 	clientId: string;
 	requestScopes?: string[];

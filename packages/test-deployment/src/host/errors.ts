@@ -46,7 +46,7 @@ const codes = {
 
 const names = new Map<number, string>(Object.entries(codes).map(([name, code]) => [code, name]));
 
-export type CodeName = keyof typeof codes;
+type CodeName = keyof typeof codes;
 
 /** A refusal that the client reads. Failures without a name of their own are known by their number alone. */
 export class CommandError extends Error {

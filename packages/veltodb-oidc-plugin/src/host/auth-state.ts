@@ -44,7 +44,7 @@ export interface StoredAuthState {
 }
 
 /** What all auth states of a plugin share. */
-export interface PluginContext {
+interface PluginContext {
 	readonly options: OIDCPluginOptions;
 	readonly destroyed: boolean;
 	readonly emit: Emit;

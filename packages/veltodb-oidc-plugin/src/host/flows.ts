@@ -23,7 +23,7 @@ const defaultRedirectURI = 'http://localhost:27097/redirect';
 const kDefaultOpenBrowserTimeout = 20_000;
 
 /** What a sign-in of the user needs. */
-export interface FlowRequest {
+interface FlowRequest {
 	config: Configuration;
 	scope: string;
 	options: OIDCPluginOptions;

@@ -9,7 +9,7 @@ import type { VeltoCredentials } from './credentials';
 export const OIDC_VERSION = 1;
 
 /** What the server tells of the identity provider that it trusts. */
-export interface IdPInfo {
+interface IdPInfo {
 	issuer: string;
 	clientId: string;
 	requestScopes?: string[];
@@ -28,7 +28,7 @@ export interface OIDCCallbackParams {
 	tokenAudience?: string;
 }
 
-export interface OIDCResponse {
+interface OIDCResponse {
 	accessToken: string;
 	refreshToken?: string;
 	expiresInSeconds?: number;

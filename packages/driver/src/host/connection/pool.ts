@@ -40,10 +40,6 @@ export class ConnectionPool {
 		return this.generations.get(serviceId?.toHexString()) ?? 0;
 	}
 
-	get borrowedCount(): number {
-		return this.borrowed.size;
-	}
-
 	/** The server can be reached, as far as is known. */
 	ready(): void {
 		if (this.state !== 'paused') return;

@@ -8,7 +8,7 @@ import type { OperationOptions } from '../types';
 import { CursorResponse } from '../wire/responses';
 import { AbstractOperation, defineAspects } from './operation';
 
-export interface GetMoreOptions extends OperationOptions {
+interface GetMoreOptions extends OperationOptions {
 	batchSize?: number;
 	maxAwaitTimeMS?: number;
 	comment?: unknown;

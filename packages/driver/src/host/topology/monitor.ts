@@ -10,7 +10,7 @@ import { ServerDescription } from './server-description';
 /** The share of a new measurement in the average round trip. */
 const newShare = 0.2;
 
-export interface MonitorSettings {
+interface MonitorSettings {
 	address: string;
 	options: ClientOptions;
 	emit: events.Emit;

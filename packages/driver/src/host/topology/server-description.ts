@@ -3,7 +3,7 @@ import type { TagSet } from '../../read-preference';
 import type { ClusterTime, ServerType } from '../../topology-constants';
 
 /** Tells which of two answers of one server is newer. */
-export interface TopologyVersion {
+interface TopologyVersion {
 	processId: ObjectId;
 	counter: bigint;
 }

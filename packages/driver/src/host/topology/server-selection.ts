@@ -3,7 +3,7 @@ import type { ReadPreference, TagSet } from '../../read-preference';
 import type { ServerDescription } from './server-description';
 import type { TopologyDescription } from './topology-description';
 
-export interface SelectionContext {
+interface SelectionContext {
 	topology: TopologyDescription;
 	heartbeatFrequencyMS: number;
 	/** How much slower than the nearest a server may be. */
@@ -17,7 +17,7 @@ const minimumStalenessSeconds = 90;
 /** A primary that has nothing to write takes over an empty write this often. */
 const idleWritePeriodMS = 10_000;
 
-export const writableServerSelector: ServerSelector = (servers, context) =>
+const writableServerSelector: ServerSelector = (servers, context) =>
 	nearest(
 		servers.filter(({ isWritable }) => isWritable),
 		context,

@@ -18,7 +18,7 @@ import { compareTopologyVersions, ServerDescription } from './server-description
 import type { ServerSelector } from './server-selection';
 import { TopologyDescription } from './topology-description';
 
-export interface SelectServerOptions {
+interface SelectServerOptions {
 	operationName: string;
 	session?: ClientSession;
 	timeoutContext?: TimeoutContext;

@@ -2,7 +2,7 @@ import { type Document, serialize } from '@gannet/bson';
 import { VeltoInvalidArgumentError, VeltoRuntimeError } from '../../errors';
 import { OP_MSG, OP_QUERY } from './constants';
 
-export interface RequestOptions {
+interface RequestOptions {
 	requestId?: number;
 	serializeFunctions?: boolean;
 	ignoreUndefined?: boolean;

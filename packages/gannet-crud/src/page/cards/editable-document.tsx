@@ -12,7 +12,7 @@ import { contentStyle, documentStyle } from './readonly-document';
 import { useDocumentState } from './use-document-state';
 import { useInsights } from './use-insights';
 
-export interface EditableDocumentProps extends DocumentCallbacks, QueryLink {
+interface EditableDocumentProps extends DocumentCallbacks, QueryLink {
 	doc: Document;
 }
 

@@ -14,7 +14,7 @@ import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } 
 import { documentStyle } from './readonly-document';
 import { useDocumentState } from './use-document-state';
 
-export interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
+interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 	doc: Document;
 	namespace: string;
 	editable?: boolean;

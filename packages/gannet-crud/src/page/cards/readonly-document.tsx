@@ -4,7 +4,7 @@ import { cloneDocument, type DocumentCallbacks, type QueryLink, toggleExpanded }
 import { useDocumentState } from './use-document-state';
 import { useInsights } from './use-insights';
 
-export interface ReadonlyDocumentProps
+interface ReadonlyDocumentProps
 	extends Partial<Pick<DocumentCallbacks, 'copyToClipboard' | 'openInsertDocumentDialog'>>,
 		QueryLink {
 	doc: Document;

@@ -75,7 +75,7 @@ export interface CrudState {
 	collectionStats: CollectionFigures;
 }
 
-export interface CollectionFigures {
+interface CollectionFigures {
 	document_count?: number;
 	storage_size?: number;
 	free_storage_size?: number;

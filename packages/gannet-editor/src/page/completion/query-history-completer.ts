@@ -21,7 +21,7 @@ export interface SavedQuery {
 	queryProperties: QueryProperties;
 }
 
-export interface QueryHistoryOptions {
+interface QueryHistoryOptions {
 	/** In rising order of their rank. */
 	savedQueries: readonly SavedQuery[];
 	/** The option of the query that the editor holds. */

@@ -4,7 +4,7 @@ import { type LinkParams, operatorDocLink } from './info-panel';
 import { createQueryAutocompleter } from './query-completer';
 import { createTokenCompleter, stringWordCompletion } from './tokens';
 
-export interface StageCompleterOptions extends CompleterOptions, LinkParams {
+interface StageCompleterOptions extends CompleterOptions, LinkParams {
 	/** Such as "$match". */
 	stageOperator?: string;
 }

@@ -24,7 +24,7 @@ export type ButtonSize = ControlSize;
 
 type GlyphElement = ReactElement<Record<string, unknown>>;
 
-export interface ButtonOwnProps {
+interface ButtonOwnProps {
 	variant?: ButtonVariant;
 	size?: ButtonSize;
 	darkMode?: boolean;

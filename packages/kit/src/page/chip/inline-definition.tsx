@@ -19,7 +19,7 @@ const termStyle = css({
 const termColor = (theme: Theme) => css({ textDecorationColor: theme === 'light' ? black : gray.light2 });
 const termColors = { light: termColor('light'), dark: termColor('dark') };
 
-export interface InlineDefinitionProps {
+interface InlineDefinitionProps {
 	definition: ReactNode;
 	children: ReactNode;
 	className?: string;

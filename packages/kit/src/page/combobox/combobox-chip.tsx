@@ -10,7 +10,7 @@ export const comboboxChipClassName = uniqueClassName('combobox-chip');
 
 const removingKeys = new Set<string>([keyNames.Delete, keyNames.Backspace, keyNames.Enter, keyNames.Space]);
 
-export interface ComboboxChipProps {
+interface ComboboxChipProps {
 	displayName: string;
 	onRemove: () => void;
 	onFocus: () => void;

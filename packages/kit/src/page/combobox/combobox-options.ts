@@ -42,7 +42,7 @@ export interface OptionRecord {
 	isDisabled: boolean;
 }
 
-export interface GroupRecord {
+interface GroupRecord {
 	props: ComboboxGroupProps;
 	entries: ComboboxEntry[];
 }

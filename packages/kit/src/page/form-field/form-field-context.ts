@@ -5,7 +5,7 @@ export const FormFieldState = { None: 'none', Error: 'error', Valid: 'valid' } a
 export type FormFieldState = (typeof FormFieldState)[keyof typeof FormFieldState];
 
 /** Identity and accessibility of the input, which the wrapper puts on it. */
-export interface FormFieldInputProps {
+interface FormFieldInputProps {
 	id: string;
 	'aria-labelledby'?: string;
 	'aria-describedby': string;

@@ -9,7 +9,7 @@ import { focusRingShadows, motionDurations } from '../tokens/tokens';
 
 const { black, gray, transparent } = palette;
 
-export interface IconButtonOwnProps {
+interface IconButtonOwnProps {
 	size?: 'small' | 'default' | 'large' | 'xlarge';
 	darkMode?: boolean;
 	/** A disabled button can be focused, but ignores clicks. */

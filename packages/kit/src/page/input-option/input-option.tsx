@@ -7,7 +7,7 @@ import { uniqueClassName } from '../foundation/unique-class-name';
 import { colorTokens, fontFamilies, fontWeightValues, motionDurations, textScales } from '../tokens/tokens';
 import { Description } from '../typography/typography';
 
-export interface InputOptionOwnProps {
+interface InputOptionOwnProps {
 	disabled?: boolean;
 	/** The row is the list's keyboard position. */
 	highlighted?: boolean;

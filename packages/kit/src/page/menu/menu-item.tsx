@@ -118,7 +118,7 @@ export const MenuItem = definePolymorphic<MenuRowOwnProps>(({ onClick, ...props 
 	);
 }, 'MenuItem');
 
-export interface FocusableMenuItemProps extends ComponentPropsWithRef<'li'> {
+interface FocusableMenuItemProps extends ComponentPropsWithRef<'li'> {
 	/** The one control that the arrow keys reach, such as a text field. */
 	children: ReactElement<{ ref?: Ref<HTMLElement> }>;
 }

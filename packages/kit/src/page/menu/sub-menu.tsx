@@ -19,7 +19,7 @@ import { MenuStateContext, SubMenuContext } from './menu-context';
 import { entryStyle, InternalMenuItemContent, type MenuRowOwnProps, useMenuRow } from './menu-item';
 import { menuLook, toggleStyles } from './menu-looks';
 
-export interface SubMenuOwnProps extends MenuRowOwnProps {
+interface SubMenuOwnProps extends MenuRowOwnProps {
 	/** The text of the submenu's own row. */
 	title?: string;
 	open?: boolean;

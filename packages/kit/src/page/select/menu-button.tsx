@@ -7,7 +7,7 @@ import { Icon } from '../icon/icon';
 import type { ControlSize } from '../tokens/tokens';
 import { buttonStyles, buttonTextStyle, looks } from './select-looks';
 
-export type MenuButtonProps = ButtonProps & {
+type MenuButtonProps = ButtonProps & {
 	size: ControlSize;
 	disabled: boolean;
 	state: FormFieldState;

@@ -42,7 +42,7 @@ export interface SelectOption {
 	disabled: boolean;
 }
 
-export interface SelectGroup {
+interface SelectGroup {
 	props: OptionGroupProps;
 	entries: SelectEntry[];
 }

@@ -113,7 +113,7 @@ const dismissButtonColors = {
 	}),
 };
 
-export interface InternalToastProps extends ToastRecord {
+interface InternalToastProps extends ToastRecord {
 	ref?: ComponentPropsWithRef<'div'>['ref'];
 	/** Position among the drawn toasts, 0 for the newest. */
 	index?: number;

@@ -52,7 +52,7 @@ function compileSummary(field: string, specification: unknown, context: QueryCon
 		);
 }
 
-export function compileSummaries(specification: Document, context: QueryContext): (groups: Group[]) => Document[] {
+function compileSummaries(specification: Document, context: QueryContext): (groups: Group[]) => Document[] {
 	const fields = Object.entries(specification).map(([name, value]) => {
 		if (name.includes('.')) throw new CommandError(40235, `The field name '${name}' cannot contain '.'`);
 		return [name, compileSummary(name, value, context)] as const;

@@ -6,7 +6,7 @@ import { toNumber } from './numbers';
 import { valuesAt } from './paths';
 import { isDocument, isNumeric } from './values';
 
-export interface SortKey {
+interface SortKey {
 	path: string[];
 	direction: 1 | -1;
 }

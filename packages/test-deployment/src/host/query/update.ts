@@ -14,7 +14,7 @@ import { fieldOf, isDocument, isNumeric, type Numeric, typeName } from './values
 /** Gives the changed document; the given one stays as it is. */
 export type Update = (document: Document, isInsert?: boolean) => Document;
 
-export interface UpdateContext extends QueryContext {
+interface UpdateContext extends QueryContext {
 	arrayFilters?: Document[];
 	/** The filter that found the document, to which `$` in a path refers. */
 	matches: Predicate;
