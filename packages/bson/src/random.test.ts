@@ -19,15 +19,7 @@ import {
 	serialize,
 	Timestamp,
 } from './index';
-
-/** Numbers from 0 up to a limit that look random and are the same in each run. */
-function randomNumbers(seed: number) {
-	let state = seed;
-	return (limit: number) => {
-		state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
-		return ((state ^ (state >>> 13)) >>> 0) % limit;
-	};
-}
+import { randomNumbers } from './random-numbers';
 
 function randomDocument(random: (limit: number) => number, depth = 0): Document {
 	const pick = <Item>(items: Item[]) => items[random(items.length)];

@@ -16,6 +16,7 @@ import {
 	Timestamp,
 	UUID,
 } from '@gannet/bson';
+import { randomNumbers } from '@gannet/bson/test';
 import { parse } from '@gannet/shell-literal-parser';
 import { expect, test } from 'vitest';
 import { stringify, toJSString } from './index';
@@ -53,15 +54,6 @@ test('on one line the blanks inside of texts stay', () => {
 	expect(stringify({ a: 'x  y\n   z', b: { c: { d: 1 } } })).toBe("{a: 'x  y\\n   z',b: {c: { d: 1}}}");
 	expect(toJSString({ a: 'x', b: [1, 2] }, 0)).toBe("{a: 'x', b: [1, 2]}");
 });
-
-/** Numbers from 0 up to a limit that look random and are the same in each run. */
-function randomNumbers(seed: number) {
-	let state = seed;
-	return (limit: number) => {
-		state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
-		return ((state ^ (state >>> 13)) >>> 0) % limit;
-	};
-}
 
 function randomDocument(random: (limit: number) => number, depth = 0): Document {
 	const pick = <Item>(items: Item[]) => items[random(items.length)];

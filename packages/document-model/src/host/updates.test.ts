@@ -1,4 +1,5 @@
 import { Double, deserialize, Int32, Long, ObjectId, type Document as PlainDocument, serialize } from '@gannet/bson';
+import { randomNumbers } from '@gannet/bson/test';
 import { VeltoClient } from '@gannet/driver/host';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -14,15 +15,6 @@ afterAll(async () => {
 	await client.close();
 	await deployment.close();
 });
-
-/** Numbers from 0 up to a limit that look random and are the same in each run. */
-function randomNumbers(seed: number) {
-	let state = seed;
-	return (limit: number) => {
-		state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0;
-		return ((state ^ (state >>> 13)) >>> 0) % limit;
-	};
-}
 
 function createRandomValues(seed: number, names: string[]) {
 	const random = randomNumbers(seed);
