@@ -47,9 +47,9 @@ const enterGrid = async (screen: Awaited<ReturnType<typeof draw>>['screen']) => 
 
 test('as many columns as fit, the last row filled up', async () => {
 	const { screen } = await draw();
-	const rows = screen.getByRole('row').elements();
-	expect(rows.map(row => row.childElementCount)).toEqual([3, 3, 3, 3]);
-	expect(rows.map(row => row.querySelectorAll('[role=gridcell]').length)).toEqual([3, 3, 3, 1]);
+	const rows = () => screen.getByRole('row').elements();
+	await expect.poll(() => rows().map(row => row.childElementCount)).toEqual([3, 3, 3, 3]);
+	expect(rows().map(row => row.querySelectorAll('[role=gridcell]').length)).toEqual([3, 3, 3, 1]);
 	await screen.unmount();
 
 	const narrow = await draw({ itemsCount: 2 }, 200);
