@@ -16,6 +16,7 @@ import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
 import { useCrudState, useCrudStore } from '../crud-context';
 import type { DocumentsView } from '../store/crud-state';
+import { exceededTimeLimit } from '../store/fetch-documents';
 import { Paging } from './paging';
 
 const toolbarStyle = css({ display: 'grid', gap: 16, padding: 16 });
@@ -129,8 +130,6 @@ function QueryInsight() {
 	const signal = PerformanceSignals.get('query-executed-without-index');
 	return isShown && signal && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
 }
-
-const exceededTimeLimit = 50;
 
 /** Why there are no documents, or that they aren't those of the query. */
 function Notice() {

@@ -5,7 +5,8 @@ import { isCancelError } from '@gannet/gannet-utils';
 import gte from 'semver/functions/gte';
 import type { Crud } from './crud-state';
 
-const exceededTimeLimit = 50;
+/** The code of the server's error when a query takes longer than `maxTimeMS`. */
+export const exceededTimeLimit = 50;
 
 /** Finds documents, and has the server measure them where it can. */
 export async function fetchDocuments(
