@@ -2,4 +2,4 @@ export { DesktopRuntime, distribution, type RuntimeOptions } from './desktop-run
 export type { DesktopWindow, WindowOptions } from './desktop-window';
 export type { MenuItem } from './menu';
 export { openSafeStorage, type SafeStorage } from './safe-storage';
-export { getUserDataPath, openExternal, openPath, showItemInFolder } from './system';
+export { openExternal, openPath, showItemInFolder } from './system';

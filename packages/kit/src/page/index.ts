@@ -54,7 +54,7 @@ export * from './foundation/elements';
 export * from './foundation/events';
 export * from './foundation/layout-hooks';
 export * from './foundation/listener-hooks';
-export { makeOnceLogger, onceLogger } from './foundation/once-logger';
+export { onceLogger } from './foundation/once-logger';
 export { palette } from './foundation/palette';
 export * from './foundation/polymorph';
 export * from './foundation/popover-context';
