@@ -13,6 +13,8 @@ export interface ItemHeights {
 	get(index: number): number | undefined;
 	observe(element: Element, index: number): void;
 	unobserve(element: Element): void;
+	/** Measures the item around an element now, not with the next frame. */
+	measureAround(inner: Element | null): void;
 	disconnect(): void;
 }
 
@@ -61,6 +63,12 @@ export function createItemHeights(
 		unobserve(element) {
 			indexes.delete(element);
 			observer.unobserve(element);
+		},
+		measureAround(inner) {
+			const element = [...indexes.keys()].find(element => element.contains(inner));
+			if (!element) return;
+			reported.set(element, element.getBoundingClientRect().height);
+			update();
 		},
 		disconnect() {
 			cancelAnimationFrame(frame);

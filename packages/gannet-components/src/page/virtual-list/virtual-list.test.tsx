@@ -86,6 +86,19 @@ test('what is in view stays where it is while items above it turn out higher', a
 	}
 });
 
+test('an item that the user writes in stays in view when it becomes longer than the view', async () => {
+	const { element, scroller } = await draw();
+	const edited = element('Item 1');
+	edited.tabIndex = 0;
+	edited.focus();
+	edited.style.height = '1200px';
+	scroller().scrollTop = 850;
+	await expect.poll(() => scroller().scrollHeight).toBeGreaterThan(50_000);
+	expect(scroller().scrollTop).toBe(850);
+	expect(document.activeElement).toBe(edited);
+	expect(edited.getBoundingClientRect().bottom).toBeGreaterThan(scroller().getBoundingClientRect().top);
+});
+
 test('items that are added or replaced are measured anew', async () => {
 	const { places, rerender } = await draw({ rowGap: 10, items: ['a', 'b'] });
 	await expect.poll(places).toEqual({ a: 0, b: 60 });

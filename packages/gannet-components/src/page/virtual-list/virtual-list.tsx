@@ -95,9 +95,10 @@ export function VirtualList<T>({
 	function moveItems(firstIndex: number, changes: HeightChange[]) {
 		if (!scroller.current) return;
 		const { top } = scroller.current.getBoundingClientRect();
-		// An item that reaches into the view grows downwards, unless it is only now coming in from above.
+		// An item that reaches into the view grows downwards, unless it is only now coming in from above. So does the one
+		// that the user writes in, whose editor has scrolled to the cursor by itself.
 		const growsUpwards = ({ element, before, isNew }: HeightChange) =>
-			element.getBoundingClientRect().top + (isNew ? 1 : before) <= top;
+			element.getBoundingClientRect().top + (isNew ? 1 : before) <= top && !element.contains(document.activeElement);
 		const growthAbove = changes.filter(growsUpwards).reduce((sum, { growth }) => sum + growth, 0);
 		flushSync(() => list.current?.resetAfterIndex(firstIndex));
 		// What the user looks at stays in its place.
@@ -122,8 +123,11 @@ export function VirtualList<T>({
 	const mergedListRef = useMergeRefs([list, listRef]);
 	const mergedScrollerRef = useMergeRefs([scroller, scrollableContainerRef]);
 
+	// An editor that grows scrolls to its cursor at once. By its old height the item would be out of view, and go.
+	const measureEdited = () => heights.measureAround(document.activeElement);
+
 	return (
-		<div className={outerStyle} data-testid={dataTestId}>
+		<div className={outerStyle} data-testid={dataTestId} onScrollCapture={measureEdited}>
 			<div className={sizerStyle} {...sizer}>
 				{height > 0 && (
 					<VariableSizeList
