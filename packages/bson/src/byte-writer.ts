@@ -6,6 +6,10 @@ const encoder = new TextEncoder();
 const ordinarySize = 1 << 16;
 let spare: Uint8Array | undefined = new Uint8Array(ordinarySize);
 
+const blockSize = 1 << 16;
+let block = new Uint8Array(blockSize);
+let blockEnd = 0;
+
 /** The value of each hexadecimal digit by its character code. */
 const digitValues = new Uint8Array(103);
 for (let value = 0; value < 16; value++) digitValues[value.toString(16).charCodeAt(0)] = value;
@@ -28,6 +32,19 @@ export class ByteWriter {
 		} finally {
 			spare = own;
 		}
+	}
+
+	/** What has been written, in memory of its own. Small results share a block: in a page, getting memory is dear. */
+	copy(): Uint8Array {
+		if (this.end > blockSize / 16) return this.bytes.slice(0, this.end);
+		if (blockEnd + this.end > blockSize) {
+			block = new Uint8Array(blockSize);
+			blockEnd = 0;
+		}
+		const result = block.subarray(blockEnd, blockEnd + this.end);
+		blockEnd += this.end;
+		result.set(this.bytes.subarray(0, this.end));
+		return result;
 	}
 
 	reserve(count: number) {
@@ -84,11 +101,8 @@ export class ByteWriter {
 
 	/** Text that ends with a zero byte and so can hold none. */
 	name(text: string) {
-		const start = this.end;
+		if (text.includes('\0')) throw new BSONError(`${JSON.stringify(text)} holds a NUL character`);
 		this.utf8(text);
-		const { bytes, end } = this;
-		for (let at = start; at < end; at++)
-			if (bytes[at] === 0) throw new BSONError(`${JSON.stringify(text)} holds a NUL character`);
 		this.bytes[this.end++] = 0;
 	}
 

@@ -49,7 +49,7 @@ const encoder = new TextEncoder();
 const [decoding, encoding] = ['10,000 documents from BSON', '10,000 documents to BSON'];
 const aim = 2;
 
-/** What is measured both in Node and in the page. */
+/** Measured in Node and, from a file below `page`, in Chromium. */
 export const benchmarks: Benchmark[] = [
 	{
 		name: decoding,
@@ -91,10 +91,6 @@ export const benchmarks: Benchmark[] = [
 				each(plain, item => packr.pack(item)),
 			),
 	},
-];
-
-export default [
-	...benchmarks,
 	{
 		name: encoding,
 		against: 'JSON.stringify',
@@ -105,4 +101,6 @@ export default [
 				each(plain, item => JSON.stringify(item)),
 			),
 	},
-] satisfies Benchmark[];
+];
+
+export default benchmarks;

@@ -79,7 +79,14 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		{ ariaLabel: 'Parent folder', onclick: () => enter(folder.parent) },
 		'↑',
 	);
-	const nameInput = createElement('input', { ariaLabel: 'File name', placeholder: 'File name', spellcheck: false });
+	// Stands there from the start: a name that comes later would get in the way of what the user types.
+	const defaultName = defaultPath.replace(/^.*[\\/]/, '');
+	const nameInput = createElement('input', {
+		ariaLabel: 'File name',
+		placeholder: 'File name',
+		spellcheck: false,
+		value: defaultName,
+	});
 	const complaint = createElement('div', { role: 'alert' });
 	const { list, ...files } = createFileList({
 		canSelectSeveral: !isSaving && properties.includes('multiSelections'),
@@ -142,7 +149,8 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		if (kind === 'folder') await enter(path);
 		else await enter(parent, path);
 		if (!folder.path) await go('~'); // the last folder may be gone
-		if (kind !== 'folder') nameInput.value = path.slice(parent.length).replace(/^[\\/]/, '');
+		const name = kind === 'folder' ? '' : path.slice(parent.length).replace(/^[\\/]/, '');
+		if (nameInput.value === defaultName && name !== defaultName) nameInput.value = name;
 	}
 
 	function choose(paths: string[]) {
