@@ -3,8 +3,8 @@ import type { Configuration } from 'openid-client';
 import {
 	allowsFallback,
 	createDestroyedError,
+	errorString,
 	improveHTTPResponseBasedError,
-	messageOf,
 	VeltoDBOIDCError,
 } from './errors';
 import { checkIdentity, type IdentityClaims } from './identity';
@@ -67,7 +67,8 @@ export class AuthState {
 	#updateId?: number;
 	/** Who the first tokens were for. All later ones must be for the same user. */
 	#lastIdTokenClaims?: IdentityClaims;
-	#refresh?: Promise<boolean>;
+	/** The last of them; each waits for the one before. */
+	#refresh = Promise.resolve(false);
 	#cancelTimer = () => {};
 	#config?: Configuration;
 
@@ -102,11 +103,11 @@ export class AuthState {
 		for (const given of signals) throwIfAborted(given);
 		let result: CallbackResult;
 		try {
-			await this.#obtainTokens(AbortSignal.any(signals));
+			await this.#obtainTokens(AbortSignal.any(signals), forceRefreshOrReauth);
 			result = this.#makeResult();
 		} catch (thrown) {
 			const error = await improveHTTPResponseBasedError(thrown);
-			emit('auth-failed', { authStateId: this.id, error: messageOf(error) });
+			emit('auth-failed', { authStateId: this.id, error: errorString(error) });
 			throw error;
 		}
 		const { refreshToken: tokenSetId } = result;
@@ -142,12 +143,12 @@ export class AuthState {
 		throw new VeltoDBOIDCError('Could not retrieve valid access token', { codeName: 'AccessTokenMissingFromTokenSet' });
 	}
 
-	async #obtainTokens(signal: AbortSignal): Promise<void> {
+	async #obtainTokens(signal: AbortSignal, isForced: boolean): Promise<void> {
 		const { options, emit } = this.plugin;
 		const skip = (reason: string) => emit('skip-auth-attempt', { authStateId: this.id, reason });
 		const lifetime = getRemainingLifetime(this.#tokenSet, options.passIdTokenAsAccessToken);
+		if (!isForced && lifetime > minLifetime) return skip('not-expired');
 		const isRefused = this.#tokenSet && this.discardingTokenSets.includes(getStableId(this.#tokenSet));
-		if (!isRefused && lifetime > minLifetime) return skip('not-expired');
 		const refused = isRefused ? this.#shownToken : undefined;
 		// An identity provider may answer with the same token again.
 		if ((await raceWithAbort(this.#tryRefresh(), signal)) && this.#shownToken !== refused)
@@ -160,11 +161,12 @@ export class AuthState {
 		for (const flow of ALL_AUTH_FLOW_TYPES.filter(name => allowedFlows.includes(name))) {
 			emit('auth-attempt-started', { authStateId: this.id, flow });
 			try {
-				const { flows, config, scope } = await raceWithAbort(this.#openClient(), signal);
-				this.updateStateWithTokenSet(await flows[flow]({ config, scope, options, emit, signal }));
+				const { flows } = await import('./flows');
+				const getOIDCClientConfiguration = () => this.#getOIDCClientConfiguration();
+				this.updateStateWithTokenSet(await flows[flow]({ getOIDCClientConfiguration, options, emit, signal }));
 				return emit('auth-attempt-succeeded', { authStateId: this.id });
 			} catch (error) {
-				emit('auth-attempt-failed', { authStateId: this.id, error: messageOf(error) });
+				emit('auth-attempt-failed', { authStateId: this.id, error: errorString(error) });
 				throwIfAborted(signal);
 				if (!allowsFallback(error)) throw error;
 				failure = error;
@@ -175,7 +177,8 @@ export class AuthState {
 
 	async #getAllowedFlows(signal: AbortSignal): Promise<readonly AuthFlow[]> {
 		const { allowedFlows = ['auth-code'], openBrowser, notifyDeviceFlow } = this.plugin.options;
-		const allowed = typeof allowedFlows === 'function' ? await allowedFlows({ signal }) : allowedFlows;
+		const isFunction = typeof allowedFlows === 'function';
+		const allowed = isFunction ? await raceWithAbort(allowedFlows({ signal }), signal) : allowedFlows;
 		return allowed.filter(flow => (flow === 'auth-code' ? openBrowser !== false : notifyDeviceFlow));
 	}
 
@@ -197,42 +200,49 @@ export class AuthState {
 		emit('state-updated', { updateId: this.#updateId, timerDuration, tokenSetId: getStableId(set) });
 	}
 
-	/** Whether there are new tokens. Who asks while they are being renewed gets the same answer. */
+	/** Renews the present tokens. True when there are others in the end, whoever has come by them. */
 	#tryRefresh(): Promise<boolean> {
-		this.#refresh ??= this.#renew().finally(() => {
-			this.#refresh = undefined;
-		});
+		const set = this.#tokenSet;
+		const updateId = this.#updateId;
+		this.#refresh = this.#refresh.then(() => set !== undefined && this.#renew(set, updateId));
 		return this.#refresh;
 	}
 
-	async #renew(): Promise<boolean> {
+	async #renew(set: TokenSet, triggeringUpdateId: number | undefined): Promise<boolean> {
 		const { emit } = this.plugin;
-		const set = this.#tokenSet;
+		const refreshToken = getRefreshTokenId(set.refresh_token);
+		if (this.#tokenSet !== set) {
+			const actualRefreshToken = getRefreshTokenId(this.#tokenSet?.refresh_token);
+			emit('refresh-skipped', { triggeringUpdateId, expectedRefreshToken: refreshToken, actualRefreshToken });
+			return this.#tokenSet !== undefined;
+		}
 		this.#cancelTimer();
-		if (!set?.refresh_token) return false;
-		const event = { triggeringUpdateId: this.#updateId, refreshToken: getRefreshTokenId(set.refresh_token) };
+		const event = { triggeringUpdateId, refreshToken };
 		emit('refresh-started', event);
+		if (!set.refresh_token) return false;
 		try {
-			const { refresh, config } = await this.#openClient();
+			const [{ refresh }, { config }] = await Promise.all([import('./flows'), this.#getOIDCClientConfiguration()]);
 			const renewed = await refresh(config, set.refresh_token);
+			if (this.plugin.destroyed) throw createDestroyedError();
+			emit('refresh-succeeded', event);
 			// Without a new refresh token the old one stays good.
 			this.updateStateWithTokenSet({ ...renewed, refresh_token: renewed.refresh_token ?? set.refresh_token });
-			emit('refresh-succeeded', event);
 			return true;
 		} catch (error) {
-			emit('refresh-failed', { error: messageOf(await improveHTTPResponseBasedError(error)), ...event });
+			emit('refresh-failed', { error: errorString(await improveHTTPResponseBasedError(error)), ...event });
 			return false;
 		}
 	}
 
 	/** What speaks with the identity provider. The library behind it is large, and most connections never need it. */
-	async #openClient() {
-		const [{ discover }, { flows, refresh }] = await Promise.all([import('./discover'), import('./flows')]);
+	async #getOIDCClientConfiguration() {
+		const { discover } = await import('./discover');
 		const { issuer, clientId, requestScopes = [] } = this.serverOIDCMetadata;
 		this.#config ??= await discover(issuer, clientId, this.plugin.fetch);
-		const { scopes_supported } = this.#config.serverMetadata();
-		const defaults = ['openid', 'offline_access'].filter(scope => scopes_supported?.includes(scope) ?? true);
-		const scope = [...new Set([...defaults, ...requestScopes])].join(' ');
-		return { flows, refresh, config: this.#config, scope };
+		const { scopes_supported: supported } = this.#config.serverMetadata();
+		const defaults = ['openid', 'offline_access'].filter(
+			scope => !Array.isArray(supported) || supported.includes(scope),
+		);
+		return { config: this.#config, scope: [...new Set([...defaults, ...requestScopes])].join(' ') };
 	}
 }

@@ -6,17 +6,17 @@ import {
 	discovery,
 	None,
 } from 'openid-client';
-import { messageOf, VeltoDBOIDCError } from './errors';
-import { isLocalHTTPUrl } from './secure-url';
+import { errorString, VeltoDBOIDCError } from './errors';
+import { validateSecureHTTPUrl } from './secure-url';
 
 /** Asks an identity provider where it does what. */
 export async function discover(issuer: string, clientId: string, fetch: CustomFetch): Promise<Configuration> {
-	const execute = isLocalHTTPUrl(issuer, 'issuer') ? [allowInsecureRequests] : [];
+	const execute = validateSecureHTTPUrl(issuer, 'issuer') === 'http-allowed' ? [allowInsecureRequests] : [];
 	let config: Configuration;
 	try {
 		config = await discovery(new URL(issuer), clientId, undefined, None(), { [customFetch]: fetch, execute });
 	} catch (cause) {
-		const message = `Unable to fetch issuer metadata for ${JSON.stringify(issuer)}: ${messageOf(cause)}`;
+		const message = `Unable to fetch issuer metadata for ${JSON.stringify(issuer)}: ${errorString(cause)}`;
 		throw new VeltoDBOIDCError(message, { codeName: 'IssuerMetadataDiscoveryFailed', cause });
 	}
 	const metadata = config.serverMetadata();
@@ -26,7 +26,7 @@ export async function discover(issuer: string, clientId: string, fetch: CustomFe
 		'token_endpoint',
 		'jwks_uri',
 	] as const) {
-		if (metadata[name] !== undefined) isLocalHTTPUrl(metadata[name], name);
+		validateSecureHTTPUrl(metadata[name], name);
 	}
 	return config;
 }

@@ -31,7 +31,7 @@ export const createDestroyedError = () =>
 		codeName: 'PluginInstanceDestroyed',
 	});
 
-export const messageOf = (error: unknown): string => String((error as Error | undefined)?.message ?? error);
+export const errorString = (error: unknown): string => String((error as Error | undefined)?.message ?? error);
 
 /** Failed answers, as the library tells of them: with the response as a cause, or with what it has read of that already. */
 interface HTTPFailure extends Partial<Error> {
@@ -48,7 +48,7 @@ export async function improveHTTPResponseBasedError(error: unknown): Promise<unk
 	const { ok, status, statusText } = response;
 	// What came with a success may hold tokens.
 	const detail = ok ? '' : `: ${failure.error_description ?? failure.error ?? (await describeBody(response))}`;
-	const message = `${messageOf(error)}: caused by HTTP response ${status} (${statusText})${detail}`;
+	const message = `${errorString(error)}: caused by HTTP response ${status} (${statusText})${detail}`;
 	return new VeltoDBOIDCError(message, { codeName: 'HTTPResponseError', cause: error });
 }
 

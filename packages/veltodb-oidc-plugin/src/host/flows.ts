@@ -1,5 +1,5 @@
 import { ChildProcess } from 'node:child_process';
-import { raceWithAbort } from '@gannet/gannet-utils';
+import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import {
 	authorizationCodeGrant,
 	buildAuthorizationUrl,
@@ -16,7 +16,7 @@ import { markForFallback, VeltoDBOIDCError } from './errors';
 import { openBrowser, waitForFailure } from './open-browser';
 import type { Emit, OIDCPluginOptions } from './options';
 import { type LocalRedirect, RFC8252HTTPServer } from './redirect-server';
-import { isLocalHTTPUrl } from './secure-url';
+import { validateSecureHTTPUrl } from './secure-url';
 import { type TokenSet, toTokenSet } from './token-set';
 
 const defaultRedirectURI = 'http://localhost:27097/redirect';
@@ -24,8 +24,7 @@ const kDefaultOpenBrowserTimeout = 20_000;
 
 /** What a sign-in of the user needs. */
 interface FlowRequest {
-	config: Configuration;
-	scope: string;
+	getOIDCClientConfiguration(): Promise<{ config: Configuration; scope: string }>;
 	options: OIDCPluginOptions;
 	emit: Emit;
 	signal: AbortSignal;
@@ -33,7 +32,7 @@ interface FlowRequest {
 
 /** Lets the user sign in with the browser, which then comes back to a server on this machine. */
 async function authorizationCodeFlow(request: FlowRequest): Promise<TokenSet> {
-	const { config, scope, options, emit, signal } = request;
+	const { getOIDCClientConfiguration, options, emit, signal } = request;
 	const pkceCodeVerifier = randomPKCECodeVerifier();
 	const expectedState = randomState();
 	const expectedNonce = options.skipNonceInAuthCodeRequest ? undefined : randomNonce();
@@ -43,19 +42,25 @@ async function authorizationCodeFlow(request: FlowRequest): Promise<TokenSet> {
 		redirectServerRequestHandler: options.redirectServerRequestHandler,
 		emit,
 	});
+	let config: Configuration;
 	let callbackUrl: string;
 	try {
 		await server.listen().catch(error => Promise.reject(markForFallback(error)));
-		const url = buildAuthorizationUrl(config, {
-			scope,
+		const client = await raceWithAbort(getOIDCClientConfiguration(), signal);
+		config = client.config;
+		const { href: url } = buildAuthorizationUrl(config, {
+			scope: client.scope,
 			code_challenge: await calculatePKCECodeChallenge(pkceCodeVerifier),
 			code_challenge_method: 'S256',
 			state: expectedState,
 			...(expectedNonce && { nonce: expectedNonce }),
-			redirect_uri: server.listeningRedirectUrl,
+			redirect_uri: server.listeningRedirectUrl as string,
 		});
-		await waitForBrowser(request, server.addRedirect(url.href));
-		callbackUrl = await raceWithAbort(server.waitForOIDCParams(), signal);
+		validateSecureHTTPUrl(url, 'authCodeFlowUrl');
+		const redirect = server.addRedirect(url);
+		throwIfAborted(signal);
+		await waitForBrowser(request, redirect);
+		callbackUrl = await server.waitForOIDCParamsAndClose({ signal });
 	} finally {
 		server.close();
 	}
@@ -79,10 +84,12 @@ async function waitForBrowser(
 		const fail = () => reject(new VeltoDBOIDCError('Opening browser timed out', { codeName: 'BrowserOpenTimeout' }));
 		if (openBrowserTimeout) timer = setTimeout(fail, openBrowserTimeout).unref();
 	});
+	const visit = Promise.race([onAccessed, open(), timeout]);
 	try {
-		await raceWithAbort(Promise.race([onAccessed, open(), timeout]), signal);
-	} catch (error) {
-		throw markForFallback(error);
+		await raceWithAbort(
+			visit.catch(error => Promise.reject(markForFallback(error))),
+			signal,
+		);
 	} finally {
 		clearTimeout(timer);
 	}
@@ -90,12 +97,16 @@ async function waitForBrowser(
 
 /** Lets the user sign in on any device, by a code that they type there. */
 async function deviceAuthorizationFlow(request: FlowRequest): Promise<TokenSet> {
-	const { config, scope, options, emit, signal } = request;
+	const { getOIDCClientConfiguration, options, emit, signal } = request;
+	const { config, scope } = await raceWithAbort(getOIDCClientConfiguration(), signal);
 	const authorization = await raceWithAbort(initiateDeviceAuthorization(config, { scope }), signal);
 	const { user_code: userCode, verification_uri: verificationUrl } = authorization;
-	isLocalHTTPUrl(verificationUrl, 'verificationUrl');
+	validateSecureHTTPUrl(verificationUrl, 'verificationUrl');
+	if (!options.notifyDeviceFlow) {
+		throw new VeltoDBOIDCError('notifyDeviceFlow() requested but not provided', { codeName: 'DeviceFlowNotEnabled' });
+	}
 	emit('notify-device-flow');
-	await options.notifyDeviceFlow?.({ userCode, verificationUrl });
+	await options.notifyDeviceFlow({ userCode, verificationUrl });
 	return toTokenSet(await pollDeviceAuthorizationGrant(config, authorization, undefined, { signal }));
 }
 

@@ -16,7 +16,7 @@ const redactUrl = (payload: Payload): Payload => {
 	const text = String(payload.url);
 	if (!URL.canParse(text)) return { ...payload, url: '<Invalid URL>' };
 	const url = new URL(text);
-	for (const name of [...url.searchParams.keys()]) url.searchParams.set(name, '');
+	url.search = Array.from(url.searchParams.keys(), name => `${encodeURIComponent(name)}=`).join('&');
 	return { ...payload, url: url.href };
 };
 
@@ -51,6 +51,7 @@ const entries: Record<string, Entry> = {
 	'outbound-http-request': ['debug', 1_002_000_023, 'Outbound HTTP request', redactUrl],
 	'inbound-http-request': ['debug', 1_002_000_024, 'Inbound HTTP request', redactUrl],
 	'open-browser-complete': ['info', 1_002_000_025, 'Successfully opened browser'],
+	'refresh-skipped': ['info', 1_002_000_026, 'Token refresh attempt skipped', all],
 	'state-updated': ['info', 1_002_000_027, 'Updated internal token store state', all],
 	'local-listen-resolved-hostname': ['info', 1_002_000_028, 'Resolved hostnames for local server', all],
 	'request-token-started': ['info', 1_002_000_029, 'Request token started', all],

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { messageOf, VeltoDBOIDCError } from './errors';
+import { errorString, VeltoDBOIDCError } from './errors';
 import type { Emit, OIDCPluginOptions, OpenBrowserRequest } from './options';
 
 /** Nothing in it means anything to a shell. */
@@ -17,14 +17,20 @@ export async function openBrowser(
 		});
 	}
 	emit('open-browser', { customOpener: Boolean(opener) });
+	if (opener === false) {
+		throw new VeltoDBOIDCError('Cannot open browser if `openBrowser` is false', { codeName: 'OpenBrowserDisabled' });
+	}
 	if (typeof opener === 'function') return opener({ url, signal });
-	if (opener) return run(`${opener.command} ${url}`, opener.abortable ? signal : undefined);
-	const { openExternal } = await import('@gannet/desktop-runtime/main'); // most processes never need it
-	await openExternal(url);
+	if (opener === undefined) {
+		const { openExternal } = await import('@gannet/desktop-runtime/main'); // most processes never need it
+		return openExternal(url);
+	}
+	if (typeof opener?.command === 'string') return run(opener.command, url, opener.abortable ? signal : undefined);
+	throw new VeltoDBOIDCError('Unknown format for `openBrowser`', { codeName: 'OpenBrowserOptionFormatUnknown' });
 }
 
-function run(command: string, signal: AbortSignal | undefined): ChildProcess {
-	const child = spawn(command, { shell: true, stdio: 'ignore', detached: true, signal });
+function run(command: string, url: string, signal: AbortSignal | undefined): ChildProcess {
+	const child = spawn(`${command} ${url}`, { shell: true, stdio: 'ignore', detached: true, signal });
 	child.unref();
 	return child;
 }
@@ -34,7 +40,7 @@ export const waitForFailure = (child: ChildProcess): Promise<never> =>
 	new Promise((_, reject) => {
 		const args = child.spawnargs ? ` (${JSON.stringify(child.spawnargs)})` : '';
 		child.on('error', cause => {
-			const message = `Opening browser failed with '${messageOf(cause)}'${args}`;
+			const message = `Opening browser failed with '${errorString(cause)}'${args}`;
 			reject(new VeltoDBOIDCError(message, { codeName: 'BrowserOpenFailedSpawnError', cause }));
 		});
 		child.once('exit', code => {

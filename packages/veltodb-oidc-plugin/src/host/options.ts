@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events';
+import type { CustomHttpOptions } from './http-options';
 import type { RedirectServerRequestHandler } from './redirect-server';
 
 export const ALL_AUTH_FLOW_TYPES = Object.freeze(['auth-code', 'device-auth'] as const);
@@ -33,7 +34,10 @@ export interface OIDCPluginOptions {
 	passIdTokenAsAccessToken?: boolean;
 	/** Ends every sign-in that runs. */
 	signal?: AbortSignal;
+	/** Makes every request to the identity provider. */
 	customFetch?: (url: string, options: RequestInit) => Promise<Response>;
+	/** For these requests when there is no `customFetch`. */
+	customHttpOptions?: CustomHttpOptions;
 }
 
 export type Emit = (event: string, payload?: object) => void;

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { Agent } from 'node:http';
 import { startIdentityProvider, type TestIdentityProvider } from '@gannet/test-deployment/host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import {
@@ -48,12 +49,15 @@ function createPlugin(options: OIDCPluginOptions = {}) {
 }
 
 test('two requests for a token make one sign-in', async () => {
-	const { ask } = createPlugin();
+	const agent = new Agent();
+	const createConnection = vi.spyOn(agent, 'createConnection');
+	const { ask } = createPlugin({ customHttpOptions: () => ({ agent }) });
 	const [first, second] = await Promise.all([ask(), ask()]);
 	expect(second).toEqual(first);
 	expect(provider.userOf(first.accessToken)).toBe('ann');
 	expect(await ask()).toEqual(first);
 	expect(provider.requests).toEqual(['discovery', 'authorize', 'authorization_code']);
+	expect(createConnection).toHaveBeenCalledTimes(2); // the browser has its own
 });
 
 test('a token that the server has refused is never given again', async () => {
@@ -98,6 +102,8 @@ test('tokens are renewed in time, and a request that comes meanwhile waits for t
 	expect(second.accessToken).not.toBe(first.accessToken);
 	expect((await ask()).accessToken).not.toBe(second.accessToken);
 	expect(provider.requests.slice(3)).toEqual(['refresh_token', 'refresh_token']);
+	const [started, skipped] = [18, 26].map(id => log.find(entry => entry.id === 1_002_000_000 + id)?.attr);
+	expect(skipped).toMatchObject({ triggeringUpdateId: started?.triggeringUpdateId });
 
 	const next = createPlugin({ serializedState: await plugin.serialize() });
 	await next.ask();
@@ -157,11 +163,15 @@ test('only an answer to this sign-in counts', async () => {
 	]);
 	expect((await visit(`${callback}?error=access_denied`))[0]).toBe(403);
 	expect((await visit(callback, { method: 'POST' }))[0]).toBe(405);
-	for (const path of ['/success/a', '/redirect/a', '/?code=a']) {
-		expect(await visit(new URL(path, localUrl).href)).toEqual([404, 'Not found']);
+	const { origin } = new URL(localUrl);
+	for (const path of ['/success/a', '/redirect/a', '/?code=a', `//other.example/redirect?code=a&state=${state}`]) {
+		expect(await visit(`${origin}${path}`)).toEqual([404, 'Not found']);
 	}
-	const body = new URLSearchParams({ state: state ?? '', code: 'a' });
-	expect((await visit(callback, { method: 'POST', body }))[0]).toBe(303);
+	const fields = { state: state ?? '', code: 'a' };
+	expect((await visit(callback, { method: 'POST', body: new URLSearchParams(fields) }))[0]).toBe(303);
+	const json = { method: 'POST', body: JSON.stringify(fields), headers: { 'Content-Type': 'application/json' } };
+	expect((await visit(callback, json))[0]).toBe(303);
+	expect((await visit(callback, { ...json, method: 'PUT' }))[0]).toBe(405);
 	expect((await visit(`${callback}?code=a&state=${state}&more`))[0]).toBe(409);
 	await expect(asked).rejects.toThrow('already_received_code: A different authentication code');
 	await expect(fetch(callback)).rejects.toThrow();
@@ -173,6 +183,7 @@ test.each<[string, OIDCPluginOptions]>([
 	['the browser command fails', { openBrowser: { command: 'exit 3 #' } }],
 	['the browser does not come', { openBrowser: async () => {}, openBrowserTimeout: 1 }],
 	['there is no browser', { openBrowser: false }],
+	['nobody knows how to open the browser', { openBrowser: {} as never }],
 	['nothing can listen', { redirectURI: 'http://192.0.2.1/redirect' }],
 ])('a code signs the user in when %s', async (_, options) => {
 	const notifyDeviceFlow = vi.fn();

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { AuthState, type CallbackResult, type ServerOIDCMetadata, type StoredAuthState } from './auth-state';
-import { createDestroyedError, messageOf, VeltoDBOIDCError } from './errors';
+import { createDestroyedError, errorString, VeltoDBOIDCError } from './errors';
 import type { OIDCPluginOptions } from './options';
-import { isLocalHTTPUrl } from './secure-url';
+import { validateSecureHTTPUrl } from './secure-url';
 
 /** What the driver asks a token with. */
 export interface CallbackParams {
@@ -39,7 +39,7 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 	};
 	destroyed = false;
 	/** By what the server says of the identity provider, and the user's name. */
-	readonly #authStates = new Map<string, AuthState>();
+	readonly #mapIdpToAuthState = new Map<string, AuthState>();
 
 	constructor(readonly options: OIDCPluginOptions) {
 		this.logger = options.logger ?? new EventEmitter();
@@ -51,21 +51,28 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 	};
 
 	readonly fetch = async (url: string, options: RequestInit): Promise<Response> => {
-		const { customFetch = fetch } = this.options;
 		this.emit('outbound-http-request', { url });
 		try {
-			const response = await customFetch(url, options);
+			const response = await this.#doFetch(url, options);
 			const { status, statusText } = response;
 			this.emit('outbound-http-request-completed', { url, status, statusText });
 			return response;
 		} catch (error) {
-			this.emit('outbound-http-request-failed', { url, error: messageOf(error) });
+			this.emit('outbound-http-request-failed', { url, error: errorString(error) });
 			throw error;
 		}
 	};
 
+	async #doFetch(url: string, options: RequestInit): Promise<Response> {
+		const { customFetch, customHttpOptions } = this.options;
+		if (customFetch) return customFetch(url, options);
+		if (!customHttpOptions) return fetch(url, options);
+		const { fetchWithHttpOptions } = await import('./http-options');
+		return fetchWithHttpOptions(url, options, customHttpOptions);
+	}
+
 	async serialize(): Promise<string> {
-		const states = Array.from(this.#authStates, ([key, state]) => [key, state.serialize()]);
+		const states = Array.from(this.#mapIdpToAuthState, ([key, state]) => [key, state.serialize()]);
 		const state = states.filter(([, stored]) => stored);
 		return Buffer.from(JSON.stringify({ oidcPluginStateVersion: stateVersion, state })).toString('base64');
 	}
@@ -73,17 +80,19 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 	#deserialize(text: string): void {
 		try {
 			for (const [key, stored] of parseState(text)) {
-				this.#authStates.set(key, new AuthState(this, stored.serverOIDCMetadata, stored));
+				this.#mapIdpToAuthState.set(key, new AuthState(this, stored.serverOIDCMetadata, stored));
 			}
 		} catch (error) {
-			this.emit('deserialization-failed', { error: messageOf(error) });
-			if (this.options.throwOnIncompatibleSerializedState) throw error;
+			this.emit('deserialization-failed', { error: errorString(error) });
+			if (!this.options.throwOnIncompatibleSerializedState) return;
+			for (const state of this.#mapIdpToAuthState.values()) state.destroy();
+			throw error;
 		}
 	}
 
 	async destroy(): Promise<void> {
 		this.destroyed = true;
-		for (const state of this.#authStates.values()) state.destroy();
+		for (const state of this.#mapIdpToAuthState.values()) state.destroy();
 		this.emit('destroyed');
 	}
 
@@ -125,13 +134,13 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 	#getAuthState(metadata: ServerOIDCMetadata): AuthState {
 		const { issuer, clientId } = metadata;
 		if (typeof issuer !== 'string') throw new VeltoDBOIDCError("'issuer' is missing", { codeName: 'MissingIssuer' });
-		isLocalHTTPUrl(issuer, 'issuer');
+		validateSecureHTTPUrl(issuer, 'issuer');
 		if (!clientId) {
 			throw new VeltoDBOIDCError('No clientId passed in server OIDC metadata object', { codeName: 'MissingClientId' });
 		}
 		const key = JSON.stringify(Object.fromEntries(Object.entries(metadata).sort()));
-		const state = this.#authStates.get(key) ?? new AuthState(this, metadata);
-		this.#authStates.set(key, state);
+		const state = this.#mapIdpToAuthState.get(key) ?? new AuthState(this, metadata);
+		this.#mapIdpToAuthState.set(key, state);
 		return state;
 	}
 }

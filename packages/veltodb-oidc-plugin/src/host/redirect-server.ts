@@ -4,6 +4,7 @@ import { lookup } from 'node:dns/promises';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { raceWithAbort } from '@gannet/gannet-utils';
 import { VeltoDBOIDCError } from './errors';
 import type { Emit } from './options';
 
@@ -77,8 +78,6 @@ export class RFC8252HTTPServer {
 	readonly #answer: RedirectServerRequestHandler;
 	/** One for each address of the host. */
 	#servers: Server[] = [];
-	/** The port that all of them listen on. */
-	#port = 0;
 	readonly #redirects = new Map<string, { targetUrl: string; onAccessed: () => void }>();
 	/** The address with which the browser came back. */
 	#oidcParams?: string;
@@ -98,7 +97,10 @@ export class RFC8252HTTPServer {
 
 	async listen(): Promise<void> {
 		const { emit } = this.#options;
-		const { href: url, protocol, hostname, port } = this.#redirectUrl;
+		const { href: url, protocol, hostname: host, port } = this.#redirectUrl;
+		if (this.listeningPort !== undefined) {
+			throw new VeltoDBOIDCError(`Already listening on ${url}`, { codeName: 'InvalidServerStateAlreadyListening' });
+		}
 		if (protocol !== 'http:') {
 			throw new VeltoDBOIDCError(`Cannot handle listening on non-HTTP URL, got ${protocol}`, {
 				codeName: 'InvalidRedirectURLProtocol',
@@ -106,10 +108,17 @@ export class RFC8252HTTPServer {
 		}
 		const urlPort = port === '' ? 80 : Number(port);
 		emit('local-listen-started', { url, urlPort });
-		const interfaces = await getAllInterfaces(hostname.replace(/^\[|]$/g, ''));
+		const hostname = host.replace(/^\[|]$/g, '');
+		const interfaces = await getAllInterfaces(hostname);
+		const [first, ...others] = interfaces;
 		emit('local-listen-resolved-hostname', { url, urlPort, hostname, interfaces });
+		if (!first) {
+			throw new VeltoDBOIDCError(`DNS query for ${host} returned no results`, {
+				codeName: 'LocalEndpointResolutionFailedNoResults',
+			});
+		}
 		try {
-			await this.#listenOnAll(interfaces, urlPort);
+			await this.#listenOnAll(first, others, urlPort);
 		} catch (error) {
 			this.close();
 			emit('local-listen-failed', { url, error: (error as Error).message });
@@ -118,24 +127,43 @@ export class RFC8252HTTPServer {
 		emit('local-listen-succeeded', { url: this.listeningRedirectUrl, interfaces });
 	}
 
+	/** The port that is in use; nothing while the server doesn't listen. */
+	get listeningPort(): number | undefined {
+		const addresses = this.#servers.map(server => server.address()).filter(address => address !== null);
+		const [port, ...others] = new Set(addresses.map(address => (address as AddressInfo).port));
+		if (!others.length) return port;
+		const found = addresses.map(address => JSON.stringify(address)).join(',');
+		throw new VeltoDBOIDCError(`Server is listening in inconsistent state: ${found}`, {
+			codeName: 'InvalidServerStatePortMismatch',
+		});
+	}
+
 	/** The redirect URI with the port that is in use. */
-	get listeningRedirectUrl(): string {
+	get listeningRedirectUrl(): string | undefined {
+		const { listeningPort } = this;
+		if (listeningPort === undefined) return undefined;
 		const url = new URL(this.#redirectUrl);
-		url.port = String(this.#port);
+		url.port = String(listeningPort);
 		return url.href;
 	}
 
 	addRedirect(targetUrl: string): LocalRedirect {
+		const { listeningRedirectUrl } = this;
+		if (!listeningRedirectUrl) throw new Error('Cannot add redirect URL before server is listening');
 		const id = randomId();
 		const onAccessed = new Promise<void>(resolve => {
 			this.#redirects.set(id, { targetUrl, onAccessed: resolve });
 		});
-		return { localUrl: new URL(`/redirect/${id}`, this.listeningRedirectUrl).href, onAccessed };
+		return { localUrl: new URL(`/redirect/${id}`, listeningRedirectUrl).href, onAccessed };
 	}
 
 	/** Gives the address with which the browser came back, once it shows the user how it went. */
-	waitForOIDCParams(): Promise<string> {
-		return this.#result;
+	async waitForOIDCParamsAndClose({ signal }: { signal: AbortSignal }): Promise<string> {
+		try {
+			return await raceWithAbort(this.#result, signal);
+		} finally {
+			this.close();
+		}
 	}
 
 	close(): void {
@@ -152,16 +180,11 @@ export class RFC8252HTTPServer {
 	}
 
 	/** A port that the system has chosen for the first address may be taken on another one: then it chooses again. */
-	async #listenOnAll([first, ...others]: Interface[], port: number): Promise<void> {
-		if (!first) {
-			throw new VeltoDBOIDCError(`DNS query for ${this.#redirectUrl.hostname} returned no results`, {
-				codeName: 'LocalEndpointResolutionFailedNoResults',
-			});
-		}
+	async #listenOnAll(first: Interface, others: Interface[], port: number): Promise<void> {
 		for (let triesLeft = port === 0 ? 9 : 0; ; triesLeft--) {
-			this.#port = await this.#listenOn(first, port);
+			const chosen = await this.#createServerAndListen(first, port);
 			try {
-				await Promise.all(others.map(other => this.#listenOn(other, this.#port)));
+				await Promise.all(others.map(other => this.#createServerAndListen(other, chosen)));
 				return;
 			} catch (error) {
 				this.#stopListening();
@@ -170,7 +193,8 @@ export class RFC8252HTTPServer {
 		}
 	}
 
-	async #listenOn({ address, family }: Interface, port: number): Promise<number> {
+	/** Gives the port. */
+	async #createServerAndListen({ address, family }: Interface, port: number): Promise<number> {
 		const server = createServer((request, response) => {
 			this.#serve(request, response).catch(() => {
 				if (!response.headersSent) response.statusCode = 500;
@@ -179,13 +203,24 @@ export class RFC8252HTTPServer {
 		});
 		this.#servers.push(server);
 		await once(server.listen({ host: address, port, ipv6Only: family === 6 }), 'listening');
-		return (server.address() as AddressInfo).port;
+		const bound = server.address();
+		if (typeof bound === 'object' && bound) return bound.port;
+		throw new VeltoDBOIDCError(`Listening on ${address} (family = ${family}) did not return a port`, {
+			codeName: 'LocalEndpointResolutionFailedNoPort',
+		});
 	}
 
 	async #serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
 		const { emit } = this.#options;
 		const { method, url: path = '/' } = req;
-		const url = new URL(path, this.listeningRedirectUrl);
+		const { listeningRedirectUrl } = this;
+		if (!listeningRedirectUrl) {
+			throw new VeltoDBOIDCError('Received HTTP request while not listening', {
+				codeName: 'InvalidRequestNotListening',
+			});
+		}
+		// Resolved as an address, a path that begins with two slashes would lead to another host.
+		const url = new URL(path.replace(/^\/*/, '/'), listeningRedirectUrl);
 		emit('inbound-http-request', { url: url.href });
 		res.setHeader('Content-Security-Policy', "default-src 'self'");
 		res.setHeader('Referrer-Policy', 'no-referrer');
@@ -210,9 +245,10 @@ export class RFC8252HTTPServer {
 
 	async #receiveCallback(req: IncomingMessage, res: ServerResponse, url: URL): Promise<void> {
 		const { method } = req;
-		const form = method === 'POST' ? await readForm(req) : '';
-		const hasBody = form !== '';
-		if (hasBody) url.search = form;
+		const fields = await readFields(req);
+		const hasBody = fields.size > 0;
+		const isPostWithBody = method === 'POST' && hasBody;
+		if (isPostWithBody) url.search = fields.toString();
 		/** Anybody on this machine can send something here. Only with the right state does it end the sign-in. */
 		let isAcceptedOIDCResponse = false;
 		const reject = (status: number, error: string, errorDescription?: string, errorURI?: string) => {
@@ -226,7 +262,7 @@ export class RFC8252HTTPServer {
 			this.#answer({ req, res, result: 'rejected', status, error, errorDescription, errorURI });
 		};
 
-		if (method !== 'GET' && !hasBody) return reject(405, 'invalid_method', 'Invalid HTTP Method');
+		if (method !== 'GET' && !isPostWithBody) return reject(405, 'invalid_method', 'Invalid HTTP Method');
 		const parameters = url.searchParams;
 		if (parameters.get('state') !== this.#options.oidcStateParam) return reject(403, 'state_mismatch', '');
 		isAcceptedOIDCResponse = true;
@@ -251,15 +287,18 @@ export class RFC8252HTTPServer {
 	}
 }
 
-/** The fields that an identity provider has sent as a form instead of in the address. */
-async function readForm(request: IncomingMessage): Promise<string> {
-	if (!request.headers['content-type']?.startsWith('application/x-www-form-urlencoded')) return '';
-	let form = '';
+/** What an identity provider has sent as a form or as JSON instead of in the address. */
+async function readFields(request: IncomingMessage): Promise<URLSearchParams> {
+	const [, type] =
+		/^application\/(json|x-www-form-urlencoded) *(;|$)/i.exec(request.headers['content-type'] ?? '') ?? [];
+	if (!type) return new URLSearchParams();
+	let body = '';
 	for await (const chunk of request.setEncoding('utf8')) {
-		form += chunk;
-		if (form.length > maxBodyLength) throw new Error('The form is too long');
+		body += chunk;
+		if (body.length > maxBodyLength) throw new Error('The body is too long');
 	}
-	return form;
+	const isJSON = type.toLowerCase() === 'json';
+	return new URLSearchParams(isJSON ? Object.entries<string>(JSON.parse(body || '{}')) : body);
 }
 
 /** Text of an identity provider, without characters that have no place in its errors (RFC 6749). */
