@@ -2,6 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { RedirectServerRequest } from '@gannet/veltodb-oidc-plugin/host';
 import { expect, test } from 'vitest';
 import { oidcServerRequestHandler } from './index';
+import { getStaticPage } from './pages';
 
 function answer(request: Omit<RedirectServerRequest, 'req' | 'res'>) {
 	const headers: Record<string, string> = {};
@@ -41,9 +42,28 @@ test.each([
 });
 
 test('what an identity provider says is text, whatever it holds', () => {
-	const error = { error: '<img src=x>', errorDescription: `"it's"`, errorURI: 'javascript:alert(1)' };
-	const { body } = answer({ result: 'rejected', status: 200, ...error });
-	expect(body).toContain('<dd>&lt;img src=x&gt;</dd>');
-	expect(body).toContain('<dd>&quot;it&#039;s&quot;</dd>');
-	expect(body).toContain('<dd>javascript:alert(1)</dd>');
+	const reject = (errorURI: string) =>
+		answer({ result: 'rejected', status: 200, error: '<img src=x>', errorDescription: `<error> "it's" $&`, errorURI })
+			.body;
+	const page = reject('https://idp.example/?a&b');
+	expect(page).toContain('<dd>&lt;img src=x&gt;</dd>');
+	expect(page).toContain('<dd>&lt;error&gt; &quot;it&#039;s&quot; $&amp;</dd>');
+	expect(page).toContain('<a href="https://idp.example/?a&amp;b">https://idp.example/?a&amp;b</a>');
+	expect(reject('javascript:alert(1)')).not.toContain('javascript');
+});
+
+test('a page has a template for each set of parameters', () => {
+	const none: Record<string, string> = {};
+	const templates = {
+		OIDCErrorPage: [
+			{ html: 'nothing', parameters: none },
+			{ html: 'E E D', parameters: { ...none, error: 'E', details: 'D' } },
+		],
+	};
+	expect(getStaticPage('OIDCErrorPage', { details: '', error: '<' }, templates)).toBe('&lt; &lt; ');
+	expect(getStaticPage('OIDCErrorPage', { details: null, error: undefined }, templates)).toBe('nothing');
+	expect(() => getStaticPage('OIDCErrorPage', { error: 'a', more: null }, templates)).toThrow(
+		'No template found for OIDCErrorPage; parameters: error,more. The parameters might be incorrect.',
+	);
+	expect(() => getStaticPage('OIDCAcceptedPage', {}, templates)).toThrow(/^No template found for OIDCAcceptedPage$/);
 });
