@@ -5,9 +5,11 @@ import { PerformanceSignals } from '../insights/performance-signals';
 import { SignalPopover } from '../insights/signal-popover';
 import { GannetComponentsProvider } from '../provider/provider';
 import { GuideCue, type GuideCueProps } from './guide-cue';
+import { type Cue as CueRecord, GuideCueManager, guideCueGroups } from './guide-cue-manager';
 
 const key = 'gannet_guide_cues';
 beforeEach(() => localStorage.removeItem(key));
+guideCueGroups.set('tour', 2);
 
 const Cue = ({ cueId, ...props }: Partial<GuideCueProps> & { cueId: string }) => (
 	<GuideCue
@@ -74,4 +76,74 @@ test('the first insight introduces itself', async () => {
 	await render(<SignalPopover signals={PerformanceSignals.get('unbound-array')} />);
 	await page.getByRole('button', { name: 'See insights in action' }).click();
 	await expect.element(page.getByTestId('insight-signal-card')).toBeVisible();
+});
+
+test('the steps of a group follow one another, until the user leaves it', async () => {
+	const onNext = vi.fn();
+	const onNextGroup = vi.fn();
+	const onOpenChange = vi.fn();
+	const steps = (isComplete: boolean) => (
+		<GannetComponentsProvider onNextGuideGue={onNext} onNextGuideCueGroup={onNextGroup}>
+			<Cue cueId="sort" groupId="tour" step={2} />
+			{isComplete && <Cue cueId="filter" groupId="tour" step={1} onOpenChange={onOpenChange} />}
+			<Cue cueId="alone" />
+		</GannetComponentsProvider>
+	);
+	const screen = await render(steps(false));
+	await expect.element(shown()).toHaveAccessibleName('About alone');
+	await page.getByRole('button', { name: 'Got it' }).click();
+	await screen.rerender(steps(true));
+	await expect.element(shown()).toHaveAccessibleName('About filter');
+	await expect.element(shown()).toHaveAttribute('data-cueid', 'guide-cue-filter-tour');
+	await page.getByRole('button', { name: 'Next' }).click();
+	await expect.element(shown()).toHaveAccessibleName('About sort');
+	await expect.element(page.getByText('2 of 2')).toBeVisible();
+	await page.getByRole('button', { name: 'Close Tooltip' }).click();
+	await vi.waitFor(() =>
+		expect(onNextGroup.mock.calls).toEqual([[{ cueId: 'sort', groupId: 'tour', step: 2, groupSteps: 2 }]]),
+	);
+	expect(onNext.mock.calls).toEqual([[{ cueId: 'alone', step: 1 }], [{ cueId: 'filter', groupId: 'tour', step: 1 }]]);
+	expect(onOpenChange.mock.calls).toEqual([[true], [false]]);
+	expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual([
+		{ cueId: 'alone' },
+		{ cueId: 'filter', groupId: 'tour' },
+		{ cueId: 'sort', groupId: 'tour' },
+	]);
+});
+
+test('of a group the lowest step in sight comes first, ahead of cues that were added earlier', () => {
+	const manager = new GuideCueManager();
+	const order: string[] = [];
+	manager.addEventListener('show-cue', event => order.push((event as CustomEvent<CueRecord>).detail.cueId));
+	const [alone, first, second] = [
+		{ cueId: 'alone', step: 1 },
+		{ cueId: 'first', groupId: 'tour', step: 1 },
+		{ cueId: 'second', groupId: 'tour', step: 2 },
+	];
+	for (const cue of [second, alone, first]) manager.addCue(cue);
+	expect(order.splice(0)).toEqual(['alone']);
+	manager.onCueIntersectionChange(false, alone);
+	manager.onCueIntersectionChange(true, alone);
+	manager.onCueIntersectionChange(false, first);
+	manager.onCueIntersectionChange(true, first);
+	manager.markCueAsVisited(second);
+	manager.onNext();
+	manager.markGroupAsVisited('tour');
+	manager.onNext();
+	expect(order.splice(0)).toEqual(['first', 'second', 'first', 'alone']);
+	manager.markAllCuesAsVisited();
+	manager.onNext();
+	expect(order).toEqual([]);
+});
+
+test.each([
+	['UnregisteredGroup', 'other', 1, 'Group other not registered.'],
+	['InvalidCueStep', 'tour', 3, 'Group tour has only 2 steps. Can not add another with step:3.'],
+	['DuplicateCueStep', 'tour', 1, 'Group tour already has Cue with step 1 registered.'],
+	['GroupStepsComplete', 'tour', 1, 'Group tour has already 2 step(s). Can not add another one.'],
+])('a wrong step of a group is refused: %s', (name, groupId, step, message) => {
+	const manager = new GuideCueManager();
+	manager.addCue({ cueId: 'first', groupId: 'tour', step: 1 });
+	if (name === 'GroupStepsComplete') manager.addCue({ cueId: 'second', groupId: 'tour', step: 2 });
+	expect(() => manager.addCue({ cueId: 'new', groupId, step })).toThrow(expect.objectContaining({ name, message }));
 });

@@ -4,69 +4,86 @@ import {
 	useDomListener,
 	useIsInView,
 } from '@gannet/kit/page';
-import {
-	createContext,
-	type ReactNode,
-	type RefCallback,
-	useCallback,
-	useContext,
-	useEffect,
-	useLayoutEffect,
-	useMemo,
-	useRef,
-	useState,
-} from 'react';
-import { type Cue, enqueueCue, finishAllCues, finishCue } from './cue-queue';
-
-export type OnNextCue = (cue: { cueId: string; step: number }) => void;
-
-const OnNextContext = createContext<OnNextCue>(() => {});
-
-/** Is told of each cue that the user has read. */
-export function GuideCueProvider({ onNext, children }: { onNext?: OnNextCue; children?: ReactNode }) {
-	const latest = useRef(onNext);
-	useLayoutEffect(() => {
-		latest.current = onNext;
-	});
-	const [tell] = useState(() => (cue: Parameters<OnNextCue>[0]) => latest.current?.(cue));
-	return <OnNextContext value={tell}>{children}</OnNextContext>;
-}
+import { type ReactNode, type RefCallback, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { rafraf } from '../interaction/rafraf';
+import { useEffectOnChange } from '../interaction/use-effect-on-change';
+import { type Cue, guideCueGroups, guideCueManager } from './guide-cue-manager';
+import { useGuideCueCallbacks } from './guide-cue-provider';
 
 export interface GuideCueProps
-	extends Pick<
-		KitGuideCueProps,
-		'title' | 'buttonText' | 'tooltipAlign' | 'tooltipJustify' | 'onPrimaryButtonClick' | 'darkMode'
-	> {
+	extends Omit<KitGuideCueProps, 'open' | 'setOpen' | 'refEl' | 'numberOfSteps' | 'currentStep' | 'children'> {
 	/** By this name the window remembers that the user has seen the cue. */
 	cueId: string;
+	/** The tour that the cue is a step of; its place there is `step`, from 1. */
+	groupId?: string;
+	step?: number;
 	description: ReactNode;
 	/** Draws the element that the cue is about; it has to take the ref. */
 	trigger: (props: { ref: RefCallback<HTMLElement> }) => ReactNode;
+	onOpenChange?: (open: boolean) => void;
 }
 
 /** Tells the user once in their life about an element, as soon as it is in sight and no other cue shows. */
-export function GuideCue({ cueId, description, trigger, onPrimaryButtonClick, ...rest }: GuideCueProps) {
+export function GuideCue({
+	cueId,
+	groupId,
+	step = 1,
+	description,
+	trigger,
+	onPrimaryButtonClick,
+	onDismiss,
+	onOpenChange,
+	...rest
+}: GuideCueProps) {
 	const anchor = useRef<HTMLElement>(null);
 	const setAnchor = useCallback((element: HTMLElement | null) => {
 		anchor.current = element;
 	}, []);
-	const isInView = useIsInView(anchor, { threshold: 0.5, initially: false });
+	const isInView = useIsInView(anchor, { threshold: 0.5 });
+	// By then it is known whether the element is in sight.
+	const [isPainted, setIsPainted] = useState(false);
+	useEffect(() => rafraf(() => setIsPainted(true)), []);
 	const [isOpen, setIsOpen] = useState(false);
-	const cue = useMemo<Cue>(() => ({ cueId, setOpen: setIsOpen }), [cueId]);
-	const onNext = useContext(OnNextContext);
+	const cue = useMemo<Cue>(() => (groupId ? { cueId, groupId, step } : { cueId, step: 1 }), [cueId, groupId, step]);
+	const { onNext, onNextGroup } = useGuideCueCallbacks();
 
-	useEffect(() => (isInView ? enqueueCue(cue) : undefined), [isInView, cue]);
+	useEffect(() => {
+		const show = (event: Event) => setIsOpen((event as CustomEvent<Cue>).detail === cue);
+		guideCueManager.addEventListener('show-cue', show);
+		guideCueManager.addCue(cue);
+		return () => {
+			guideCueManager.removeEventListener('show-cue', show);
+			guideCueManager.removeCue(cue);
+			setIsOpen(false);
+		};
+	}, [cue]);
+	useEffect(() => {
+		if (!isInView) setIsOpen(false);
+		guideCueManager.onCueIntersectionChange(isInView, cue);
+	}, [isInView, cue]);
+	useEffectOnChange(() => onOpenChange?.(isOpen), isOpen);
 
 	const finish = () => {
-		finishCue(cue);
-		onNext({ cueId, step: 1 });
+		guideCueManager.markCueAsVisited(cue);
+		guideCueManager.onNext();
+		onNext(cue);
 	};
+	const leaveGroup = () => {
+		onDismiss?.();
+		if (!groupId) return;
+		guideCueManager.markGroupAsVisited(groupId);
+		guideCueManager.onNext();
+		onNextGroup({ ...cue, groupSteps: guideCueGroups.get(groupId) ?? 0 });
+	};
+
+	const anchorId = ['guide-cue', cueId, ...(groupId ? [groupId] : [])].join('-');
 	useDomListener(
 		'mousedown',
 		({ target }) => {
-			if (!(target instanceof Element) || target.closest(`[data-cueid="${CSS.escape(cueId)}"]`)) return;
+			if (!(target instanceof Element) || target.closest(`[data-cueid="${CSS.escape(anchorId)}"]`)) return;
+			setIsOpen(false);
 			if (anchor.current?.contains(target)) finish();
-			else finishAllCues();
+			else guideCueManager.markAllCuesAsVisited();
 		},
 		{ enabled: isOpen },
 	);
@@ -74,18 +91,20 @@ export function GuideCue({ cueId, description, trigger, onPrimaryButtonClick, ..
 	return (
 		<>
 			{trigger({ ref: setAnchor })}
-			{isInView && (
+			{isPainted && isInView && (
 				<KitGuideCue
 					{...rest}
 					open={isOpen}
 					setOpen={setIsOpen}
 					refEl={anchor}
-					numberOfSteps={1}
-					data-cueid={cueId}
+					numberOfSteps={guideCueManager.getCountOfSteps(groupId)}
+					currentStep={step}
+					data-cueid={anchorId}
 					onPrimaryButtonClick={() => {
 						onPrimaryButtonClick?.();
 						finish();
 					}}
+					onDismiss={leaveGroup}
 				>
 					{description}
 				</KitGuideCue>

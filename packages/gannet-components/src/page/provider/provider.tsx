@@ -3,7 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { ConfirmationModalArea } from '../confirmations/confirmation-area';
 import { ContextMenuProvider } from '../context-menu/context-menu';
 import { DrawerContentProvider } from '../drawer-sections/drawer-content-provider';
-import { GuideCueProvider, type OnNextCue } from '../guide-cue/guide-cue';
+import { type GuideCueCallbacks, GuideCueProvider } from '../guide-cue/guide-cue-provider';
 import { type SignalHooks, SignalHooksProvider } from '../signal-hooks/signal-hooks';
 import { useSystemDarkMode } from '../theme/dark-mode';
 import { RequiredURLSearchParamsProvider } from '../theme/maker-links';
@@ -23,7 +23,9 @@ interface GannetComponentsProviderProps extends Partial<SignalHooks> {
 	/** Where popovers are drawn, until `portalContainerRef` receives another element. */
 	popoverPortalContainer?: HTMLElement | null;
 	/** Told of each guide cue that the user has read. */
-	onNextGuideGue?: OnNextCue;
+	onNextGuideGue?: GuideCueCallbacks['onNext'];
+	/** Told of the step at which the user left a group of guide cues. */
+	onNextGuideCueGroup?: GuideCueCallbacks['onNextGroup'];
 	/** Right clicks do what the browser makes of them. */
 	disableContextMenus?: boolean;
 	children?:
@@ -40,6 +42,7 @@ export function GannetComponentsProvider({
 	popoverPortalContainer = null,
 	disableContextMenus,
 	onNextGuideGue,
+	onNextGuideCueGroup,
 	children,
 	...signalHooks
 }: GannetComponentsProviderProps) {
@@ -52,7 +55,7 @@ export function GannetComponentsProvider({
 			<StackedZIndexProvider zIndex={stackedElementsZIndex}>
 				<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
 					<SignalHooksProvider {...signalHooks}>
-						<GuideCueProvider onNext={onNextGuideGue}>
+						<GuideCueProvider onNext={onNextGuideGue} onNextGroup={onNextGuideCueGroup}>
 							<DrawerContentProvider>
 								<ConfirmationModalArea>
 									<ContextMenuProvider disabled={disableContextMenus}>
