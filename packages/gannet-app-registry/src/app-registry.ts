@@ -10,8 +10,18 @@ export interface PluginActivation {
 
 /** The events of one scope, and the plugins that are active in it. */
 export class AppRegistry extends Emitter {
+	/** The class itself, for whoever was handed it under another name. */
+	static get AppRegistry() {
+		return AppRegistry;
+	}
+
 	/** By activation key, in the order of activation. */
 	readonly plugins = new Map<string, PluginActivation>();
+
+	/** The same as `on`. */
+	addListener(...args: Parameters<Emitter['on']>): this {
+		return this.on(...args);
+	}
 
 	registerPlugin(key: string, activation: PluginActivation): this {
 		this.plugins.set(key, activation);

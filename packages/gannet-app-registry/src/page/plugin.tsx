@@ -15,7 +15,8 @@ export type PluginServices<L extends Locators = Record<never, never>> = {
 	localAppRegistry: AppRegistry;
 } & { [Key in keyof L]: ReturnType<L[Key]> };
 
-type Activation = PluginActivation & { context?: Context<ReactReduxContextValue | null> };
+// biome-ignore lint/suspicious/noExplicitAny: the context states which state and actions its own store has
+type Activation = PluginActivation & { context?: Context<ReactReduxContextValue<any, any> | null> };
 
 export interface PluginDefinition<Props, Services, A extends Activation> {
 	name: string;

@@ -16,14 +16,17 @@ import {
 	type ConnectionsService,
 	type TitledConnectionItem,
 } from './connections-service';
-import type { ConnectionsState } from './reducer';
+import type { ConnectionsAction, ConnectionsState } from './reducer';
 import type { ConnectionsStore } from './store';
 
 /** Leads to the store of connections, also below plugins that have stores of their own. */
-export const ConnectionsStoreContext = createContext<ReactReduxContextValue<ConnectionsState> | null>(null);
+export const ConnectionsStoreContext = createContext<ReactReduxContextValue<
+	ConnectionsState,
+	ConnectionsAction
+> | null>(null);
 export const ConnectionsServiceContext = createContext<ConnectionsService | null>(null);
 
-export const useConnectionsStore = createStoreHook(ConnectionsStoreContext) as unknown as () => ConnectionsStore;
+export const useConnectionsStore = createStoreHook(ConnectionsStoreContext).withTypes<ConnectionsStore>();
 const useSelector = createSelectorHook(ConnectionsStoreContext).withTypes<ConnectionsState>();
 
 function useConnectionsService(): ConnectionsService {

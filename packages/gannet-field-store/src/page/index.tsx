@@ -33,7 +33,7 @@ export const FieldStore = registerGannetPlugin(
 	{ connections: connectionsLocator, logger: createLoggerLocator('GANNET-FIELDS-STORE') },
 );
 
-const useStore = createStoreHook(FieldStoreContext) as unknown as () => FieldStoreInstance;
+const useStore = createStoreHook(FieldStoreContext).withTypes<FieldStoreInstance>();
 const useSelector = createSelectorHook(FieldStoreContext).withTypes<FieldsState>();
 
 /** How features tell which documents they have seen on their connection. */

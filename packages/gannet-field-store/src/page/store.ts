@@ -51,7 +51,7 @@ export const createFieldStore = (services: Services) =>
 	);
 
 /** Leads to the fields, also below plugins that have stores of their own. */
-export const FieldStoreContext = createContext<ReactReduxContextValue<FieldsState> | null>(null);
+export const FieldStoreContext = createContext<ReactReduxContextValue<FieldsState, FieldsAction> | null>(null);
 
 /** Learns the fields of documents. A failure costs completions only, so it never reaches who fetched the documents. */
 export function learnFromDocuments(

@@ -3,12 +3,12 @@ import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { createContext, useMemo } from 'react';
 import { createSelectorHook, createStoreHook, type ReactReduxContextValue } from 'react-redux';
 import { isQueryEqual, queryFromFields } from './query-options';
-import { changeQuery, getLastAppliedQuery, type QueryBarState, type QueryBarStore } from './store';
+import { changeQuery, getLastAppliedQuery, type QueryBarAction, type QueryBarState, type QueryBarStore } from './store';
 
 /** Leads to the query bar from below the sub-tabs, which have stores of their own. */
-export const QueryBarContext = createContext<ReactReduxContextValue<QueryBarState> | null>(null);
+export const QueryBarContext = createContext<ReactReduxContextValue<QueryBarState, QueryBarAction> | null>(null);
 
-const useQueryBarStore = createStoreHook(QueryBarContext) as unknown as () => QueryBarStore;
+const useQueryBarStore = createStoreHook(QueryBarContext).withTypes<QueryBarStore>();
 export const useQueryBarSelector = createSelectorHook(QueryBarContext).withTypes<QueryBarState>();
 export const useQueryBarDispatch = () => useQueryBarStore().dispatch;
 

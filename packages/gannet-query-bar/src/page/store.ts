@@ -44,7 +44,7 @@ export interface QueryBarState {
 	favoriteQueries: readonly FavoriteQuery[];
 }
 
-type QueryBarAction =
+export type QueryBarAction =
 	| { type: 'gannet-query-bar/ToggleQueryOptions' }
 	| { type: 'gannet-query-bar/ChangeField'; name: QueryOption; value: QueryBarField }
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
