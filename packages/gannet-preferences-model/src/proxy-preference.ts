@@ -12,9 +12,10 @@ export function parseProxyPreference(proxy?: string): ProxyOptions {
 
 export const serializeProxyPreference = (options: ProxyOptions) => JSON.stringify(options);
 
+/** Options that can't be divided could not be stored either, so they are refused like a text that says nothing. */
 export function isProxyPreference(proxy: string) {
 	try {
-		parseProxyPreference(proxy);
+		proxySecrets.extract(proxy);
 		return true;
 	} catch {
 		return false;

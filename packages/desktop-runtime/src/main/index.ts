@@ -1,5 +1,6 @@
 export { DesktopRuntime, distribution, type RuntimeOptions } from './desktop-runtime';
 export type { DesktopWindow, WindowOptions } from './desktop-window';
+export { takeLock } from './lock';
 export type { MenuItem } from './menu';
 export { openSafeStorage, type SafeStorage } from './safe-storage';
 export { openExternal, openPath, showItemInFolder } from './system';

@@ -56,7 +56,11 @@ test.each<[argv: string[], cli: object, errors?: string[]]>([
 		{},
 		[`Setting option "optInQuaysideGenAIFeatures" not allowed in this context ${fromCommandLine}`],
 	],
-	[['--proxy', 'nowhere'], {}, [`proxy: Invalid proxy address ${fromCommandLine}`]],
+	...['nowhere', 'null', '{"proxy":"nowhere"}'].map((proxy): [string[], object, string[]] => [
+		['--proxy', proxy],
+		{},
+		[`proxy: Invalid proxy address ${fromCommandLine}`],
+	]),
 ])('command line %j', async (argv, cli, errors = []) => {
 	expect(await parse(argv)).toEqual({ cli, global: {}, errors });
 });

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { parseProxyPreference } from '..';
+import { getUserPreferenceDefaults, parseProxyPreference } from '..';
 import { PersistentStorage, type SafeStorage } from './persistent-storage';
 
 let folder: string;
@@ -66,6 +66,14 @@ test('updates at the same time all arrive, and an invalid one changes nothing', 
 	await other.updatePreferences({ maxTimeMS: undefined });
 	expect(other.getPreferences()).toMatchObject({ theme: 'DARK', enableMaps: true });
 	expect(await readStored()).not.toHaveProperty('maxTimeMS');
+});
+
+test('copies of the program that save at the same time lose nothing', async () => {
+	const copies = await Promise.all([open(), open(), open()]);
+	const keys = Object.entries(getUserPreferenceDefaults()).flatMap(([key, value]) => (value === false ? [key] : []));
+	await Promise.all(keys.map((key, i) => copies[i % copies.length]?.updatePreferences({ [key]: true })));
+	const stored = await readStored();
+	expect(keys.filter(key => !stored[key])).toEqual([]);
 });
 
 test('the password of a proxy is sealed, and outlives a keyring that stays locked for a while', async () => {

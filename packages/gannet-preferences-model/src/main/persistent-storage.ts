@@ -1,6 +1,9 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { takeLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
+import { getStoragePath } from '@gannet/gannet-utils';
 import omit from 'lodash/omit';
 import {
 	getUserPreferenceDefaults,
@@ -49,19 +52,21 @@ function validate(values: Partial<UserPreferences>): Partial<UserPreferences> {
 }
 
 /**
- * The user's preferences in a file, with the secrets in them sealed. Two programs may use the file at once, so each update
- * starts from what it holds.
+ * The user's preferences in a file, with the secrets in them sealed. Two copies of the program may use the file at once, so
+ * each update starts from what it holds, and they take turns.
  */
 export class PersistentStorage implements PreferencesStorage {
 	#file: FileUserData<typeof fileContent>;
+	#lockName: string;
 	#safeStorage: SafeStorage;
 	#values = getUserPreferenceDefaults();
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	#unsealed = new Map<string, string>();
 	#lastUpdate: Promise<unknown> = Promise.resolve();
 
-	constructor(safeStorage: SafeStorage, basePath?: string) {
+	constructor(safeStorage: SafeStorage, basePath = getStoragePath()) {
 		this.#safeStorage = safeStorage;
+		this.#lockName = `Preferences in ${basePath}`;
 		this.#file = new FileUserData(fileContent, { subdir: 'AppPreferences', backend: createFileBackend(basePath) });
 	}
 
@@ -88,8 +93,22 @@ export class PersistentStorage implements PreferencesStorage {
 
 	async #update(values: Partial<UserPreferences>) {
 		const changes = this.#seal(validate(values));
-		await this.#file.write(fileId, { ...(await this.#read()), ...changes });
-		this.#values = this.#unseal(await this.#read());
+		const unlock = await this.#lock();
+		try {
+			await this.#file.write(fileId, { ...(await this.#read()), ...changes });
+			this.#values = this.#unseal(await this.#read());
+		} finally {
+			unlock?.();
+		}
+	}
+
+	/** Waits for its turn, but not for a copy of the program that stands still in the middle of a save. */
+	async #lock() {
+		for (let tries = 0; tries < 100; tries++) {
+			const unlock = await takeLock(this.#lockName);
+			if (unlock) return unlock;
+			await wait(10);
+		}
 	}
 
 	/** The file's content, with sealed secrets */
