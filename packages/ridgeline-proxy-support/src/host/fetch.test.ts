@@ -92,6 +92,10 @@ test('requests go through an SSH server, too', async () => {
 	for (const scheme of ['http', 'https'] as const) {
 		expect(await (await fetch(`${addressOf(scheme)}/a`)).json()).toMatchObject({ url: '/a' });
 	}
+	const { port: webPort } = servers.http.address() as AddressInfo;
+	const request = http.get({ host: 'localhost', port: webPort, agent: fetch.agent, timeout: 10_000 });
+	const [response] = await once(request, 'response');
+	expect(await text(response)).toContain('GET');
 	expect(connectionCount()).toBe(1);
 	fetch.agent.destroy();
 	await close();

@@ -44,4 +44,6 @@ test('a proxy that the driver knows is given to it', () => {
 		proxyPassword: 'p@ss',
 	});
 	expect(read('socks5h://proxy:1')).toBe(undefined);
+	expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1' })).toMatchObject({ proxyPort: 1 });
+	expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1', noProxyHosts: 'a.lan' })).toBe(undefined);
 });

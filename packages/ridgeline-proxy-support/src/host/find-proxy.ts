@@ -32,7 +32,7 @@ export function proxyForUrl(options: ProxyOptions, target: string, overrideProto
 	return select(map.get(scheme) ?? map.get('all'), joinExceptions(noProxy, noProxyHosts));
 }
 
-const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
+export const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
 
 /** Whether the list, divided by commas and white space, has the host. An entry can begin with "*" and end with a port. */
 function isException({ hostname, port }: URL, exceptions: string): boolean {
@@ -50,9 +50,12 @@ export interface Socks5Options {
 	proxyPassword?: string;
 }
 
-/** The driver's own options when the target's proxy is one that the driver can speak to by itself. */
-export function getSocks5OnlyProxyOptions(options: ProxyOptions, target: string): Socks5Options | undefined {
-	const proxy = proxyForUrl(options, target);
+/**
+ * The driver's own options when the target's proxy is one that the driver can speak to by itself. Without a target the proxy has
+ * to serve all of them.
+ */
+export function getSocks5OnlyProxyOptions(options: ProxyOptions, target?: string): Socks5Options | undefined {
+	const proxy = target ? proxyForUrl(options, target) : !options.noProxyHosts && options.proxy;
 	if (!proxy) return;
 	const { protocol, hostname, port, username, password } = new URL(proxy);
 	if (protocol !== 'socks5:') return;

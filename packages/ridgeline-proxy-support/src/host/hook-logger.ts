@@ -5,6 +5,7 @@ type Entry = [level: 'info' | 'error', id: number, message: string];
 
 const entries: Record<string, Entry> = {
 	'socks5:authentication-complete': ['info', 1_001_000_253, 'Validated auth parameters'],
+	'socks5:skip-auth-setup': ['info', 1_001_000_254, 'Skipping auth setup'],
 	'socks5:start-listening': ['info', 1_001_000_255, 'Listening for Socks5 connections'],
 	'socks5:closing-tunnel': ['info', 1_001_000_256, 'Closing Socks5 tunnel'],
 	'socks5:forwarding-error': ['error', 1_001_000_259, 'Failed to establish new outgoing connection from Socks5 proxy'],

@@ -2,18 +2,23 @@ import { EventEmitter, once, setMaxListeners } from 'node:events';
 import type { ClientRequest } from 'node:http';
 import { connect as connectTCP, isIPv6, type TcpNetConnectOpts } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { type ConnectionOptions, connect as connectTLS } from 'node:tls';
+import type { ConnectionOptions } from 'node:tls';
 import { Agent, type AgentConnectOpts } from 'agent-base';
+import createDebug from 'debug';
 import { type ProxyOptions, redactUrl } from '../proxy-options';
+import { extractProxySecrets } from '../proxy-secrets';
+import { connectSecurely } from './connect-securely';
 import { proxyForUrl } from './find-proxy';
 import { SSHAgent } from './ssh-agent';
 import { mergeCA, systemCA } from './system-ca';
+
+const debug = createDebug('ridgeline-proxy-support');
 
 type AgentClass = new (proxy: string, options: object) => Agent;
 
 const loadForwarding = async (): Promise<AgentClass> => (await import('http-proxy-agent')).HttpProxyAgent;
 const loadTunnelling = async (): Promise<AgentClass> => (await import('https-proxy-agent')).HttpsProxyAgent;
-const loadSocks = async (): Promise<AgentClass> => (await import('socks-proxy-agent')).SocksProxyAgent;
+const loadSocks = async (): Promise<AgentClass> => (await import('./socks-agent')).SocksAgent;
 const loadScripted = async (): Promise<AgentClass> =>
 	(await import('pac-proxy-agent')).PacProxyAgent as unknown as AgentClass;
 
@@ -33,13 +38,16 @@ const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => 
 	'pac+https:': [loadScripted, loadScripted],
 };
 
+/** Each proxy has one or two, unless the environment keeps naming others. */
+const maxProtocolAgents = 20;
+
 /** Opens connections in the way that the options ask for: straight, or through a proxy or an SSH server. */
 export class ProxyAgent extends Agent {
 	/** Hears of the SSH connection. */
 	readonly logger = new EventEmitter();
 	#connectionOptions?: Promise<ConnectionOptions>;
 	readonly #sshAgent?: SSHAgent;
-	/** There are few: one or two for each proxy that the options or the environment name. */
+	/** The one that was used last stands last. */
 	readonly #protocolAgents = new Map<string, Promise<Agent>>();
 	readonly #destruction = new AbortController();
 
@@ -63,7 +71,7 @@ export class ProxyAgent extends Agent {
 	}
 
 	/** For what isn't HTTP. The environment can name a proxy for its protocol alone. */
-	async openConnection(host: string, port: number, protocol: string): Promise<Duplex> {
+	async openConnection(host: string, port: number, protocol?: string): Promise<Duplex> {
 		const request = new TunnelRequest();
 		const url = new URL(`ws://${isIPv6(host) ? `[${host}]` : host}:${port}/`);
 		const options = { host, port, secureEndpoint: false } as const;
@@ -92,14 +100,17 @@ export class ProxyAgent extends Agent {
 		const options = { ...ours, ...given, ca: ca ? mergeCA(ours.ca, ca) : ours.ca };
 		if (this.#sshAgent) {
 			const channel = await this.#sshAgent.openChannel(options.host ?? 'localhost', Number(options.port));
-			return given.secureEndpoint ? secure({ ...options, socket: channel }) : channel;
+			return given.secureEndpoint ? connectSecurely({ ...options, socket: channel }) : channel;
 		}
 		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);
+		debug('Request URL: %o', url.href);
 		if (proxy) {
+			debug('Proxy URL: %o', redactUrl(proxy));
 			const agent = await this.#getProtocolAgent(proxy, url.protocol === 'http:');
 			return (await agent.connect(request, options as AgentConnectOpts)) as Duplex;
 		}
-		if (given.secureEndpoint) return secure(options);
+		debug('Proxy not enabled for URL: %o', url.href);
+		if (given.secureEndpoint) return connectSecurely(options);
 		const socket = connectTCP(options as TcpNetConnectOpts);
 		await once(socket, 'connect');
 		return socket;
@@ -107,8 +118,13 @@ export class ProxyAgent extends Agent {
 
 	#getProtocolAgent(proxy: string, isPlain: boolean): Promise<Agent> {
 		const key = `${isPlain}+${proxy}`;
-		const agent = this.#protocolAgents.get(key) ?? this.#createProtocolAgent(proxy, isPlain);
+		const known = this.#protocolAgents.get(key);
+		if (known) debug('Cache hit for proxy URL: %o', redactUrl(proxy));
+		const agent = known ?? this.#createProtocolAgent(proxy, isPlain);
+		this.#protocolAgents.delete(key);
 		this.#protocolAgents.set(key, agent);
+		const [oldest] = this.#protocolAgents.keys();
+		if (this.#protocolAgents.size > maxProtocolAgents) this.#protocolAgents.delete(oldest as string);
 		return agent;
 	}
 
@@ -120,17 +136,13 @@ export class ProxyAgent extends Agent {
 	}
 }
 
-async function secure(options: ConnectionOptions): Promise<Duplex> {
-	const socket = connectTLS(options);
-	await once(socket, 'secureConnect');
-	return socket;
-}
-
 /** The options' own fields for connections, with the system's certificates. */
-async function readConnectionOptions(
-	{ proxy, noProxyHosts, useEnvironmentVariableProxies, env, sshOptions, ca, ...options }: ProxyOptions,
-	signal: AbortSignal,
-): Promise<ConnectionOptions> {
+async function readConnectionOptions(proxyOptions: ProxyOptions, signal: AbortSignal): Promise<ConnectionOptions> {
+	const { proxy, noProxyHosts, useEnvironmentVariableProxies, env, sshOptions, ca, ...options } = proxyOptions;
+	if (debug.enabled) {
+		const { env, ca, ...described } = extractProxySecrets(proxyOptions).proxyOptions;
+		debug('Creating new ProxyAgent instance: %o', described);
+	}
 	const { ca: authorities } = await systemCA({ ca });
 	return { ...options, ca: authorities, allowPartialTrustChain: true, noDelay: true, signal } as ConnectionOptions;
 }
@@ -155,9 +167,11 @@ class TunnelRequest extends EventEmitter {
 
 export const createAgent = (options: ProxyOptions): ProxyAgent => new ProxyAgent(options);
 
+export const getProxyOptions = (source: ProxyAgent | ProxyOptions): ProxyOptions =>
+	source instanceof ProxyAgent ? source.proxyOptions : source;
+
 /** The given agent or one for the given options; none when what they ask for doesn't concern the target. */
 export function useOrCreateAgent(source: ProxyAgent | ProxyOptions, target?: string): ProxyAgent | undefined {
-	const options = source instanceof ProxyAgent ? source.proxyOptions : source;
-	if (target && !proxyForUrl(options, target)) return undefined;
+	if (target && !proxyForUrl(getProxyOptions(source), target)) return undefined;
 	return source instanceof ProxyAgent ? source : createAgent(source);
 }

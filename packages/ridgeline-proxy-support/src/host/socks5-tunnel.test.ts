@@ -58,8 +58,11 @@ afterEach(async () => {
 	rmSync(folder, { recursive: true });
 });
 
-async function open(options: ProxyOptions): Promise<Tunnel> {
-	tunnel = createSocks5Tunnel(options) as Tunnel;
+async function open(
+	options: ProxyOptions,
+	own: Parameters<typeof createSocks5Tunnel>[1] = 'generate-credentials',
+): Promise<Tunnel> {
+	tunnel = createSocks5Tunnel(options, own, 'veltodb://') as Tunnel;
 	const { emit } = tunnel.logger;
 	tunnel.logger.emit = (name: string, ...rest) => {
 		events.push([name, rest[0]]);
@@ -95,15 +98,16 @@ async function ask(socket: Socket, text: string): Promise<string> {
 	return String(await once(socket, 'data'));
 }
 
-const script = () => {
-	const { host, port } = { host: '127.0.0.1', port: socksProxy.address().port };
-	return `function FindProxyForURL(url, host) { return host === 'localhost' ? 'SOCKS ${host}:${port}' : 'DIRECT' }`;
+const script = (proxy: string) => {
+	const source = `function FindProxyForURL(url, host) { return host === 'localhost' ? '${proxy}' : 'DIRECT' }`;
+	return { proxy: `pac+data:,${encodeURIComponent(source)}` };
 };
 
 test.each([
 	['an HTTP proxy', () => ({ proxy: httpProxy.url })],
 	['a SOCKS proxy', () => ({ proxy: `socks5h://127.0.0.1:${socksProxy.address().port}` })],
-	['a proxy script', () => ({ proxy: `pac+data:,${encodeURIComponent(script())}` })],
+	['a script that chooses a SOCKS proxy', () => script(`SOCKS 127.0.0.1:${socksProxy.address().port}`)],
+	['a script that chooses an HTTP proxy', () => script(`PROXY ${httpProxy.url.slice('http://'.length)}`)],
 	[
 		'the proxy of the environment',
 		() => ({ useEnvironmentVariableProxies: true, env: { VELTODB_PROXY: httpProxy.url } }),
@@ -139,11 +143,17 @@ test('tells what it does, without a secret', async () => {
 	]);
 });
 
-test('is for those who know its password', async () => {
+test('is for those who know its password, if it has one', async () => {
 	await open({ proxy: httpProxy.url });
 	expect(tunnel.config).toMatchObject({ proxyUsername: /^[\w-]{43}$/, proxyPassword: /^[\w-]{43}$/ });
 	await expect(connectTo(echo.port, 'guess')).rejects.toThrow('Authentication failed');
 	expect(events.at(-1)).toEqual(['socks5:authentication-complete', { success: false }]);
+	await tunnel.close();
+
+	await open({ proxy: httpProxy.url }, { proxyHost: '::1' });
+	expect(tunnel.config).toEqual({ proxyHost: '::1', proxyPort: expect.any(Number) });
+	expect(await ask(await connectTo(echo.port), 'anybody')).toBe('ANYBODY');
+	expect(names()).toContain('socks5:skip-auth-setup');
 });
 
 test('a server that can’t be reached disturbs no other connection', async () => {

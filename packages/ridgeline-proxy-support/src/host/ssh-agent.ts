@@ -151,5 +151,8 @@ async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promis
 
 const forward = (client: Client, host: string, port: number) =>
 	new Promise<Duplex>((resolve, reject) => {
-		client.forwardOut('127.0.0.1', 0, host, port, (error, channel) => (error ? reject(error) : resolve(channel)));
+		client.forwardOut('127.0.0.1', 0, host, port, (error, channel) => {
+			if (error) return reject(error);
+			resolve(Object.assign(channel, { setTimeout: () => channel })); // HTTP requests expect it of a socket
+		});
 	});

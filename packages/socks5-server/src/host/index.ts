@@ -1,2 +1,3 @@
 export { type AuthenticationHandler, NoAuthentication, UserPasswordAuthentication } from './authentication';
-export { type ConnectRequest, Server } from './server';
+export { ipToBytes } from './ip-to-bytes';
+export { type ConnectionListener, type ConnectRequest, createServer, Server, type ServerOptions } from './server';

@@ -3,7 +3,7 @@ import { connect, createServer, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { SocksClient } from 'socks';
 import { afterEach, expect, test } from 'vitest';
-import { NoAuthentication, Server, UserPasswordAuthentication } from './index';
+import { createServer as createProxy, ipToBytes, NoAuthentication, Server, UserPasswordAuthentication } from './index';
 
 const cleanUp: (() => unknown)[] = [];
 afterEach(async () => {
@@ -72,7 +72,7 @@ test.each([
 	const received: unknown[] = [];
 	server.on('connection', ({ dstAddr, dstPort }, accept, deny) => {
 		received.push(dstAddr, dstPort);
-		const client = accept();
+		const client = accept(true);
 		deny(); // too late
 		client?.on('data', data => client.end(data));
 	});
@@ -90,8 +90,12 @@ test('a denied request is told as such, and accepting it afterwards does nothing
 	expect(await converse(await start(server), [5, 1, 0, ...request(1)])).toEqual([5, 0, 5, 2]);
 });
 
-test.each(['127.0.0.1', '::1'])('connects its clients with %s by itself', async host => {
-	const port = await start(new Server().useAuth(password));
+test.each([
+	['127.0.0.1', undefined],
+	['::1', undefined],
+	['127.0.0.1', (_: unknown, accept: () => void) => accept()],
+])('connects its clients with %s by itself, also when somebody else lets them (%s)', async (host, listener) => {
+	const port = await start(createProxy({ auths: [password] }, listener));
 	const { socket } = await SocksClient.createConnection({
 		command: 'connect',
 		destination: { host, port: await startEcho(host) },
@@ -111,4 +115,43 @@ test('tells why a server can’t be reached', async () => {
 	await new Promise(resolve => nobody.close(resolve));
 	const address = [1, 127, 0, 0, 1, freePort >> 8, freePort & 255];
 	expect(await converse(port, [5, 1, 0, 5, 1, 0, ...address])).toEqual([5, 0, 5, 5]);
+});
+
+test('a client shows who it is, and errors on the way are told', async () => {
+	const errors: string[] = [];
+	const port = await start(new Server({ auths: [password], debug: text => errors.push(text) }));
+	const signIn = async (secret: string) => {
+		const socket = connect(port, '127.0.0.1');
+		socket.write(Buffer.of(5, 1, 2));
+		await once(socket, 'readable');
+		socket.read(2);
+		const isAccepted = await UserPasswordAuthentication('ann', secret).client?.(socket);
+		socket.destroy();
+		return isAccepted;
+	};
+	expect(await signIn('pässe')).toBe(true);
+	expect(await signIn('passe')).toBe(false);
+	expect(errors).toEqual([]);
+	await converse(port, [5, 1, 2, 3]);
+	expect(errors).toEqual(['Error: Unsupported auth request version: 3']);
+	expect(() => UserPasswordAuthentication('ann', 'ä'.repeat(128))).toThrow('Password too long (limited to 255 bytes)');
+});
+
+test('keeps to its limits', async () => {
+	const server = new Server();
+	expect(() => server.useAuth(UserPasswordAuthentication('ann', 'a'))).toThrow('Invalid authentication handler');
+	for (let count = 0; count < 255; count++) server.useAuth(NoAuthentication());
+	expect(() => server.useAuth(NoAuthentication())).toThrow('Too many authentication handlers (limited to 255).');
+	server.maxConnections = 1;
+	const port = await start(server);
+	const first = connect(port, '127.0.0.1');
+	await once(first, 'connect');
+	expect(await converse(port, [])).toEqual([]);
+	first.destroy();
+});
+
+test('the bytes of an address', () => {
+	expect(ipToBytes('10.0.0.1')).toEqual([10, 0, 0, 1]);
+	expect(ipToBytes('fe80::1:203%eth0')).toEqual([0xfe, 0x80, ...Array(11).fill(0), 1, 2, 3]);
+	expect(() => ipToBytes('db.lan')).toThrow('Error parsing IP: db.lan');
 });

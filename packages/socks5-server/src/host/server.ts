@@ -1,25 +1,40 @@
 import { EventEmitter } from 'node:events';
-import { type AddressInfo, connect, createServer, isIPv4, type Socket } from 'node:net';
+import { type AddressInfo, connect, createServer as createListener, isIPv4, type Socket } from 'node:net';
 import type { AuthenticationHandler } from './authentication';
+import { ipToBytes } from './ip-to-bytes';
 import { readMethods, readRequest, version } from './request';
 
 /** A client's wish to be connected with a server. */
 export interface ConnectRequest {
+	cmd: 'connect';
 	srcAddr: string | undefined;
 	srcPort: number | undefined;
 	dstAddr: string;
 	dstPort: number;
 }
 
+/**
+ * Decides about a request, once. `accept` lets the server connect the client. With `takeOver` it only tells the client that it
+ * is connected and gives its connection for somebody else to serve, or nothing when the client has left meanwhile.
+ */
+type ConnectionArguments = [
+	request: ConnectRequest,
+	accept: (takeOver?: boolean) => Socket | undefined,
+	deny: () => void,
+];
+export type ConnectionListener = (...args: ConnectionArguments) => void;
+
 interface ServerEvents {
 	listening: [];
-	/**
-	 * Somebody may answer the request in place of the server, once. `accept` tells the client that it is connected and
-	 * gives its connection, or nothing when the client has left meanwhile.
-	 */
-	connection: [request: ConnectRequest, accept: () => Socket | undefined, deny: () => void];
+	connection: ConnectionArguments;
 	error: [Error];
 	close: [];
+}
+
+export interface ServerOptions {
+	auths?: AuthenticationHandler[];
+	/** Hears why a client failed to show who it is, unless it was only refused. */
+	debug?: (text: string) => void;
 }
 
 const Reply = { SUCCESS: 0, GENFAIL: 1, DISALLOW: 2, NETUNREACH: 3, HOSTUNREACH: 4, CONNREFUSED: 5, CMDUNSUPP: 7 };
@@ -43,12 +58,20 @@ const refuse = (client: Socket, reply: number) => {
 
 /** Lets clients that speak SOCKS5 connect to other servers. */
 export class Server extends EventEmitter<ServerEvents> {
+	/** Further clients are sent away. */
+	maxConnections = Number.POSITIVE_INFINITY;
 	readonly #authentications: AuthenticationHandler[] = [];
+	readonly #debug?: ServerOptions['debug'];
 	readonly #clients = new Set<Socket>();
-	readonly #listener = createServer({ noDelay: true }, socket => this.#serve(socket));
+	readonly #listener = createListener({ noDelay: true }, socket => this.#serve(socket));
 
-	constructor() {
+	constructor(options: ServerOptions | ConnectionListener = {}, listener?: ConnectionListener) {
 		super();
+		const { auths = [], debug } = typeof options === 'function' ? {} : options;
+		const onConnection = typeof options === 'function' ? options : listener;
+		for (const handler of auths) this.useAuth(handler);
+		this.#debug = debug;
+		if (onConnection) this.on('connection', onConnection);
 		this.#listener
 			.on('listening', () => this.emit('listening'))
 			.on('error', error => this.emit('error', error))
@@ -57,6 +80,10 @@ export class Server extends EventEmitter<ServerEvents> {
 
 	/** The first one that a client offers, too, is used. */
 	useAuth(handler: AuthenticationHandler): this {
+		if (typeof handler?.server !== 'function') throw new Error('Invalid authentication handler');
+		if (this.#authentications.length === 255) {
+			throw new Error('Too many authentication handlers (limited to 255).');
+		}
 		this.#authentications.push(handler);
 		return this;
 	}
@@ -70,6 +97,21 @@ export class Server extends EventEmitter<ServerEvents> {
 		return this.#listener.address() as AddressInfo;
 	}
 
+	getConnections(callback: (error: Error | null, count: number) => void): void {
+		this.#listener.getConnections(callback);
+	}
+
+	/** As for timers: whether the server alone keeps the process alive. */
+	ref(): this {
+		this.#listener.ref();
+		return this;
+	}
+
+	unref(): this {
+		this.#listener.unref();
+		return this;
+	}
+
 	/** Ends the connections of all clients, too. */
 	async close(): Promise<void> {
 		const closed = new Promise(resolve => this.#listener.close(resolve));
@@ -78,6 +120,7 @@ export class Server extends EventEmitter<ServerEvents> {
 	}
 
 	async #serve(client: Socket): Promise<void> {
+		if (this.#clients.size >= this.maxConnections) return void client.destroy();
 		this.#clients.add(client);
 		client.once('close', () => this.#clients.delete(client));
 		client.on('error', () => {}); // its "close" follows
@@ -85,17 +128,32 @@ export class Server extends EventEmitter<ServerEvents> {
 			const methods = await readMethods(client);
 			const authentication = this.#authentications.find(({ METHOD }) => methods.includes(METHOD));
 			client.write(Buffer.of(version, authentication?.METHOD ?? 255));
-			if (await authentication?.server(client)) await this.#answer(client);
+			if (await this.#authenticate(client, authentication)) await this.#answer(client);
 			else sendAway(client);
 		} catch {
 			sendAway(client); // whoever doesn't keep to the protocol gets no answer
 		}
 	}
 
+	async #authenticate(client: Socket, authentication?: AuthenticationHandler): Promise<boolean | undefined> {
+		try {
+			return await authentication?.server?.(client);
+		} catch (error) {
+			this.#debug?.(`Error: ${(error as Error).message}`);
+			throw error;
+		}
+	}
+
 	async #answer(client: Socket): Promise<void> {
 		const { cmd, dstAddr, dstPort } = await readRequest(client);
 		if (cmd !== 'connect') return refuse(client, Reply.CMDUNSUPP);
-		const request = { srcAddr: client.remoteAddress, srcPort: client.remotePort, dstAddr, dstPort };
+		const request: ConnectRequest = {
+			cmd,
+			srcAddr: client.remoteAddress,
+			srcPort: client.remotePort,
+			dstAddr,
+			dstPort,
+		};
 		if (!this.listenerCount('connection')) return connectClient(client, request);
 
 		let isAnswered = false;
@@ -104,8 +162,9 @@ export class Server extends EventEmitter<ServerEvents> {
 			isAnswered = true;
 			return isOpen;
 		};
-		const accept = () => {
+		const accept = (takeOver = false) => {
 			if (!canAnswer()) return;
+			if (!takeOver) return void connectClient(client, request);
 			client.write(Buffer.of(version, Reply.SUCCESS, 0, 1, 0, 0, 0, 0, 0, 0));
 			return client;
 		};
@@ -137,17 +196,5 @@ function formatAddress({ localAddress = '127.0.0.1', localPort = 0 }: Socket): B
 	return Buffer.concat([Buffer.of(isIPv4(localAddress) ? 1 : 4), Buffer.from(ipToBytes(localAddress)), port]);
 }
 
-function ipToBytes(address: string): number[] {
-	if (isIPv4(address)) return address.split('.').map(Number);
-	// The URL parser writes an address as groups, of which only the longest row of zeros is left out.
-	const [plain = ''] = address.split('%');
-	const [head, tail] = new URL(`http://[${plain}]`).hostname
-		.slice(1, -1)
-		.split('::')
-		.map(part => part.split(':').filter(Boolean));
-	const zeros = Array(8 - (head?.length ?? 0) - (tail?.length ?? 0)).fill('0');
-	return [...(head ?? []), ...zeros, ...(tail ?? [])].flatMap(group => {
-		const value = Number.parseInt(group, 16);
-		return [value >> 8, value & 255];
-	});
-}
+export const createServer = (options?: ServerOptions | ConnectionListener, listener?: ConnectionListener): Server =>
+	new Server(options, listener);
