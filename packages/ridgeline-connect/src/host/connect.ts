@@ -1,8 +1,15 @@
 import dns from 'node:dns';
 import type { EventEmitter } from 'node:events';
 import type { LookupFunction } from 'node:net';
+import { kDecorateResult } from '@gannet/bson';
 import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
-import { createSocks5Tunnel, mergeCA, systemCA } from '@gannet/ridgeline-proxy-support/host';
+import {
+	createSocks5Tunnel,
+	getProxyOptions,
+	mergeCA,
+	ProxyAgent,
+	systemCA,
+} from '@gannet/ridgeline-proxy-support/host';
 import { isPotentialTLSCertificateError } from './connection-errors';
 import { type ConnectionStateOptions, RidgelineConnectionState } from './connection-state';
 import { isHumanOidcFlow, readOption } from './connection-string-options';
@@ -43,15 +50,16 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 		const error = new Error(`${name} is not part of this program`);
 		logger.emit('ridgeline-connect:missing-optional-dependency', { name, error });
 	}
+	const authorities = await loadAuthorities(connectionString, options, logger);
 	try {
-		const ca = await loadAuthorities(connectionString, options, logger);
-		return await attempt(connectionString, options, logger, ClientClass, ca);
+		return await attempt(connectionString, options, logger, ClientClass, authorities, true);
 	} catch (error) {
 		if (!isPotentialTLSCertificateError(error)) throw error;
 		const { name, message } = error as Error;
 		logger.emit('ridgeline-connect:retry-after-tls-error', { error: `${name}: ${message}` });
+		const proxy = options.proxy && getProxyOptions(options.proxy); // an agent has ended with the first attempt
 		try {
-			return await attempt(connectionString, options, logger, ClientClass);
+			return await attempt(connectionString, { ...options, proxy }, logger, ClientClass, authorities, false);
 		} catch {
 			throw error;
 		}
@@ -74,7 +82,9 @@ async function attempt<Client extends VeltoClient>(
 	options: RidgelineConnectOptions,
 	logger: EventEmitter,
 	ClientClass: ClientClass<Client>,
-	ca?: string,
+	/** Those to trust on every way but that to the servers, which is tried without them, too. */
+	authorities: string,
+	trustsAuthorities: boolean,
 ): Promise<ConnectedClient<Client>> {
 	const {
 		productName,
@@ -88,8 +98,9 @@ async function attempt<Client extends VeltoClient>(
 		...given
 	} = options;
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
-	const tunnel = proxy && !hasProxy ? createSocks5Tunnel({ ...proxy, ca: mergeCA(proxy.ca, ca) }) : undefined;
-	const state = parentState ?? new RidgelineConnectionState({ ...options, ...(ca && { ca }) }, logger);
+	const source = proxy instanceof ProxyAgent ? proxy : { ...proxy, ca: mergeCA(proxy?.ca, authorities) };
+	const tunnel = hasProxy ? undefined : createSocks5Tunnel(source, 'generate-credentials', 'veltodb://');
+	const state = parentState ?? new RidgelineConnectionState({ ...options, ca: authorities }, logger);
 	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {
 		const client = new ClientClass(uri, options);
 		ensureCloseEvent(client);
@@ -106,7 +117,7 @@ async function attempt<Client extends VeltoClient>(
 			...tunnel?.config,
 			...(isHumanOidcFlow(uri, given) && withPlugin(given, state)),
 			allowPartialTrustChain: true,
-			...(ca && { ca }),
+			...(trustsAuthorities && { ca: authorities }),
 			lookup,
 		};
 		if (needsEnterprise(given)) {
@@ -116,6 +127,7 @@ async function attempt<Client extends VeltoClient>(
 		const resolved = uri.startsWith('veltodb+srv://') ? await resolveSrv(uri, logger) : uri;
 		const client = await open(resolved, clientOptions);
 		client.once('close', () => tunnel?.close());
+		if (client.autoEncrypter) Object.assign(client.autoEncrypter, { [kDecorateResult]: true });
 		return { client, state };
 	} catch (error) {
 		await tunnel?.close();

@@ -1,7 +1,13 @@
 import { EventEmitter } from 'node:events';
 import { oidcServerRequestHandler } from '@gannet/oidc-result-pages/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
-import { type AgentFetch, createFetch } from '@gannet/ridgeline-proxy-support/host';
+import {
+	type AgentFetch,
+	createFetch,
+	getProxyOptions,
+	mergeCA,
+	type ProxyAgent,
+} from '@gannet/ridgeline-proxy-support/host';
 import { createVeltoDBOIDCPlugin, type OIDCPlugin, type OIDCPluginOptions } from '@gannet/veltodb-oidc-plugin/host';
 import { forwardEvents } from './forward-events';
 import { createForwardingPlugin } from './state-share/client';
@@ -16,7 +22,7 @@ export interface ConnectionStateOptions {
 	/** Of another process's state, whose plugin signs the user in here, too. */
 	parentHandle?: string;
 	/** What leads to the servers, unless `proxyHost` names a SOCKS5 proxy that does. */
-	proxy?: ProxyOptions;
+	proxy?: ProxyOptions | ProxyAgent;
 	/** What leads to the identity provider; true stands for `proxy`. */
 	applyProxyToOIDC?: boolean | ProxyOptions;
 	/** Certificate authorities that the identity provider's certificate may come from, beside the system's. */
@@ -37,8 +43,9 @@ export class RidgelineConnectionState {
 			this.oidcPlugin = createForwardingPlugin(parentHandle);
 			return;
 		}
-		const way = (applyProxyToOIDC === true ? proxy : applyProxyToOIDC) || {};
-		this.#fetch = createFetch({ ca, ...way });
+		const way = getProxyOptions((applyProxyToOIDC === true ? proxy : applyProxyToOIDC) || {});
+		this.#fetch = createFetch({ ...way, ca: mergeCA(way.ca, ca) });
+		forwardEvents(this.#fetch.agent.logger, logger);
 		const pluginLogger = new EventEmitter().setMaxListeners(0); // each client listens
 		forwardEvents(pluginLogger, logger);
 		this.oidcPlugin = createVeltoDBOIDCPlugin({

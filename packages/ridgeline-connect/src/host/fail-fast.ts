@@ -7,7 +7,7 @@ import { isFastFailureConnectionError } from './connection-errors';
 const ridgelineConnectVersion = '1.0.0';
 
 const accessListHint =
-	' It looks like this is a VeltoDB Skyloft cluster. Please ensure that your Network Access List allows connections from your IP.';
+	'. It looks like this is a VeltoDB Skyloft cluster. Please ensure that your Network Access List allows connections from your IP.';
 
 /** Connects the client, but gives up as soon as every server has failed in a way that waiting won't mend. */
 export async function connectWithFailFast(uri: string, client: VeltoClient, logger: EventEmitter): Promise<void> {

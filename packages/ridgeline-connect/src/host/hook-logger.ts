@@ -6,6 +6,13 @@ import { hookLoggerToVeltoLogWriter } from '@gannet/veltodb-oidc-plugin/host';
 type Payload = Record<string, unknown>;
 type Entry = [level: 'info' | 'warn' | 'error', id: number, message: string, describe?: (event: Payload) => unknown];
 
+interface LibraryVersion {
+	version: number | bigint;
+	versionStr: string;
+}
+
+const describeVersion = ({ version, versionStr }: LibraryVersion) => ({ version: version.toString(16), versionStr });
+
 const messageOf = (error: unknown) => (error as Error | undefined)?.message;
 
 /**
@@ -42,7 +49,13 @@ export function hookLogger(
 		],
 		'connect-heartbeat-succeeded': ['info', 1_000_000_035, 'Server heartbeat succeeded', event => ({ ...event })],
 		'connect-fail-early': ['warn', 1_000_000_036, 'Aborting connection attempt as irrecoverable'],
-		'connect-attempt-finished': ['info', 1_000_000_037, 'Connection attempt finished'],
+		'connect-attempt-finished': [
+			'info',
+			1_000_000_037,
+			'Connection attempt finished',
+			({ cryptSharedLibVersionInfo: info }) =>
+				info && { cryptSharedLibVersionInfo: describeVersion(info as LibraryVersion) },
+		],
 		'resolve-srv-error': [
 			'error',
 			1_000_000_038,

@@ -1,3 +1,4 @@
+export { oidcServerRequestHandler } from '@gannet/oidc-result-pages/host';
 export {
 	type ConnectedClient,
 	connectVeltoClient,

@@ -51,7 +51,7 @@ export async function openClient({
 }: OpenOptions): Promise<OpenedClient> {
 	const { connectionString, fleOptions } = connectionOptions;
 	const proxy = getTunnelOptions(connectionOptions, applicationProxy);
-	const tunnel = createSocks5Tunnel(proxy);
+	const tunnel = createSocks5Tunnel(proxy, 'generate-credentials', 'veltodb://');
 	const tunnelFailure = new AbortController();
 	const tunnelErrors = new Set<string>();
 	const stop = AbortSignal.any([signal, tunnelFailure.signal]);
