@@ -105,7 +105,10 @@ function ThemedRoot({ children }: { children: ReactNode }) {
 			utmSource="gannet"
 			utmMedium="product"
 			disableContextMenus={!enableContextMenus}
-			onNextGuideGue={cue => track('Guide Cue Dismissed', cue)}
+			onNextGuideGue={cue => track('Guide Cue Dismissed', { ...cue })}
+			onNextGuideCueGroup={({ groupSteps, ...cue }) => {
+				if (groupSteps !== cue.step) track('Guide Cue Group Dismissed', cue);
+			}}
 			onSignalMount={id => track('Signal Shown', { id })}
 			onSignalOpen={id => track('Signal Opened', { id })}
 			onSignalPrimaryActionClick={id => track('Signal Action Button Clicked', { id })}
