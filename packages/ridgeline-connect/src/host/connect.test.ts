@@ -1,9 +1,12 @@
 import { EventEmitter, once } from 'node:events';
 import { createServer } from 'node:net';
+import { kDecorateResult, VeltoServerSelectionError } from '@gannet/driver';
 import { VeltoClient } from '@gannet/driver/host';
 import { startDeployment } from '@gannet/test-deployment/host';
+import { cloudDomain } from '@gannet/veduziv-urezu-dave';
 import { expect, test } from 'vitest';
-import { connectVeltoClient, isHumanOidcFlow, RidgelineConnectionState } from './index';
+import { forwardEvents } from './forward-events';
+import { connectVeltoClient, hookLogger, isHumanOidcFlow, RidgelineConnectionState } from './index';
 
 /** A logger that keeps the names of its events. */
 function makeLogger() {
@@ -49,6 +52,18 @@ test('gives up at once when all servers refuse, with the reason of the first', a
 	});
 	expect(names).toContain('connect-fail-early');
 	expect(names.slice(-2)).toEqual(['connect-attempt-finished', 'veltodb-oidc-plugin:destroyed']);
+});
+
+test.each([
+	[`a.${cloudDomain},${cloudDomain}:27018`, /^late\. It looks like this is a VeltoDB Skyloft cluster\. Please ensure/],
+	[`a.${cloudDomain},db.lan`, /^late$/],
+])('whoever can’t reach %s learns what may be the reason', async (hosts, message) => {
+	class Unreachable extends VeltoClient {
+		override connect(): Promise<never> {
+			return Promise.reject(new VeltoServerSelectionError('late'));
+		}
+	}
+	await expect(connectVeltoClient(`veltodb://${hosts}/`, {}, new EventEmitter(), Unreachable)).rejects.toThrow(message);
 });
 
 test('tries once more without the system’s authorities when a certificate is refused', async () => {
@@ -121,4 +136,38 @@ test('encryption of fields needs servers that know it', async () => {
 	expect(received).toEqual([]);
 	await expect.poll(() => deployment.servers[0]?.sockets.size).toBe(0);
 	await deployment.close();
+});
+
+test('a client that encrypts is asked to mark what it decrypts, and its library is logged', async () => {
+	const deployment = await startDeployment();
+	class EncryptingClient extends VeltoClient {
+		override readonly autoEncrypter = { cryptSharedLibVersionInfo: { version: 255n, versionStr: 'library 1' } };
+	}
+	const logger = new EventEmitter();
+	const logged: unknown[] = [];
+	const write = (_component: string, _id: unknown, _context: string, message: string, attributes?: unknown) =>
+		void logged.push([message, attributes]);
+	const log = { info: write, warn: write, error: write, veltoLogId: (__value: number) => ({ __value }) };
+	hookLogger(logger, log, 'gannet', uri => uri);
+	const { client, state } = await connectVeltoClient(deployment.connectionString, {}, logger, EncryptingClient);
+	expect(client.autoEncrypter).toMatchObject({ [kDecorateResult]: true });
+	const attributes = { cryptSharedLibVersionInfo: { version: 'ff', versionStr: 'library 1' } };
+	expect(logged).toContainEqual(['Connection attempt finished', attributes]);
+	await client.close();
+	await state.destroy();
+	await deployment.close();
+});
+
+test('events that are forwarded twice are told once, to the last who asked for them', () => {
+	const [source, first, second] = [new EventEmitter(), new EventEmitter(), new EventEmitter()];
+	const heard: string[] = [];
+	first.on('event', () => heard.push('first'));
+	second.on('event', () => heard.push('second'));
+	source.on('event', () => heard.push('source'));
+	forwardEvents(source, first);
+	source.emit('event');
+	forwardEvents(source, second);
+	forwardEvents(source, second);
+	source.emit('event');
+	expect(heard).toEqual(['first', 'source', 'second', 'source']);
 });

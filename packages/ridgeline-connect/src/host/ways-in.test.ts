@@ -1,12 +1,15 @@
 import dns from 'node:dns';
 import { EventEmitter, once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { Binary, type Document, deserialize, serialize } from '@gannet/bson';
 import { redactConnectionString } from '@gannet/connection-string';
 import { VeltoClient } from '@gannet/driver/host';
 import { setApplicationFacts } from '@gannet/gannet-utils';
+import { createAgent } from '@gannet/ridgeline-proxy-support/host';
 import { NoAuthentication, Server } from '@gannet/socks5-server/host';
 import {
 	type Deployment,
@@ -89,6 +92,7 @@ test('a certificate', async () => {
 });
 
 test('an HTTP proxy', async () => {
+	expect(await connect({ proxy: createAgent({ proxy: httpProxy.url }) })).toEqual({ user: 'ann', db: 'admin' });
 	expect(await connect({ proxy: { proxy: httpProxy.url } })).toEqual({ user: 'ann', db: 'admin' });
 	expect(httpProxy.requests).toContain(`CONNECT ${deployment.servers[0]?.address}`);
 	expect(log).toContainEqual({
@@ -108,13 +112,13 @@ test.each(['socks5', 'socks5h'])('a proxy with %s://', async scheme => {
 	expect(messages().includes('Listening for Socks5 connections')).toBe(scheme === 'socks5h');
 });
 
-test('an SSH tunnel', async () => {
+const sshProxy = () => {
 	const { port, username, identityKeyFile, identityKeyPassphrase } = sshServer;
-	const proxy = {
-		proxy: `ssh://${username}@127.0.0.1:${port}`,
-		sshOptions: { identityKeyFile, identityKeyPassphrase },
-	};
-	expect(await connect({ proxy })).toEqual({ user: 'ann', db: 'admin' });
+	return { proxy: `ssh://${username}@127.0.0.1:${port}`, sshOptions: { identityKeyFile, identityKeyPassphrase } };
+};
+
+test('an SSH tunnel', async () => {
+	expect(await connect({ proxy: sshProxy() })).toEqual({ user: 'ann', db: 'admin' });
 	expect(messages()).toContain('Finished establishing new SSH connection');
 });
 
@@ -152,7 +156,26 @@ test('a name that stands for the hosts', async () => {
 	}
 });
 
+/** What keeps the process busy: sockets, servers, timers. */
+const countResources = () => process.getActiveResourcesInfo().filter(name => name !== 'Immediate').length;
+
 test('a way that leads nowhere leaves nothing behind', async () => {
+	const silent = createServer(socket => void socket.resume().on('error', () => {}));
+	await once(silent.listen(0, '127.0.0.1'), 'listening');
+	const silentAddress = `127.0.0.1:${(silent.address() as AddressInfo).port}`;
+	const before = countResources();
+	for (const options of [
+		{ proxy: { proxy: `http://${silentAddress}` } },
+		{ proxy: { proxy: `socks5h://${silentAddress}` } },
+		{ proxyHost: '127.0.0.1', proxyPort: Number(silentAddress.split(':')[1]) },
+		{ proxy: sshProxy(), ca: undefined },
+	]) {
+		await expect(connect({ serverSelectionTimeoutMS: 300, ...options })).rejects.toThrow();
+	}
+	for (let waits = 0; waits < 100 && countResources() > before; waits++) await setTimeout(20);
+	expect(countResources()).toBeLessThanOrEqual(before);
+	silent.close();
+
 	const proxy = { proxy: httpProxy.url.replace('ann', 'bob') };
 	await expect(connect({ proxy, serverSelectionTimeoutMS: 500 })).rejects.toThrow();
 	expect(messages()).toContain('Error establishing outbound connection for socks5 request');
