@@ -143,8 +143,13 @@ test('the dialog inserts only what is a document', async () => {
 	const text = dialog.getByRole('textbox');
 	await expect.element(text).toHaveTextContent('/** * Paste one or more documents here*/{ "_id": {');
 
-	await write(text, '{ "a": ');
-	await expect.element(insert).toHaveAttribute('aria-disabled', 'true');
+	// What the user pastes takes the place of the document that stands there.
+	await userEvent.keyboard('[[]');
+	await expect.element(text).toHaveTextContent('/** * Paste one or more documents here*/[]');
+	for (const invalid of ['{ "a": ', '{ "a": 1 }\n/* and */\n{ "b": 2 }']) {
+		await write(text, invalid);
+		await expect.element(insert).toHaveAttribute('aria-disabled', 'true');
+	}
 	await write(text, '[{ "a": 1 }, { "a": 2 }]');
 	await dialog.getByLabelText('Document list').click();
 	await expect.element(dialog.getByText(/not supported for multiple documents/)).toBeVisible();

@@ -37,6 +37,8 @@ test('every type has its notation', async () => {
 		['Null', null, 'null'],
 		['Undefined', undefined, 'undefined'],
 		['String', long, `"${long.slice(1)}…"`, long],
+		// A tooltip of megabytes would hold up the page for seconds.
+		['String', 'a'.repeat(1e6), `"${'a'.repeat(70)}…"`, `${'a'.repeat(4000)}…`],
 		['BSONRegExp', new BSONRegExp('^a', 'i'), '/^a/i'],
 		['BSONSymbol', new BSONSymbol('a'), "Symbol('a')"],
 		['Code', new Code('f()'), "Code('f()')"],

@@ -6,7 +6,7 @@ import { type ComponentPropsWithRef, useMemo } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
 import { Link } from '../wrappers/links';
-import { valueText } from './value-text';
+import { truncateText, valueText } from './value-text';
 
 const valueStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
 const stringStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
@@ -70,10 +70,14 @@ const EncryptedValue = () => (
 	</BSONValueContainer>
 );
 
+/** More than a platform shows in a tooltip; megabytes of it would hold up the page for seconds. */
+const maxTitleLength = 4000;
+
 function TextValue({ type, value }: BSONValueProps) {
 	const text = useMemo(() => valueText(type, value), [type, value]);
+	const title = truncateText(type === 'String' ? plainText(value) : text, maxTitleLength);
 	return (
-		<BSONValueContainer type={type === 'Array' ? undefined : type} title={type === 'String' ? plainText(value) : text}>
+		<BSONValueContainer type={type === 'Array' ? undefined : type} title={title}>
 			{text}
 		</BSONValueContainer>
 	);

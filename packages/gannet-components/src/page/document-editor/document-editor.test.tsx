@@ -77,6 +77,20 @@ test('what is typed becomes a value of its type also when the editor just disapp
 	expect(model.generateObject()).toEqual({ at: new Date('2020-02-29') });
 });
 
+test('lines that nobody touched keep their ends', async () => {
+	const model = new DocumentModel({ text: 'a\r\nb\nc\r\nd\re' });
+	await edit(model);
+	await editorOf('text').click();
+	for (const [keys, text] of [
+		['{Control>}{Home}{/Control}1', '1a\r\nb\nc\r\nd\re'],
+		['{ArrowDown}{ArrowDown}{End}{Enter}x', '1a\r\nb\nc\r\nx\r\nd\re'],
+		['{Control>}{Home}{/Control}{End}{Delete}', '1ab\nc\r\nx\r\nd\re'],
+	] as const) {
+		await userEvent.keyboard(keys);
+		expect(model.get('text')?.currentValue).toBe(text);
+	}
+});
+
 test('a text that doesn’t fit stays, and the input says why', async () => {
 	const model = new DocumentModel({ a: 1, b: 2 });
 	await edit(model);

@@ -36,6 +36,30 @@ function textAreaSize(text: string) {
 	return { width: `${Math.min(longest + 1, maxLineLength)}ch`, height, minHeight: height };
 }
 
+const lineEnds = /\r\n?|\n/g;
+
+/**
+ * A text area gives every line the same end. This brings those back that the user hasn't touched; a new line gets the
+ * end of the first one.
+ */
+function keepLineEnds(before: string, after: string): string {
+	if (!before.includes('\r')) return after;
+	const ends = before.match(lineEnds) ?? [];
+	const shown = before.replace(lineEnds, '\n');
+	const shorter = Math.min(shown.length, after.length);
+	let same = 0;
+	while (same < shorter && shown[same] === after[same]) same++;
+	let sameAtEnd = 0;
+	while (sameAtEnd < shorter - same && shown.at(-1 - sameAtEnd) === after.at(-1 - sameAtEnd)) sameAtEnd++;
+	const addedLines = after.split('\n').length - 1 - ends.length;
+	let line = 0;
+	return after.replace(lineEnds, (_, position: number) => {
+		const index = line++;
+		if (position < same) return ends[index] as string;
+		return (position >= after.length - sameAtEnd && ends[index - addedLines]) || (ends[0] as string);
+	});
+}
+
 const quote = { content: "'\"'", userSelect: 'none' } as const;
 // The ring of the focused text stands out.
 const quotedStyle = css({ display: 'flex', overflow: 'visible', '&::before': quote, '&::after': quote });
@@ -59,7 +83,13 @@ export function ValueEditor({ id, name, type, ...value }: ValueEditorProps) {
 	if (type !== 'String') return <TextEditor {...shared} style={{ width: `${Math.max(value.value.length, 1)}ch` }} />;
 	return (
 		<BSONValueContainer type="String" className={quotedStyle}>
-			<TextEditor {...shared} multiline className={textAreaStyle} style={textAreaSize(value.value)} />
+			<TextEditor
+				{...shared}
+				onChange={text => value.onChange(keepLineEnds(value.value, text))}
+				multiline
+				className={textAreaStyle}
+				style={textAreaSize(value.value)}
+			/>
 		</BSONValueContainer>
 	);
 }

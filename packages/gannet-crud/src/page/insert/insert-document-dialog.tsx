@@ -38,6 +38,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			submitDisabled={hasErrors || isInserting}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
+			initialFocus=".cm-content"
 			data-testid="insert-document-modal"
 		>
 			<div className={bodyStyle}>
@@ -79,9 +80,10 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 }
 
 const help = '/** \n* Paste one or more documents here\n*/\n';
-const commentEnd = '*/\n';
+/** What isn't part of the document. A comment further down makes the text invalid: nothing that is written there gets lost. */
+const leadingComments = /^(\s*\/\*[\s\S]*?\*\/)*\s*/;
 
-/** The text may begin with a comment, which isn't part of the document. */
+/** The text may begin with a comment. What follows is selected, so that it gives way to what the user pastes. */
 function JSONEditor({ text }: { text: string }) {
 	const { updateJsonDoc } = useCrudStore();
 	const [comment, setComment] = useState(help);
@@ -91,10 +93,12 @@ function JSONEditor({ text }: { text: string }) {
 			language="json"
 			text={comment + text}
 			onChangeText={changed => {
-				const end = changed.lastIndexOf(commentEnd);
-				const start = end < 0 ? 0 : end + commentEnd.length;
-				setComment(changed.slice(0, start));
-				updateJsonDoc(changed.slice(start));
+				const [comment = ''] = leadingComments.exec(changed) ?? [];
+				setComment(comment);
+				updateJsonDoc(changed.slice(comment.length));
+			}}
+			onLoad={editor => {
+				editor.dispatch({ selection: { anchor: comment.length, head: editor.state.doc.length } });
 			}}
 			minLines={18}
 			initialJSONFoldAll={false}
