@@ -2,9 +2,9 @@ import { BSONError } from './bson-error';
 
 const encoder = new TextEncoder();
 
-// One buffer serves all calls; a call inside another gets its own.
 const ordinarySize = 1 << 16;
-let spare: Uint8Array | undefined = new Uint8Array(ordinarySize);
+/** One writer serves all calls; a call inside another gets its own. */
+let spare: ByteWriter | undefined;
 
 const blockSize = 1 << 16;
 let block = new Uint8Array(blockSize);
@@ -19,31 +19,34 @@ const margin = 32;
 
 /** Writes little-endian values one after the other into bytes that grow as needed. */
 export class ByteWriter {
-	bytes: Uint8Array = spare ?? new Uint8Array(ordinarySize);
-	view: DataView = new DataView(this.bytes.buffer);
+	bytes = new Uint8Array(ordinarySize);
+	view = new DataView(this.bytes.buffer);
 	end = 0;
 
 	static use<Result>(write: (writer: ByteWriter) => Result): Result {
-		const writer = new ByteWriter();
-		const own = spare;
+		const writer = spare ?? new ByteWriter();
 		spare = undefined;
+		writer.end = 0;
 		try {
 			return write(writer);
 		} finally {
-			spare = own;
+			if (writer.bytes.length === ordinarySize) spare = writer;
 		}
 	}
 
-	/** What has been written, in memory of its own. Small results share a block: in a page, getting memory is dear. */
-	copy(): Uint8Array {
-		if (this.end > blockSize / 16) return this.bytes.slice(0, this.end);
+	/** What has been written, for the caller to keep. Small results share a block: in a page, getting memory is dear. */
+	take(): Uint8Array {
+		const written = this.bytes.subarray(0, this.end);
+		// A writer that had to grow isn't used again.
+		if (this.bytes.length > ordinarySize) return written;
+		if (this.end > blockSize / 16) return written.slice();
 		if (blockEnd + this.end > blockSize) {
 			block = new Uint8Array(blockSize);
 			blockEnd = 0;
 		}
 		const result = block.subarray(blockEnd, blockEnd + this.end);
 		blockEnd += this.end;
-		result.set(this.bytes.subarray(0, this.end));
+		result.set(written);
 		return result;
 	}
 
@@ -101,9 +104,25 @@ export class ByteWriter {
 
 	/** Text that ends with a zero byte and so can hold none. */
 	name(text: string) {
-		if (text.includes('\0')) throw new BSONError(`${JSON.stringify(text)} holds a NUL character`);
-		this.utf8(text);
+		if (!this.plainName(text)) {
+			if (text.includes('\0')) throw new BSONError(`${JSON.stringify(text)} holds a NUL character`);
+			this.utf8(text);
+		}
 		this.bytes[this.end++] = 0;
+	}
+
+	/** The short way for nearly all names, which are half of what there is to write. False: nothing is written. */
+	private plainName(text: string): boolean {
+		this.reserve(text.length);
+		const { bytes } = this;
+		let at = this.end;
+		for (let i = 0; i < text.length; i++) {
+			const code = text.charCodeAt(i);
+			if (code === 0 || code >= 0x80) return false;
+			bytes[at++] = code;
+		}
+		this.end = at;
+		return true;
 	}
 
 	/** Text after its length. */

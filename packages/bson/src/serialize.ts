@@ -19,7 +19,7 @@ export interface SerializeOptions {
 export function serialize(document: Document, options: SerializeOptions = {}): Uint8Array {
 	return ByteWriter.use(writer => {
 		writeRoot(writer, document, options);
-		return writer.copy();
+		return writer.take();
 	});
 }
 

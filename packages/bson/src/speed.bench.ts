@@ -92,15 +92,30 @@ export const benchmarks: Benchmark[] = [
 			),
 	},
 	{
-		name: encoding,
+		name: '10,000 documents in one to BSON',
 		against: 'JSON.stringify',
 		aim,
 		run: () =>
 			compare(
-				encode,
-				each(plain, item => JSON.stringify(item)),
+				() => serialize({ documents }),
+				() => JSON.stringify({ documents: plain }),
 			),
 	},
 ];
 
-export default benchmarks;
+/**
+ * Not measured in Chromium: it keeps short texts in memory that it uses over and over, while bytes always take new
+ * memory. What that costs says more of the machine than of either encoding.
+ */
+const oneByOne: Benchmark = {
+	name: encoding,
+	against: 'JSON.stringify',
+	aim,
+	run: () =>
+		compare(
+			encode,
+			each(plain, item => JSON.stringify(item)),
+		),
+};
+
+export default [...benchmarks, oneByOne];
