@@ -41,14 +41,13 @@ export async function startStateShareServer(plugin: OIDCPlugin, productName = ''
 	const endpoint = makeEndpoint(productName);
 	const calls = new Map<string, AbortController>();
 
-	async function run(call: StateShareCall): Promise<Omit<StateShareAnswer, 'status'>> {
+	async function run(call: StateShareCall, controller: AbortController): Promise<Omit<StateShareAnswer, 'status'>> {
 		const { method, timeoutContextId } = call;
 		if (method === 'oidc:_abort') {
 			calls.get(timeoutContextId)?.abort();
 			return {};
 		}
 		if (method !== 'oidc:OIDC_HUMAN_CALLBACK') throw new Error(`Unknown method ${JSON.stringify(method)}`);
-		const controller = new AbortController();
 		calls.set(timeoutContextId, controller);
 		try {
 			const { OIDC_HUMAN_CALLBACK } = plugin.veltoClientOptions.authMechanismProperties;
@@ -60,8 +59,10 @@ export async function startStateShareServer(plugin: OIDCPlugin, productName = ''
 	}
 
 	async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+		const controller = new AbortController();
+		response.once('close', () => controller.abort()); // nobody waits for the answer any more
 		const answer = await readSignedMessage<StateShareCall>(request, key)
-			.then(run)
+			.then(call => run(call, controller))
 			.then(
 				(fields): StateShareAnswer => ({ status: 200, ...fields }),
 				(error): StateShareAnswer => ({ status: 500, error: error?.message ?? String(error) }),

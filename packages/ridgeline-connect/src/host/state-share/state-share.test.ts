@@ -47,8 +47,10 @@ test('an abort ends its own call and no other', async () => {
 	first.abort();
 	await expect(calls[0]).rejects.toThrow('aborted');
 	expect(callback.mock.calls.filter(([{ timeoutContext }]) => timeoutContext?.aborted)).toHaveLength(1);
-	second.abort();
-	await expect(calls[1]).rejects.toThrow('aborted');
+	await server.close();
+	await expect(calls[1]).rejects.toThrow();
+	await vi.waitFor(() => expect(callback.mock.lastCall?.[0].timeoutContext?.aborted).toBe(true));
+	await expect(ask({ version: 1, timeoutContext: first.signal })).rejects.toThrow('aborted');
 });
 
 test.each([
@@ -68,6 +70,10 @@ test.each([
 	});
 	expect(answer).toEqual({ status: 500, error });
 	expect(callback).not.toHaveBeenCalled();
+});
+
+test.each(['secret', '["secret"]', '["secret", "a", "b"]', '{"secret":1}'])('%s is no handle', handle => {
+	expect(() => createForwardingPlugin(handle)).toThrow(/^The handle of the other process is not valid$/);
 });
 
 const key = () => Buffer.from(JSON.parse(server.handle)[0], 'base64');
