@@ -59,22 +59,23 @@ function drawList() {
 	};
 }
 
-/** The most rows there were, and the height updates, while the list was scrolled for a hundred frames. */
+/** The most rows there were, and the most height updates in one frame, while the list was scrolled for a hundred. */
 async function scroll() {
 	const list = drawList();
 	// The list is measured in the first frame.
 	await new Promise(rafraf);
 	let rows = 0;
-	let frames = 0;
-	for (; frames < 100; frames++) {
-		list.scrollBy(frames % 10 === 9 ? 100_000 : 150);
+	let updates = 0;
+	for (let frame = 0; frame < 100; frame++) {
+		const before = list.countUpdates();
+		list.scrollBy(frame % 10 === 9 ? 100_000 : 150);
 		await nextFrame();
 		rows = Math.max(rows, list.countRows());
+		updates = Math.max(updates, list.countUpdates() - before);
 	}
-	const updates = list.countUpdates();
 	list.remove();
 	if (rows === 0 || updates === 0) throw new Error('nothing was drawn');
-	return { rows, updates, frames };
+	return { rows, updates };
 }
 
 export default [
@@ -85,12 +86,9 @@ export default [
 		run: async () => ({ ours: (await scroll()).rows, beside: 200 }),
 	},
 	{
-		name: 'virtual list: height updates while it is scrolled',
-		against: 'frames',
+		name: 'virtual list: height updates in a frame while it is scrolled',
+		against: 'one update',
 		aim: 1,
-		run: async () => {
-			const { updates, frames } = await scroll();
-			return { ours: updates, beside: frames };
-		},
+		run: async () => ({ ours: (await scroll()).updates, beside: 1 }),
 	},
 ] satisfies Benchmark[];

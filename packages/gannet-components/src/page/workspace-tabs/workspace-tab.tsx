@@ -1,7 +1,7 @@
 import { useSortable } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
 import { css, cx, fontFamilies, type GlyphName, palette, Tooltip, useMergeRefs } from '@gannet/kit/page';
-import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { type ComponentPropsWithoutRef, type MouseEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
 import { mergeProps } from 'react-aria';
 import { useContextMenuItems } from '../context-menu/context-menu';
 import { GannetMark } from '../graphics/gannet-mark';
@@ -26,7 +26,9 @@ export interface TabStripProps {
 	onCloseAllOthers: () => void;
 }
 
-export interface WorkspaceTabProps extends TabStripProps, Omit<ComponentPropsWithRef<'div'>, 'title' | 'onSelect'> {
+export interface WorkspaceTabProps
+	extends TabStripProps,
+		Omit<ComponentPropsWithoutRef<'div'>, 'title' | 'style' | 'onSelect'> {
 	connectionName?: string;
 	/** The kind of workspace. */
 	type: string;

@@ -21,8 +21,9 @@ beforeEach(() => {
 	vi.clearAllMocks();
 });
 
-function Strip({ names, selected: first = 1 }: { names: string[]; selected?: number }) {
-	const [selected, setSelected] = useState(first);
+function Strip({ names: initialNames }: { names: string[] }) {
+	const [names, setNames] = useState(initialNames);
+	const [selected, setSelected] = useState(1);
 	return (
 		<ContextMenuProvider>
 			<button type="button">Before</button>
@@ -33,6 +34,10 @@ function Strip({ names, selected: first = 1 }: { names: string[]; selected?: num
 				onSelectTab={index => {
 					calls.onSelectTab(index);
 					setSelected(index);
+				}}
+				onCloseTab={index => {
+					calls.onCloseTab(index);
+					setNames(names.toSpliced(index, 1));
 				}}
 				tabs={names.map(name => ({
 					id: name,
@@ -78,10 +83,12 @@ test('the focus moves with the selection, which the keys move without wrapping a
 	}
 	expect(calls.onSelectTab.mock.calls.flat()).toEqual([2, 0, 2]);
 
+	await userEvent.keyboard('{Home}');
 	await userEvent.tab();
 	await expect.element(screen.getByRole('button', { name: 'Close Tab' })).toHaveFocus();
 	await userEvent.keyboard('{Enter}');
-	expect(calls.onCloseTab.mock.calls).toEqual([[2]]);
+	expect(calls.onCloseTab.mock.calls).toEqual([[0]]);
+	await expect.element(screen.getByRole('tab', { name: 'b', selected: true })).toHaveFocus();
 });
 
 test('without tabs the keys do nothing', async () => {

@@ -84,11 +84,13 @@ export function WorkspaceTabs({
 	const list = useRef<HTMLDivElement>(null);
 	const [focusHandlers, focusState] = useFocusState();
 	const hasFocus = focusState !== FocusState.NoFocus;
+	const selectedId = tabs[selectedTabIndex]?.id;
+	// A tab that is moved loses the focus, like one that is closed.
 	useEffect(() => {
-		const tab = list.current?.children[selectedTabIndex] as HTMLElement | undefined;
+		const tab = list.current?.querySelector<HTMLElement>('[role=tab][aria-selected=true]');
 		tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 		if (hasFocus) tab?.focus();
-	}, [hasFocus, selectedTabIndex]);
+	}, [hasFocus, selectedTabIndex, selectedId]);
 
 	const shortcut = (act: () => void) => (event: Event) => {
 		event.preventDefault();
