@@ -1,6 +1,7 @@
 import {
 	css,
 	cx,
+	DrawerAnchor,
 	ErrorBoundary,
 	GannetMark,
 	palette,
@@ -77,15 +78,17 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries'
 				onCloseTab={index => dispatch(closeTab(index))}
 				onCloseAllOtherTabs={index => dispatch(closeAllOtherTabs(index))}
 			/>
-			{activeTab ? (
-				<div key={activeTab.id} id={activeTab.id} role="tabpanel" className={contentStyle}>
-					<TabPart part="content" type={activeTab.type}>
-						<TabContent tab={activeTab} />
-					</TabPart>
-				</div>
-			) : (
-				<EmptyWorkspacePlaceholder />
-			)}
+			<DrawerAnchor>
+				{activeTab ? (
+					<div key={activeTab.id} id={activeTab.id} role="tabpanel" className={contentStyle}>
+						<TabPart part="content" type={activeTab.type}>
+							<TabContent tab={activeTab} />
+						</TabPart>
+					</div>
+				) : (
+					<EmptyWorkspacePlaceholder />
+				)}
+			</DrawerAnchor>
 		</div>
 	);
 }

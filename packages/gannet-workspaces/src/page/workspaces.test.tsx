@@ -3,7 +3,7 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
-import { GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
+import { DrawerSection, GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
 import { type ConnectionsService, connectionsLocator, GannetConnections } from '@gannet/gannet-connections/page';
 import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -88,12 +88,19 @@ const Failing = () => {
 	throw new Error('It broke');
 };
 
+const WithDetails = () => (
+	<DrawerSection id="details" title="Details" label="Details" glyph="InfoWithCircle" autoOpen>
+		Of the diagram
+	</DrawerSection>
+);
+
 const infos = ['one', 'two'].map(id => ({ id, connectionOptions: { connectionString: `veltodb://${id}/` } }));
 
 const kinds = {
 	Welcome: createKind('Welcome'),
 	Databases: createKind('Databases'),
 	Performance: createKind('Performance', { header: Failing, content: Failing }),
+	'Data Modeling': createKind('Data Modeling', { content: WithDetails }),
 	Collections: createKind('Collections'),
 	Collection: createKind('Collection'),
 } as unknown as WorkspaceLoaders;
@@ -174,6 +181,16 @@ test('a tab that fails leaves the others alive', async () => {
 	await screen.getByRole('tab', { name: 'Welcome' }).click();
 	await expect.element(screen.getByText('Content of Welcome')).toBeVisible();
 	vi.restoreAllMocks();
+});
+
+test('a tab can show details in a drawer beside it, which goes with the tab', async () => {
+	const { screen } = await openWindow();
+	workspaces.openDataModelingWorkspace();
+	await expect.element(screen.getByText('Of the diagram')).toBeVisible();
+	await screen.getByRole('tab', { name: 'Data Modeling' }).hover();
+	await screen.getByRole('button', { name: 'Close Tab' }).click();
+	await expect.element(screen.getByText('Of the diagram')).not.toBeInTheDocument();
+	expect(screen.getByRole('toolbar').elements()).toEqual([]);
 });
 
 test('tabs follow the deployment that they show, and no other', async () => {
