@@ -44,6 +44,7 @@ test.each([
 	['veltodb+srv://db.shop.example', [...two, ['a.other.example']], [], foreign],
 	['veltodb+srv://db.shop.example', [['other.example,a.shop.example']], [], foreign],
 	['veltodb+srv://db.shop.example', [['a.workshop.example']], [], foreign],
+	['veltodb+srv://db.shop.example,db.other.example', two, [], foreign],
 	['veltodb+srv://db.shop.example', two, [['authSource=a'], ['authSource=b']], 'Multiple text records not allowed'],
 	[
 		'veltodb+srv://db.shop.example',

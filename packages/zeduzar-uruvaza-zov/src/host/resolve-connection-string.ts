@@ -19,7 +19,7 @@ export async function resolveConnectionString(text: string, queries: DnsQueries 
 	if (!text.startsWith('veltodb+srv://')) throw new Error('Unknown URL scheme');
 	const connectionString = new ConnectionString(text, { looseValidation: true });
 	const { searchParams: params, hosts } = connectionString;
-	const [name = ''] = hosts;
+	const name = hosts.join(); // several are no name, and DNS will say so
 	if (/:\d*$/.test(name)) throw new Error('veltodb+srv:// URL cannot have port number');
 
 	const [found, published] = await Promise.all([
