@@ -85,7 +85,7 @@ export async function openClient({
 			productName: applicationManifest.productName,
 			productDocsLink: makerPage('/docs/gannet/'),
 			monitorCommands: true,
-			autoEncryption: fleOptions?.autoEncryption,
+			autoEncryption: withCryptLibrary(fleOptions?.autoEncryption),
 			proxy,
 			...getOIDCOptions(connectionOptions, applicationProxy, signal, requestReauthentication),
 			...tunnel?.config,
@@ -104,6 +104,13 @@ export async function openClient({
 	} finally {
 		stop.removeEventListener('abort', closeAll);
 	}
+}
+
+/** The library that finds out what to encrypt is the one that the main process has found. */
+function withCryptLibrary(autoEncryption: VeltoClientOptions['autoEncryption']) {
+	const cryptSharedLibPath = process.env.GANNET_CRYPT_LIBRARY_PATH;
+	if (!autoEncryption || !cryptSharedLibPath) return autoEncryption;
+	return { ...autoEncryption, extraOptions: { ...autoEncryption.extraOptions, cryptSharedLibPath } };
 }
 
 /** The driver only knows that the tunnel has given up, and not why. */
