@@ -34,6 +34,7 @@ export class RidgelineConnectionState {
 	readonly oidcPlugin: OIDCPlugin;
 	readonly #productName?: string;
 	readonly #fetch?: AgentFetch;
+	readonly #end = new AbortController();
 	#stateShareServer?: Promise<StateShareServer>;
 
 	constructor(options: ConnectionStateOptions, logger: EventEmitter) {
@@ -51,6 +52,7 @@ export class RidgelineConnectionState {
 		this.oidcPlugin = createVeltoDBOIDCPlugin({
 			customFetch: this.#fetch,
 			...oidc,
+			signal: AbortSignal.any([this.#end.signal, ...(oidc?.signal ? [oidc.signal] : [])]),
 			logger: pluginLogger,
 			redirectServerRequestHandler: request => oidcServerRequestHandler({ productName, productDocsLink }, request),
 		});
@@ -63,6 +65,7 @@ export class RidgelineConnectionState {
 	}
 
 	async destroy(): Promise<void> {
+		this.#end.abort(new Error('The connection was closed before the user had signed in'));
 		await this.#stateShareServer?.then(
 			server => server.close(),
 			() => {}, // it has never been there

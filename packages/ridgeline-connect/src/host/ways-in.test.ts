@@ -226,6 +226,19 @@ describe('an identity provider', () => {
 		await expect(signIn({}, { parentHandle })).rejects.toThrow('ENOENT');
 	});
 
+	test('is no longer waited for when the servers have gone', async () => {
+		const { issuer, clientId, userOf } = identityProvider;
+		const passing = await startDeployment({ users: [], identityProvider: { issuer, clientId, userOf } });
+		let localUrl = '';
+		const comeLate = async ({ url }: { url: string }) => {
+			localUrl = url;
+			passing.close();
+		};
+		const uri = `${passing.connectionString}&authMechanism=VELTODB-OIDC&heartbeatFrequencyMS=500`;
+		await expect(connect({ auth: undefined, oidc: { redirectURI, openBrowser: comeLate } }, uri)).rejects.toThrow();
+		await expect(fetch(localUrl)).rejects.toThrow(); // the next sign-in needs the port
+	});
+
 	test('says why it let nobody in', async () => {
 		identityProvider.user = undefined;
 		identityProvider.requests.length = 0;
