@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { parseOptions, type VeltoClientOptions } from './client-options';
+import type { VeltoClientOptions } from './client-options';
+import { parseOptions } from './parse-options';
 
 test('reads string and record, and the record wins', () => {
 	const options = parseOptions(
