@@ -5,6 +5,7 @@ export interface AWSCredentials {
 	SecretAccessKey: string;
 	/** Of a temporary key. */
 	Token?: string;
+	Expiration?: Date;
 }
 
 /** With "legacy" endpoints, these regions use the global host of the token service. */
@@ -23,7 +24,13 @@ export function findRegion(environment: Record<string, string | undefined>): str
 	return isRegional && region ? region : undefined;
 }
 
-type KeySource = () => Promise<{ accessKeyId: string; secretAccessKey: string; sessionToken?: string }>;
+/** Gives an access key. It may look for one anew at each call. */
+export type KeySource = () => Promise<{
+	accessKeyId: string;
+	secretAccessKey: string;
+	sessionToken?: string;
+	expiration?: Date;
+}>;
 
 async function loadKeySource(): Promise<KeySource> {
 	const { fromNodeProviderChain } = await import('@aws-sdk/credential-providers'); // large, and few need it
@@ -31,15 +38,23 @@ async function loadKeySource(): Promise<KeySource> {
 	return fromNodeProviderChain(region ? { clientConfig: { region } } : {});
 }
 
-/** Finds an access key where Amazon's own programs look for one: environment, files, the role of the machine. */
+/**
+ * Finds an access key where the caller says, or else where Amazon's own programs look for one: environment, files, the role
+ * of the machine.
+ */
 export class AWSSDKCredentialProvider {
-	private source?: Promise<KeySource>;
+	constructor(private source?: KeySource) {}
 
 	async getCredentials(): Promise<AWSCredentials> {
-		this.source ??= loadKeySource();
 		try {
-			const { accessKeyId, secretAccessKey, sessionToken } = await (await this.source)();
-			return { AccessKeyId: accessKeyId, SecretAccessKey: secretAccessKey, Token: sessionToken };
+			this.source ??= await loadKeySource();
+			const { accessKeyId, secretAccessKey, sessionToken, expiration } = await this.source();
+			return {
+				AccessKeyId: accessKeyId,
+				SecretAccessKey: secretAccessKey,
+				Token: sessionToken,
+				Expiration: expiration,
+			};
 		} catch (cause) {
 			throw new VeltoAWSError((cause as Error).message, { cause: cause as Error });
 		}

@@ -2,7 +2,7 @@ import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { Binary, type Document, deserialize, serialize } from '@gannet/bson';
 import { VeltoMissingCredentialsError, VeltoRuntimeError } from '../../errors';
 import { type AuthContext, AuthProvider } from './auth-provider';
-import { type AWSCredentials, AWSSDKCredentialProvider } from './aws-credentials';
+import { type AWSCredentials, AWSSDKCredentialProvider, type KeySource } from './aws-credentials';
 import type { VeltoCredentials } from './credentials';
 
 const body = 'Action=GetCallerIdentity&Version=2011-06-15';
@@ -40,11 +40,16 @@ export function signIdentityRequest(credentials: AWSCredentials, host: string, n
 
 /** Signs in with a key of Amazon Web Services: the server lets Amazon confirm it and never sees the secret part. */
 export class AWSProvider extends AuthProvider {
-	private readonly environment = new AWSSDKCredentialProvider();
+	private readonly provider: AWSSDKCredentialProvider;
 
-	/** The access key that the user has given, or else the one that the machine has. */
+	constructor(source?: KeySource) {
+		super();
+		this.provider = new AWSSDKCredentialProvider(source);
+	}
+
+	/** The access key that the user has given, or else the one that the provider finds. */
 	private async findKey({ username, password, mechanismProperties }: VeltoCredentials): Promise<AWSCredentials> {
-		if (!username && !password) return this.environment.getCredentials();
+		if (!username && !password) return this.provider.getCredentials();
 		if (!username || !password) {
 			throw new VeltoMissingCredentialsError('VELTODB-AWS takes both parts of an access key as user name and password');
 		}

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { VeltoCryptAzureKMSRequestError, VeltoNetworkTimeoutError } from '../../errors';
-import { get, getAzureTokenUrl } from './metadata-service';
+import { AZURE_BASE_URL, addAzureParams, get } from './metadata-service';
 
 interface AzureToken {
 	accessToken: string;
@@ -8,10 +8,17 @@ interface AzureToken {
 	expiresOnTimestamp: number;
 }
 
+interface AzureKMSRequestOptions {
+	/** In place of the machine's own service. */
+	url?: string;
+	headers?: Record<string, string>;
+}
+
 /** A token with which this machine may use the keys that encrypt fields. */
-export async function fetchAzureKMSToken(): Promise<AzureToken> {
-	const headers = { 'Content-Type': 'application/json', Metadata: 'true' };
-	const { status, body } = await get(getAzureTokenUrl('https://vault.azure.net'), headers).catch(error => {
+export async function fetchAzureKMSToken(options: AzureKMSRequestOptions = {}): Promise<AzureToken> {
+	const url = addAzureParams(options.url ?? AZURE_BASE_URL, 'https://vault.azure.net');
+	const headers = { ...options.headers, 'Content-Type': 'application/json', Metadata: 'true' };
+	const { status, body } = await get(url, headers).catch(error => {
 		if (!(error instanceof VeltoNetworkTimeoutError)) throw error;
 		throw new VeltoCryptAzureKMSRequestError(`[Azure KMS] ${error.message}`);
 	});

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { VeltoAWSError, VeltoAzureError, VeltoGCPError } from '../../errors';
-import { get, getAzureTokenUrl } from './metadata-service';
+import { AZURE_BASE_URL, addAzureParams, get } from './metadata-service';
 import { AutomatedCallbackWorkflow, type OIDCCallbackFunction, TokenCache, type Workflow } from './oidc-workflows';
 
 const azure: OIDCCallbackFunction = async ({ tokenAudience, username }) => {
@@ -8,7 +8,7 @@ const azure: OIDCCallbackFunction = async ({ tokenAudience, username }) => {
 		throw new VeltoAzureError('TOKEN_RESOURCE must be set in the auth mechanism properties when ENVIRONMENT is azure.');
 	}
 	const headers = { Metadata: 'true', Accept: 'application/json' };
-	const { status, body } = await get(getAzureTokenUrl(tokenAudience, username), headers);
+	const { status, body } = await get(addAzureParams(AZURE_BASE_URL, tokenAudience, username), headers);
 	if (status !== 200) {
 		throw new VeltoAzureError(`Status code ${status} returned from the Azure endpoint. Response body: ${body}`);
 	}

@@ -1,10 +1,12 @@
+import dns from 'node:dns/promises';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Document } from '@gannet/bson';
 import { afterEach, expect, test, vi } from 'vitest';
-import { findRegion } from './aws-credentials';
-import { AzureCredentialCache } from './azure-key-vault';
+import { HostAddress } from '../host-address';
+import { AWSSDKCredentialProvider, findRegion } from './aws-credentials';
+import { AzureCredentialCache, fetchAzureKMSToken } from './azure-key-vault';
 import { chooseWorkflow } from './choose-workflow';
 import { VeltoCredentials } from './credentials';
 import { VeltoClientAuthProviders } from './providers';
@@ -12,16 +14,17 @@ import { VeltoClientAuthProviders } from './providers';
 afterEach(() => {
 	vi.unstubAllGlobals();
 	vi.unstubAllEnvs();
+	vi.restoreAllMocks();
 });
 
 /** Signs in at a server that agrees with everything, and gives what it was sent. */
-async function signIn(settings: ConstructorParameters<typeof VeltoCredentials>[0]) {
+async function signIn(settings: ConstructorParameters<typeof VeltoCredentials>[0], host = 'db1') {
 	const credentials = new VeltoCredentials(settings);
 	const command = vi.fn(async (_database: string, _command: Document) => ({ done: true }));
 	await new VeltoClientAuthProviders().getOrCreateProvider(credentials.mechanism, credentials).auth({
 		connection: { address: 'a:1', command },
 		credentials,
-		options: {} as never,
+		options: { hostAddress: new HostAddress(host) },
 		reauthenticating: false,
 	});
 	return command.mock.lastCall as [string, Document];
@@ -33,10 +36,39 @@ test('a plain password is sent as it is', async () => {
 	expect(Buffer.from(payload.bytes).toString()).toBe('\0u\0ﬁ');
 });
 
-test('Kerberos says what it lacks', async () => {
-	await expect(signIn({ mechanism: 'GSSAPI', username: 'u' })).rejects.toMatchObject({
-		name: 'VeltoMissingDependencyError',
-		message: expect.stringContaining('"kerberos"'),
+test.each([
+	[{}, 'veltodb@db1'],
+	[{ SERVICE_NAME: 'shop', SERVICE_REALM: '' }, 'shop@db1@'],
+	[{ CANONICALIZE_HOST_NAME: 'none' }, 'veltodb@db1'],
+	[{ CANONICALIZE_HOST_NAME: 'forward' }, 'veltodb@alias.of.db1'],
+	[{ CANONICALIZE_HOST_NAME: true }, 'veltodb@name.of.192.0.2.1'],
+	[{ CANONICALIZE_HOST_NAME: 'forwardAndReverse' }, 'veltodb@alias.of.db2', 'db2'],
+	[{ CANONICALIZE_HOST_NAME: 'forward' }, 'veltodb@db3', 'db3'],
+	[{ CANONICALIZE_HOST_NAME: true, SERVICE_HOST: 'other', SERVICE_REALM: 'R' }, 'veltodb@other@R'],
+])(
+	'Kerberos with %j knows the server as %s, and says what it lacks',
+	async (mechanismProperties, name, host = 'db1') => {
+		vi.spyOn(dns, 'lookup').mockResolvedValue({ address: host === 'db1' ? '192.0.2.1' : '192.0.2.2', family: 4 });
+		vi.spyOn(dns, 'reverse').mockImplementation(async address => {
+			if (address === '192.0.2.2') throw new Error('ENOTFOUND');
+			return [`name.of.${address}`];
+		});
+		vi.spyOn(dns, 'resolveCname').mockImplementation(async asked => (asked === 'db3' ? [] : [`alias.of.${asked}`]));
+		await expect(signIn({ mechanism: 'GSSAPI', username: 'u', mechanismProperties }, host)).rejects.toMatchObject({
+			name: 'VeltoMissingDependencyError',
+			message: `Signing in to ${name} with Kerberos needs the module "kerberos", which this program does not include`,
+		});
+	},
+);
+
+test('a caller may have access keys of its own', async () => {
+	const key = { accessKeyId: 'AKID', secretAccessKey: 'secret', sessionToken: 'token', expiration: new Date() };
+	const credentials = await new AWSSDKCredentialProvider(async () => key).getCredentials();
+	expect(Object.values(credentials)).toEqual(Object.values(key));
+	const mechanismProperties = { AWS_CREDENTIAL_PROVIDER: () => Promise.reject(new Error('the vault is closed')) };
+	await expect(signIn({ mechanism: 'VELTODB-AWS', mechanismProperties })).rejects.toMatchObject({
+		name: 'VeltoAWSError',
+		message: 'the vault is closed',
 	});
 });
 
@@ -112,4 +144,10 @@ test('a token for the key vault is used until it ends', async () => {
 		expect(await cache.getToken()).toEqual({ accessToken: token });
 	}
 	expect(await cache.getToken()).toEqual({ accessToken: 'long' });
+
+	fetch.mockResolvedValueOnce(new Response('{"access_token":"a","expires_in":9}'));
+	await fetchAzureKMSToken({ url: 'http://127.0.0.1:1/token', headers: { Tenant: 'one', Metadata: 'no' } });
+	const [url, { headers }] = fetch.mock.lastCall ?? [];
+	expect(url.href).toMatch(/^http:\/\/127.0.0.1:1\/token\?.*vault/);
+	expect(headers).toEqual({ Tenant: 'one', 'Content-Type': 'application/json', Metadata: 'true' });
 });

@@ -16,9 +16,13 @@ export async function get(url: URL, headers: Record<string, string>): Promise<{ 
 	}
 }
 
-/** Where a machine in Azure gets a token for the resource; the user name chooses among its identities. */
-export function getAzureTokenUrl(resource: string, username?: string): URL {
-	const url = new URL('http://169.254.169.254/metadata/identity/oauth2/token?api-version=2018-02-01');
+/** Where a machine in Azure gets its tokens. */
+export const AZURE_BASE_URL = 'http://169.254.169.254/metadata/identity/oauth2/token';
+
+/** Asks for a token for the resource; the user name chooses among the machine's identities. */
+export function addAzureParams(address: string, resource: string, username?: string): URL {
+	const url = new URL(address);
+	url.searchParams.set('api-version', '2018-02-01');
 	url.searchParams.set('resource', resource);
 	if (username) url.searchParams.set('client_id', username);
 	return url;

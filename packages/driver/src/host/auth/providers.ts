@@ -14,7 +14,7 @@ const makers: { [mechanism in AuthMechanism]?: (credentials: VeltoCredentials) =
 	PLAIN: () => new Plain(),
 	'SCRAM-SHA-1': () => new ScramProvider('SCRAM-SHA-1'),
 	'SCRAM-SHA-256': () => new ScramProvider('SCRAM-SHA-256'),
-	'VELTODB-AWS': () => new AWSProvider(),
+	'VELTODB-AWS': ({ mechanismProperties }) => new AWSProvider(mechanismProperties.AWS_CREDENTIAL_PROVIDER),
 	'VELTODB-OIDC': credentials => new VeltoDBOIDC(chooseWorkflow(credentials)),
 	'VELTODB-X509': () => new X509Provider(),
 };
