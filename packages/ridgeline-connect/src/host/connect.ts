@@ -3,13 +3,7 @@ import type { EventEmitter } from 'node:events';
 import type { LookupFunction } from 'node:net';
 import { kDecorateResult } from '@gannet/bson';
 import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
-import {
-	createSocks5Tunnel,
-	getProxyOptions,
-	mergeCA,
-	ProxyAgent,
-	systemCA,
-} from '@gannet/ridgeline-proxy-support/host';
+import { createSocks5Tunnel, getProxyOptions, ProxyAgent, systemCA } from '@gannet/ridgeline-proxy-support/host';
 import { isPotentialTLSCertificateError } from './connection-errors';
 import { type ConnectionStateOptions, RidgelineConnectionState } from './connection-state';
 import { isHumanOidcFlow, readOption } from './connection-string-options';
@@ -98,7 +92,7 @@ async function attempt<Client extends VeltoClient>(
 		...given
 	} = options;
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
-	const source = proxy instanceof ProxyAgent ? proxy : { ...proxy, ca: mergeCA(proxy?.ca, authorities) };
+	const source = proxy instanceof ProxyAgent ? proxy : { ...proxy, ca: [proxy?.ca ?? [], authorities].flat() };
 	const tunnel = hasProxy ? undefined : createSocks5Tunnel(source, 'generate-credentials', 'veltodb://');
 	const state = parentState ?? new RidgelineConnectionState({ ...options, ca: authorities }, logger);
 	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {

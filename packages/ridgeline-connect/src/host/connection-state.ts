@@ -1,13 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { oidcServerRequestHandler } from '@gannet/oidc-result-pages/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
-import {
-	type AgentFetch,
-	createFetch,
-	getProxyOptions,
-	mergeCA,
-	type ProxyAgent,
-} from '@gannet/ridgeline-proxy-support/host';
+import { type AgentFetch, createFetch, getProxyOptions, type ProxyAgent } from '@gannet/ridgeline-proxy-support/host';
 import { createVeltoDBOIDCPlugin, type OIDCPlugin, type OIDCPluginOptions } from '@gannet/veltodb-oidc-plugin/host';
 import { forwardEvents } from './forward-events';
 import { createForwardingPlugin } from './state-share/client';
@@ -45,7 +39,7 @@ export class RidgelineConnectionState {
 			return;
 		}
 		const way = getProxyOptions((applyProxyToOIDC === true ? proxy : applyProxyToOIDC) || {});
-		this.#fetch = createFetch({ ...way, ca: mergeCA(way.ca, ca) });
+		this.#fetch = createFetch({ ...way, ca: [way.ca ?? [], ca ?? []].flat() });
 		forwardEvents(this.#fetch.agent.logger, logger);
 		const pluginLogger = new EventEmitter().setMaxListeners(0); // each client listens
 		forwardEvents(pluginLogger, logger);
