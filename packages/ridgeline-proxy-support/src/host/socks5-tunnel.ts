@@ -146,7 +146,8 @@ class Socks5Tunnel extends EventEmitter<TunnelEvents> implements Tunnel {
 		if (!client) return void channel.destroy();
 		this.logger.emit('socks5:accepted-forwarding-request', request);
 
-		const fail = (error: Error) => {
+		const fail = (error: Error & { origin?: string }) => {
+			error.origin ??= 'connection';
 			client.end();
 			channel.end();
 			this.#tell('socks5:forwarding-error', error, request);

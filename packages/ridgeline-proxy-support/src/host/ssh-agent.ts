@@ -68,8 +68,12 @@ export class SSHAgent {
 	}
 
 	async #connect(onClose: () => void): Promise<Client> {
+		const ensureWanted = () => {
+			if (this.#isDestroyed) throw new Error('Disconnected.');
+		};
+		ensureWanted();
 		const [{ Client }, config] = await Promise.all([import('ssh2'), readConfig(this.options)]);
-		if (this.#isDestroyed) throw new Error('Disconnected.');
+		ensureWanted();
 		const { host, port, password, privateKey, passphrase } = config;
 		this.logger.emit('ssh:establishing-conection', {
 			host,
