@@ -1,9 +1,8 @@
 import { buildVisualizeUrl } from '@gannet/connection-info';
 import { Button, css, Icon } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
-import { usePreferences } from '@gannet/gannet-preferences-model/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
-import { useOpenWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { wrapField } from '@gannet/query-vocabulary';
 import { Namespace } from '@gannet/veltodb-ns';
@@ -19,28 +18,18 @@ const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: 8, marginLeft: '
 export function CollectionHeaderActions({ metadata, editViewName }: CollectionHeaderActionsProps) {
 	const { namespace, isReadonly, sourceName, sourcePipeline } = metadata;
 	const connection = useConnectionInfo();
-	const { openShellWorkspace, openEditViewWorkspace, openCollectionWorkspace } = useOpenWorkspace();
-	const { enableShell, readOnly } = usePreferences(['enableShell', 'readOnly']);
-	const { hasWorkspacePlugin } = useWorkspacePlugins();
+	const { openEditViewWorkspace, openCollectionWorkspace } = useOpenWorkspace();
+	const readOnly = usePreference('readOnly');
 	const { tabs } = useCollectionTabs();
-	const track = useTelemetry();
-
-	const openShell = () => {
-		const { database, collection } = new Namespace(namespace);
-		openShellWorkspace(connection.id, {
-			initialEvaluate: `use ${database}`,
-			initialInput: `db[${wrapField(collection, true)}].find()`,
-		});
-		track('Open Shell', { entrypoint: 'collection' }, connection);
-	};
+	const { database, collection } = new Namespace(namespace);
 	const canEditPipelines = !readOnly && tabs.some(({ name }) => name === 'Aggregations');
 	return (
 		<div className={actionsStyle} data-testid="collection-header-actions">
-			{enableShell && hasWorkspacePlugin('Shell') && (
-				<Button size="small" leftGlyph={<Icon glyph="Shell" />} onClick={openShell}>
-					Open VeltoDB shell
-				</Button>
-			)}
+			<OpenShellButton
+				entrypoint="collection"
+				initialEvaluate={`use ${database}`}
+				initialInput={`db[${wrapField(collection, true)}].find()`}
+			/>
 			{connection.skyloftMetadata && (
 				<Button
 					size="small"

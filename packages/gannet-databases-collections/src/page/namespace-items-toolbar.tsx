@@ -8,9 +8,7 @@ import {
 	SegmentedControlOption,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
-import { useOpenWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
+import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import type { ViewType } from './view-type';
 
@@ -29,15 +27,7 @@ const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: 8, marginLeft: '
 
 export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, children }: NamespaceItemsToolbarProps) {
 	const connection = useConnectionInfo();
-	const { openDatabasesWorkspace, openCollectionsWorkspace, openShellWorkspace } = useOpenWorkspace();
-	const { hasWorkspacePlugin } = useWorkspacePlugins();
-	const enableShell = usePreference('enableShell');
-	const track = useTelemetry();
-
-	const openShell = () => {
-		openShellWorkspace(connection.id, namespace ? { initialEvaluate: `use ${namespace}` } : undefined);
-		track('Open Shell', { entrypoint: `${itemType}s` }, connection);
-	};
+	const { openDatabasesWorkspace, openCollectionsWorkspace } = useOpenWorkspace();
 	const breadcrumbs = [{ name: connection.title, onClick: () => openDatabasesWorkspace(connection.id) }];
 	if (namespace) {
 		breadcrumbs.push({ name: namespace, onClick: () => openCollectionsWorkspace(connection.id, namespace) });
@@ -47,11 +37,7 @@ export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, chi
 			<div className={rowStyle}>
 				<Breadcrumbs items={breadcrumbs} />
 				<div className={actionsStyle}>
-					{enableShell && hasWorkspacePlugin('Shell') && (
-						<Button size="small" leftGlyph={<Icon glyph="Shell" />} onClick={openShell}>
-							Open VeltoDB shell
-						</Button>
-					)}
+					<OpenShellButton entrypoint={`${itemType}s`} initialEvaluate={namespace && `use ${namespace}`} />
 					{connection.skyloftMetadata && (
 						<Button
 							size="small"

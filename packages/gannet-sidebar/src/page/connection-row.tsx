@@ -1,13 +1,11 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
-import { Body, Icon, IconButton, ItemActionMenu, openToast } from '@gannet/gannet-components/page';
+import { Body, Icon, IconButton, ItemActionMenu, openToast, SpinLoader } from '@gannet/gannet-components/page';
 import { type ConnectionStatus, useConnectionActions } from '@gannet/gannet-connections/page';
 import { useMaybeProtectConnectionString } from '@gannet/gannet-preferences-model/page';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
-import { nameStyle, noteStyle, openStyle, rowStyle } from './row-styles';
+import { nameStyle, openStyle, rowStyle } from './row-styles';
 import { useRowColors } from './use-row-colors';
-
-const notes: Partial<Record<ConnectionStatus, string>> = { connecting: 'Connecting …', failed: 'Not connected' };
 
 export interface ConnectionRowProps {
 	info: ConnectionInfo;
@@ -27,14 +25,11 @@ export function ConnectionRow({ info, status }: ConnectionRowProps) {
 				onClick={() => (isOpen ? openDatabasesWorkspace(info.id) : connect(info))}
 			>
 				<Icon glyph={info.savedConnectionType === 'favorite' ? 'Favorite' : 'Laptop'} role="presentation" />
-				<Body as="span" className={nameStyle}>
+				<Body as="span" className={nameStyle} title={title}>
 					{title}
 				</Body>
-				{notes[status] && (
-					<Body as="span" className={noteStyle}>
-						{notes[status]}
-					</Body>
-				)}
+				{status === 'connecting' && <SpinLoader title="Connecting" />}
+				{status === 'failed' && <Icon glyph="Warning" title="Not connected" />}
 			</button>
 			<IconButton
 				aria-label={isOpen ? `Disconnect ${title}` : `Connect ${title}`}

@@ -114,7 +114,7 @@ function DatabaseRow({ connection, database: { name, storageSize } }: DatabaseRo
 		<div className={cx(rowStyle, databaseStyle)} style={useRowColors(connection)}>
 			<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connection.id, name)}>
 				<Icon glyph="Database" role="presentation" />
-				<Body as="span" className={nameStyle}>
+				<Body as="span" className={nameStyle} title={name}>
 					{name}
 				</Body>
 				<Body as="span" className={noteStyle}>

@@ -5,6 +5,7 @@ import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { activateWorkspaces } from './activate';
 import { WorkspacesLayout, type WorkspacesLayoutProps } from './layout';
 
+export { OpenShellButton } from './open-shell-button';
 export type { CollectionTabInfo } from './reducer';
 export type { TabGuard } from './tab-guards';
 export { useOnTabReplace, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';

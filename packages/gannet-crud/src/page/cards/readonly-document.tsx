@@ -10,7 +10,7 @@ interface ReadonlyDocumentProps
 	doc: Document;
 }
 
-export const documentStyle = css({ position: 'relative' });
+export const documentStyle = css({ position: 'relative', borderRadius: 'inherit' });
 export const contentStyle = css({ padding: '16px 0' });
 
 /** A document to look at and to copy. */

@@ -2,7 +2,7 @@ import type { Document } from '@gannet/document-model';
 import { css, KeylineCard, useContextMenuGroups, useMergeRefs, VirtualList } from '@gannet/gannet-components/page';
 import { useQueryBarService } from '@gannet/gannet-query-bar/page';
 import { type ReactNode, type Ref, useCallback } from 'react';
-import { cancelChanges, cloneDocument, toggleExpanded } from '../cards/document-callbacks';
+import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } from '../cards/document-callbacks';
 import { DocumentView } from '../cards/document-view';
 import { EditableJsonDocument } from '../cards/editable-json-document';
 import { useCrudState, useCrudStore } from '../crud-context';
@@ -21,9 +21,14 @@ const estimateTextHeight = ({ elements: { size } }: Document) => 42 + 16 * size;
 
 const listStyle = css({ padding: '0 16px' });
 
+function useDocumentCallbacks(): DocumentCallbacks {
+	const { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument } = useCrudStore();
+	return { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument };
+}
+
 /** The page's documents as trees of fields. */
 export function VirtualizedDocumentListView(props: DocumentsProps) {
-	const store = useCrudStore();
+	const callbacks = useDocumentCallbacks();
 	const docs = useCrudState(state => state.docs);
 	const { getCurrentQuery, changeQuery } = useQueryBarService();
 	const getFilter = useCallback(() => getCurrentQuery().filter, [getCurrentQuery]);
@@ -49,11 +54,7 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 						isTimeSeries={props.isTimeSeries}
 						getQuery={getFilter}
 						onUpdateQuery={updateQuery}
-						copyToClipboard={store.copyToClipboard}
-						openInsertDocumentDialog={store.openInsertDocumentDialog}
-						removeDocument={store.removeDocument}
-						updateDocument={store.updateDocument}
-						replaceDocument={store.replaceDocument}
+						{...callbacks}
 					/>
 				</DocumentCard>
 			)}
@@ -63,7 +64,7 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 
 /** The page's documents as texts. */
 export function VirtualizedDocumentJsonView(props: DocumentsProps) {
-	const store = useCrudStore();
+	const callbacks = useDocumentCallbacks();
 	const docs = useCrudState(state => state.docs);
 	return (
 		<VirtualList
@@ -83,11 +84,7 @@ export function VirtualizedDocumentJsonView(props: DocumentsProps) {
 						namespace={props.namespace}
 						editable={props.isEditable}
 						isTimeSeries={props.isTimeSeries}
-						copyToClipboard={store.copyToClipboard}
-						openInsertDocumentDialog={store.openInsertDocumentDialog}
-						removeDocument={store.removeDocument}
-						updateDocument={store.updateDocument}
-						replaceDocument={store.replaceDocument}
+						{...callbacks}
 					/>
 				</DocumentCard>
 			)}
