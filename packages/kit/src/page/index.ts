@@ -116,8 +116,9 @@ export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './mod
 export { PipelineSize } from './pipeline/looks';
 export { Pipeline, type PipelineProps } from './pipeline/pipeline';
 export { Stage, type StageProps } from './pipeline/stage';
+export { popoverRenderModeProps } from './popover/own-settings';
 export { Align, Justify } from './popover/placement';
-export { Popover, type PopoverProps, popoverRenderModeProps, type ReferencePosition } from './popover/popover';
+export { Popover, type PopoverProps, type ReferencePosition } from './popover/popover';
 export { Portal, type PortalProps } from './popover/portal';
 export { RadioBox, type RadioBoxProps, RadioBoxSize } from './radio-box-group/radio-box';
 export { RadioBoxGroup, type RadioBoxGroupProps } from './radio-box-group/radio-box-group';

@@ -15,12 +15,12 @@ import { descendantById, useDescendantsRegistry } from '../descendants/descendan
 import { keyNames } from '../foundation/events';
 import { useVerticalRoom } from '../foundation/layout-hooks';
 import { useBackdropClick, useDomListener } from '../foundation/listener-hooks';
-import type { PopoverRenderSettings } from '../foundation/popover-context';
 import { useDarkModeTheme } from '../foundation/provider';
 import { useMergeRefs } from '../foundation/ref-hooks';
 import { css, cx } from '../foundation/style-instance';
+import { type OwnPopoverSettings, splitPopoverSettings } from '../popover/own-settings';
 import type { Align, Justify } from '../popover/placement';
-import { Popover, popoverRenderModeProps } from '../popover/popover';
+import { Popover } from '../popover/popover';
 import { MenuDescendantsContext, MenuStateContext } from './menu-context';
 import { useMenuHighlight } from './menu-highlight';
 import { menuLook, panelStyles } from './menu-looks';
@@ -34,9 +34,7 @@ interface TriggerProps {
 
 type TriggerElement = ReactElement<{ onClick?: MouseEventHandler; ref?: Ref<HTMLElement> }>;
 
-export interface MenuProps
-	extends Omit<PopoverRenderSettings, 'dismissMode' | 'onToggle'>,
-		Omit<ComponentPropsWithRef<'ul'>, keyof PopoverRenderSettings> {
+export interface MenuProps extends OwnPopoverSettings, ComponentPropsWithRef<'ul'> {
 	/** The control that opens the menu; drawn by the menu. */
 	trigger?: TriggerElement | ((props: TriggerProps) => ReactNode);
 	/** What the menu stands next to, when it isn't the trigger. */
@@ -54,7 +52,6 @@ export interface MenuProps
 	spacing?: number;
 	maxHeight?: number;
 	adjustOnMutation?: boolean;
-	popoverZIndex?: number;
 	darkMode?: boolean;
 	/** Draws the menu dark in the light theme, too. */
 	renderDarkMenu?: boolean;
@@ -84,32 +81,28 @@ function MenuPanel({
 }
 
 /** A list of actions next to a trigger, walked through with the arrow keys. */
-export function Menu({
-	trigger,
-	refEl,
-	open: ownOpen,
-	setOpen: ownSetOpen,
-	initialOpen = false,
-	shouldClose = () => true,
-	outsideClick = 'pass',
-	align = 'bottom',
-	justify = 'end',
-	spacing = 6,
-	maxHeight = 344,
-	adjustOnMutation = false,
-	popoverZIndex,
-	darkMode: ownDarkMode,
-	renderDarkMenu = true,
-	renderMode = 'top-layer',
-	portalClassName,
-	portalContainer,
-	portalRef,
-	scrollContainer,
-	className,
-	children,
-	ref,
-	...rest
-}: MenuProps) {
+export function Menu(props: MenuProps) {
+	const [popoverSettings, ownProps] = splitPopoverSettings(props);
+	const {
+		trigger,
+		refEl,
+		open: ownOpen,
+		setOpen: ownSetOpen,
+		initialOpen = false,
+		shouldClose = () => true,
+		outsideClick = 'pass',
+		align = 'bottom',
+		justify = 'end',
+		spacing = 6,
+		maxHeight = 344,
+		adjustOnMutation = false,
+		darkMode: ownDarkMode,
+		renderDarkMenu = true,
+		className,
+		children,
+		ref,
+		...rest
+	} = ownProps;
 	const { darkMode, theme } = useDarkModeTheme(ownDarkMode);
 	const triggerRef = useRef<HTMLElement>(null);
 	const triggerElement = typeof trigger === 'function' ? undefined : trigger;
@@ -191,15 +184,7 @@ export function Menu({
 						refEl={reference}
 						spacing={spacing}
 						adjustOnMutation={adjustOnMutation}
-						popoverZIndex={popoverZIndex}
-						{...popoverRenderModeProps({
-							renderMode,
-							dismissMode: 'manual',
-							portalClassName,
-							portalContainer,
-							portalRef,
-							scrollContainer,
-						})}
+						{...popoverSettings}
 						data-testid="pal-menu"
 						data-palid="pal-menu"
 						onEntered={() => {

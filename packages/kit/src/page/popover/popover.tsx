@@ -15,7 +15,6 @@ import { Transition, type TransitionStatus } from 'react-transition-group';
 import { makeOnceLogger } from '../foundation/once-logger';
 import {
 	DismissMode,
-	type PopoverRenderSettings,
 	type PopoverSettings,
 	RenderMode,
 	usePopoverDefaults,
@@ -87,16 +86,6 @@ const popoverStyle = css({
 	color: 'inherit',
 	transition: `opacity ${duration}ms ease-in-out, transform ${duration}ms ease-in-out`,
 });
-
-/** Of the settings for a popover, those that matter to its render mode. */
-export function popoverRenderModeProps(settings: PopoverRenderSettings): PopoverRenderSettings {
-	const { renderMode, dismissMode, onToggle, portalClassName, portalContainer, portalRef, scrollContainer } = settings;
-	if (renderMode === RenderMode.Inline) return { renderMode };
-	if (renderMode === RenderMode.Portal) {
-		return { renderMode, portalClassName, portalContainer, portalRef, scrollContainer };
-	}
-	return { dismissMode, onToggle, renderMode };
-}
 
 /** The popover's own settings, those of enclosing components and the kit's defaults, in this order. */
 function useSettings(own: PopoverSettings) {

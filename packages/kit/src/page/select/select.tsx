@@ -17,16 +17,12 @@ import { FormFieldState } from '../form-field/form-field-context';
 import { FormFieldFeedback } from '../form-field/form-field-feedback';
 import { keyNames } from '../foundation/events';
 import { useDomListener } from '../foundation/listener-hooks';
-import {
-	PopoverPropsProvider,
-	type PopoverRenderSettings,
-	type PopoverTransitions,
-	RenderMode,
-} from '../foundation/popover-context';
+import { PopoverPropsProvider, type PopoverTransitions } from '../foundation/popover-context';
 import { PalisadeProvider, useDarkModeTheme } from '../foundation/provider';
 import { cx } from '../foundation/style-instance';
 import { useGeneratedId } from '../foundation/value-hooks';
-import { Popover, popoverRenderModeProps } from '../popover/popover';
+import { type OwnPopoverSettings, splitPopoverSettings } from '../popover/own-settings';
+import { Popover } from '../popover/popover';
 import { type ControlSize, controlSizes } from '../tokens/tokens';
 import { Description, Label } from '../typography/typography';
 import { ListMenu } from './list-menu';
@@ -41,12 +37,9 @@ export const SelectSize = controlSizes;
 export type SelectSize = ControlSize;
 
 export interface SelectProps
-	extends Omit<PopoverRenderSettings, 'dismissMode' | 'onToggle'>,
+	extends OwnPopoverSettings,
 		PopoverTransitions,
-		Omit<
-			ButtonProps,
-			'onChange' | 'value' | 'defaultValue' | 'size' | 'label' | 'as' | 'ref' | keyof PopoverRenderSettings
-		> {
+		Omit<ButtonProps, 'onChange' | 'value' | 'defaultValue' | 'size' | 'label' | 'as' | 'ref'> {
 	ref?: Ref<HTMLDivElement>;
 	/** `Option` and `OptionGroup` elements. */
 	children?: ReactNode;
@@ -67,53 +60,48 @@ export interface SelectProps
 	/** What the list is as wide as. */
 	dropdownWidthBasis?: 'trigger' | 'option';
 	baseFontSize?: 13 | 16;
-	popoverZIndex?: number;
 	'data-palid'?: string;
 	__INTERNAL__menuButtonSlot__?: ComponentType<ButtonProps>;
 	__INTERNAL__menuButtonSlotProps__?: ButtonProps;
 }
 
 /** A button that shows one choice and opens a list of all. */
-export function Select({
-	children,
-	label,
-	description,
-	'aria-label': ariaLabel,
-	'aria-labelledby': ariaLabelledBy,
-	placeholder = 'Select',
-	value,
-	defaultValue,
-	onChange,
-	readOnly,
-	allowDeselect = true,
-	size = SelectSize.Default,
-	disabled = false,
-	state = FormFieldState.None,
-	errorMessage,
-	successMessage,
-	dropdownWidthBasis = 'trigger',
-	baseFontSize = 13,
-	darkMode: ownDarkMode,
-	renderMode = RenderMode.TopLayer,
-	portalContainer,
-	portalRef,
-	scrollContainer,
-	portalClassName,
-	popoverZIndex,
-	onEnter,
-	onEntering,
-	onEntered,
-	onExit,
-	onExiting,
-	onExited,
-	id: ownId,
-	'data-palid': palId = 'pal-select',
-	className,
-	ref,
-	__INTERNAL__menuButtonSlot__: buttonSlot,
-	__INTERNAL__menuButtonSlotProps__: slotProps,
-	...rest
-}: SelectProps) {
+export function Select(props: SelectProps) {
+	const [popoverSettings, ownProps] = splitPopoverSettings(props);
+	const {
+		children,
+		label,
+		description,
+		'aria-label': ariaLabel,
+		'aria-labelledby': ariaLabelledBy,
+		placeholder = 'Select',
+		value,
+		defaultValue,
+		onChange,
+		readOnly,
+		allowDeselect = true,
+		size = SelectSize.Default,
+		disabled = false,
+		state = FormFieldState.None,
+		errorMessage,
+		successMessage,
+		dropdownWidthBasis = 'trigger',
+		baseFontSize = 13,
+		darkMode: ownDarkMode,
+		onEnter,
+		onEntering,
+		onEntered,
+		onExit,
+		onExiting,
+		onExited,
+		id: ownId,
+		'data-palid': palId = 'pal-select',
+		className,
+		ref,
+		__INTERNAL__menuButtonSlot__: buttonSlot,
+		__INTERNAL__menuButtonSlotProps__: slotProps,
+		...rest
+	} = ownProps;
 	const { darkMode } = useDarkModeTheme(ownDarkMode);
 	const id = useGeneratedId({ prefix: 'select', id: ownId });
 	const buttonId = useGeneratedId({ prefix: 'select' });
@@ -275,17 +263,7 @@ export function Select({
 					slotProps={slotProps}
 					onClick={clickButton}
 				/>
-				<PopoverPropsProvider
-					{...popoverRenderModeProps({
-						renderMode,
-						dismissMode: 'manual',
-						portalClassName,
-						portalContainer,
-						portalRef,
-						scrollContainer,
-					})}
-					popoverZIndex={popoverZIndex}
-				>
+				<PopoverPropsProvider {...popoverSettings}>
 					<Popover
 						active={open && !disabled}
 						align="bottom"

@@ -11,15 +11,15 @@ import {
 } from 'react';
 import { useBackdropClick, useEscapeKeyHandler } from '../foundation/listener-hooks';
 import { palette } from '../foundation/palette';
-import { DismissMode, RenderMode } from '../foundation/popover-context';
 import { PalisadeProvider, useDarkModeTheme } from '../foundation/provider';
 import { useOwnOrForwardedRef } from '../foundation/ref-hooks';
 import { css, cx } from '../foundation/style-instance';
 import { useDebouncedCallback } from '../foundation/timing-hooks';
 import { useGeneratedId } from '../foundation/value-hooks';
 import { isGlyphElement } from '../icon/create-glyph';
+import { type OwnPopoverSettings, splitPopoverSettings } from '../popover/own-settings';
 import { Justify } from '../popover/placement';
-import { Popover, type PopoverProps, popoverRenderModeProps } from '../popover/popover';
+import { Popover, type PopoverProps } from '../popover/popover';
 import { fontFamilies, fontWeightValues, motionDurations } from '../tokens/tokens';
 import { bodyFontSizeStyles, useBodyFontSize } from '../typography/typography';
 import { bubbleInset, Notch, placeNotch } from './notch';
@@ -51,18 +51,8 @@ export interface TooltipTriggerProps extends Handlers {
 }
 
 export interface TooltipProps
-	extends Pick<
-			PopoverProps,
-			| 'justify'
-			| 'spacing'
-			| 'renderMode'
-			| 'portalClassName'
-			| 'portalContainer'
-			| 'portalRef'
-			| 'scrollContainer'
-			| 'popoverZIndex'
-			| 'refEl'
-		>,
+	extends OwnPopoverSettings,
+		Pick<PopoverProps, 'justify' | 'spacing' | 'refEl'>,
 		ComponentPropsWithRef<'div'> {
 	/** The element that the tooltip explains, or a function that draws it. */
 	trigger?: ReactElement | ((props: TooltipTriggerProps) => ReactNode);
@@ -116,34 +106,30 @@ const contentStyle = css({
 const stopPropagation = (event: MouseEvent) => event.stopPropagation();
 
 /** Explains its trigger in a bubble, which opens when the pointer rests on the trigger or the focus reaches it. */
-export function Tooltip({
-	trigger,
-	triggerEvent = 'hover',
-	children,
-	open,
-	setOpen,
-	initialOpen = false,
-	enabled = true,
-	align = 'top',
-	justify = Justify.Start,
-	spacing = 12,
-	renderMode = RenderMode.TopLayer,
-	onClose,
-	shouldClose,
-	id: ownId,
-	portalClassName,
-	portalContainer,
-	portalRef,
-	scrollContainer,
-	popoverZIndex,
-	refEl,
-	darkMode,
-	baseFontSize,
-	className,
-	style,
-	ref,
-	...rest
-}: TooltipProps) {
+export function Tooltip(props: TooltipProps) {
+	const [popoverSettings, ownProps] = splitPopoverSettings(props);
+	const {
+		trigger,
+		triggerEvent = 'hover',
+		children,
+		open,
+		setOpen,
+		initialOpen = false,
+		enabled = true,
+		align = 'top',
+		justify = Justify.Start,
+		spacing = 12,
+		onClose,
+		shouldClose,
+		id: ownId,
+		refEl,
+		darkMode,
+		baseFontSize,
+		className,
+		style,
+		ref,
+		...rest
+	} = ownProps;
 	const { darkMode: isDark, theme } = useDarkModeTheme(darkMode);
 	const fontSize = useBodyFontSize(baseFontSize);
 	const id = useGeneratedId({ prefix: 'tooltip', id: ownId });
@@ -215,17 +201,9 @@ export function Tooltip({
 			align={align}
 			justify={justify}
 			spacing={spacing}
-			popoverZIndex={popoverZIndex}
 			refEl={refEl}
 			onClick={stopPropagation}
-			{...popoverRenderModeProps({
-				renderMode,
-				dismissMode: DismissMode.Manual,
-				portalClassName,
-				portalContainer,
-				portalRef,
-				scrollContainer,
-			})}
+			{...popoverSettings}
 		>
 			{({ align: side, justify: usedJustify, referenceElPos }) => {
 				const place = placeNotch(side, usedJustify, referenceElPos);
