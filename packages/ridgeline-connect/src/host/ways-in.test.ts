@@ -167,6 +167,7 @@ test('a way that leads nowhere leaves nothing behind', async () => {
 	for (const options of [
 		{ proxy: { proxy: `http://${silentAddress}` } },
 		{ proxy: { proxy: `socks5h://${silentAddress}` } },
+		{ proxy: { proxy: `pac+data:,${encodeURIComponent(`FindProxyForURL = () => 'SOCKS ${silentAddress}'`)}` } },
 		{ proxyHost: '127.0.0.1', proxyPort: Number(silentAddress.split(':')[1]) },
 		{ proxy: sshProxy(), ca: undefined },
 	]) {

@@ -5,10 +5,12 @@ import type { Duplex } from 'node:stream';
 import type { ConnectionOptions } from 'node:tls';
 import { Agent, type AgentConnectOpts } from 'agent-base';
 import createDebug from 'debug';
+import type { PacProxyAgent } from 'pac-proxy-agent';
 import { type ProxyOptions, redactUrl } from '../proxy-options';
 import { extractProxySecrets } from '../proxy-secrets';
 import { connectSecurely } from './connect-securely';
 import { proxyForUrl } from './find-proxy';
+import { readScriptAnswer } from './script-answer';
 import { SSHAgent } from './ssh-agent';
 import { mergeCA, systemCA } from './system-ca';
 
@@ -102,15 +104,34 @@ export class ProxyAgent extends Agent {
 			const channel = await this.#sshAgent.openChannel(options.host ?? 'localhost', Number(options.port));
 			return given.secureEndpoint ? connectSecurely({ ...options, socket: channel }) : channel;
 		}
-		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);
 		debug('Request URL: %o', url.href);
+		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);
+		const ways = proxy.startsWith('pac+') ? await this.#askScript(proxy, url) : [proxy];
+		const failures: unknown[] = [];
+		for (const way of ways) {
+			try {
+				return await this.#connectThrough(way, request, options as AgentConnectOpts, url);
+			} catch (error) {
+				failures.push(error);
+			}
+		}
+		throw failures[0];
+	}
+
+	async #askScript(script: string, url: URL): Promise<string[]> {
+		const agent = (await this.#getProtocolAgent(script, false)) as unknown as PacProxyAgent<string>;
+		const findProxy = await agent.getResolver();
+		return readScriptAnswer(await findProxy(url.href.replace(/^ws/, 'http')));
+	}
+
+	async #connectThrough(proxy: string, request: ClientRequest, options: AgentConnectOpts, url: URL): Promise<Duplex> {
 		if (proxy) {
 			debug('Proxy URL: %o', redactUrl(proxy));
 			const agent = await this.#getProtocolAgent(proxy, url.protocol === 'http:');
-			return (await agent.connect(request, options as AgentConnectOpts)) as Duplex;
+			return (await agent.connect(request, options)) as Duplex;
 		}
 		debug('Proxy not enabled for URL: %o', url.href);
-		if (given.secureEndpoint) return connectSecurely(options);
+		if (options.secureEndpoint) return connectSecurely(options);
 		const socket = connectTCP(options as TcpNetConnectOpts);
 		await once(socket, 'connect');
 		return socket;

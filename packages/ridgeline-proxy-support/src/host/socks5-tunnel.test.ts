@@ -107,7 +107,10 @@ test.each([
 	['an HTTP proxy', () => ({ proxy: httpProxy.url })],
 	['a SOCKS proxy', () => ({ proxy: `socks5h://127.0.0.1:${socksProxy.address().port}` })],
 	['a script that chooses a SOCKS proxy', () => script(`SOCKS 127.0.0.1:${socksProxy.address().port}`)],
-	['a script that chooses an HTTP proxy', () => script(`PROXY ${httpProxy.url.slice('http://'.length)}`)],
+	[
+		'the second proxy that a script names',
+		() => script(`SOCKS 127.0.0.1:1; PROXY ${httpProxy.url.slice('http://'.length)}`),
+	],
 	[
 		'the proxy of the environment',
 		() => ({ useEnvironmentVariableProxies: true, env: { VELTODB_PROXY: httpProxy.url } }),
