@@ -73,7 +73,7 @@ export class FileUserData<Schema extends z.ZodType> {
 		const data: z.output<Schema>[] = [];
 		const errors: Error[] = [];
 		try {
-			const files = await backend.list(subdir);
+			const files = await this.#attempt(1001000234, 'Error reading file', '', () => backend.list(subdir));
 			for (const result of await Promise.allSettled(files.map(file => this.#read(file)))) {
 				if (result.status === 'fulfilled') data.push(result.value);
 				else if (!ignoreErrors) errors.push(result.reason);

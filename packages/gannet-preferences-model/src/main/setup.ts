@@ -25,7 +25,7 @@ export async function setupPreferencesAndUser(globalPreferences: PreferenceLayer
 	const access = createPreferencesAccess(() => preferences);
 	const userStorage = new UserStorage();
 	const { currentUserId, telemetryAnonymousId, userCreatedAt } = access.getPreferences();
-	const user = await userStorage.getOrCreate(currentUserId || telemetryAnonymousId);
+	const user = await userStorage.getOrCreate(currentUserId, telemetryAnonymousId);
 	const createdAt = user.createdAt.getTime();
 	if (telemetryAnonymousId !== user.id || userCreatedAt !== createdAt)
 		await access.savePreferences({ telemetryAnonymousId: user.id, userCreatedAt: createdAt });

@@ -1,10 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { FileUserData, z } from '@gannet/gannet-user-data';
+import { FileUserData, invalidPathCode, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
 
 const userValidator = z.object({ id: z.uuid(), createdAt: z.coerce.date(), lastUsed: z.coerce.date() });
 
 export type User = z.output<typeof userValidator>;
+
+/** There is no such record, it is damaged, or the id can't be that of one. */
+const isUnusable = (error: unknown) =>
+	error instanceof SyntaxError ||
+	error instanceof z.ZodError ||
+	['ENOENT', invalidPathCode].includes((error as NodeJS.ErrnoException).code ?? '');
 
 /** One record for each user of this installation; its random id stands for the user in usage statistics. */
 export class UserStorage {
@@ -14,18 +20,17 @@ export class UserStorage {
 		this.#files = new FileUserData(userValidator, { subdir: 'Users', backend: createFileBackend(basePath) });
 	}
 
-	async getOrCreate(id?: string) {
-		if (!id) return this.createUser();
-		try {
-			return await this.getUser(id);
-		} catch (error) {
-			const isUnusable =
-				error instanceof SyntaxError ||
-				error instanceof z.ZodError ||
-				(error as NodeJS.ErrnoException).code === 'ENOENT';
-			if (isUnusable) return this.createUser();
-			throw error;
+	/** The first of these users that there is, or a new one */
+	async getOrCreate(...ids: (string | undefined)[]) {
+		for (const id of ids) {
+			if (!id) continue;
+			try {
+				return await this.getUser(id);
+			} catch (error) {
+				if (!isUnusable(error)) throw error;
+			}
 		}
+		return this.createUser();
 	}
 
 	getUser(id: string) {
