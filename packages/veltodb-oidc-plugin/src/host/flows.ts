@@ -107,7 +107,9 @@ async function deviceAuthorizationFlow(request: FlowRequest): Promise<TokenSet> 
 	}
 	emit('notify-device-flow');
 	await options.notifyDeviceFlow({ userCode, verificationUrl });
-	return toTokenSet(await pollDeviceAuthorizationGrant(config, authorization, undefined, { signal }));
+	// The library looks at the signal only every few seconds.
+	const polling = pollDeviceAuthorizationGrant(config, authorization, undefined, { signal });
+	return toTokenSet(await raceWithAbort(polling, signal));
 }
 
 export const flows = { 'auth-code': authorizationCodeFlow, 'device-auth': deviceAuthorizationFlow };

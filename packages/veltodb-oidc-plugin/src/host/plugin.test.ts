@@ -193,6 +193,16 @@ test.each<[string, OIDCPluginOptions]>([
 	expect(notifyDeviceFlow).toHaveBeenCalledExactlyOnceWith({ userCode: 'ABCD-EFGH', verificationUrl });
 });
 
+test('a sign-in by code that is given up ends at once', async () => {
+	vi.useFakeTimers({ toFake: ['setTimeout'] }); // no pause between two questions ends
+	provider.answer = (request, fields) =>
+		request === 'device' ? { ...fields, interval: 5 } : request === 'discovery' ? fields : expect.unreachable();
+	const stop = new AbortController();
+	const notifyDeviceFlow = () => void setImmediate(() => stop.abort(new Error('no longer wanted')));
+	const { ask } = createPlugin({ allowedFlows: ['device-auth'], notifyDeviceFlow });
+	await expect(ask({ timeoutContext: stop.signal })).rejects.toThrow('no longer wanted');
+});
+
 test('failures say what the identity provider said, and leave nothing listening', async () => {
 	const allowedFlows = ['auth-code', 'device-auth'] as const;
 	const { ask } = createPlugin({ allowedFlows, notifyDeviceFlow: () => expect.unreachable() });
