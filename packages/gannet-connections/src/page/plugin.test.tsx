@@ -157,6 +157,23 @@ test('a connection is created, and edited while it is open', async () => {
 	await expect.element(screen.getByText('tab in #D5EFFF')).toBeVisible();
 });
 
+test('what another window has saved is known when the user comes back', async () => {
+	const infos = [createInfo('a')];
+	const { screen } = await show(infos);
+	await expect.element(screen.getByText('a is initial')).toBeVisible();
+	infos.push(createInfo('b'));
+	window.dispatchEvent(new FocusEvent('focus'));
+	await expect.element(screen.getByText('b is initial')).toBeVisible();
+
+	// What the user is typing stays.
+	await screen.getByText('create').click();
+	infos.push(createInfo('c'));
+	window.dispatchEvent(new FocusEvent('focus'));
+	await userEvent.keyboard('{Escape}');
+	await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
+	expect(screen.getByText('c is initial').elements()).toEqual([]);
+});
+
 test('outside of a connection there is none to find', async () => {
 	const Outside = () => <p>{useConnectionInfo().title}</p>;
 	const silence = vi.spyOn(console, 'error').mockImplementation(() => {});

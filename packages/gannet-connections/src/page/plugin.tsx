@@ -11,7 +11,7 @@ import { closeConnection } from './disconnect';
 import { EditConnectionModal } from './edit-connection-modal';
 import { ConnectionsServiceContext, ConnectionsStoreContext, useConnectionsStore } from './hooks';
 import * as notifications from './notifications';
-import { loadConnections } from './saved-connections';
+import { loadConnections, refreshConnections } from './saved-connections';
 import { type ConnectionsServices, createConnectionsStore } from './store';
 
 interface ConnectionsProps extends Pick<ConnectionsServices, 'appName' | 'connectFn' | 'onFailToLoadConnections'> {
@@ -38,7 +38,7 @@ export const GannetConnections = registerGannetPlugin(
 				</ConnectionsServiceContext>
 			);
 		},
-		activate(props: ConnectionsProps, services, { addCleanup, cleanup }) {
+		activate(props: ConnectionsProps, services, { addCleanup, cleanup, signal }) {
 			const store = createConnectionsStore(props.preloadStorageConnectionInfos, {
 				...services,
 				...props,
@@ -51,6 +51,11 @@ export const GannetConnections = registerGannetPlugin(
 				if (!onAutoconnectInfoRequest) return;
 				store.dispatch(autoConnect(onAutoconnectInfoRequest, doNotReconnectDisconnectedAutoconnectInfo));
 			});
+			// Other windows save whole connections, too: whoever works with an old one would undo what was done there.
+			const refresh = () => {
+				if (!store.getState().isEditingConnectionInfoModalOpen) store.dispatch(refreshConnections());
+			};
+			window.addEventListener('focus', refresh, { signal });
 			addCleanup(() => {
 				clearTimeout(start);
 				for (const id of store.getState().connections.ids) store.dispatch(closeConnection(id));
