@@ -125,6 +125,18 @@ test('the page stays where it is, and addresses outside go to the system', async
 	expect(await program.getWindows()).toHaveLength(1);
 });
 
+test('a page gets data from the hosts that it may ask, and from no other', async () => {
+	const window = await getWindow(await start());
+	const ask = (host: string) =>
+		window.evaluate(`fetch('https://${host}/a?b', {
+			method: 'POST',
+			headers: { 'content-type': 'application/json', 'x-question': 'why' },
+			body: '"ä"',
+		}).then(answer => answer.json(), error => error.name)`);
+	expect(await ask('service.example')).toEqual(['POST', 'https://service.example/a?b', 'why', '"ä"']);
+	expect(await ask('other.example')).toBe('TypeError');
+});
+
 test('a host that dies is reported, and a reload replaces it', async () => {
 	const window = await getWindow(await start());
 	await window.evaluate(() => void (globalThis as unknown as TestGlobals).service.crash().catch(() => {}));

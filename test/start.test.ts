@@ -5,7 +5,6 @@ test('opens a window', async () => {
 	const program = await startProgram();
 	const window = await program.getWindow();
 	expect(await window.title()).toContain('Gannet');
-	await window.screenshot({ path: '/tmp/rt/s2.png' });
 	await program.stop();
 	expect(await program.ended).toBe(0);
 });

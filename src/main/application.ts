@@ -8,6 +8,7 @@ import { setupTelemetry } from '@gannet/gannet-telemetry/main';
 import { finishWrites, removeUnfinishedFiles } from '@gannet/gannet-user-data/host';
 import { Emitter } from '@gannet/gannet-utils';
 import { setupAutoUpdate } from './auto-update';
+import { setupCloudRequests } from './cloud-requests';
 import { locateCryptSharedLibrary } from './crypt-library';
 import { type HttpClient, setupProxySupport } from './http-client';
 import { handleInstallerEvent } from './installer-events';
@@ -62,16 +63,25 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		this.runtime.endpoint.respondTo('gannet:check-secret-storage-is-available', () =>
 			safeStorage.isEncryptionAvailable(),
 		);
-		return initGannetConnectionStorage(this.runtime.endpoint, safeStorage);
+		const storage = initGannetConnectionStorage(this.runtime.endpoint, safeStorage);
+		await storage.migrateToSafeStorage().catch(({ message }) => {
+			log.error(veltoLogId(1_001_000_275), 'SafeStorage Migration', 'Failed to migrate connections', { message });
+		});
+		return storage;
 	}
 
 	/** Opens the first window. */
 	open(globalPreferences: PreferenceLayers, storage: ConnectionStorage) {
+		setupCloudRequests(this);
 		locateCryptSharedLibrary();
 		this.#followTheme();
 		setupApplicationMenu(this);
 		setupWindowManager(this);
 		void setupAutoUpdate();
+		this.runtime.getVersions().then(
+			({ chromium }) => log.info(veltoLogId(1_001_000_366), 'Application', 'The windows have a browser', { chromium }),
+			() => {}, // the runtime tells of a browser that doesn't start
+		);
 		trackApplicationLaunched(this.preferences.getPreferences(), globalPreferences, storage);
 		removeUnfinishedFiles().catch(error => debug('Could not remove unfinished files', error));
 	}

@@ -14,7 +14,8 @@ export async function start(runtime: DesktopRuntime) {
 	const globalPreferences = { ...layers, hardcoded: getHardcodedPreferences() };
 	const preferences = { ...layers.cli, ...layers.global, ...globalPreferences.hardcoded };
 
-	if (preferences.versions) return console.log(JSON.stringify(process.versions));
+	if (preferences.version) return console.log(`${runtime.name} ${runtime.version}`);
+	if (preferences.versions) return console.log(JSON.stringify(await runtime.getVersions()));
 	if (preferences.help) return void process.stdout.write(getHelpText());
 	if (preferences.showExampleConfig) return void process.stdout.write(getExampleConfigFile());
 

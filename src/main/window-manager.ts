@@ -6,6 +6,8 @@ import { debug } from '@gannet/gannet-logging';
 import type { MainApplication } from './application';
 import { shouldBlockAutoConnect } from './connection-string-guard';
 
+const print = debug.extend('window-manager');
+
 const heights: Partial<Record<NodeJS.Platform, number>> = { win32: 840, darwin: 780 };
 
 /** Opens the first window, and further ones when they are asked for. */
@@ -17,14 +19,19 @@ export function setupWindowManager(application: MainApplication) {
 	let firstWindowId: number | undefined;
 
 	function createMainWindow(connectionId?: string) {
-		const window = runtime.openWindow({
+		const options = {
 			width: 1432,
 			height: heights[process.platform] ?? 810,
 			minWidth: Number(process.env.GANNET_MIN_WIDTH ?? 1025),
 			minHeight: Number(process.env.GANNET_MIN_HEIGHT ?? 640),
-		});
+		};
+		print('creating new main window:', options);
+		const window = runtime.openWindow(options);
 		if (connectionId) connectionIds.set(window.id, connectionId);
-		window.on('closed', () => connectionIds.delete(window.id));
+		window.on('closed', () => {
+			print('Window closed. Dereferencing.');
+			connectionIds.delete(window.id);
+		});
 		window.on('download-finished', path => runtime.endpoint.sendTo(window.id, 'download-finished', { path }));
 		window.on('download-failed', filename => runtime.endpoint.sendTo(window.id, 'download-failed', { filename }));
 		application.emit('new-window', window);
@@ -63,11 +70,13 @@ export function setupWindowManager(application: MainApplication) {
 		'app:connect-in-new-window': (_: MainEvent, connectionId: string) => createMainWindow(connectionId),
 	});
 	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
-		showItemInFolder(path).catch(error => debug(`Could not show ${path}`, error));
+		showItemInFolder(path).catch(error => print(`Could not show ${path}`, error));
 	});
 	runtime.on('quit-requested', () => {
 		const [first] = runtime.windows;
-		if (first) runtime.endpoint.sendTo(first.id, 'app:quit');
+		if (!first) return;
+		print(`Telling window ${first.id} that the program quits`);
+		runtime.endpoint.sendTo(first.id, 'app:quit');
 	});
 	runtime.on('all-closed', () => runtime.quit());
 	createMainWindow();

@@ -10,7 +10,7 @@ import sortBy from 'lodash/sortBy';
 import type { AutoConnectPreferences, ConnectionStorage, ExportOptions, ImportOptions } from '../connection-storage';
 import { findAutoConnectInfo } from './auto-connect';
 import { readConnectionsFile, writeConnectionsFile } from './connections-file';
-import type { readKeychain } from './keychain';
+import { readKeychain } from './keychain';
 import { type ConnectionSecrets, extractSecrets } from './secrets';
 import {
 	isReadable,
@@ -120,7 +120,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	/** Moves secrets from the system's keychain, where older versions kept them, into the files. */
-	async migrateToSafeStorage(readSecrets: typeof readKeychain): Promise<void> {
+	async migrateToSafeStorage(readSecrets = readKeychain): Promise<void> {
 		const saved = (await this.#readAll()).filter(isReadable);
 		if (saved.length === 0) return log.info(veltoLogId(1001000270), context, 'No connections to migrate');
 		const old = saved.filter(isInKeychain);

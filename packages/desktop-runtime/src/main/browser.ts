@@ -21,32 +21,48 @@ interface Reply {
 	error?: { message: string };
 }
 
+/** What starts a browser. */
+export interface BrowserProgram {
+	executable: string;
+	/** The folder of its profile. */
+	profile: string;
+	/** The folder for what is left of a crash. */
+	crashes: string;
+}
+
 /** What every start of Chromium gets, also one that only opens a further window. */
-const createFlags = (profile: string, address: string) => [
-	`--user-data-dir=${profile}`,
-	`--app=${address}`,
-	'--test-type', // else a bar above the page warns of the other flags
-	...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-];
+function createStart({ executable, profile, crashes }: BrowserProgram, address: string) {
+	const flags = [
+		`--user-data-dir=${profile}`,
+		`--app=${address}`,
+		'--test-type', // else a bar above the page warns of the other flags
+		...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+	];
+	// A crash dump may hold the user's data: it stays out of those of the user's own browser, and is never sent anywhere.
+	const env = { ...process.env, BREAKPAD_DUMP_LOCATION: crashes, CHROME_HEADLESS: '1' };
+	return { executable, flags, env };
+}
 
 /** Opens a further window of the browser that runs on the profile. */
-export function openFurtherWindow({ ended }: Browser, executable: string, profile: string, address: string) {
-	const child = spawn(executable, createFlags(profile, address), { stdio: 'ignore', detached: true });
+export function openFurtherWindow({ ended }: Browser, program: BrowserProgram, address: string) {
+	const { executable, flags, env } = createStart(program, address);
+	const child = spawn(executable, flags, { stdio: 'ignore', detached: true, env });
 	// Where the browser has just ended, this start would be a browser of its own that nobody wants.
 	void ended.then(() => child.kill());
 }
 
 export function startBrowser(
-	executable: string,
-	profile: string,
+	program: BrowserProgram,
 	address: string,
-	flags: string[],
+	furtherFlags: string[],
 	onEvent: (event: BrowserEvent) => void,
 ): Browser {
+	const { executable, flags, env } = createStart(program, address);
 	// Detached: Ctrl+C in the terminal is for the main process, which then closes the browser in order.
-	const child = spawn(executable, [...createFlags(profile, address), '--remote-debugging-pipe', ...flags], {
+	const child = spawn(executable, [...flags, '--remote-debugging-pipe', ...furtherFlags], {
 		stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
 		detached: true,
+		env,
 	});
 	const [, , errors, requests, replies] = child.stdio as [null, null, Readable, Writable, Readable];
 	const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();

@@ -13,12 +13,15 @@ import {
 	setMainEndpoint,
 } from '@gannet/ferrule-ipc';
 import { type ApplicationFacts, setApplicationFacts } from '@gannet/gannet-utils';
+import createDebug from 'debug';
 import type { BootRecord } from '../boot-record';
 import { acceptPageSocket } from '../host/page-socket';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import type { PageService, WindowBoot, WindowService } from '../protocol';
 import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
 import { findPlace, readFolder } from './folders';
+import { answerHeldRequest, holdRequests, type OutsideAccess } from './outside-access';
+import { openBuiltPages, openDevelopmentPages } from './page-files';
 import { origin, startPageServer } from './page-server';
 import { getUserDataPath, openExternal } from './system';
 import { createWindowBrowser, type WindowBrowser } from './window-browser';
@@ -29,7 +32,11 @@ export interface RuntimeOptions {
 	version: string;
 	/** The program of the Chromium family that shows the windows, if there is one. */
 	browser: string | undefined;
+	/** Where a development server has the pages, which otherwise are the built ones. */
+	developmentServer?: string;
 }
+
+const debug = createDebug('veltodb-gannet:desktop-runtime');
 
 interface Events {
 	/** The program is asked to quit; its windows are still open. */
@@ -72,8 +79,11 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	readonly version: string;
 	/** What a window knows of the preferences when it is loaded. The program puts its own in this place. */
 	getPreferences: () => BootRecord['preferences'] = () => ({});
+	/** What pages may reach outside; set before the first window is opened. */
+	outsideAccess?: OutsideAccess;
 
 	readonly #application: ApplicationFacts;
+	readonly #developmentServer?: string;
 	readonly #browser: WindowBrowser;
 	readonly #windows = new Map<number, OpenWindow>();
 	readonly #hosts = new Set<WindowHost>();
@@ -86,10 +96,11 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		this.#resolveFirstWindow = resolve;
 	});
 
-	constructor({ name, version, browser }: RuntimeOptions) {
+	constructor({ name, version, browser, developmentServer }: RuntimeOptions) {
 		super();
 		this.name = name;
 		this.version = version;
+		this.#developmentServer = developmentServer;
 		this.#application = { name, version, storagePath: getUserDataPath(name) };
 		this.#browser = createWindowBrowser({
 			executable: browser,
@@ -97,6 +108,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			startServer: () => this.#startServer(),
 			onOpened: (address, target) => void this.#attach(Number(address.split('?')[1]), target),
 			onClosed: targetId => this.#detach(targetId),
+			onRequest: (request, send) => this.outsideAccess && void answerHeldRequest(send, request, this.outsideAccess),
 			onDownloaded: (targetId, filename, path) => {
 				const open = [...this.#windows.values()].find(open => open.targetId === targetId);
 				if (path) open?.window.emit('download-finished', path);
@@ -130,6 +142,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 
 	openWindow(options: WindowOptions) {
 		const open = this.#add(options, false);
+		debug(`Loading page ${origin}/?${open.window.id} in main window`);
 		this.#startHost(open);
 		this.#show(open.window.id).catch(error => this.fail(error.message));
 		return open.window;
@@ -161,6 +174,11 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	async setThemeSource(source: keyof typeof colorSchemes) {
 		this.#colorScheme = colorSchemes[source];
 		await Promise.all([...this.#windows.values()].map(({ window }) => window.setColorScheme(this.#colorScheme)));
+	}
+
+	/** The versions of all that the program runs on, by their names. */
+	async getVersions(): Promise<Record<string, string | undefined>> {
+		return { ...process.versions, chromium: await this.#browser.getVersion() };
 	}
 
 	async writeClipboard(text: string) {
@@ -201,9 +219,12 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return { application: this.#application, preferences: this.getPreferences(), environment };
 	}
 
-	#startServer() {
+	async #startServer() {
 		this.#server ??= startPageServer({
-			pages: join(distribution, 'app'),
+			files: this.#developmentServer
+				? openDevelopmentPages(this.#developmentServer)
+				: openBuiltPages(join(distribution, 'app')),
+			getOutsideHosts: () => this.outsideAccess?.hosts ?? [],
 			waitForCookie: async windowId => {
 				const open = await this.#find(windowId);
 				await this.#browser.admit();
@@ -250,6 +271,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const open = await this.#find(windowId);
 		if (!open) return;
 		open.targetId = target.targetId;
+		if (this.outsideAccess) holdRequests(target.send, this.outsideAccess).catch(() => {}); // the page is gone
 		void open.window.attach(target);
 	}
 

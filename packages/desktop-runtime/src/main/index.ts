@@ -2,5 +2,6 @@ export { DesktopRuntime, distribution, type RuntimeOptions } from './desktop-run
 export type { DesktopWindow, WindowOptions } from './desktop-window';
 export { takeLock } from './lock';
 export type { MenuItem } from './menu';
+export type { OutsideAccess } from './outside-access';
 export { openSafeStorage, type SafeStorage } from './safe-storage';
 export { openExternal, openPath, showItemInFolder } from './system';

@@ -1,19 +1,27 @@
+import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { type ClientRequest, type IncomingMessage, request } from 'node:http';
+import { type ClientRequest, createServer, type IncomingMessage, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { WindowBoot } from '../protocol';
+import { openBuiltPages, openDevelopmentPages } from './page-files';
 import { startPageServer } from './page-server';
 
-async function start() {
+function buildPages() {
 	const pages = mkdtempSync(join(tmpdir(), 'gannet-pages-'));
 	onTestFinished(() => rmSync(pages, { recursive: true }));
 	writeFileSync(join(pages, 'index.html'), '<script type="application/json" id="boot">null</script>');
 	writeFileSync(join(pages, 'code.js'), 'run()');
+	return openBuiltPages(pages);
+}
+
+async function start(files = buildPages()) {
 	const sockets: string[] = [];
 	const { port, cookie } = await startPageServer({
-		pages,
+		files,
+		getOutsideHosts: () => [],
 		waitForCookie: async windowId => windowId === 2,
 		loadDocument: async windowId =>
 			windowId === 1 ? ({ windowId, menu: [{ label: '</script>' }] } as WindowBoot) : undefined,
@@ -74,4 +82,24 @@ test('a stranger gets nothing, whatever else is right', async () => {
 	expect(sockets).toEqual([]);
 	expect((await finish(send('/host?1', { ...upgrade, ...ours, origin }))).status).toBe(101);
 	expect(sockets).toEqual(['/host']);
+});
+
+test('a development server on this machine gives the pages, but never learns the secret', async () => {
+	const document = '<script type="application/json" id="boot">null</script>';
+	const server = createServer(({ url, headers }, response) => {
+		response.end(url === '/' ? document : JSON.stringify([url, headers.cookie ?? 'no cookie']));
+	});
+	server.on('upgrade', ({ url, headers }, socket) => {
+		socket.end(`HTTP/1.1 101 ${url}\r\nConnection: Upgrade\r\nUpgrade: x\r\nCookies: ${headers.cookie}\r\n\r\n`);
+	});
+	await once(server.listen(0, '127.0.0.1'), 'listening');
+	onTestFinished(() => void server.close());
+	const { port } = server.address() as AddressInfo;
+	const { send, ours, sockets } = await start(openDevelopmentPages(`http://127.0.0.1:${port}/`));
+	expect((await finish(send('/?1', ours))).text).toContain('"windowId":1');
+	expect(JSON.parse((await finish(send('/code.tsx?v=1', ours))).text)).toEqual(['/code.tsx?v=1', 'no cookie']);
+	const upgrade = { connection: 'Upgrade', upgrade: 'x', origin: 'http://gannet.localhost' };
+	expect(await finish(send('/?token', { ...ours, ...upgrade }))).toMatchObject({ headers: { cookies: 'undefined' } });
+	expect(sockets).toEqual([]);
+	expect(() => openDevelopmentPages('http://pages.example/')).toThrow('only from a server on this machine');
 });

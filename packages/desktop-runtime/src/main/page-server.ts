@@ -1,10 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { readdirSync, readFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
-import { extname, join, sep } from 'node:path';
 import type { WindowBoot } from '../protocol';
+import type { PageFiles } from './page-files';
 
 const host = 'gannet.localhost';
 /** The address of every page. Chromium is told to find it on the loopback interface, at whatever port is free. */
@@ -17,22 +15,12 @@ const policy = [
 	"font-src 'self' data:",
 	"object-src 'none'",
 	"base-uri 'none'",
-].join('; ');
-
-const contentTypes: Record<string, string> = {
-	'.html': 'text/html; charset=utf-8',
-	'.js': 'text/javascript',
-	'.css': 'text/css',
-	'.json': 'application/json',
-	'.svg': 'image/svg+xml',
-	'.png': 'image/png',
-	'.woff2': 'font/woff2',
-	'.wasm': 'application/wasm',
-};
+];
 
 interface Options {
-	/** The folder of the built pages. */
-	pages: string;
+	files: PageFiles;
+	/** The hosts that a document may ask for data, beside us. */
+	getOutsideHosts(): string[];
 	/** Waits until the browser has its cookie; tells whether the window still needs its first document then. */
 	waitForCookie(windowId: number): Promise<boolean>;
 	/** What a window's document gets at each load; nothing for a window that doesn't exist. */
@@ -42,15 +30,8 @@ interface Options {
 }
 
 /** Serves the pages to our own browser alone: nobody else has the secret, a cookie that no script can read. */
-export async function startPageServer({ pages, waitForCookie, loadDocument, acceptSocket }: Options) {
+export async function startPageServer({ files, getOutsideHosts, waitForCookie, loadDocument, acceptSocket }: Options) {
 	const cookie = { name: 'gannet', value: randomBytes(32).toString('hex') };
-	const files = new Set(
-		readdirSync(pages, { recursive: true, withFileTypes: true })
-			.filter(entry => entry.isFile())
-			.map(entry => join(entry.parentPath, entry.name).slice(pages.length).replaceAll(sep, '/')),
-	);
-	files.delete('/index.html'); // goes out with a boot record alone
-	const [documentStart, documentEnd] = readFileSync(join(pages, 'index.html'), 'utf8').split('>null<');
 
 	const isOurs = ({ headers }: IncomingMessage) =>
 		headers.host === host && !!headers.cookie?.split('; ').includes(`${cookie.name}=${cookie.value}`);
@@ -64,25 +45,18 @@ export async function startPageServer({ pages, waitForCookie, loadDocument, acce
 			response.writeHead(hasCookie ? 307 : 403, hasCookie ? { location: `/?${windowId}` } : {}).end();
 			return;
 		}
-		const boot = pathname === '/' && (await loadDocument(windowId));
-		if (boot) {
-			const record = JSON.stringify(boot).replaceAll('<', '\\u003c');
-			response.writeHead(200, {
-				'content-type': contentTypes['.html'],
-				'content-security-policy': policy,
-				'cache-control': 'no-store',
-			});
-			response.end(`${documentStart}>${record}<${documentEnd}`);
-		} else if (files.has(pathname)) {
-			response.writeHead(200, {
-				'content-type': contentTypes[extname(pathname)] ?? 'application/octet-stream',
-				'x-content-type-options': 'nosniff',
-				'cache-control': 'max-age=31536000, immutable', // the build names files after their content
-			});
-			response.end(await readFile(join(pages, pathname)));
-		} else {
-			response.writeHead(404).end();
-		}
+		if (pathname !== '/') return files.answer(request, response);
+		const boot = await loadDocument(windowId);
+		if (!boot) return void response.writeHead(404).end();
+		response.writeHead(200, {
+			'content-type': 'text/html; charset=utf-8',
+			'content-security-policy': [...policy, `connect-src 'self' ${getOutsideHosts().join(' ')}`, files.policy].join(
+				'; ',
+			),
+			'cache-control': 'no-store',
+		});
+		const record = JSON.stringify(boot).replaceAll('<', '\\u003c');
+		response.end((await files.readDocument()).replace('>null<', () => `>${record}<`));
 	}
 
 	const server = createServer((request, response) => {
@@ -92,6 +66,7 @@ export async function startPageServer({ pages, waitForCookie, loadDocument, acce
 		socket.on('error', () => socket.destroy()); // whoever asked may be gone already
 		if (!isOurs(request) || request.headers.origin !== origin) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
 		const { pathname, search } = new URL(request.url ?? '/', origin);
+		if (pathname === '/' && files.acceptSocket) return files.acceptSocket(request, socket, head);
 		acceptSocket(pathname, Number(search.slice(1)), request, socket, head);
 	});
 	await new Promise<void>((resolve, reject) => {

@@ -77,6 +77,15 @@ runtime.on('will-quit', ({ waitFor }) => {
 	waitFor(finish());
 });
 
+runtime.outsideAccess = {
+	hosts: ['service.example'],
+	async answer(request) {
+		const { method, url } = request;
+		const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': 'x-question, content-type' };
+		if (method === 'OPTIONS') return new Response(null, { headers });
+		return Response.json([method, url, request.headers.get('x-question'), await request.text()], { headers });
+	},
+};
 await runtime.startBrowser();
 await wait(500); // as long as a program needs to find out what to show
 void runtime.setThemeSource('dark');

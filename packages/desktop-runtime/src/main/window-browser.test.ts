@@ -32,6 +32,7 @@ test('a browser that has to be killed after its last window is no failure of the
 		startServer: async () => ({ port: 1, cookie: { name: 'name', value: 'value' } }),
 		onOpened: (_, { browser, targetId }) => void browser.send('Target.closeTarget', { targetId }),
 		onClosed,
+		onRequest() {},
 		onDownloaded() {},
 		onFailed,
 	});

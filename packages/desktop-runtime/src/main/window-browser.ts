@@ -1,6 +1,9 @@
+import { execFile } from 'node:child_process';
+import { join } from 'node:path';
 import createDebug from 'debug';
-import { type Browser, type BrowserEvent, openFurtherWindow, startBrowser } from './browser';
+import { type Browser, type BrowserEvent, type BrowserProgram, openFurtherWindow, startBrowser } from './browser';
 import type { Target } from './desktop-window';
+import type { HeldRequest } from './outside-access';
 import { origin } from './page-server';
 import { takeProfile } from './profile';
 import { openExternal } from './system';
@@ -17,6 +20,8 @@ interface Options {
 	onOpened(address: string, target: Target): void;
 	/** Called when something that it showed is gone. */
 	onClosed(targetId: string): void;
+	/** Called when a page asks something that the browser was told to hold. */
+	onRequest(request: HeldRequest, send: Browser['send']): void;
 	/** Called when a page's download has ended: with the file's path, or without one when it has failed. */
 	onDownloaded(targetId: string, filename: string, path?: string): void;
 	/** Called when the browser has ended though nobody closed it, with what there is to say about it. */
@@ -29,12 +34,14 @@ export interface WindowBrowser {
 	open(address: string): Promise<void>;
 	/** Fulfils when the browser has its cookie. */
 	admit(): Promise<unknown>;
+	/** Four numbers with dots between them; nothing where the version can't be found out. */
+	getVersion(): Promise<string | undefined>;
 	close(): Promise<unknown>;
 }
 
 interface Running {
 	browser: Browser;
-	profile: string;
+	program: BrowserProgram;
 	/** Our pages in it. */
 	pages: Set<string>;
 	hasCookie: Promise<unknown>;
@@ -79,6 +86,13 @@ const quietFlags = [
 	'--password-store=basic',
 ];
 
+/** What the program of a browser says of its version. On Windows it would open a window instead. */
+const readVersion = (executable = '') =>
+	new Promise<string>(resolve => {
+		if (process.platform === 'win32') return resolve('');
+		execFile(executable, ['--version'], (_, output) => resolve(output));
+	});
+
 export function createWindowBrowser(options: Options): WindowBrowser {
 	const { executable } = options;
 	let profile: Promise<string> | undefined;
@@ -93,12 +107,13 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		if (!executable) throw new Error(noBrowser);
 		profile ??= takeProfile(options.storagePath);
 		const [{ port, cookie }, folder] = await Promise.all([options.startServer(), profile]);
+		const program = { executable, profile: folder, crashes: join(options.storagePath, 'CrashReporter') };
 		const flags = [
 			...quietFlags,
 			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
 		];
 		const pages = new Set<string>();
-		const browser = startBrowser(executable, folder, address, flags, event => receive(browser, pages, event));
+		const browser = startBrowser(program, address, flags, event => receive(browser, pages, event));
 		const hasCookie = Promise.all([
 			browser.send('Storage.setCookies', {
 				cookies: [{ ...cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
@@ -124,7 +139,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			if ((failed || !hasStarted) && !closing.has(browser)) options.onFailed(`${complaint}\n${output}`.trim());
 			for (const targetId of pages) closePage(pages, targetId);
 		});
-		return { browser, profile: folder, pages, hasCookie };
+		return { browser, program, pages, hasCookie };
 	}
 
 	function closePage(pages: Set<string>, targetId: string) {
@@ -132,18 +147,20 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		if (pages.delete(targetId) && !pages.size) void close();
 	}
 
-	function receive(browser: Browser, pages: Set<string>, { method, params }: BrowserEvent) {
+	function receive(browser: Browser, pages: Set<string>, { method, params, sessionId }: BrowserEvent) {
+		const sendTo: (session?: string) => Browser['send'] = session => (method, params) =>
+			browser.send(method, params, session);
+		if (method === 'Fetch.requestPaused') options.onRequest(params as unknown as HeldRequest, sendTo(sessionId));
 		if (method === 'Target.detachedFromTarget') closePage(pages, params.targetId as string);
 		if (method === 'Browser.downloadWillBegin')
 			downloads.set(params.guid as string, params as unknown as DownloadStart);
 		if (method === 'Browser.downloadProgress') followDownload(params as unknown as DownloadProgress);
 		if (method !== 'Target.attachedToTarget') return;
-		const { targetInfo, sessionId } = params as { targetInfo: TargetInfo; sessionId: string };
+		const { targetInfo, sessionId: session } = params as { targetInfo: TargetInfo; sessionId: string };
 		const { type, url, targetId } = targetInfo;
 		if (url.startsWith(`${origin}/?`)) {
 			pages.add(targetId);
-			const send: Browser['send'] = (method, params) => browser.send(method, params, sessionId);
-			options.onOpened(url, { targetId, browser, send });
+			options.onOpened(url, { targetId, browser, send: sendTo(session) });
 		} else if (type === 'page' && !url.startsWith('devtools:'))
 			sendOutside(browser, targetId).catch(error => debug('a strange page', error));
 	}
@@ -183,12 +200,18 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 				firstAddress = address;
 				running = ending.then(() => start(address));
 			}
-			const { browser, profile, hasCookie } = await running;
+			const { browser, program, hasCookie } = await running;
 			if (address === firstAddress) return;
 			await hasCookie;
-			openFurtherWindow(browser, executable as string, profile, address);
+			openFurtherWindow(browser, program, address);
 		},
 		admit: async () => (await running)?.hasCookie,
+		async getVersion() {
+			const answer = running
+				? (await (await running).browser.send<{ product: string }>('Browser.getVersion')).product
+				: await readVersion(executable);
+			return /\d+(\.\d+){3}/.exec(answer)?.[0];
+		},
 		close,
 	};
 }

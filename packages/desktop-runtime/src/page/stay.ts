@@ -1,3 +1,7 @@
+import createDebug from 'debug';
+
+const debug = createDebug('veltodb-gannet:desktop-runtime');
+
 /**
  * Keeps the page where it is: it shows the program, not the web. Addresses outside go to the system's own programs, and
  * what a browser offers for web pages is off.
@@ -17,8 +21,11 @@ export function stayOnPage(openExternal: (url: string) => void) {
 	addEventListener('click', followLink);
 	addEventListener('auxclick', followLink);
 	navigation.addEventListener('navigate', event => {
-		const stays = event.destination.sameDocument || event.navigationType === 'reload' || event.downloadRequest !== null;
-		if (!stays && event.cancelable) event.preventDefault();
+		const { sameDocument, url } = event.destination;
+		if (sameDocument || event.navigationType === 'reload' || event.downloadRequest !== null || !event.cancelable)
+			return;
+		event.preventDefault();
+		debug(`Blocked navigation to url ${url}`);
 	});
 
 	// A file that is dropped where nothing takes it would replace the page.

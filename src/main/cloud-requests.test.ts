@@ -1,0 +1,37 @@
+import type { OutsideAccess } from '@gannet/desktop-runtime/main';
+import { expect, test, vi } from 'vitest';
+import type { MainApplication } from './application';
+import { setupCloudRequests } from './cloud-requests';
+
+function start(networkTraffic = true) {
+	const headers = { 'Access-Control-Allow-Origin': 'https://cloud.example', 'Access-Control-Max-Age': '5', etag: 'x' };
+	const fetch = vi.fn(async (_: string, options: RequestInit) => new Response(options.body, { status: 404, headers }));
+	const runtime: { outsideAccess?: OutsideAccess } = {};
+	const preferences = { getPreferences: () => ({ networkTraffic }) };
+	setupCloudRequests({ runtime, preferences, httpClient: { fetch } } as unknown as MainApplication);
+	return { fetch, answer: (runtime.outsideAccess as OutsideAccess).answer };
+}
+
+const url = 'https://cloud.veltodb.example/a';
+const headers = { Origin: 'http://gannet.localhost', 'Sec-Fetch-Mode': 'cors', Authorization: 'Bearer x' };
+
+test('a service hears nothing of the page, and the page may read the answer', async () => {
+	const { fetch, answer } = start();
+	const response = await answer(new Request(url, { method: 'POST', headers, body: 'text' }));
+	const sent = fetch.mock.lastCall?.[1].headers as Headers;
+	expect([...sent.keys()]).toEqual(['authorization', 'content-type']);
+	expect([response.status, await response.text()]).toEqual([404, 'text']);
+	expect(Object.fromEntries(response.headers)).toMatchObject({
+		'access-control-allow-origin': '*',
+		'access-control-allow-credentials': 'true',
+		etag: 'x',
+	});
+	expect(response.headers.has('access-control-max-age')).toBe(false);
+	expect((await answer(new Request(url, { method: 'OPTIONS', headers }))).status).toBe(200);
+});
+
+test('nothing is asked while network traffic is off', async () => {
+	const { fetch, answer } = start(false);
+	await expect(answer(new Request(url))).rejects.toThrow('switched off');
+	expect(fetch).not.toHaveBeenCalled();
+});
