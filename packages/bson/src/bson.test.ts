@@ -105,6 +105,19 @@ test.each(cases)(
 	},
 );
 
+test.each(['9223372036854775807', '-8640000000000001'])(
+	'a date %s ms from 1970, which no Date can hold, stays what it is',
+	time => {
+		const text = `{"a":{"$date":{"$numberLong":"${time}"}}}`;
+		const bytes = serialize(EJSON.parse(text));
+		expect(toHex(bytes)).toBe(documentHex('09', toHex(serialize({ a: new Long(time) })).slice(14, 30)));
+		const document = deserialize(bytes);
+		expect(document.a).toEqual(new Date(Number.NaN));
+		for (const relaxed of [true, false]) expect(EJSON.stringify(document, { relaxed })).toBe(text);
+		expect(serialize(document)).toEqual(bytes);
+	},
+);
+
 describe('reading', () => {
 	const read = (type: string, content: string, options?: object) =>
 		deserialize(fromHex(documentHex(type, content)), options).a;

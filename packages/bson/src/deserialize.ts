@@ -3,6 +3,7 @@ import { Binary } from './binary';
 import { BSONError } from './bson-error';
 import { BSONType } from './bson-type';
 import { Decimal128 } from './decimal128';
+import { dateOf } from './distant-dates';
 import type { Document } from './document';
 import { maxDepth } from './limits';
 import { Long } from './long';
@@ -178,7 +179,8 @@ class Reader {
 			}
 			case BSONType.date: {
 				const start = this.take(8, end);
-				return new Date(this.view.getInt32(start + 4, true) * 2 ** 32 + this.view.getUint32(start, true));
+				const date = new Date(this.view.getInt32(start + 4, true) * 2 ** 32 + this.view.getUint32(start, true));
+				return Number.isNaN(date.getTime()) ? dateOf(this.view.getBigInt64(start, true)) : date;
 			}
 			case BSONType.null:
 				return null;

@@ -4,6 +4,7 @@ import { Binary, UUID } from './binary';
 import { BSONError } from './bson-error';
 import { BSONValue } from './bson-value';
 import { Decimal128 } from './decimal128';
+import { dateOf, timeOf } from './distant-dates';
 import type { Document } from './document';
 import { checkDepth } from './limits';
 import { Long } from './long';
@@ -128,8 +129,8 @@ function writeFields(object: Document, relaxed: boolean, depth: number): Documen
 const lastReadableDate = Date.UTC(9999, 11, 31, 23, 59, 59, 999);
 
 function writeDate(date: Date, relaxed: boolean): unknown {
-	const time = date.getTime();
-	if (Number.isNaN(time)) throw new BSONError('An invalid date has no Extended JSON');
+	const time = timeOf(date);
+	if (time === undefined) throw new BSONError('An invalid date has no Extended JSON');
 	return relaxed && time >= 0 && time <= lastReadableDate
 		? date.toISOString().replace('.000Z', 'Z')
 		: { $numberLong: String(time) };
@@ -218,13 +219,10 @@ const promote = (number: Int32 | Long | Double, relaxed: boolean) => {
 };
 
 function readDate(content: unknown): Date | undefined {
-	const time =
-		typeof content === 'string'
-			? Date.parse(/T[\d:.]+$/.test(content) ? `${content}Z` : content)
-			: typeof content === 'number'
-				? content
-				: Number((content as Document | null)?.$numberLong);
-	return Number.isNaN(time) ? undefined : new Date(time);
+	const milliseconds = (content as Document | null)?.$numberLong;
+	if (typeof milliseconds === 'string') return dateOf(Long.fromStringStrict(milliseconds).value);
+	const time = typeof content === 'string' ? Date.parse(/T[\d:.]+$/.test(content) ? `${content}Z` : content) : content;
+	return typeof time !== 'number' || Number.isNaN(time) ? undefined : new Date(time);
 }
 
 /** Numbers of more digits than a number holds would change in `JSON.parse`; those that fit into 64 bits become Long. */

@@ -3,6 +3,7 @@ import { BSONError } from './bson-error';
 import { BSONType } from './bson-type';
 import { BSONValue } from './bson-value';
 import { ByteWriter } from './byte-writer';
+import { timeOf } from './distant-dates';
 import type { Document } from './document';
 import { checkDepth } from './limits';
 import { BSONRegExp, type Code } from './other-values';
@@ -165,11 +166,14 @@ function writeInstance(
 	// Unlike the class, the tag also tells values of another realm, such as a shell's.
 	switch (Object.prototype.toString.call(value)) {
 		case '[object Date]': {
-			const time = (value as Date).getTime();
-			if (Number.isNaN(time)) throw new BSONError(`The date in ${JSON.stringify(name)} is invalid`);
+			const time = timeOf(value as Date);
+			if (time === undefined) throw new BSONError(`The date in ${JSON.stringify(name)} is invalid`);
 			writer.head(BSONType.date, name);
-			writer.int32(time | 0);
-			writer.int32(Math.floor(time / 2 ** 32));
+			if (typeof time === 'bigint') writer.int64(time);
+			else {
+				writer.int32(time | 0);
+				writer.int32(Math.floor(time / 2 ** 32));
+			}
 			return true;
 		}
 		case '[object RegExp]':
