@@ -113,12 +113,15 @@ interface CollectionTabSectionProps {
 	children: ReactNode;
 }
 
+const failureStyle = css({ flex: 1, alignSelf: 'start', margin: 16 });
+
 /** Keeps a failure inside one sub-tab, or inside its title. */
 function CollectionTabSection({ name, type, children }: CollectionTabSectionProps) {
 	const { log, veltoLogId } = useLogger('GANNET-COLLECTION-TAB-UI');
 	return (
 		<ErrorBoundary
 			displayName={name}
+			className={type === 'content' ? failureStyle : undefined}
 			onError={({ stack }, errorInfo) =>
 				log.error(veltoLogId(1001000107), 'Collection Workspace', 'Rendering collection tab failed', {
 					name,
