@@ -35,7 +35,10 @@ test('questions on the command line are answered without a window, the first of 
 		stdout: expect.stringMatching(/^Available options:\n\n {2}--theme/),
 		stderr: '',
 	});
-	expect(JSON.parse((await run('--versions')).stdout)).toMatchObject({ node: process.versions.node });
+	expect(JSON.parse((await run('--versions')).stdout)).toMatchObject({
+		node: process.versions.node,
+		chromium: expect.stringMatching(/^\d+\./),
+	});
 	expect((await run('--show-example-config')).stdout).toMatch(/^# Gannet supports .*# - readPreferenceTags: \S+\n$/s);
 });
 
@@ -77,6 +80,19 @@ test('a start that fails says why', async () => {
 		.click()
 		.catch(() => {});
 	expect(await program.ended).toBe(1);
+});
+
+test('text is found in the window', async () => {
+	const window = await (await start()).getWindow();
+	await window.getByRole('tab', { name: 'Welcome' }).waitFor();
+	await window.keyboard.press('Control+F');
+	await window.getByRole('textbox').fill('WELCOME to');
+	const getPlace = () => window.evaluate("String([...(CSS.highlights.get('found-text-current') ?? [])])");
+	await window.keyboard.press('Enter');
+	await expect.poll(getPlace).toBe('Welcome to');
+	await window.keyboard.press('Escape');
+	await expect.poll(getPlace).toBe('');
+	expect(await window.getByRole('textbox').count()).toBe(0);
 });
 
 test('the log of the running program can be read as a text', async () => {

@@ -86,6 +86,7 @@ test('edit commands, zoom, colours and the clipboard', async () => {
 	await window.keyboard.press('Control+=');
 	await window.keyboard.press('Control+=');
 	await expect.poll(getWidth).toBe(Math.floor(1000 / 1.2));
+	expect(await window.evaluate('getComputedStyle(document.body).minWidth')).toBe('500px');
 	await window.keyboard.press('Control+-');
 	await window.keyboard.press('Control+-');
 	await expect.poll(getWidth).toBe(1000);

@@ -1,6 +1,7 @@
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
 import { LegacyConnectionsModal, useConnectionsListRef } from '@gannet/gannet-connections/page';
+import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
@@ -28,6 +29,7 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	};
 	return (
 		<div className={homeStyle} data-testid="home">
+			<GannetFindInPage />
 			<AppRegistryProvider scopeName="Connections">
 				<WorkspacesProvider value={workspaces}>
 					<WorkspacesPlugin

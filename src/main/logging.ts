@@ -125,18 +125,17 @@ async function showLogFileDialog({ runtime }: MainApplication, path: string) {
 		runtime.focusedWindow,
 	);
 	const actions = [
-		() => {},
-		() => runtime.writeClipboard(path),
-		() => showItemInFolder(path),
-		async () => openPath(await extractLogFile(path)),
+		{ act: () => {} },
+		{ act: () => runtime.writeClipboard(path) },
+		{ act: () => showItemInFolder(path) },
+		{ act: async () => openPath(await extractLogFile(path)), failure: 'Error extracting log file' },
 	];
+	const { act, failure } = actions[button] ?? {};
 	try {
-		await actions[button]?.();
+		await act?.();
 	} catch (error) {
-		await runtime.showMessageBox(
-			{ type: 'error', title: 'Error extracting log file', message: String(error) },
-			runtime.focusedWindow,
-		);
+		print('Failed to show the log file', error);
+		await runtime.showMessageBox({ type: 'error', title: failure, message: String(error) }, runtime.focusedWindow);
 	}
 }
 
@@ -144,6 +143,7 @@ async function showLogFileDialog({ runtime }: MainApplication, path: string) {
 async function extractLogFile(logFilePath: string) {
 	const folder = join(tmpdir(), 'gannet_logs');
 	const textFile = join(folder, `gannet_${basename(logFilePath, '.gz')}.txt`);
+	print('Extracting partial logfile', { logFilePath, tempFilePath: textFile });
 	await mkdir(folder, { recursive: true, mode: 0o700 });
 	await rm(textFile, { force: true });
 	await pipeline(

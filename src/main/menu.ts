@@ -63,6 +63,8 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 				{ label: 'Copy', accelerator: 'CmdOrCtrl+C', role: 'copy' },
 				{ label: 'Paste', accelerator: 'CmdOrCtrl+V', role: 'paste' },
 				{ label: 'Select All', accelerator: 'CmdOrCtrl+A', role: 'selectAll' },
+				separator,
+				{ label: 'Find', accelerator: 'CmdOrCtrl+F', click: () => endpoint.sendTo(window.id, 'app:find') },
 			],
 		},
 		{

@@ -1,6 +1,6 @@
 import { UUID } from '@gannet/bson';
 import type { AutoConnectPreferences } from '@gannet/connection-storage';
-import { type DesktopWindow, showItemInFolder } from '@gannet/desktop-runtime/main';
+import { type DesktopWindow, type FindOptions, showItemInFolder } from '@gannet/desktop-runtime/main';
 import type { MainEvent } from '@gannet/ferrule-ipc';
 import { debug } from '@gannet/gannet-logging';
 import type { MainApplication } from './application';
@@ -68,6 +68,9 @@ export function setupWindowManager(application: MainApplication) {
 		'gannet:get-window-auto-connect-preferences': ({ windowId }: MainEvent) =>
 			getWindowAutoConnectPreferences(runtime.getWindow(windowId)),
 		'app:connect-in-new-window': (_: MainEvent, connectionId: string) => createMainWindow(connectionId),
+		'app:find-in-page': ({ windowId }: MainEvent, text: string, options?: FindOptions) =>
+			runtime.getWindow(windowId)?.findInPage(text, options),
+		'app:stop-find-in-page': ({ windowId }: MainEvent) => runtime.getWindow(windowId)?.stopFindInPage(),
 	});
 	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
 		showItemInFolder(path).catch(error => print(`Could not show ${path}`, error));

@@ -25,9 +25,20 @@ export interface WindowBoot {
 	record?: BootRecord;
 }
 
+export interface FindOptions {
+	/** Towards the end of the page; otherwise towards its beginning. */
+	forward?: boolean;
+	/** Goes on from where the last search led. */
+	findNext?: boolean;
+}
+
 /** What the main process asks of a window's page. */
 export interface PageService {
 	setMenu(menu: MenuEntry[]): Promise<void>;
+	/** Tells how many times as large as usual everything is. */
+	setScale(scale: number): Promise<void>;
+	findInPage(text: string, options?: FindOptions): Promise<void>;
+	stopFindInPage(): Promise<void>;
 	showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer>;
 }
 

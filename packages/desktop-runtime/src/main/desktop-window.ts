@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import createDebug from 'debug';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
-import type { MenuEntry, PageService } from '../protocol';
+import type { FindOptions, MenuEntry, PageService } from '../protocol';
 import type { Browser } from './browser';
 import { getEditKeyPress, type MenuItem, toMenuEntries } from './menu';
 
@@ -88,6 +88,10 @@ export class DesktopWindow extends EventEmitter<Events> {
 		this.#page?.setMenu(entries).catch(() => {}); // a page that is gone gets the menu at its next load
 	}
 
+	/** Marks a text in the page and goes to one place after the other. */
+	findInPage = async (text: string, options?: FindOptions) => this.#page?.findInPage(text, options);
+	stopFindInPage = async () => this.#page?.stopFindInPage();
+
 	/** Asks the user above the page. Closing the window answers like the box's cancel button. */
 	showMessageBox(options: MessageBoxOptions) {
 		return new Promise<MessageBoxAnswer>(resolve => {
@@ -120,13 +124,22 @@ export class DesktopWindow extends EventEmitter<Events> {
 		});
 	}
 
+	get #scale() {
+		return 1.2 ** this.zoomLevel;
+	}
+
+	#tellScale() {
+		this.#page?.setScale(this.#scale).catch(() => {}); // the next page is told when it connects
+	}
+
 	/** Makes everything 1.2 times as large for each level; 0 is the normal size. */
 	setZoomLevel(level: number) {
 		this.zoomLevel = level;
+		this.#tellScale();
 		return this.#attempt(async ({ send }) => {
 			// Asked before the first change, while the page still has the screen's own number.
 			this.#pixelRatio ??= await this.#evaluate<number>('devicePixelRatio');
-			const scale = 1.2 ** this.zoomLevel;
+			const scale = this.#scale;
 			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * this.#pixelRatio };
 			if (scale === 1) await send('Emulation.clearDeviceMetricsOverride');
 			else await send('Emulation.setDeviceMetricsOverride', metrics);
@@ -168,6 +181,7 @@ export class DesktopWindow extends EventEmitter<Events> {
 	/** Called at each load of the page. */
 	connectPage(page: PageService) {
 		this.#page = page;
+		this.#tellScale();
 		for (const question of this.#questions) void this.#ask(question);
 	}
 

@@ -1,3 +1,4 @@
+export type { FindOptions } from '../protocol';
 export { DesktopRuntime, distribution, type RuntimeOptions } from './desktop-runtime';
 export type { DesktopWindow, WindowOptions } from './desktop-window';
 export { takeLock } from './lock';

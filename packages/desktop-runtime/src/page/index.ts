@@ -2,6 +2,7 @@ import { type Connection, connect, createWindowEndpoint, remote, serve, setWindo
 import { setBootRecord } from '../boot-record';
 import type { PageService, WindowBoot, WindowService } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
+import { findInPage, stopFindInPage } from './find';
 import { handleKeys } from './keys';
 import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
@@ -95,6 +96,9 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 	if (document.hasFocus()) void service.setFocused(true);
 	serve<PageService>(main, 'Page', {
 		setMenu: async menu => menuBar?.setMenu(menu),
+		setScale: async scale => document.documentElement.style.setProperty('--scale', String(scale)),
+		findInPage: async (text, options) => findInPage(text, options),
+		stopFindInPage: async () => stopFindInPage(),
 		showMessageBox,
 	});
 	if (!record) return void showQuestionAlone();

@@ -38,10 +38,20 @@ const styles = `
 	u { text-decoration-thickness: 1px; text-underline-offset: 2px; }
 `;
 
-/** The page begins below the bar, and scrolls where the window is smaller than it can use. */
+/**
+ * The page begins below the bar, and scrolls where the window is smaller than it can use. How large a window is doesn't
+ * depend on how large things are in it.
+ */
 const pageStyles = (minWidth: number, minHeight: number) => `
 	html { box-sizing: border-box; height: 100%; padding-top: ${height}px; overflow: auto; }
-	body { display: flow-root; position: relative; margin: 0; height: 100%; min-width: ${minWidth}px; min-height: ${minHeight - height}px; }
+	body {
+		display: flow-root;
+		position: relative;
+		margin: 0;
+		height: 100%;
+		min-width: calc(${minWidth}px / var(--scale, 1));
+		min-height: calc(${minHeight}px / var(--scale, 1) - ${height}px);
+	}
 `;
 
 function createLabel(label: string) {

@@ -25,8 +25,9 @@ export const WelcomeTabTitle = (props: WorkspaceTabHeaderProps) => (
 
 const tabStyle = css({
 	display: 'flex',
+	flexWrap: 'wrap',
 	alignItems: 'center',
-	justifyContent: 'center',
+	placeContent: 'safe center',
 	gap: spacing[1600],
 	height: '100%',
 	padding: spacing[800],

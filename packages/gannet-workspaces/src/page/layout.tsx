@@ -19,8 +19,9 @@ export interface WorkspacesLayoutProps {
 
 const layoutStyle = css({
 	display: 'grid',
-	// Fits into the smallest window beside a sidebar of the usual width; beside a wider one it can be scrolled to.
-	gridTemplateColumns: 'min-content minmax(725px, auto)',
+	// Fits into the smallest window beside a sidebar of the usual width; beside a wider one it can be scrolled to. Whoever
+	// zooms in, which the runtime tells by `--scale`, wants the content to make do with less room.
+	gridTemplateColumns: 'min-content minmax(calc(725px / var(--scale, 1)), auto)',
 	gridTemplateRows: '100%',
 	height: '100%',
 	minHeight: 0,

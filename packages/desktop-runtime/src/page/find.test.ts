@@ -1,0 +1,35 @@
+import { beforeEach, expect, test } from 'vitest';
+import { findInPage, stopFindInPage } from './find';
+
+beforeEach(() => {
+	document.body.innerHTML = `
+		<p id="a">One <b>Two</b></p>
+		<div>one</div><div>two</div>
+		<p hidden>one two</p><p style="visibility: hidden">one two</p>
+		<div style="display: contents"><p id="b">3 * (ONE t<i>wo</i></p></div>`;
+});
+
+const marks = (name: string) => [...(CSS.highlights.get(name) ?? [])].map(String);
+const getPlace = () => ([...(CSS.highlights.get('found-text-current') ?? [])][0] as Range | undefined)?.startContainer;
+const isIn = (id: string) => document.getElementById(id)?.contains(getPlace() ?? null);
+
+test('finds visible text across elements but not across lines, and goes round', () => {
+	findInPage('one two');
+	expect(marks('found-text')).toEqual(['One Two', 'ONE two']);
+	expect(isIn('a')).toBe(true);
+	findInPage('one two', { forward: true, findNext: true });
+	expect(isIn('b')).toBe(true);
+	findInPage('one two', { forward: true, findNext: true });
+	expect(isIn('a')).toBe(true);
+	findInPage('one two', { forward: false, findNext: true });
+	expect(isIn('b')).toBe(true);
+	findInPage('* (o', { findNext: true });
+	expect(marks('found-text')).toEqual(['* (O']);
+	findInPage('missing');
+	expect(getPlace()).toBeUndefined();
+
+	findInPage('one two', { forward: false });
+	expect(isIn('b')).toBe(true);
+	stopFindInPage();
+	expect(CSS.highlights.size).toBe(0);
+});

@@ -1,0 +1,80 @@
+import {
+	css,
+	cx,
+	Description,
+	Icon,
+	IconButton,
+	palette,
+	spacing,
+	TextInput,
+	useDarkMode,
+	useHotkeys,
+	useId,
+} from '@gannet/gannet-components/page';
+import { useDispatch, useSelector } from 'react-redux';
+import type { FindStore } from './store';
+import { closeBar, type FindState, find, setSearchTerm } from './store';
+
+const barStyle = css({
+	position: 'fixed',
+	right: 24,
+	zIndex: 10,
+	display: 'grid',
+	gap: spacing[100],
+	width: 256,
+	padding: spacing[200],
+	border: '1px solid',
+	borderTop: 0,
+	borderRadius: '0 0 8px 8px',
+	boxShadow: '0 4px 12px rgb(0 0 0 / 20%)',
+});
+const themes = {
+	light: css({ backgroundColor: palette.white, borderColor: palette.gray.light2 }),
+	dark: css({ backgroundColor: palette.gray.dark3, borderColor: palette.gray.dark2 }),
+};
+const formStyle = css({ display: 'grid', gridTemplateColumns: '1fr auto', alignItems: 'center', gap: spacing[100] });
+
+const useFindDispatch = useDispatch.withTypes<FindStore['dispatch']>();
+
+export function FindBar() {
+	return useSelector((state: FindState) => state.enabled) && <OpenFindBar />;
+}
+
+/** Its keys count wherever the focus is, except where Enter and Escape have another meaning. */
+function OpenFindBar() {
+	const dispatch = useFindDispatch();
+	const searchTerm = useSelector((state: FindState) => state.searchTerm);
+	const hintId = useId();
+	const isDark = useDarkMode();
+	const inFields = { enableOnFormTags: ['INPUT'] };
+	const search = (forward: boolean) => (event: KeyboardEvent) => {
+		event.preventDefault();
+		dispatch(find(forward));
+	};
+	useHotkeys('enter', search(true), inFields);
+	useHotkeys('shift+enter', search(false), inFields);
+	useHotkeys('escape', () => dispatch(closeBar()), inFields);
+	return (
+		<div className={cx(barStyle, themes[isDark ? 'dark' : 'light'])} data-testid="find-in-page">
+			<Description id={hintId}>Use (Shift+) Enter to navigate results.</Description>
+			<form className={formStyle}>
+				<TextInput
+					aria-label="Find in page"
+					aria-labelledby={hintId}
+					autoFocus
+					autoComplete="off"
+					sizeVariant="small"
+					value={searchTerm}
+					onChange={event => dispatch(setSearchTerm(event.currentTarget.value))}
+				/>
+				<IconButton
+					aria-label="Close find box"
+					onClick={() => dispatch(closeBar())}
+					onKeyDown={event => event.nativeEvent.stopPropagation()}
+				>
+					<Icon glyph="X" />
+				</IconButton>
+			</form>
+		</div>
+	);
+}

@@ -1,0 +1,70 @@
+import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { applyMiddleware, createStore } from 'redux';
+import { type ThunkAction, type ThunkDispatch, thunk } from 'redux-thunk';
+
+export interface FindState {
+	/** The bar is shown. */
+	enabled: boolean;
+	searchTerm: string;
+	/** Places are marked in the page, and the next search goes on from the last one. */
+	searching: boolean;
+}
+
+type FindAction = { type: 'TOGGLE_STATUS' | 'STOP_FIND' | 'FIND' } | { type: 'SEARCH_TERM'; searchTerm: string };
+type FindThunk = ThunkAction<void, FindState, undefined, FindAction>;
+
+const initialState: FindState = { enabled: false, searchTerm: '', searching: false };
+
+function reduce(state = initialState, action: FindAction): FindState {
+	switch (action.type) {
+		case 'TOGGLE_STATUS':
+			return { ...state, enabled: !state.enabled };
+		case 'SEARCH_TERM':
+			return { ...state, searchTerm: action.searchTerm };
+		case 'STOP_FIND':
+			return { ...state, searching: false };
+		case 'FIND':
+			return { ...state, searching: true };
+		default:
+			return state;
+	}
+}
+
+export type FindStore = ReturnType<typeof createFindStore>;
+
+export const createFindStore = () =>
+	createStore(reduce, applyMiddleware<ThunkDispatch<FindState, undefined, FindAction>>(thunk));
+
+const clearMarks = () => void windowEndpoint?.call('app:stop-find-in-page', 'clearSelection');
+
+export const setSearchTerm = (searchTerm: string): FindAction => ({ type: 'SEARCH_TERM', searchTerm });
+
+const stopFind = (): FindThunk => dispatch => {
+	clearMarks();
+	dispatch({ type: 'STOP_FIND' });
+};
+
+/** Goes to the next place of the text, or to the one before. */
+export const find =
+	(forward: boolean): FindThunk =>
+	(dispatch, getState) => {
+		const { searchTerm, searching: findNext } = getState();
+		if (!searchTerm) return dispatch(stopFind());
+		windowEndpoint?.call('app:find-in-page', searchTerm, { forward, findNext });
+		dispatch({ type: 'FIND' });
+	};
+
+export const closeBar = (): FindThunk => dispatch => {
+	dispatch(stopFind());
+	dispatch(setSearchTerm(''));
+	dispatch({ type: 'TOGGLE_STATUS' });
+};
+
+/** Shows the bar or hides it. */
+export const toggleBar = (): FindThunk => (dispatch, getState) => {
+	if (getState().enabled) {
+		clearMarks();
+		dispatch(setSearchTerm(''));
+	}
+	dispatch({ type: 'TOGGLE_STATUS' });
+};
