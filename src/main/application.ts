@@ -79,7 +79,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		setupWindowManager(this);
 		void setupAutoUpdate();
 		this.runtime.getVersions().then(
-			({ chromium }) => log.info(veltoLogId(1_001_000_366), 'Application', 'The windows have a browser', { chromium }),
+			({ chromium }) => log.info(veltoLogId(1_001_000_366), 'Application', 'Browser started', { chromium }),
 			() => {}, // the runtime tells of a browser that doesn't start
 		);
 		trackApplicationLaunched(this.preferences.getPreferences(), globalPreferences, storage);

@@ -5,18 +5,20 @@ import { track } from '@gannet/gannet-telemetry';
 import type { MainApplication } from './application';
 
 const isMac = process.platform === 'darwin';
+const print = debug.extend('menu');
 const separator: MenuItem = { type: 'separator' };
 
 /** Gives every window its menu, and keeps it in step with the preferences. */
 export function setupApplicationMenu(application: MainApplication) {
 	const { runtime, preferences } = application;
-	const refresh = () => {
-		for (const window of runtime.windows) window.setMenu(buildMenu(application, window));
+	const loadMenu = (window: DesktopWindow) => {
+		print(`Loading the menu of window ${window.id}`);
+		window.setMenu(buildMenu(application, window));
 	};
-	application.on('new-window', window => window.setMenu(buildMenu(application, window)));
+	application.on('new-window', loadMenu);
 	preferences.onPreferenceValueChanged('theme', theme => track('Theme Changed', { theme }));
 	preferences.onPreferenceValueChanged('enableDevTools', isEnabled => {
-		refresh();
+		for (const window of runtime.windows) loadMenu(window);
 		if (!isEnabled) for (const window of runtime.windows) window.closeDevTools();
 	});
 }
@@ -33,7 +35,7 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 	const link = (label: string, path: string, accelerator?: string): MenuItem => ({
 		label,
 		accelerator,
-		click: () => openExternal(makerPage(path)).catch(error => debug(`Could not open ${path}`, error)),
+		click: () => openExternal(makerPage(path)).catch(error => print(`Could not open ${path}`, error)),
 	});
 	const zoom = (getLevel: (level: number) => number) => () => {
 		for (const each of runtime.windows) void each.setZoomLevel(getLevel(each.zoomLevel));

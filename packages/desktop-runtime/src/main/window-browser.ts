@@ -86,6 +86,12 @@ const quietFlags = [
 	'--password-store=basic',
 ];
 
+/** Sends commands to one page of the browser. */
+const getSend =
+	(browser: Browser, sessionId?: string): Browser['send'] =>
+	(method, params) =>
+		browser.send(method, params, sessionId);
+
 /** What the program of a browser says of its version. On Windows it would open a window instead. */
 const readVersion = (executable = '') =>
 	new Promise<string>(resolve => {
@@ -148,9 +154,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	}
 
 	function receive(browser: Browser, pages: Set<string>, { method, params, sessionId }: BrowserEvent) {
-		const sendTo: (session?: string) => Browser['send'] = session => (method, params) =>
-			browser.send(method, params, session);
-		if (method === 'Fetch.requestPaused') options.onRequest(params as unknown as HeldRequest, sendTo(sessionId));
+		if (method === 'Fetch.requestPaused')
+			options.onRequest(params as unknown as HeldRequest, getSend(browser, sessionId));
 		if (method === 'Target.detachedFromTarget') closePage(pages, params.targetId as string);
 		if (method === 'Browser.downloadWillBegin')
 			downloads.set(params.guid as string, params as unknown as DownloadStart);
@@ -160,7 +165,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const { type, url, targetId } = targetInfo;
 		if (url.startsWith(`${origin}/?`)) {
 			pages.add(targetId);
-			options.onOpened(url, { targetId, browser, send: sendTo(session) });
+			options.onOpened(url, { targetId, browser, send: getSend(browser, session) });
 		} else if (type === 'page' && !url.startsWith('devtools:'))
 			sendOutside(browser, targetId).catch(error => debug('a strange page', error));
 	}

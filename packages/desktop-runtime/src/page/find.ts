@@ -13,10 +13,9 @@ let place: Range | undefined;
 export function findInPage(text: string, { forward = true, findNext = false }: FindOptions = {}) {
 	const ranges = findRanges(text);
 	const from = findNext ? place : undefined;
-	const compare = (range: Range) => (from ? range.compareBoundaryPoints(Range.START_TO_START, from) : 0);
-	place = forward
-		? (ranges.find(range => !from || compare(range) > 0) ?? ranges[0])
-		: (ranges.findLast(range => !from || compare(range) < 0) ?? ranges.at(-1));
+	const isAhead = (range: Range) =>
+		!from || range.compareBoundaryPoints(Range.START_TO_START, from) === (forward ? 1 : -1);
+	place = forward ? (ranges.find(isAhead) ?? ranges[0]) : (ranges.findLast(isAhead) ?? ranges.at(-1));
 
 	addStyles();
 	CSS.highlights.set(all, new Highlight(...ranges));

@@ -12,8 +12,7 @@ import {
 	useId,
 } from '@gannet/gannet-components/page';
 import { useDispatch, useSelector } from 'react-redux';
-import type { FindStore } from './store';
-import { closeBar, type FindState, find, setSearchTerm } from './store';
+import { closeBar, type FindState, type FindStore, find, setSearchTerm } from './store';
 
 const barStyle = css({
 	position: 'fixed',
