@@ -26,12 +26,13 @@ export function Breadcrumbs({ items, className }: BreadcrumbsProps) {
 	return (
 		<div data-testid="breadcrumbs" className={cx(trailStyle, className)}>
 			{items.map(({ name, onClick }, index) =>
+				// A collection may be called like its database.
 				index === items.length - 1 ? (
-					<Body key={name} className={cx(nameStyle, current)}>
+					<Body key={String(index)} className={cx(nameStyle, current)}>
 						{name}
 					</Body>
 				) : (
-					<Fragment key={name}>
+					<Fragment key={String(index)}>
 						<Link
 							as="button"
 							type="button"

@@ -33,6 +33,7 @@ export default {
 		<>
 			<Row title="Under the pointer" collapseAfter={2} iconSize="small" />
 			<Row title="Buttons and a menu" collapseAfter={3} isVisible />
+			<Row title="Buttons" collapseToMenuThreshold={9} isVisible />
 			<Row title="Menu" isVisible iconSize="xsmall" />
 			<Row title="One action" actions={actions.slice(0, 1)} isVisible />
 		</>

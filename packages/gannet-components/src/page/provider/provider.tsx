@@ -52,11 +52,11 @@ export function GannetComponentsProvider({
 	const containers = useMemo(() => ({ portalContainer, scrollContainer }), [portalContainer, scrollContainer]);
 	return (
 		<PalisadeProvider darkMode={darkMode} popoverPortalContainer={containers}>
-			<StackedZIndexProvider zIndex={stackedElementsZIndex}>
-				<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
-					<SignalHooksProvider {...signalHooks}>
+			<DrawerContentProvider>
+				<StackedZIndexProvider zIndex={stackedElementsZIndex}>
+					<RequiredURLSearchParamsProvider utmSource={utmSource} utmMedium={utmMedium}>
 						<GuideCueProvider onNext={onNextGuideGue} onNextGroup={onNextGuideCueGroup}>
-							<DrawerContentProvider>
+							<SignalHooksProvider {...signalHooks}>
 								<ConfirmationModalArea>
 									<ContextMenuProvider disabled={disableContextMenus}>
 										<ToastArea>
@@ -66,11 +66,11 @@ export function GannetComponentsProvider({
 										</ToastArea>
 									</ContextMenuProvider>
 								</ConfirmationModalArea>
-							</DrawerContentProvider>
+							</SignalHooksProvider>
 						</GuideCueProvider>
-					</SignalHooksProvider>
-				</RequiredURLSearchParamsProvider>
-			</StackedZIndexProvider>
+					</RequiredURLSearchParamsProvider>
+				</StackedZIndexProvider>
+			</DrawerContentProvider>
 		</PalisadeProvider>
 	);
 }
