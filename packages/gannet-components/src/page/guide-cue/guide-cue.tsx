@@ -48,6 +48,7 @@ export function GuideCue({
 	const { onNext, onNextGroup } = useGuideCueCallbacks();
 
 	useEffect(() => {
+		if (!anchor.current) return;
 		const show = (event: Event) => setIsOpen((event as CustomEvent<Cue>).detail === cue);
 		guideCueManager.addEventListener('show-cue', show);
 		guideCueManager.addCue(cue);
