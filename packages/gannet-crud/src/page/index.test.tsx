@@ -159,7 +159,8 @@ test('the dialog inserts only what is a document', async () => {
 		throw Object.assign(new Error('Document failed validation'), { errInfo: { reason: 'no name' } });
 	};
 	await write(text, '/* mine\n*/\n{ "a": 1 }');
-	await insert.click();
+	await text.click();
+	await userEvent.keyboard('{Control>}{Enter}{/Control}');
 	await expect.element(dialog.getByText('Document failed validation')).toBeVisible();
 	await dialog.getByRole('button', { name: 'VIEW ERROR DETAILS' }).click();
 	await expect.element(screen.getByText('"no name"')).toBeVisible();

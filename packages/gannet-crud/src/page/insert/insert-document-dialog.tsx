@@ -28,6 +28,15 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const editorId = useId();
 	const hasInvalidFields = useHasInvalidFields(doc);
 	const hasErrors = doc ? hasInvalidFields : !isJSON(jsonDoc ?? '');
+	const canInsert = !hasErrors && !isInserting;
+
+	/** In a text that takes Tab and Enter itself, this key is the way to the button. */
+	const insertByKey = (event: KeyboardEvent) => {
+		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+		event.preventDefault();
+		event.stopPropagation();
+		if (canInsert) void insertDocuments();
+	};
 	return (
 		<FormModal
 			open={isOpen}
@@ -35,7 +44,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			subtitle={`To collection ${namespace}`}
 			submitButtonText="Insert"
 			minBodyHeight={384}
-			submitDisabled={hasErrors || isInserting}
+			submitDisabled={!canInsert}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
 			initialFocus=".cm-content"
@@ -62,7 +71,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 						glyph={<Icon glyph="Menu" />}
 					/>
 				</SegmentedControl>
-				<div id={editorId}>
+				<div id={editorId} onKeyDownCapture={insertByKey}>
 					{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} />}
 					{!jsonView && doc && <FieldsEditor doc={doc} />}
 					{!jsonView && !doc && (
