@@ -7,7 +7,7 @@ import type { EditorKind } from './editing-focus';
 import { type QueryProps, useElementMenu } from './element-menu';
 import { KeyEditor, keyWidth } from './key-editor';
 import { AddFieldButton, RevertOrRemoveButton } from './row-buttons';
-import { elementIndentWidth, toggleIndentWidth } from './row-layout';
+import { elementIndentWidth, minFieldWidth, toggleIndentWidth } from './row-layout';
 import {
 	actionColumnStyle,
 	caretCellStyle,
@@ -66,6 +66,7 @@ export function EditableElement(props: EditableElementProps) {
 	const { key, value, type, isItem, isFixed, revert, remove } = useEditableElement(element, editing);
 	const contextMenu = useElementMenu(element, { onUpdateQuery, getQuery });
 	const { uuid: id, elements, expanded, level } = element;
+	const indentation = elementIndentWidth(editable, level, extraGutterWidth);
 
 	const toggle = (event: MouseEvent) => {
 		event.stopPropagation();
@@ -98,7 +99,7 @@ export function EditableElement(props: EditableElementProps) {
 				data-field={key.value}
 				data-id={id}
 				className={rowLook}
-				style={elements && { cursor: 'pointer' }}
+				style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}
 				onClick={elements && toggle}
 			>
 				{editable && (
@@ -133,7 +134,7 @@ export function EditableElement(props: EditableElementProps) {
 						)}
 					</div>
 				)}
-				<div className={indentationStyle} style={{ width: elementIndentWidth(editable, level, extraGutterWidth) }} />
+				<div className={indentationStyle} style={{ width: indentation }} />
 				<div className={caretCellStyle}>
 					{elements && (
 						<button
