@@ -1,6 +1,6 @@
 import { setField } from '@gannet/gannet-utils';
 import type { AnyNode, CallExpression, NewExpression, ObjectExpression, Program } from 'acorn';
-import { type Callable, GLOBALS, getClass, getScopeFunction } from './names';
+import { type Callable, EXACT_NUMBER_FUNCTIONS, GLOBALS, getClass, getScopeFunction } from './names';
 
 // biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
 type Operand = any;
@@ -81,14 +81,23 @@ export function executeAST({ body }: Program, source: string): unknown {
 	}
 
 	function call({ type, callee, arguments: args }: CallExpression | NewExpression): unknown {
-		if (callee.type === 'Identifier')
-			return getScopeFunction(callee.name, type === 'NewExpression')(...args.map(evaluate));
+		if (callee.type === 'Identifier') {
+			const values = args.map(EXACT_NUMBER_FUNCTIONS.includes(callee.name) ? evaluateExactly : evaluate);
+			return getScopeFunction(callee.name, type === 'NewExpression')(...values);
+		}
 		if (callee.type !== 'MemberExpression') throw new Error('Should not evaluate invalid expressions');
 		const { object, property, computed } = callee;
 		const receiver = object.type === 'Identifier' ? getClass(object.name) : evaluate(object);
 		if (computed || property.type !== 'Identifier')
 			throw new Error('Expected CallExpression property to be an identifier');
 		return (receiver as Record<string, Callable>)[property.name](...args.map(evaluate));
+	}
+
+	/** Gives a number that has too many digits for one as its text. */
+	function evaluateExactly(node: AnyNode): unknown {
+		const text = source.slice(node.start, node.end);
+		const isNumber = /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text);
+		return isNumber && text.replace(/\D/g, '').length > 15 ? text : evaluate(node);
 	}
 
 	function makeDocument({ properties }: ObjectExpression): Record<string, unknown> {

@@ -44,6 +44,8 @@ test.each([
 	["[Double('1'), Int32(1)]", [new Double(1), new Int32(1)]],
 	["[NumberInt('12.7'), NumberInt('x')]", [12, Number.NaN]],
 	["NumberLong('9007199254740993')", new Long('9007199254740993')],
+	['[NumberLong(-9007199254740993), Int64(5.5)]', [new Long('-9007199254740993'), new Long(5)]],
+	['NumberDecimal(0.12345678901234567890)', new Decimal128('0.12345678901234567890')],
 	['[Long(1, 1), Int64(5)]', [new Long(2n ** 32n + 1n), new Long(5)]],
 	['[MaxKey(), new MinKey(), Symbol("s")]', [new MaxKey(), new MinKey(), new BSONSymbol('s')]],
 	['Timestamp(5, 1)', new Timestamp({ t: 5, i: 1 })],
@@ -131,6 +133,8 @@ test.each([
 	["ISODate('2020-01-02Z')", '"2020-01-02Z" is not a valid ISODate'],
 	["RegExp('(')", 'Invalid regular expression'],
 	["Binary('AAAA')", 'list of bytes'],
+	['Binary([256])', 'not 256'],
+	["BinData(-1, 'AAAA')", 'not -1'],
 ])('%s fails', (text, message) => {
 	expect(() => parse(text)).toThrow(message);
 });

@@ -37,11 +37,11 @@ const NEW_CALL_FUNCTIONS: Record<string, Callable> = {
 /** The same with and without `new`. */
 const BSON_CONSTRUCTORS: Record<string, Callable> = {
 	RegExp: (pattern, flags) => new RegExp(pattern, flags),
-	Binary: (bytes, subtype) => {
+	Binary: (bytes, subtype = Binary.SUBTYPE_DEFAULT) => {
 		if (!Array.isArray(bytes)) throw new TypeError('Binary takes a list of bytes; BinData takes Base64 text');
-		return new Binary(bytes, subtype);
+		return new Binary(bytes.map(toByte), toByte(subtype));
 	},
-	BinData: (subtype, base64) => Binary.createFromBase64(base64, subtype),
+	BinData: (subtype, base64) => Binary.createFromBase64(base64, toByte(subtype)),
 	UUID: text => (text === undefined ? new UUID() : new Binary(fromHex(text.replaceAll('-', '')), Binary.SUBTYPE_UUID)),
 	Code: (code, scope) => new Code(code, scope),
 	DBRef: (collection, id, database, fields) => new DBRef(collection, id, database, fields),
@@ -62,6 +62,16 @@ const BSON_CONSTRUCTORS: Record<string, Callable> = {
 	Timestamp: (first, second) => new Timestamp(second === undefined ? first : { t: first, i: second }),
 	ISODate,
 };
+
+/** A number that isn't one would be cut down to a byte when it is written. */
+function toByte(value: unknown): number {
+	const byte = Number(value);
+	if (byte !== (byte & 255)) throw new RangeError(`A byte is a whole number from 0 to 255, not ${value}`);
+	return byte;
+}
+
+/** These hold more digits than a number of the language, so they take a number as it is written. */
+export const EXACT_NUMBER_FUNCTIONS = ['Decimal128', 'NumberDecimal', 'NumberLong', 'Int64'];
 
 /** The only names that a text may call. */
 export const GLOBAL_FUNCTIONS = [BSON_CONSTRUCTORS, NEW_CALL_FUNCTIONS, PLAIN_CALL_FUNCTIONS].flatMap(Object.keys);

@@ -1,4 +1,4 @@
-import { type AnyBSONValue, type BSONRegExp, BSONValue, UUID } from '@gannet/bson';
+import { type AnyBSONValue, type BSONRegExp, BSONValue, type DBRef, UUID } from '@gannet/bson';
 
 /**
  * The text of a value in the shell's syntax, which the parser reads back. From an indent of 1 on each field and item has
@@ -31,10 +31,10 @@ function print(value: unknown, indent: string, lineStart: string): string {
 
 function printObject(value: object, indent: string, lineStart: string): string {
 	if (value instanceof BSONValue) return printBSONValue(value as AnyBSONValue);
-	if (value instanceof Date)
-		return `ISODate(${quote(Number.isNaN(value.getTime()) ? String(value) : value.toISOString())})`;
+	if (value instanceof Date) return printDate(value);
 	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gim]/g, ''));
-	if (value instanceof Map) return printObject(Object.fromEntries(value), indent, lineStart);
+	// Its fields stand in an order that a document wouldn't keep.
+	if (value instanceof Map) return `new Map(${printObject([...value], indent, lineStart)})`;
 
 	const inside = lineStart + indent;
 	const [open, close, members] = Array.isArray(value)
@@ -46,6 +46,13 @@ function printObject(value: object, indent: string, lineStart: string): string {
 		: `${open}${members.join(', ')}${close}`;
 }
 
+function printDate(date: Date): string {
+	if (Number.isNaN(date.getTime())) return `ISODate('${date}')`;
+	const text = date.toISOString();
+	// ISODate knows the years from 0 to 9999 only.
+	return /^\d{4}-/.test(text) ? `ISODate('${text}')` : `new Date(${date.getTime()})`;
+}
+
 function printBSONValue(value: AnyBSONValue): string {
 	switch (value._bsontype) {
 		case 'Binary':
@@ -55,9 +62,9 @@ function printBSONValue(value: AnyBSONValue): string {
 		case 'BSONSymbol':
 			return `Symbol(${quote(value.value)})`;
 		case 'Code':
-			return `Code(${quote(value.code)}${value.scope ? `,${escapeLineEnds(JSON.stringify(value.scope))}` : ''})`;
+			return `Code(${quote(value.code)}${value.scope ? `,${print(value.scope, '', '')}` : ''})`;
 		case 'DBRef':
-			return `DBRef(${[quote(value.collection), print(value.oid, '', ''), ...(value.db ? [quote(value.db)] : [])].join(', ')})`;
+			return printDBRef(value);
 		case 'Decimal128':
 			return `NumberDecimal('${value}')`;
 		case 'Double':
@@ -76,10 +83,18 @@ function printBSONValue(value: AnyBSONValue): string {
 	}
 }
 
+function printDBRef({ collection, oid, db, fields }: DBRef): string {
+	const parts = [collection, oid];
+	const hasFields = Object.keys(fields).length > 0;
+	if (db !== undefined || hasFields) parts.push(db);
+	if (hasFields) parts.push(fields);
+	return `DBRef(${parts.map(part => print(part, '', '')).join(', ')})`;
+}
+
 const printName = (name: string) => (/^[a-z_$][\w$]*$/i.test(name) ? name : quote(name));
 
 const printCall = (name: string, pattern: string, flags: string) =>
-	`${name}(${escapeLineEnds(JSON.stringify(pattern))}${flags && `, '${flags}'`})`;
+	`${name}(${escapeLineEnds(JSON.stringify(pattern))}${flags && `, ${quote(flags)}`})`;
 
 function isNative({ pattern, options }: BSONRegExp): boolean {
 	try {
