@@ -38,6 +38,13 @@ const cases: [value: unknown, type: string, content: string, canonical: string, 
 	[new Double(1.5), '01', '000000000000f83f', '{"$numberDouble":"1.5"}', '1.5'],
 	[new Double(2), '01', '0000000000000040', '{"$numberDouble":"2.0"}', '2'],
 	[new Double(-0), '01', '0000000000000080', '{"$numberDouble":"-0.0"}', '{"$numberDouble":"-0"}'],
+	[
+		new Double(2 ** 60),
+		'01',
+		'000000000000b043',
+		'{"$numberDouble":"1152921504606847000.0"}',
+		'{"$numberDouble":"1152921504606847000"}',
+	],
 	[new Double(Number.NaN), '01', '000000000000f87f', '{"$numberDouble":"NaN"}'],
 	[new Double(-1 / 0), '01', '000000000000f0ff', '{"$numberDouble":"-Infinity"}'],
 	['', '02', '0100000000', '""'],
@@ -258,6 +265,11 @@ describe('Extended JSON', () => {
 			'"12345678901234567',
 		]);
 		expect(EJSON.parse('{"a": 9007199254740993, "b": 5}')).toStrictEqual({ a: new Long(2n ** 53n + 1n), b: 5 });
+	});
+
+	test('keeps plain numbers what they are', () => {
+		const numbers = [0, -0, 1.5, 2 ** 53 - 1, 2 ** 53, -(2 ** 60), 2 ** 63, 1e300, Number.NaN];
+		expect(EJSON.parse(EJSON.stringify(numbers))).toStrictEqual(numbers);
 	});
 
 	test('is written like JSON', () => {

@@ -8,7 +8,7 @@ import { dateOf, timeOf } from './distant-dates';
 import type { Document } from './document';
 import { checkDepth } from './limits';
 import { Long } from './long';
-import { Double, Int32 } from './numbers';
+import { Double, doubleToJSON, Int32 } from './numbers';
 import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
 import { Timestamp } from './timestamp';
@@ -59,7 +59,7 @@ export function deserialize(value: unknown, { relaxed = true }: EJSONOptions = {
 function write(value: unknown, relaxed: boolean, depth: number): unknown {
 	switch (typeof value) {
 		case 'number':
-			return relaxed && Number.isFinite(value) && value !== 0 ? value : writeNumber(plainNumber(value), relaxed);
+			return relaxed ? doubleToJSON(value) : writeNumber(plainNumber(value), relaxed);
 		case 'bigint':
 			return writeNumber(new Long(value), relaxed);
 		case 'object':

@@ -10,6 +10,16 @@ const readNumber = (value: number | string): number => {
 
 const numberText = (value: number, radix?: number) => (Object.is(value, -0) ? '-0' : value.toString(radix));
 
+/**
+ * A double as relaxed Extended JSON has it: plain, unless reading that gives something else. A whole number of 16 to 19
+ * digits would become a Long, and of another value, as JSON rounds its last digits.
+ */
+export function doubleToJSON(value: number): unknown {
+	const looksLikeLong = Math.abs(value) > Number.MAX_SAFE_INTEGER && Math.abs(value) < 2 ** 63;
+	const isPlain = Number.isFinite(value) && !Object.is(value, -0) && !looksLikeLong;
+	return isPlain ? value : { $numberDouble: numberText(value) };
+}
+
 export class Double extends BSONValue {
 	readonly _bsontype = 'Double';
 	readonly value: number;
@@ -32,7 +42,7 @@ export class Double extends BSONValue {
 	}
 
 	toJSON(): unknown {
-		return Number.isFinite(this.value) && !Object.is(this.value, -0) ? this.value : { $numberDouble: this.toString() };
+		return doubleToJSON(this.value);
 	}
 
 	inspect(): string {
