@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { ExplainOptions } from '@gannet/data-service-types';
 import type { HostOperations, Operation } from './operation';
 import * as administration from './operations/administration';
 import * as collections from './operations/collections';
@@ -32,6 +33,17 @@ const stageNames = (pipeline: Document[]) => pipeline.map(stage => Object.keys(s
 const withResult =
 	<Args extends unknown[]>(describe: (...args: Args) => object) =>
 	(result: unknown, ...args: Args) => ({ ...describe(...args), ...(Boolean(result) && { result }) });
+
+const describeExplain = (
+	_: unknown,
+	ns: string,
+	_query: unknown,
+	_options?: unknown,
+	execution: ExplainOptions = {},
+) => ({
+	ns,
+	verbosity: execution.explainVerbosity ?? reads.defaultVerbosity,
+});
 
 export const operations: { [Name in keyof HostOperations]: Entry<Name> } = {
 	instance: {
@@ -106,12 +118,12 @@ export const operations: { [Name in keyof HostOperations]: Entry<Name> } = {
 	explainFind: {
 		run: reads.explainFind,
 		logId: 1_001_000_046,
-		describe: (_, ns, _filter, _options, execution) => ({ ns, verbosity: execution?.explainVerbosity }),
+		describe: describeExplain,
 	},
 	explainAggregate: {
 		run: reads.explainAggregate,
 		logId: 1_001_000_177,
-		describe: (_, ns, _pipeline, _options, execution) => ({ ns, verbosity: execution?.explainVerbosity }),
+		describe: describeExplain,
 	},
 
 	insertOne: {

@@ -4,8 +4,9 @@ import type { DeploymentConnection } from './deployment-connection';
 export interface ConnectionStatus {
 	authInfo: {
 		authenticatedUsers: { user: string; db: string }[];
-		authenticatedUserRoles: Role[];
-		authenticatedUserPrivileges: Privilege[];
+		/** Services that only emulate VeltoDB may leave these two out. */
+		authenticatedUserRoles?: Role[];
+		authenticatedUserPrivileges?: Privilege[];
 	};
 }
 

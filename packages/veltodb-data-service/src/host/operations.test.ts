@@ -273,6 +273,16 @@ test('a sample is what the server picks by chance', async () => {
 	]);
 });
 
+test('an explanation ends with its time limit, too', async () => {
+	const commands = deployment.record();
+	await dataService.explainFind('shop.orders', {}, { maxTimeMS: 700 });
+	await dataService.explainAggregate('shop.orders', [], { maxTimeMS: 700 }, { explainVerbosity: 'queryPlanner' });
+	expect(commands.map(plain)).toMatchObject([
+		{ explain: { find: 'orders' }, verbosity: 'executionStats', maxTimeMS: 700 },
+		{ explain: { aggregate: 'orders' }, verbosity: 'queryPlanner', maxTimeMS: 700 },
+	]);
+});
+
 test('indexes with their size and use', async () => {
 	await insert('orders', [{ _id: 1, a: 1, b: 'x' }]);
 	const ns = 'shop.orders';

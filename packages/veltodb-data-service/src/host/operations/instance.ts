@@ -51,7 +51,7 @@ export const instance: Operation<'instance'> = async service => {
 
 function describeUser(status: ConnectionStatus | null): InstanceInfo['auth'] {
 	if (!status) return { user: null, roles: [], privileges: [] };
-	const { authenticatedUsers, authenticatedUserRoles, authenticatedUserPrivileges } = status.authInfo;
+	const { authenticatedUsers, authenticatedUserRoles = [], authenticatedUserPrivileges = [] } = status.authInfo;
 	return {
 		user: authenticatedUsers[0] ?? null,
 		roles: authenticatedUserRoles,

@@ -66,7 +66,8 @@ export const listDatabases: Operation<'listDatabases'> = async (
 
 async function readRights(service: HostDataService) {
 	const { authInfo } = await service._connectionStatus();
-	return { privileges: authInfo.authenticatedUserPrivileges, roles: authInfo.authenticatedUserRoles };
+	const { authenticatedUserPrivileges: privileges = [], authenticatedUserRoles: roles = [] } = authInfo;
+	return { privileges, roles };
 }
 
 async function readDatabases(service: HostDataService, nameOnly: boolean): Promise<Listed[]> {

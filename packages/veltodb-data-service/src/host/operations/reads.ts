@@ -11,7 +11,10 @@ export const findCursor = (service: HostDataService, ns: string, filter: Documen
 export const aggregateCursor = (service: HostDataService, ns: string, pipeline: Document[], options?: object) =>
 	service.collection(ns).aggregate(pipeline, options as driver.AggregateOptions);
 
+export const defaultVerbosity = 'executionStats';
+
 type Cursor = driver.ExplainableCursor<Document>;
+type TimeLimit = { maxTimeMS?: number };
 type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: object) => Cursor;
 
 // Besides killing the session, a cancelled call gives up its connection: the server that works on it may be another one than
@@ -19,19 +22,20 @@ type Open<Query> = (service: HostDataService, ns: string, query: Query, options?
 
 /** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
 const through =
-	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: ExplainOptions) => Promise<T>) =>
-	async (service: HostDataService, ns: string, query: Query, options?: object, execution: ExplainOptions = {}) => {
+	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: ExplainOptions, options?: TimeLimit) => Promise<T>) =>
+	async (service: HostDataService, ns: string, query: Query, options?: TimeLimit, execution: ExplainOptions = {}) => {
 		let cursor: Cursor | undefined;
 		const run = (session?: driver.ClientSession) => {
 			cursor = open(service, ns, query, { ...options, session, signal: execution.abortSignal });
-			return read(cursor, execution);
+			return read(cursor, execution, options);
 		};
 		return runCancellable(service, execution.abortSignal, run, async () => cursor?.close());
 	};
 
 const readAll = (cursor: Cursor) => cursor.toArray();
-const explain = (cursor: Cursor, { explainVerbosity = 'executionStats' }: ExplainOptions) =>
-	cursor.explain(explainVerbosity);
+/** The limit counts for the explanation itself: a detailed one runs the whole query. */
+const explain = (cursor: Cursor, { explainVerbosity = defaultVerbosity }: ExplainOptions, options?: TimeLimit) =>
+	cursor.explain({ verbosity: explainVerbosity, maxTimeMS: options?.maxTimeMS });
 
 export const find = through(findCursor, readAll);
 export const aggregate = through(aggregateCursor, readAll);
