@@ -126,7 +126,7 @@ async function tryOperation<Result>(
 	const willRetry = operation.hasAspect('RETRYABLE') && (mayRetryRead || mayRetryWrite);
 	if (mayRetryWrite) {
 		options.willRetryWrite = true;
-		session.incrementTransactionNumber();
+		options.txnNumber = session.incrementTransactionNumber();
 	}
 
 	const attempts = willRetry ? (timeoutContext.csotEnabled ? Number.POSITIVE_INFINITY : 2) : 1;

@@ -38,6 +38,7 @@ export function inherit<Options extends object>(inherited: Inherited, options?: 
 		delete merged.readConcern;
 		delete merged.writeConcern;
 		merged.readPreference = session.transaction.readPreference;
+		merged.transaction = session.transaction;
 	}
 	for (const name in options) if (options[name] !== undefined) merged[name] = options[name];
 	return merged as Options;

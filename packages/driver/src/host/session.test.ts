@@ -100,6 +100,16 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await session.abortTransaction();
 		await updating;
 
+		let answer = () => {};
+		deployment.disturb('insert', { delay: new Promise<void>(resolve => (answer = resolve)), answer: { n: 1 } });
+		session.startTransaction();
+		const pieces = [{ insertOne: { document: { _id: 2 } } }, { deleteMany: { filter: { _id: 1 } } }];
+		const writing = expect(collection.bulkWrite(pieces, { session })).rejects.toThrow('The transaction ended before');
+		await expect.poll(sent).toContain('insert');
+		await session.abortTransaction();
+		answer();
+		await writing;
+
 		session.startTransaction();
 		await collection.updateOne({}, { $inc: { n: 1 } }, { session });
 		const ending = session.endSession();
@@ -116,6 +126,15 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await expect(reading).rejects.toThrow('Read preference in a transaction must be primary, not: secondary');
 		expect(sent()).toEqual([]);
 		await session.endSession();
+	});
+
+	test('of two writes at once in one session none is taken for the other', async () => {
+		const narrow = new VeltoClient(deployment.connectionString, { maxPoolSize: 1 });
+		const session = narrow.startSession();
+		const insert = (_id: number) => narrow.db('db').collection('c').insertOne({ _id }, { session });
+		await Promise.all([2, 3].map(insert));
+		expect(await collection.countDocuments()).toBe(3);
+		await narrow.close();
 	});
 
 	test('a session sees what it has written, and its id is not given away while it works', async () => {

@@ -24,6 +24,14 @@ export interface ClientSessionOptions {
 	explicit?: boolean;
 }
 
+/** Where in its session an operation belongs, as it was when it began: others may run and end before it is sent. */
+export interface SessionPlace {
+	/** The server will recognise a repetition of this write by its number. */
+	willRetryWrite?: boolean;
+	txnNumber?: number;
+	transaction?: Transaction;
+}
+
 /** Reads that may ask for a state of the data. */
 const withReadConcern: ReadonlySet<string> = new Set(['aggregate', 'count', 'distinct', 'find']);
 /** How long `withTransaction` goes on trying. */
@@ -99,8 +107,8 @@ export class ClientSession {
 		pool.checkIn(connection);
 	}
 
-	incrementTransactionNumber(): void {
-		this.acquire().txnNumber++;
+	incrementTransactionNumber(): number {
+		return ++this.acquire().txnNumber;
 	}
 
 	advanceClusterTime(time: ClusterTime): void {
@@ -115,7 +123,11 @@ export class ClientSession {
 	}
 
 	/** Writes into a command what ties it to this session. */
-	decorate(command: Document, { willRetryWrite }: { willRetryWrite?: boolean }): void {
+	decorate(command: Document, { willRetryWrite, txnNumber, transaction }: SessionPlace): void {
+		if (transaction && !(transaction === this.transaction && transaction.isActive)) {
+			// outside of the transaction that it was meant for, a write would be there to stay
+			throw new VeltoTransactionError('The transaction ended before the operation was sent');
+		}
 		const serverSession = this.acquire();
 		serverSession.lastUse = performance.now();
 		this.running++;
@@ -124,7 +136,7 @@ export class ClientSession {
 			this.decorateInTransaction(command, serverSession);
 			return;
 		}
-		if (willRetryWrite) command.txnNumber = Long.fromNumber(serverSession.txnNumber);
+		if (willRetryWrite && txnNumber) command.txnNumber = Long.fromNumber(txnNumber);
 		if (!withReadConcern.has(Object.keys(command)[0] as string)) return;
 		if (this.snapshotEnabled) {
 			command.readConcern = { level: 'snapshot', ...(this.snapshotTime && { atClusterTime: this.snapshotTime }) };
@@ -143,14 +155,9 @@ export class ClientSession {
 
 	private decorateInTransaction(command: Document, { txnNumber }: ServerSession): void {
 		const { transaction } = this;
-		const isEnd = isTransactionCommand(command);
-		if (!transaction.isActive && !isEnd) {
-			// outside of the transaction that it was meant for, a write would be there to stay
-			throw new VeltoTransactionError('The transaction ended before the operation was sent');
-		}
 		command.txnNumber = Long.fromNumber(txnNumber);
 		command.autocommit = false;
-		if (isEnd) return;
+		if (isTransactionCommand(command)) return;
 		delete command.readConcern;
 		delete command.writeConcern;
 		if (transaction.isStarting) {

@@ -114,6 +114,10 @@ test('an unacknowledged write doesn’t wait, and takes no hint', async () => {
 	await expect.poll(all).toHaveLength(2);
 	expect(sent('delete')[0]).not.toHaveProperty('lsid');
 	expect(await collection.findOneAndUpdate({ _id: 2 }, { $inc: { a: 1 } }, { writeConcern })).toEqual({ _id: 2, a: 1 });
+	deployment.disturb('findAndModify', { close: 'after' });
+	const broken = collection.findOneAndUpdate({ _id: 2 }, { $inc: { a: 1 } }, { writeConcern });
+	await expect(broken).rejects.toMatchObject({ name: 'VeltoNetworkError' });
+	expect(await collection.findOne({ _id: 2 })).toEqual({ _id: 2, a: 3 });
 	await expect(collection.deleteOne({}, { writeConcern, hint: '_id_' })).rejects.toThrow(
 		'hint is not supported with unacknowledged writes',
 	);

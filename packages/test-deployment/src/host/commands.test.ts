@@ -216,8 +216,12 @@ describe('transactions', () => {
 			lsid: session(),
 			txnNumber: new Long(5),
 		};
-		expect(await run(write)).toEqual(await run(write));
+		const [first, second] = await Promise.all([run(write), run(write)]);
+		expect(first).toEqual(second);
 		expect(await find()).toEqual([{ _id: 1, a: 1 }]);
+		await expect(run({ ...write, txnNumber: new Long(4) })).rejects.toMatchObject({ code: 225 });
+		const many = { ...write, updates: [{ ...write.updates[0], multi: true }], txnNumber: new Long(6) };
+		await expect(run(many)).rejects.toMatchObject({ code: 72 });
 	});
 });
 

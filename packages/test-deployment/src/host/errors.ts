@@ -30,6 +30,7 @@ const codes = {
 	CommandNotSupportedOnView: 166,
 	InvalidPipelineOperator: 168,
 	InvalidIndexSpecificationOption: 197,
+	TransactionTooOld: 225,
 	CursorKilled: 237,
 	NotImplemented: 238,
 	ConversionFailure: 241,

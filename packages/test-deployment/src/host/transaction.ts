@@ -59,6 +59,6 @@ export class Transaction {
 export interface Session {
 	lastUsedAt: number;
 	transaction?: Transaction;
-	/** The reply to the last numbered write, for a client that lost it and asks again. */
-	lastWrite?: { number: bigint; reply: Document };
+	/** The last numbered write, with its reply for a client that lost it and asks again. A failed one may run again. */
+	lastWrite?: { number: bigint; reply?: Document | Promise<Document> };
 }

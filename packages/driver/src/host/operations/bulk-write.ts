@@ -66,7 +66,7 @@ export class ClientBulkWriteOperation extends CommandOperation<ClientBulkWriteCu
 	}
 
 	override get canRetryWrite(): boolean {
-		return this.commandBuilder.isBatchRetryable;
+		return super.canRetryWrite && this.commandBuilder.isBatchRetryable;
 	}
 
 	async execute(

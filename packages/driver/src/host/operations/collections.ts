@@ -45,6 +45,7 @@ const notSent: ReadonlySet<string> = new Set([
 	'enableUtf8Validation',
 	'signal',
 	'retryWrites',
+	'transaction',
 ]);
 
 /** Collections that a server keeps beside one with encrypted fields. */

@@ -4,7 +4,7 @@ import { type BSONOptions, pluckBSONSerializeOptions } from '../bson-options';
 import { ReadConcern, WriteConcern } from '../concerns';
 import { decorateWithExplain, Explain, validateExplainTimeoutOptions } from '../explain';
 import type { VeltoDBNamespace } from '../namespace';
-import type { ClientSession } from '../session';
+import type { ClientSession, SessionPlace } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import type { ResponseType, Server, ServerCommandOptions } from '../topology/server';
 import type { CommandOperationOptions, OperationOptions } from '../types';
@@ -44,7 +44,7 @@ export abstract class AbstractOperation<Result = unknown> {
 	/** Belongs to the session's transaction also when that has ended, and so goes to the same server. */
 	bypassPinningCheck = false;
 
-	constructor(readonly options: OperationOptions & { willRetryWrite?: boolean } = {}) {
+	constructor(readonly options: OperationOptions & SessionPlace = {}) {
 		this.session = options.session;
 		this.readPreference = this.hasAspect('WRITE_OPERATION')
 			? ReadPreference.primary
@@ -79,7 +79,7 @@ const withReadConcern: ReadonlySet<string> = new Set(['aggregate', 'count', 'dis
 
 /** An operation that consists of one command. */
 export abstract class CommandOperation<Result = unknown> extends AbstractOperation<Result> {
-	declare readonly options: CommandOperationOptions & { willRetryWrite?: boolean };
+	declare readonly options: CommandOperationOptions & SessionPlace;
 	declare ns: VeltoDBNamespace;
 	readonly writeConcern?: WriteConcern;
 	readonly explain?: Explain;
@@ -92,6 +92,11 @@ export abstract class CommandOperation<Result = unknown> extends AbstractOperati
 			this.explain = Explain.fromOptions(options);
 			if (this.explain) validateExplainTimeoutOptions(options, this.explain);
 		}
+	}
+
+	/** A server takes a number only with the write itself, and keeps it only when it is to answer. */
+	override get canRetryWrite(): boolean {
+		return super.canRetryWrite && !this.explain && this.writeConcern?.w !== 0;
 	}
 
 	/** Sends the command with what the options ask for all commands alike. */
@@ -112,10 +117,10 @@ export abstract class CommandOperation<Result = unknown> extends AbstractOperati
 			if (readConcern) command.readConcern = readConcern.toJSON();
 		}
 		const sent = explain ? decorateWithExplain(command, explain) : command;
-		const { signal, willRetryWrite } = options;
+		const { signal, willRetryWrite, txnNumber, transaction } = options;
 		const readPreference = isRead ? (this.readPreference ?? ReadPreference.primary) : undefined;
 		const commandOptions: ServerCommandOptions = Object.assign(
-			{ session, timeoutContext, signal, willRetryWrite, readPreference },
+			{ session, timeoutContext, signal, willRetryWrite, txnNumber, transaction, readPreference },
 			this.bsonOptions,
 		);
 		return server.command(this.ns, sent, commandOptions, responseType);

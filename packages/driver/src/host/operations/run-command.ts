@@ -2,7 +2,7 @@ import type { Document } from '@gannet/bson';
 import { SYSTEM_COMMAND_COLLECTION } from '../../constants';
 import { ReadPreference } from '../../read-preference';
 import { adminCommands, type VeltoDBNamespace } from '../namespace';
-import type { ClientSession } from '../session';
+import type { ClientSession, SessionPlace } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import type { ResponseType, Server } from '../topology/server';
 import type { OperationOptions } from '../types';
@@ -12,7 +12,7 @@ import { AbstractOperation, type OperationParent } from './operation';
 export class RunCommandOperation<T = Document> extends AbstractOperation<T> {
 	readonly commandName = 'runCommand';
 	readonly ns: VeltoDBNamespace;
-	declare readonly options: OperationOptions & { willRetryWrite?: boolean; responseType?: ResponseType<T> };
+	declare readonly options: OperationOptions & SessionPlace & { responseType?: ResponseType<T> };
 
 	constructor(
 		parent: OperationParent,

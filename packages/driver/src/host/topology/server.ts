@@ -26,14 +26,14 @@ import { ConnectionPool } from '../connection/pool';
 import type { Emit } from '../events';
 import { HostAddress } from '../host-address';
 import type { VeltoDBNamespace } from '../namespace';
-import type { ClientSession } from '../session';
+import type { ClientSession, SessionPlace } from '../session';
 import type { TimeoutContext } from '../timeout-context';
 import { RawDocument } from '../wire/raw-document';
 import { CursorResponse } from '../wire/responses';
 import { Monitor } from './monitor';
 import { compareTopologyVersions, readTopologyVersion, ServerDescription } from './server-description';
 
-export interface ServerCommandOptions extends BSONOptions {
+export interface ServerCommandOptions extends BSONOptions, SessionPlace {
 	session?: ClientSession;
 	readPreference?: ReadPreference;
 	timeoutContext?: TimeoutContext;
@@ -41,8 +41,6 @@ export interface ServerCommandOptions extends BSONOptions {
 	checkKeys?: boolean;
 	/** The field of a cursor's answer that holds the batch. */
 	documentsReturnedIn?: 'firstBatch' | 'nextBatch';
-	/** The server will recognise a repetition of this write. */
-	willRetryWrite?: boolean;
 }
 
 /** How to read the answer to a command. */

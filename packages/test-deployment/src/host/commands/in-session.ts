@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { CommandError } from '../errors';
-import { toWhole } from '../query/numbers';
+import { toNumber, toWhole } from '../query/numbers';
 import { isNumeric } from '../query/values';
 import { type Session, Transaction, transient } from '../transaction';
 import type { Command, Context } from './context';
@@ -29,12 +29,40 @@ export async function runInSession(found: Command, command: Document, base: Base
 }
 
 /** A client that lost the reply to a write sends it again, under the same number. */
-async function runOnce({ run, writes }: Command, command: Document, number: bigint, session: Session, base: Base) {
-	if (session.lastWrite?.number === number) return session.lastWrite.reply;
-	const reply = await run(command, { ...base, transaction: undefined });
-	if (writes) session.lastWrite = { number, reply };
-	return reply;
+async function runOnce({ run }: Command, command: Document, number: bigint, session: Session, base: Base) {
+	checkNumbered(command);
+	const { lastWrite } = session;
+	if (lastWrite?.number === number && lastWrite.reply) return lastWrite.reply;
+	if (lastWrite && number < lastWrite.number)
+		throw new CommandError(
+			'TransactionTooOld',
+			`Retryable write with txnNumber ${number} is prohibited because a newer one has number ${lastWrite.number}.`,
+		);
+	const reply = run(command, { ...base, transaction: undefined });
+	const write: Session['lastWrite'] = { number, reply };
+	session.lastWrite = write;
+	try {
+		return await reply;
+	} catch (error) {
+		write.reply = undefined;
+		throw error;
+	}
 }
+
+/** Only writes that change one document with each statement can be recognised when they come again. */
+function checkNumbered(command: Document) {
+	const name = Object.keys(command)[0] as string;
+	if (!repeatable.has(name))
+		throw new CommandError(
+			50768,
+			`txnNumber may only be provided for multi-document transactions and retryable write commands. '${name}' is neither.`,
+		);
+	const statements: Document[] = command.updates ?? command.deletes ?? command.ops ?? [];
+	if (statements.some(({ multi, limit }) => multi || (limit !== undefined && !toNumber(limit))))
+		throw new CommandError('InvalidOptions', 'Cannot use retryable writes with multi=true or limit=0');
+}
+
+const repeatable = new Set(['insert', 'update', 'delete', 'findAndModify', 'findandmodify', 'bulkWrite']);
 
 async function runInTransaction(found: Command, command: Document, number: bigint, session: Session, base: Base) {
 	const { run, outsideTransactions, finishesTransaction = false } = found;
