@@ -11,8 +11,10 @@ test.each([
 	[new Long(5), null, false],
 	[new Decimal128('1.0'), new Decimal128('1'), false],
 	[new Int32(5), new Double(5), true],
-	[new Int32(5), 5, false],
-	[5, new Int32(5), undefined],
+	[new Int32(5), 5, true],
+	[new Int32(5), new Long(5), false],
+	[5, new Int32(5), true],
+	[5, 5, undefined],
 	[{ a: 1 }, { a: 1 }, undefined],
 ])('bsonValuesEqual(%o, %o)', (first, second, equal) => {
 	expect(bsonValuesEqual(first, second)).toBe(equal);
@@ -23,6 +25,7 @@ test.each([
 	[{ $in: [1, 2] }, 2, true],
 	[{ $in: [1, 2] }, 3, false],
 	[{ $in: 5 }, 5, false],
+	[{ $in: [5] }, new Int32(5), true],
 	[{ a: [new Int32(1), new ObjectId(id)] }, { a: [new Double(1), new ObjectId(id)] }, true],
 	[{ a: 1 }, { a: 1, b: 2 }, false],
 	[new ObjectId(id), new ObjectId(id), true],

@@ -1,4 +1,4 @@
-import { BSONValue, Decimal128, Double, Int32, Long, ObjectId } from '@gannet/bson';
+import { Decimal128, Double, Int32, Long, ObjectId } from '@gannet/bson';
 import { plainText } from '@gannet/bson-type-checker';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import isEqualWith from 'lodash/isEqualWith';
@@ -8,9 +8,12 @@ export function bsonValuesEqual(first: unknown, second: unknown): boolean | unde
 	if (first instanceof ObjectId) return first.equals(second);
 	if (first instanceof Decimal128 || first instanceof Long)
 		return second !== null && second !== undefined && String(first) === plainText(second);
-	if (first instanceof Int32 || first instanceof Double)
-		return second instanceof BSONValue && 'value' in second && second.value === first.value;
+	// A filter read from text has plain numbers where documents have typed ones.
+	if (first instanceof Int32 || first instanceof Double) return getNumber(second) === first.value;
+	if (second instanceof Int32 || second instanceof Double) return getNumber(first) === second.value;
 }
+
+const getNumber = (value: unknown) => (value instanceof Int32 || value instanceof Double ? value.value : value);
 
 const isEqual = (first: unknown, second: unknown) => isEqualWith(first, second, bsonValuesEqual);
 
