@@ -77,6 +77,7 @@ export function EditableJsonDocument({
 			<div className={editorStyle}>
 				<CodemirrorMultilineEditor
 					ref={editor}
+					aria-label="Document"
 					language="json"
 					text={text}
 					onChangeText={change}

@@ -99,6 +99,7 @@ function JSONEditor({ text }: { text: string }) {
 	return (
 		<CodemirrorMultilineEditor
 			data-testid="insert-document-json-editor"
+			aria-label="Documents"
 			language="json"
 			text={comment + text}
 			onChangeText={changed => {
