@@ -249,6 +249,16 @@ test('a refused connection is known within milliseconds, and told when the time 
 	await expect(client.db().command({ ping: 1 })).rejects.toMatchObject({ name: 'VeltoServerSelectionError' });
 });
 
+test('a wrong name of the replica set is told at once', async () => {
+	const deployment = await startDeployment();
+	const client = new VeltoClient(deployment.connectionString, { replicaSet: 'other' });
+	await expect(client.connect()).rejects.toMatchObject({
+		name: 'VeltoServerSelectionError',
+		message: 'None of the hosts belongs to the replica set other',
+	});
+	await deployment.close();
+});
+
 test('a client and its objects can be printed without the password', async () => {
 	const auth = { username: 'me', password: 'sesame' };
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });
@@ -334,6 +344,15 @@ test('behind a load balancer a cursor and a transaction stay with their connecti
 	expect(connections('update')).toEqual(connections('insert'));
 	expect(connections('commitTransaction')).toEqual(connections('insert'));
 	expect(client.topology?.description.type).toBe('LoadBalanced');
+
+	const failing = client.startSession();
+	failing.startTransaction();
+	const error = { code: 112, errmsg: 'conflict', errorLabels: ['TransientTransactionError'] };
+	deployment.disturb('delete', { error });
+	await expect(collection.deleteOne({ _id: 9 }, { session: failing })).rejects.toThrow('conflict');
+	await failing.endSession();
+	// the connection has come back once, so no two commands get it
+	expect(await Promise.all([1, 2, 3, 4].map(() => collection.countDocuments()))).toEqual([6, 6, 6, 6]);
 	await client.close();
 	await deployment.close();
 });

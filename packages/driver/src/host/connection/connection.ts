@@ -70,6 +70,11 @@ export class Connection {
 		return this.closeReason !== undefined;
 	}
 
+	/** A command waits for its answer. */
+	get isBusy(): boolean {
+		return this.pending !== undefined;
+	}
+
 	private get maxMessageSize(): number {
 		return (this.hello?.maxMessageSizeBytes ?? defaultMaxMessageSize) + messageOverhead;
 	}

@@ -122,7 +122,8 @@ export class ConnectionPool {
 		);
 		connection.lastUsed = performance.now();
 		if (this.state === 'closed') this.end(connection, 'poolClosed');
-		else if (connection.closed) this.end(connection, 'error');
+		// the answer that a busy one still waits for would reach the next borrower
+		else if (connection.closed || connection.isBusy) this.end(connection, 'error');
 		else if (this.isStale(connection)) this.end(connection, 'stale');
 		else this.idle.push(connection);
 		this.serve();

@@ -139,21 +139,26 @@ export class Server {
 	): Promise<T> {
 		const { session, timeoutContext, signal } = options;
 		const { pool } = this;
+		let connection = session?.pinnedConnection;
+		/** Whoever holds it gives it back, perhaps before the command has come to its end here. */
+		let isHeldBySession = connection !== undefined;
+		const hold = (connection: Connection) => {
+			if (!this.loadBalanced || !session || session.pinnedConnection) return;
+			session.pin(connection, pool);
+			isHeldBySession = true;
+		};
 		this.operationCount++;
-		let connection: Connection | undefined;
 		try {
-			connection = session?.pinnedConnection ?? (await pool.checkOut(timeoutContext?.checkOutLimitMS ?? 0, signal));
-			if (this.loadBalanced && session?.inTransaction() && !session.pinnedConnection) session.pin(connection, pool);
+			connection ??= await pool.checkOut(timeoutContext?.checkOutLimitMS ?? 0, signal);
+			if (session?.inTransaction()) hold(connection);
 			const reply = await this.run(connection, ns, command, options);
 			if (!responseType) return (reply?.decode(options) ?? { ok: 1 }) as T;
 			const response = new responseType(reply ?? unanswered(), options.documentsReturnedIn);
-			if (this.loadBalanced && response instanceof CursorResponse && response.id.value) {
-				if (session && !session.pinnedConnection) session.pin(connection, pool);
-			}
+			if (response instanceof CursorResponse && response.id.value) hold(connection);
 			return response;
 		} finally {
 			this.operationCount--;
-			if (connection && session?.pinnedConnection !== connection) pool.checkIn(connection);
+			if (connection && !isHeldBySession) pool.checkIn(connection);
 		}
 	}
 
@@ -164,9 +169,9 @@ export class Server {
 		options: ServerCommandOptions,
 	): Promise<RawDocument | undefined> {
 		const { timeoutContext, signal, serializeFunctions, ignoreUndefined, checkKeys } = options;
+		const socketTimeoutMS = timeoutContext?.answerLimitMS;
 		const prepared = this.prepare(connection, command, options);
 		const session = prepared.lsid && options.session;
-		const socketTimeoutMS = timeoutContext?.answerLimitMS;
 		const sending: SendOptions = { serializeFunctions, ignoreUndefined, checkKeys, signal, socketTimeoutMS };
 		if (command.writeConcern?.w === 0) sending.moreToCome = plainWrites.has(Object.keys(command)[0] as string);
 		let reply: RawDocument | undefined;
@@ -195,6 +200,8 @@ export class Server {
 		const { session, readPreference, timeoutContext } = options;
 		const { hello } = connection;
 		const prepared: Document = Object.assign({}, command, apiFields(this.context.options.serverApi));
+		const maxTimeMS = timeoutContext?.maxTimeMS(this.description.minRoundTripTime);
+		if (maxTimeMS !== undefined && !command.getMore) prepared.maxTimeMS = maxTimeMS;
 		const isUnacknowledged = command.writeConcern?.w === 0;
 		if (session?.explicit && isUnacknowledged) {
 			throw new VeltoAPIError('A write that asks for no answer can’t be part of a session');
@@ -212,8 +219,6 @@ export class Server {
 		if (clusterTime) prepared.$clusterTime = clusterTime;
 		const wished = readPreference && this.readPreferenceFor(readPreference);
 		if (wished) prepared.$readPreference = wished.toJSON();
-		const maxTimeMS = timeoutContext?.maxTimeMS(this.description.minRoundTripTime);
-		if (maxTimeMS !== undefined && !prepared.getMore) prepared.maxTimeMS = maxTimeMS;
 		return prepared;
 	}
 

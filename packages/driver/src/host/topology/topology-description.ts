@@ -45,6 +45,18 @@ export class TopologyDescription {
 		return null;
 	}
 
+	/** For people who wonder why no server fits. */
+	get summary(): string {
+		const servers = [...this.servers.values()];
+		if (!servers.length) {
+			return this.setName
+				? `None of the hosts belongs to the replica set ${this.setName}`
+				: 'The hosts don’t belong to one deployment';
+		}
+		if (!this.hasKnownServers) return 'None has answered yet';
+		return `The deployment has ${servers.map(({ address, type }) => `${address} (${type})`).join(', ')}`;
+	}
+
 	get hasKnownServers(): boolean {
 		return [...this.servers.values()].some(({ type }) => type !== 'Unknown');
 	}

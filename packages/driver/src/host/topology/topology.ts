@@ -124,6 +124,8 @@ export class Topology {
 	private find(selector: ServerSelector, { session, previousServer }: SelectServerOptions): Server | undefined {
 		const { description, options } = this;
 		if (description.compatibilityError) throw description.compatibilityError;
+		// nobody is left who could name another one
+		if (!description.servers.size) throw new VeltoServerSelectionError(description.summary);
 		if (session?.pinnedAddress) {
 			const pinned = this.servers.get(session.pinnedAddress);
 			if (pinned) return pinned;
@@ -193,9 +195,8 @@ export class Topology {
 	private selectionError(limitMS: number): VeltoServerSelectionError {
 		const { description } = this;
 		const cause = description.error;
-		const message = `No server was found that fits within ${Math.round(limitMS)} ms`;
 		const error = new VeltoServerSelectionError(
-			cause ? `${message}: ${cause.message}` : message,
+			`No server was found that fits within ${Math.round(limitMS)} ms: ${cause?.message ?? description.summary}`,
 			cause ? { cause } : {},
 		);
 		Object.defineProperty(error, 'reason', { value: description, configurable: true });

@@ -130,7 +130,9 @@ export class RawDocument {
 	}
 
 	decode(options?: BSONOptions): Document {
-		return deserialize(this.bytes, options);
+		// servers cut off long texts of errors after so many bytes, which may be in the middle of a character
+		const isFailure = this.number('ok') === 0 || this.has('writeErrors') || this.has('writeConcernError');
+		return deserialize(this.bytes, isFailure ? { ...options, enableUtf8Validation: false } : options);
 	}
 }
 

@@ -159,3 +159,9 @@ test('fields are found in an encoded document, past values of every kind', () =>
 		expect(() => new RawDocument(bytes.with(position, 77))).toThrow('The server sent');
 	}
 });
+
+test('the text of an error may be cut off within a character', () => {
+	const bytes = serialize({ ok: 0, errmsg: 'no é' });
+	const cut = new RawDocument(bytes.with(bytes.length - 3, 32));
+	expect(cut.decode()).toEqual({ ok: 0, errmsg: 'no \ufffd ' });
+});
