@@ -57,7 +57,8 @@ export class DatabaseModel extends defineModel('Database', values, () => ({})) {
 	}: FetchOptions & { nameOnly?: boolean }) {
 		await this.fetchCollections({ dataService, force });
 		if (nameOnly) return;
-		await fetchEach(this.collections, collection => collection.fetch({ dataService, fetchInfo: false, force }));
+		const stale = [...this.collections].filter(({ status }) => force || status !== 'ready');
+		await fetchEach(stale, collection => collection.fetch({ dataService, fetchInfo: false, force }));
 	}
 
 	override toJSON() {

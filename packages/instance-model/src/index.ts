@@ -7,5 +7,5 @@ export {
 } from './collection';
 export { DatabaseCollection, DatabaseModel } from './database';
 export { type InstanceValues, type RefreshOptions, VeltoDBInstance } from './instance';
-export type { FetchOptions, LoadStatus } from './loads';
+export { type FetchOptions, fetchEach, type LoadStatus } from './loads';
 export { ServerType, TopologyType } from './topology';

@@ -90,6 +90,15 @@ test('the tree follows what features say that they changed', async () => {
 	expect(warn).not.toHaveBeenCalled();
 });
 
+test.each(['refresh-databases', 'refresh-data'])('%s brings new databases and new statistics', async event => {
+	const { dataService, emit, instance } = await connect();
+	const count = (name: string) => instance.databases.get(name)?.document_count;
+	dataService.databases.shop?.orders?.documents?.push({ _id: 2 });
+	dataService.databases.fresh = { first: { documents: [{ _id: 1 }] } };
+	emit(event);
+	await vi.waitFor(() => expect([count('shop'), count('fresh')]).toEqual([2, 1]));
+});
+
 test('a reaction that fails is logged and nothing more', async () => {
 	const { dataService, emit, connections, warn } = await connect();
 	dataService.hold('listDatabases').fail(new Error('refused'));

@@ -3,7 +3,7 @@ import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { Subscribable } from '@gannet/gannet-utils';
-import type { RefreshOptions, VeltoDBInstance } from '@gannet/instance-model';
+import { fetchEach, type RefreshOptions, type VeltoDBInstance } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import { VeltoDBInstancesManager } from './instances-manager';
 
@@ -44,7 +44,9 @@ export function activateInstanceStore(
 	async function refreshInstance(connectionId: string, options?: RefreshOptions) {
 		const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
 		try {
-			await instance.refresh({ ...options, dataService: connections.getDataServiceForConnection(connectionId) });
+			const dataService = connections.getDataServiceForConnection(connectionId);
+			// Databases that the refresh finds have no statistics yet.
+			await instance.refresh({ fetchDbStats: true, ...options, dataService });
 		} catch (error) {
 			// Whoever disconnects meanwhile doesn't want to hear that the rest couldn't be loaded.
 			if (instancesManager.listVeltoDBInstances().get(connectionId) !== instance) return;
@@ -75,7 +77,7 @@ export function activateInstanceStore(
 
 	addCleanup(
 		preferences.onPreferenceValueChanged('enableDbAndCollStats', isEnabled => {
-			if (isEnabled) refreshAll({ fetchDbStats: true });
+			if (isEnabled) refreshAll();
 		}),
 	);
 
@@ -88,7 +90,7 @@ export function activateInstanceStore(
 			topologyDescription: toTopologyDescription(dataService.getLastSeenTopology()),
 			preferences,
 		});
-		refreshInstance(connectionId, { fetchDatabases: true, fetchDbStats: true, firstRun: true });
+		refreshInstance(connectionId, { fetchDatabases: true, firstRun: true });
 		// A disconnect takes the listeners of the data service away.
 		dataService.on('topologyDescriptionChanged', ({ newDescription }) =>
 			instance.set({ topologyDescription: toTopologyDescription(newDescription) }),
@@ -126,10 +128,11 @@ export function activateInstanceStore(
 	on(globalAppRegistry, 'refresh-data', (options?: RefreshOptions) => refreshAll(options));
 
 	react('refresh-databases', [1001000296, 'Failed to refresh databases'], async ({ instance, dataService }) => {
-		await instance.fetchDatabases({ dataService, force: true });
-		await Promise.allSettled(
-			instance.databases.map(database => database.fetchCollections({ dataService, force: true })),
-		);
+		const options = { dataService, force: true };
+		await instance.fetchDatabases(options);
+		await fetchEach(instance.databases, async database => {
+			await Promise.all([database.fetchCollections(options), database.fetch(options)]);
+		});
 	});
 
 	on(globalAppRegistry, 'sidebar-filter-navigation-list', () => {

@@ -70,6 +70,12 @@ export function activateCollections(services: Services, { on, addCleanup, cleanu
 	]) {
 		on(database, event, update);
 	}
-	database.fetchCollectionsDetails({ dataService }).catch(() => {});
+
+	const load = () => void database.fetchCollectionsDetails({ dataService }).catch(() => {});
+	// A refresh elsewhere may find collections that are new here.
+	const loadAdded = throttle(load, 300, { leading: false });
+	addCleanup(loadAdded.cancel);
+	on(database, 'add:collections', loadAdded);
+	load();
 	return { store, deactivate: cleanup };
 }

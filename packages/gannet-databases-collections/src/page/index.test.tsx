@@ -1,4 +1,5 @@
 import { type FakeDatabases, FakeDataService, type InstanceInfo } from '@gannet/data-service-types';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
 import type { AnyWorkspacePlugin, WorkspacePlugin } from '@gannet/gannet-workspaces/page';
@@ -95,6 +96,15 @@ test('a refresh shows what has changed, or why it failed', async () => {
 	await expect.element(screen.getByText('An error occurred while loading collections: timed out')).toBeVisible();
 	await screen.getByRole('button', { name: 'Try again' }).click();
 	await expect.element(screen.getByText('invoices')).toBeVisible();
+});
+
+test('collections that a refresh elsewhere finds get their statistics', async () => {
+	const databases: FakeDatabases = { shop: { ...shop } };
+	const screen = await openShop({ dataService: new FakeDataService(databases) });
+	await expect.element(screen.getByText('people')).toBeVisible();
+	databases.shop = { ...shop, invoices: { document_count: 7 } };
+	globalAppRegistry.emit('refresh-data');
+	await expect.element(screen.getByRole('gridcell', { name: 'invoices' })).toHaveTextContent('Documents:7');
 });
 
 test('without statistics the cards only have names', async () => {
