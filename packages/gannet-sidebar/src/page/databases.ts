@@ -10,7 +10,7 @@ export interface Database {
 	storageSize: number | undefined;
 }
 
-/** By connection. Missing until the list is there. */
+/** By connection, for those that are open. */
 export type DatabasesState = Record<string, readonly Database[] | undefined>;
 
 interface DatabasesChanged {
@@ -32,17 +32,11 @@ export function activateSidebar(
 	function follow(connectionId: string, instance: VeltoDBInstance) {
 		// Statistics arrive database by database.
 		const update = throttle(() => {
-			const isListed = instance.databasesStatus === 'ready' || instance.databasesStatus === 'refreshing';
 			const databases = instance.databases.map(({ name, storage_size }) => ({ name, storageSize: storage_size }));
-			store.dispatch({
-				type: 'sidebar/databases/CHANGED',
-				connectionId,
-				databases: isListed ? databases : undefined,
-			});
+			store.dispatch({ type: 'sidebar/databases/CHANGED', connectionId, databases });
 		}, 300);
 		updates.set(connectionId, update);
-		for (const event of ['change:databasesStatus', 'add:databases', 'remove:databases', 'change:databases'])
-			on(instance, event, update);
+		for (const event of ['add:databases', 'remove:databases', 'change:databases']) on(instance, event, update);
 		update();
 	}
 
