@@ -71,6 +71,7 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		const errorLabels = ['TransientTransactionError'];
 		deployment.disturb('update', { error: { code: 112, errmsg: 'write conflict', errorLabels } });
 		deployment.disturb('commitTransaction', { close: 'after' });
+		deployment.disturb('commitTransaction', { error: { code: 11602, errmsg: 'the primary steps down' } });
 		let runs = 0;
 		await session.withTransaction(async () => {
 			runs++;
@@ -79,7 +80,7 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		expect(runs).toBe(2);
 		expect(await collection.findOne()).toMatchObject({ n: 1 });
 		const commits = received.filter(({ name }) => name === 'commitTransaction').map(({ command }) => command);
-		expect(commits.map(({ writeConcern }) => writeConcern?.w)).toEqual([undefined, 'majority']);
+		expect(commits.map(({ writeConcern }) => writeConcern?.w)).toEqual([undefined, 'majority', 'majority']);
 
 		const failure = new Error('changed my mind');
 		const failing = session.withTransaction(async () => {

@@ -1,6 +1,12 @@
 import { type Document, Long, type Timestamp, type UUID } from '@gannet/bson';
 import { isRetryableWriteError } from '../error-codes';
-import { VeltoError, VeltoExpiredSessionError, VeltoInvalidArgumentError, VeltoTransactionError } from '../errors';
+import {
+	VeltoError,
+	VeltoExpiredSessionError,
+	VeltoInvalidArgumentError,
+	VeltoServerSelectionError,
+	VeltoTransactionError,
+} from '../errors';
 import { ReadPreference } from '../read-preference';
 import { _advanceClusterTime, type ClusterTime, isTransactionCommand } from '../topology-constants';
 import type { VeltoClient } from './client';
@@ -253,11 +259,17 @@ export class ClientSession {
 		transaction.transition('TRANSACTION_COMMITTED');
 		const { maxCommitTimeMS } = transaction;
 		const writeConcern = transaction.writeConcern?.toJSON();
-		const commit = (mustSpread: boolean) =>
-			this.endTransaction(
-				{ commitTransaction: 1, ...(maxCommitTimeMS !== undefined && { maxTimeMS: maxCommitTimeMS }) },
-				mustSpread ? { wtimeout: 10_000, ...writeConcern, w: 'majority' } : writeConcern,
-			);
+		const commit = async (mustSpread: boolean) => {
+			try {
+				await this.endTransaction(
+					{ commitTransaction: 1, ...(maxCommitTimeMS !== undefined && { maxTimeMS: maxCommitTimeMS }) },
+					mustSpread ? { wtimeout: 10_000, ...writeConcern, w: 'majority' } : writeConcern,
+				);
+			} catch (error) {
+				if (error instanceof VeltoServerSelectionError) error.addErrorLabel('UnknownTransactionCommitResult');
+				throw error;
+			}
+		};
 		try {
 			await commit(isRepeated);
 		} catch (error) {
@@ -339,11 +351,11 @@ export class ClientSession {
 				await this.commitTransaction();
 				return true;
 			} catch (error) {
-				if (!(error instanceof VeltoError) || !isInTime()) throw error;
+				if (!(error instanceof VeltoError) || !isInTime() || error.codeName === 'MaxTimeMSExpired') throw error;
+				// what may have been committed is committed again, and never run again
+				if (error.hasErrorLabel('UnknownTransactionCommitResult')) continue;
 				if (error.hasErrorLabel('TransientTransactionError')) return false;
-				const isUnknown =
-					error.hasErrorLabel('UnknownTransactionCommitResult') && error.codeName !== 'MaxTimeMSExpired';
-				if (!isUnknown) throw error;
+				throw error;
 			}
 		}
 	}

@@ -137,7 +137,7 @@ export class Server {
 		options: ServerCommandOptions,
 		responseType?: ResponseType<T>,
 	): Promise<T> {
-		const { session, timeoutContext, signal } = options;
+		const { session } = options;
 		const { pool } = this;
 		let connection = session?.pinnedConnection;
 		/** Whoever holds it gives it back, perhaps before the command has come to its end here. */
@@ -149,7 +149,7 @@ export class Server {
 		};
 		this.operationCount++;
 		try {
-			connection ??= await pool.checkOut(timeoutContext?.checkOutLimitMS ?? 0, signal);
+			connection ??= await this.checkOut(command, options);
 			if (session?.inTransaction()) hold(connection);
 			const reply = await this.run(connection, ns, command, options);
 			if (!responseType) return (reply?.decode(options) ?? { ok: 1 }) as T;
@@ -159,6 +159,15 @@ export class Server {
 		} finally {
 			this.operationCount--;
 			if (connection && !isHeldBySession) pool.checkIn(connection);
+		}
+	}
+
+	private async checkOut(command: Document, options: ServerCommandOptions): Promise<Connection> {
+		try {
+			return await this.pool.checkOut(options.timeoutContext?.checkOutLimitMS ?? 0, options.signal);
+		} catch (error) {
+			if (error instanceof VeltoError) this.label(error, command, options);
+			throw error;
 		}
 	}
 

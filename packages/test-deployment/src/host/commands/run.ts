@@ -99,8 +99,12 @@ async function disturb({ delay, error }: Disturbance, operation: Operation) {
 function describeFailure(error: unknown, command: Document): Document {
 	const { code, codeName, message, details } = asCommandError(error);
 	const errorLabels: string[] = [...(details.errorLabels ?? [])];
-	if (retryable.has(code) && 'txnNumber' in command)
-		errorLabels.push(command.autocommit === false ? 'TransientTransactionError' : 'RetryableWriteError');
+	if (retryable.has(code) && 'txnNumber' in command) {
+		// whether a commit took place is only known when it is sent again
+		const canRunAgain =
+			command.autocommit === false && !('commitTransaction' in command || 'abortTransaction' in command);
+		errorLabels.push(canRunAgain ? 'TransientTransactionError' : 'RetryableWriteError');
+	}
 	return { ok: 0, errmsg: message, code, codeName, ...details, ...(errorLabels.length && { errorLabels }) };
 }
 
