@@ -1,4 +1,5 @@
-import { cloneElement, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { Children, cloneElement, type ReactElement, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { isElementOfComponent } from '../foundation/elements';
 import { ignoreClick } from '../foundation/events';
 import { palette } from '../foundation/palette';
 import { definePolymorphic, type PolymorphicProps, useHrefAwareTag } from '../foundation/polymorph';
@@ -133,6 +134,9 @@ function ButtonIcon({
 }
 ButtonIcon.displayName = 'ButtonIcon';
 
+/** A tooltip stands among the children of its trigger, and names nothing. */
+const isLabel = (child: ReactNode) => child !== '' && !isElementOfComponent(child, 'Popover');
+
 function RippleLayer({ color }: { color: string | undefined }) {
 	const layer = useRef<HTMLSpanElement>(null);
 	useLayoutEffect(() => {
@@ -164,7 +168,7 @@ export const Button = definePolymorphic<ButtonOwnProps>((props, ref) => {
 	const isLargeText = (ownFontSize ?? contextFontSize) === bodyFontSizes.Body2;
 	const { Component, rest } = useHrefAwareTag(as, others, 'button');
 
-	const hasLabel = children != null && children !== false && children !== '';
+	const hasLabel = Children.toArray(children).some(isLabel);
 	const pixels = glyphSizes[size];
 	const glyph = { hasLabel, pixels, color: glyphColor(theme, variant, disabled, !hasLabel) };
 	const rowStyle = cx(buttonContentClassName, contentStyle, contentSizeStyles[size]);
@@ -202,7 +206,7 @@ export const Button = definePolymorphic<ButtonOwnProps>((props, ref) => {
 			{(!isLoading || isCovered) && (
 				<span className={cx(rowStyle, darkMode && rightGlyph && spreadStyle, isCovered && invisibleStyle)}>
 					{leftGlyph && <ButtonIcon {...glyph} glyph={leftGlyph} side="left" />}
-					{hasLabel && (isLargeText ? <span className={loweredStyle}>{children}</span> : children)}
+					{hasLabel && isLargeText ? <span className={loweredStyle}>{children}</span> : children}
 					{rightGlyph && <ButtonIcon {...glyph} glyph={rightGlyph} side="right" />}
 				</span>
 			)}

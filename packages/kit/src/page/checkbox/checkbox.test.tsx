@@ -21,7 +21,7 @@ test.each<[string, CheckboxProps, { checked: (string | null)[]; changes: boolean
 			<Checkbox label="All" {...props} onChange={event => changes.push(event.target.checked)} />
 		</div>,
 	);
-	const input = screen.getByRole('checkbox', { name: 'All' }).element() as HTMLInputElement;
+	const input = screen.getByRole('checkbox', { name: 'All', exact: true }).element() as HTMLInputElement;
 	const checked = [input.ariaChecked];
 	for (const _click of [1, 2]) {
 		input.click();

@@ -130,7 +130,8 @@ export function Checkbox({
 					className={cx(labelStyle, ringStyles[theme], disabled ? notAllowedStyle : hoverRingStyles[theme])}
 				>
 					<input
-						aria-label="checkbox"
+						// Its own label would be read out together with the visible one, which it stands in.
+						aria-label={label === '' ? 'checkbox' : undefined}
 						{...rest}
 						ref={useMergeRefs([input, ref])}
 						type="checkbox"

@@ -15,6 +15,9 @@ export const keyNames = {
 	Tab: 'Tab',
 } as const;
 
+/** Escape, unless it only ends what an input method has begun to write. */
+export const isEscape = (event: KeyboardEvent): boolean => event.key === keyNames.Escape && !event.isComposing;
+
 /** What a disabled control does with a click: it stays focusable, so that its tooltip can say why it is disabled. */
 export function ignoreClick(event: SyntheticEvent): void {
 	event.preventDefault();

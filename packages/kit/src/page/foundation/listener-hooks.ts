@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { isEscape } from './events';
 import { makeOnceLogger } from './once-logger';
 
 const logger = makeOnceLogger();
@@ -42,7 +43,7 @@ export function useEscapeKeyHandler(callback: () => void, options?: DomListenerO
 	useDomListener(
 		'keydown',
 		event => {
-			if (event.key !== 'Escape') return;
+			if (!isEscape(event)) return;
 			event.stopImmediatePropagation();
 			callback();
 		},

@@ -216,7 +216,12 @@ export function InputOptionContent({
 	const areas = areaStyles[leftGlyph || preserveIconSpace ? 1 : 0]?.[rightGlyph ? 1 : 0];
 	return (
 		<div {...rest} className={cx(inputOptionContentClassName, gridStyle, areas, className)}>
-			{leftGlyph && <div className={cx(inputOptionGlyphClassName, glyphStyle, leftStyle, leftColor)}>{leftGlyph}</div>}
+			{leftGlyph && (
+				// It illustrates the title, which is read out alone.
+				<div aria-hidden className={cx(inputOptionGlyphClassName, glyphStyle, leftStyle, leftColor)}>
+					{leftGlyph}
+				</div>
+			)}
 			<div className={textStyle}>
 				<div className={cx(inputOptionTitleClassName, titleStyle, highlighted && !disabled && look.highlightedTitle)}>
 					{children}

@@ -117,6 +117,8 @@ test('asks before it closes', async () => {
 	await screen.getByLabelText('Close modal').click();
 	expect(setOpen).not.toHaveBeenCalled();
 	await screen.rerender(<Modal open setOpen={setOpen} />);
+	document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', isComposing: true }));
+	expect(setOpen).not.toHaveBeenCalled();
 	await press('{Escape}');
 	expect(setOpen).toHaveBeenCalledExactlyOnceWith(false);
 });

@@ -1,6 +1,7 @@
 import { transparentize } from 'polished';
 import { type ComponentPropsWithRef, type ReactNode, type Ref, useLayoutEffect, useRef, useState } from 'react';
 import { Transition, type TransitionStatus } from 'react-transition-group';
+import { isEscape } from '../foundation/events';
 import { useDomListener } from '../foundation/listener-hooks';
 import { palette } from '../foundation/palette';
 import { PopoverProvider, usePopoverOpenState } from '../foundation/popover-context';
@@ -147,7 +148,7 @@ function ModalContent({
 		'keydown',
 		event => {
 			// A modal that was opened over this one has paused its trap, and takes the key.
-			if (event.key !== 'Escape' || trap.current?.paused) return;
+			if (!isEscape(event) || trap.current?.paused) return;
 			event.stopImmediatePropagation();
 			close();
 		},

@@ -84,6 +84,8 @@ const popoverStyle = css({
 	overflow: 'visible',
 	backgroundColor: 'transparent',
 	color: 'inherit',
+	// A popover can stand inside its trigger, and a button's content ignores the pointer.
+	pointerEvents: 'auto',
 	transition: `opacity ${duration}ms ease-in-out, transform ${duration}ms ease-in-out`,
 });
 

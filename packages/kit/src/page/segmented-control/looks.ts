@@ -94,7 +94,7 @@ const optionLook = (line: string, hover: string) =>
 	css({
 		'&::before': { backgroundColor: line },
 		[hiddenLines.map(selector => `${selector}::before`).join()]: { backgroundColor: 'transparent' },
-		'&:hover:not([data-pal-checked="true"])': { backgroundColor: hover },
+		'&:hover:not([data-pal-checked="true"], :has(:disabled))': { backgroundColor: hover },
 	});
 export const optionLooks: Record<Theme, string> = {
 	light: optionLook(gray.light1, white),

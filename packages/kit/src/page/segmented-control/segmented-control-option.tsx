@@ -51,19 +51,13 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 		as = 'div',
 		id: _,
 		className,
+		'aria-label': ariaLabel,
 		'aria-controls': ownAriaControls,
 		children,
 		...rest
 	} = props;
-	const {
-		id,
-		size,
-		theme,
-		ariaControls = ownAriaControls,
-		isChecked,
-		isTabStop,
-		select,
-	} = useContext(OptionStateContext);
+	const { id, size, theme, isChecked, isTabStop, select, ...control } = useContext(OptionStateContext);
+	const ariaControls = ownAriaControls ?? control.ariaControls;
 	const hasLargeText = useBaseFontSize() === bodyFontSizes.Body2 && size === 'default';
 	if (!ariaControls) {
 		logger.warn(
@@ -87,6 +81,7 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 					type="button"
 					id={id}
 					tabIndex={isTabStop ? 0 : -1}
+					aria-label={ariaLabel}
 					aria-selected={isChecked}
 					aria-controls={ariaControls}
 					disabled={disabled}
@@ -94,7 +89,11 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 					onClick={() => select(value)}
 				>
 					<span className={contentStyle}>
-						{hasGlyph && <span className={cx(glyphStyle, hasText && idleGlyphStyle)}>{glyph}</span>}
+						{hasGlyph && (
+							<span aria-hidden={hasText || undefined} className={cx(glyphStyle, hasText && idleGlyphStyle)}>
+								{glyph}
+							</span>
+						)}
 						{hasText && <span className={textStyle}>{children}</span>}
 					</span>
 				</button>

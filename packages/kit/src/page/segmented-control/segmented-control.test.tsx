@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Icon } from '../icon/icon';
 import { SegmentedControl, type SegmentedControlProps } from './segmented-control';
 import { SegmentedControlOption } from './segmented-control-option';
 
@@ -45,6 +46,24 @@ test('its owner decides, and a click on what is selected says nothing', async ()
 	await userEvent.tab();
 	await userEvent.tab({ shift: true });
 	expect(document.querySelectorAll('[tabindex="0"]')).toHaveLength(1);
+});
+
+test.each<[SegmentedControlProps, string]>([
+	[{ label: 'View' }, 'View'],
+	[{ label: 'View', 'aria-label': 'View of documents' }, 'View of documents'],
+	[{ name: 'view' }, 'view'],
+])('control and options go by the names given to them: %o', async (props, name) => {
+	const screen = await render(
+		<SegmentedControl aria-controls="panel" {...props}>
+			<SegmentedControlOption value="list" aria-label="As a list" glyph={<Icon glyph="List" />} />
+			<SegmentedControlOption value="table" aria-controls="table" glyph={<Icon glyph="Table" />}>
+				Table
+			</SegmentedControlOption>
+		</SegmentedControl>,
+	);
+	const list = screen.getByRole('tablist', { name, exact: true });
+	await expect.element(list.getByRole('tab', { name: 'As a list' })).toHaveAttribute('aria-controls', 'panel');
+	await expect.element(list.getByRole('tab', { name: 'Table', exact: true })).toHaveAttribute('aria-controls', 'table');
 });
 
 test('keeps its keys to itself, but not those of the window', async () => {

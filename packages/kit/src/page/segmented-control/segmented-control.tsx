@@ -7,7 +7,7 @@ import {
 	useRef,
 	useState,
 } from 'react';
-import { isElementOfComponent } from '../foundation/elements';
+import { isElementOfComponent, textOfNode } from '../foundation/elements';
 import { keyNames } from '../foundation/events';
 import { makeOnceLogger } from '../foundation/once-logger';
 import { useDarkModeTheme } from '../foundation/provider';
@@ -52,6 +52,7 @@ export function SegmentedControl({
 	name: ownName,
 	size = 'default',
 	label,
+	'aria-label': ariaLabel = textOfNode(label),
 	followFocus = true,
 	'aria-controls': ariaControls,
 	darkMode,
@@ -108,7 +109,7 @@ export function SegmentedControl({
 			<div
 				ref={useMergeRefs([track, ref])}
 				role="tablist"
-				aria-label={name}
+				aria-label={ariaLabel || name}
 				aria-owns={ids.join(' ')}
 				className={cx(trackStyle, trackStyles[size], trackColors[theme])}
 				onKeyDown={pressKey}

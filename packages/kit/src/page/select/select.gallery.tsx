@@ -3,7 +3,7 @@ import { css } from '../foundation/style-instance';
 import { Icon } from '../icon/icon';
 import { Option, OptionGroup, Select, type SelectProps, SelectSize } from './select';
 
-const grid = css({ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 16, width: 500 });
+const grid = css({ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 16, maxWidth: 500 });
 
 const Example = (props: SelectProps) => (
 	<Select label="Planet" {...props}>

@@ -58,6 +58,7 @@ export function TextArea({
 			errorMessage={errorMessage}
 			successMessage={successMessage}
 			id={useGeneratedId({ prefix: 'textarea', id })}
+			readOnly={rest.readOnly}
 			className={className}
 			darkMode={useDarkModeTheme(darkMode).darkMode}
 			baseFontSize={useBodyFontSize(baseFontSize)}

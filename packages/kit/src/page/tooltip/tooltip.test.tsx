@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Button } from '../button/button';
 import { Icon } from '../icon/icon';
 import { placeNotch } from './notch';
 import { Tooltip, type TooltipProps } from './tooltip';
@@ -71,13 +72,9 @@ test('by click: the trigger opens and closes it, the bubble does not', async () 
 	const onClick = vi.fn();
 	const page = await draw({
 		triggerEvent: 'click',
-		trigger: (
-			<button type="button" onClick={onClick}>
-				Save
-			</button>
-		),
+		trigger: <Button leftGlyph={<Icon glyph="Save" />} onClick={onClick} />,
 	});
-	await page.getByText('Save', { exact: true }).click();
+	await page.getByRole('button', { name: 'Save Icon' }).click();
 	expect([isOpen(), onClick.mock.calls.length]).toEqual([true, 1]);
 	await page.getByText('Saves everything').click();
 	expect(isOpen()).toBe(true);
