@@ -58,7 +58,7 @@ test.each([
 		{ kmsProviders: { local: {}, aws: {} }, tlsOptions: { kmip: { tlsCAFile: 'ca' }, aws: {} } },
 		{ tlsOptions: { kmip: { tlsCAFile: 'ca' } } },
 	],
-	[{ keyVaultNamespace: 'a.b' }, { keyVaultNamespace: 'a.b' }],
+	[{ keyVaultNamespace: 'a.b', extraOptions: { cryptSharedLibPath: '/tmp/x.so' } }, { keyVaultNamespace: 'a.b' }],
 ])('of the encryption options %j it connects with %j', (autoEncryption, expected) => {
 	const fleOptions = { storeCredentials: true, autoEncryption };
 	expect(prepare({ connectionString: 'veltodb://a', fleOptions }).fleOptions).toEqual(

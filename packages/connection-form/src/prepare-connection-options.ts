@@ -34,7 +34,8 @@ export function prepareConnectionOptionsForConnect(options: PrepareOptions): Con
 function dropEmptyInUseEncryptionOptions(
 	fleOptions: ConnectionOptions['fleOptions'],
 ): Pick<ConnectionOptions, 'fleOptions'> {
-	const { kmsProviders, tlsOptions, ...autoEncryption } = fleOptions?.autoEncryption ?? {};
+	// `extraOptions` name programs and libraries to run, which is not for a connections file to say.
+	const { kmsProviders, tlsOptions, extraOptions: _, ...autoEncryption } = fleOptions?.autoEncryption ?? {};
 	if (!fleOptions || !hasInUseEncryptionConfigured(fleOptions.autoEncryption)) return {};
 	const filled = Object.entries({ kmsProviders, tlsOptions })
 		.map(([name, providers]) => [name, omitBy(providers, isEmptyRecord)] as const)

@@ -25,13 +25,20 @@ async function show(info: ConnectionInfo, other: Partial<Props> = {}) {
 		onConnectClicked: vi.fn(),
 		onSaveAndConnectClicked: vi.fn<NonNullable<Props['onSaveAndConnectClicked']>>(),
 	};
-	const screen = await render(
+	const draw = (changes: Partial<Props> = {}) => (
 		<GannetComponentsProvider>
-			<ConnectionFormModal isOpen {...handlers} initialConnectionInfo={info} {...other} />
-		</GannetComponentsProvider>,
+			<ConnectionFormModal isOpen {...handlers} initialConnectionInfo={info} {...other} {...changes} />
+		</GannetComponentsProvider>
 	);
+	const screen = await render(draw());
 	const field = screen.getByRole('textbox', { name: 'URI' });
-	return { screen, handlers, field, getText: () => (field.element() as HTMLTextAreaElement).value };
+	return {
+		screen,
+		handlers,
+		field,
+		getText: () => (field.element() as HTMLTextAreaElement).value,
+		change: (changes: Partial<Props>) => screen.rerender(draw(changes)),
+	};
 }
 
 test('a pasted connection string takes the place of the default one, and is saved with its name and colour', async () => {
@@ -59,7 +66,7 @@ test('a pasted connection string takes the place of the default one, and is save
 });
 
 test('only whoever types in the connection string sees its password', async () => {
-	const { screen, field, getText } = await show(
+	const { screen, field, getText, change } = await show(
 		createInfo('veltodb://ann:a-long-password@prod/', { lastUsed: new Date() }),
 	);
 	const masked = 'veltodb://ann:*****@prod/';
@@ -81,8 +88,11 @@ test('only whoever types in the connection string sees its password', async () =
 	expect(getText()).toBe('veltodb://joann:a-long-password@prod/');
 	await userEvent.tab();
 	expect(getText()).toBe('veltodb://joann:*****@prod/');
-	await field.fill('veltodb://prod/');
-	expect(getText()).toBe('veltodb://prod/');
+	await field.fill('veltodb://ann:other@prod/');
+	expect(getText()).toBe('veltodb://ann:other@prod/');
+	// Nor does it stay in sight when the connection opens meanwhile.
+	await change({ disableEditingConnectedConnection: true });
+	expect(getText()).toBe('veltodb://ann:*****@prod/');
 });
 
 test.each<[string, Partial<Props>, string[], string]>([

@@ -37,6 +37,8 @@ export function ConnectionStringEditor({
 	const field = useRef<HTMLTextAreaElement>(null);
 	// The form tidies up what it gets, which must not happen under the user's hands.
 	const [typedText, setTypedText] = useState<string>();
+	// A field that is locked while somebody types in it loses the focus without an event.
+	if (!isEditable && typedText !== undefined) setTypedText(undefined);
 
 	// Whoever adds a connection can paste its string at once, in place of the default one.
 	const [isOpenedToType] = useState(isEditable);
