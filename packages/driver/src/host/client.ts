@@ -80,8 +80,9 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		this.closed = true;
 		const { topology } = this;
 		if (!topology) return;
-		for (const session of this.sessions) session.abandon();
-		await this.endServerSessions(topology);
+		const signal = AbortSignal.timeout(farewellMS);
+		await Promise.all(Array.from(this.sessions, session => session.endSession({ signal })));
+		await this.endServerSessions(topology, signal);
 		if (this.topology !== topology) return; // closed by another call meanwhile
 		this.topology = undefined;
 		topology.close(force);
@@ -89,10 +90,9 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	}
 
 	/** Only a courtesy: the servers end sessions by themselves after a while. */
-	private async endServerSessions(topology: Topology): Promise<void> {
+	private async endServerSessions(topology: Topology, signal: AbortSignal): Promise<void> {
 		const commands = this.serverSessions.drain();
 		if (!commands.length || !topology.description.hasDataBearingServers) return;
-		const signal = AbortSignal.timeout(farewellMS);
 		try {
 			const selector = readPreferenceServerSelector(ReadPreference.primaryPreferred);
 			const server = await topology.selectServer(selector, { operationName: 'endSessions', signal });

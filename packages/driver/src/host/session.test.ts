@@ -120,6 +120,15 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		expect(sent()).toContain('abortTransaction');
 	});
 
+	test('a client that is closed gives up its open transactions', async () => {
+		const other = new VeltoClient(deployment.connectionString);
+		const session = other.startSession();
+		session.startTransaction();
+		await other.db('db').collection('c').deleteMany({}, { session });
+		await other.close();
+		expect(sent()).toEqual(['delete', 'abortTransaction', 'endSessions']);
+	});
+
 	test('a read in a transaction goes to the primary and says so when it can’t', async () => {
 		const session = client.startSession();
 		session.startTransaction();

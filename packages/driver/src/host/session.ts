@@ -199,21 +199,20 @@ export class ClientSession {
 		if (this.serverSession) this.serverSession.isDirty = true;
 	}
 
-	async endSession(): Promise<void> {
+	/** Gives up an open transaction, which would keep others from its documents; `signal` ends the wait for that. */
+	async endSession({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
 		if (this.hasEnded) return;
 		this.hasEnded = true; // a write that begins while the transaction is given up would be there to stay
 		try {
-			if (this.inTransaction()) await this.giveUpTransaction();
+			if (this.inTransaction()) await this.giveUpTransaction(signal);
 		} finally {
-			this.abandon();
+			this.release();
 		}
 	}
 
-	/** Ends the session without a word to the server. */
-	abandon(): void {
-		if (!this.client.sessions.delete(this)) return;
+	private release(): void {
+		this.client.sessions.delete(this);
 		this.unpin({ force: true });
-		this.hasEnded = true;
 		if (!this.serverSession) return;
 		// what still runs may be killed by the session's id, and must not take others with it
 		if (this.running) this.serverSession.isDirty = true;
@@ -285,7 +284,7 @@ export class ClientSession {
 		await this.giveUpTransaction();
 	}
 
-	private async giveUpTransaction(): Promise<void> {
+	private async giveUpTransaction(signal?: AbortSignal): Promise<void> {
 		const { transaction } = this;
 		switch (transaction.state) {
 			case 'NO_TRANSACTION':
@@ -300,7 +299,7 @@ export class ClientSession {
 				throw new VeltoTransactionError('The transaction was committed and can’t be aborted any more');
 		}
 		transaction.transition('TRANSACTION_ABORTED');
-		const abort = () => this.endTransaction({ abortTransaction: 1 }, transaction.writeConcern?.toJSON());
+		const abort = () => this.endTransaction({ abortTransaction: 1 }, transaction.writeConcern?.toJSON(), signal);
 		try {
 			await abort().catch(error => {
 				if (error instanceof VeltoError && isRetryableWriteError(error)) return abort();
@@ -312,11 +311,11 @@ export class ClientSession {
 		}
 	}
 
-	private async endTransaction(command: Document, writeConcern: Document | undefined): Promise<void> {
+	private async endTransaction(command: Document, writeConcern?: Document, signal?: AbortSignal): Promise<void> {
 		const { recoveryToken } = this.transaction;
 		const operation = new RunAdminCommandOperation(
 			{ ...command, ...(writeConcern && { writeConcern }), ...(recoveryToken && { recoveryToken }) },
-			{ session: this, readPreference: ReadPreference.primary },
+			{ session: this, readPreference: ReadPreference.primary, signal },
 		);
 		operation.bypassPinningCheck = true;
 		await executeOperation(this.client, operation);
