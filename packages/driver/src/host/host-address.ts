@@ -14,7 +14,8 @@ export class HostAddress {
 			return;
 		}
 		const [, bracketed, plain, port] = /^(?:\[([^\]]+)\]|([^:]+))(?::(\d+))?$/.exec(text) ?? [];
-		const host = (bracketed ?? plain)?.toLowerCase();
+		// a connection string writes fe80::1%eth0 as fe80::1%25eth0
+		const host = (bracketed?.replace('%25', '%') ?? plain)?.toLowerCase();
 		const number = port === undefined ? defaultPort : Number(port);
 		if (!host) throw new VeltoParseError(`${text} is no host name`);
 		if (number < 1 || number > 65535) throw new VeltoParseError(`${text} has a port outside the range from 1 to 65535`);

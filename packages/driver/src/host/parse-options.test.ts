@@ -24,6 +24,7 @@ test('reads string and record, and the record wins', () => {
 		readPreference: { mode: 'nearest', tags: [{ dc: 'ny', rack: '1' }, {}] },
 		metadata: { application: { name: 'test' }, driver: { name: 'veltodb', version: '6.17.0' } },
 	});
+	expect(parseOptions('veltodb://[fe80::1%25eth0]:1').hosts[0]?.host).toBe('fe80::1%eth0');
 	expect(options.readConcern).toBe(undefined);
 	expect(parseOptions('veltodb://a').readPreference).toBe(undefined);
 	expect(parseOptions('veltodb+srv://db.example/?ssl=true')).toMatchObject({
