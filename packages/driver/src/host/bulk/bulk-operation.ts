@@ -141,6 +141,7 @@ export abstract class BulkOperation {
 		const { timeoutContext, ...given } = options;
 		const merged = inherit(collection.inherited, { ...this.options, ...given, ordered });
 		const result = new BulkWriteResult(WriteConcern.from(merged.writeConcern)?.w !== 0);
+		const stopsAtFailure = ordered || merged.session?.inTransaction(); // which a failure ends
 		for (const batch of this.batches) {
 			try {
 				const operation = batch.toOperation(collection.ns, { ...merged });
@@ -153,7 +154,7 @@ export abstract class BulkOperation {
 				}
 				result.take(batch, error.result, ordered);
 			}
-			if (ordered && result.getWriteErrors().length) break;
+			if (stopsAtFailure && result.getWriteErrors().length) break;
 		}
 		const [writeError] = result.getWriteErrors();
 		const failure = writeError ?? result.getWriteConcernError();

@@ -68,6 +68,11 @@ class CommandBuilder implements ClientBulkWriteCommandBuilder {
 		return batch.every(({ name }) => name !== 'updateMany' && name !== 'deleteMany');
 	}
 
+	/** Whether a batch may be retried is asked before it is built; the one before it doesn't count then. */
+	advance(): void {
+		this.start = this.end;
+	}
+
 	resetBatch(): void {
 		this.end = this.start;
 	}
@@ -162,32 +167,42 @@ export async function clientBulkWrite(
 		deletedCount: 0,
 		...(verboseResults && { insertResults: new Map(), updateResults: new Map(), deleteResults: new Map() }),
 	};
-	const failures = new VeltoClientBulkWriteError<ClientBulkWriteResult>({
-		message: 'Some operations of the bulk write failed',
-	});
+	const stopsAtFailure = ordered || options.session?.inTransaction(); // which a failure ends
+	const writeErrors = new Map<number, { code: number; message: string }>();
+	const writeConcernErrors: Document[] = [];
 	const builder = new CommandBuilder(models, options);
-	while (builder.hasNextBatch && !(ordered && failures.writeErrors.size)) {
+	while (builder.hasNextBatch && !(stopsAtFailure && writeErrors.size)) {
+		builder.advance();
 		const cursor = new BatchCursor(client, builder, options);
 		try {
 			for await (const outcome of cursor) note(outcome, builder.start + Number(outcome.idx));
 		} catch (error) {
-			if (error instanceof VeltoError) Object.assign(error, { result });
+			// what the batches before have done is done
+			if (error instanceof VeltoError) Object.assign(error, { result, writeErrors });
 			throw error;
+		} finally {
+			if (cursor.summary) add(cursor.summary);
 		}
-		const { summary } = cursor;
-		if (!summary) continue;
+	}
+	const [failure] = [...writeErrors.values(), ...writeConcernErrors];
+	if (!failure) return result;
+	const partialResult = result;
+	throw Object.assign(new VeltoClientBulkWriteError<ClientBulkWriteResult>(failure), {
+		partialResult,
+		writeErrors,
+		writeConcernErrors,
+	});
+
+	function add(summary: ClientBulkWriteCursorResponse): void {
 		for (const name of ['inserted', 'upserted', 'matched', 'modified', 'deleted'] as const) {
 			result[`${name}Count`] += summary[`${name}Count`];
 		}
-		if (summary.writeConcernError) failures.writeConcernErrors.push(summary.writeConcernError);
+		if (summary.writeConcernError) writeConcernErrors.push(summary.writeConcernError);
 	}
-	if (!failures.writeErrors.size && !failures.writeConcernErrors.length) return result;
-	failures.partialResult = result;
-	throw failures;
 
 	function note({ ok, code, errmsg, n, nModified, upserted }: Document, index: number): void {
 		if (!ok) {
-			failures.writeErrors.set(index, { code: Number(code), message: errmsg });
+			writeErrors.set(index, { code: Number(code), message: errmsg });
 			return;
 		}
 		const { name, document } = models[index] as ClientBulkWriteModel;
