@@ -3,12 +3,21 @@ import { isPlainRecord, setField } from '@gannet/gannet-utils';
 import { holdsDecrypted } from './decrypted-keys';
 import type { Document } from './document';
 import type { Element } from './element';
+import { isExpandable } from './values';
 
 type PlainDocument = Record<string, unknown>;
 
-// Stand for any value, and for a field that must not exist.
-const Exists = Symbol('Exists');
+/** Stands for a field that must not exist. */
 const DoesNotExist = Symbol('DoesNotExist');
+
+/** Stands for a list of so many items, whatever they are. */
+class ListOf {
+	readonly size: number;
+
+	constructor(size: number) {
+		this.size = size;
+	}
+}
 
 interface PathSegment {
 	key: string;
@@ -42,6 +51,10 @@ export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | 
 			.map(element => [element.currentKey, element]),
 	);
 
+	// An item added behind a list that somebody else has shortened or extended would leave a gap or take another's place.
+	const hasNewPositions = container.elements?.isArray && elements.length > originals.size;
+	if (hasNewPositions) originalFields.push({ path: [], value: new ListOf(originals.size) });
+
 	for (const element of elements) {
 		const { key, currentKey } = element;
 		const isOriginal = originals.get(key) === element;
@@ -55,13 +68,8 @@ export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | 
 			continue;
 		}
 		if (remains) {
-			if (!originals.has(currentKey)) {
+			if (!originals.has(currentKey) && !hasNewPositions)
 				originalFields.push({ path: [segment(currentKey)], value: DoesNotExist });
-				// Behind a list that has become shorter the server would fill the gap with nulls.
-				const previous = typeof currentKey === 'number' && originals.get(currentKey - 1);
-				if (previous && !previous.hasChangedKey() && !previous.isModified())
-					originalFields.push({ path: [segment(previous.key)], value: Exists });
-			}
 			newFields.push({ path: [segment(currentKey)], value: element.generateObject() });
 		}
 		if (isOriginal) {
@@ -118,12 +126,35 @@ const needsExpressions = (fields: FieldEntry[]) =>
 
 const dottedPath = ({ path }: FieldEntry) => path.map(({ key }) => key).join('.');
 
+/** Names that the language takes for positions: it puts them before all others and sorts them. */
+const isPosition = (name: string) => /^(0|[1-9]\d{0,9})$/.test(name);
+
+/**
+ * The server compares records with the order of their fields. Where that isn't known any more each field is compared by
+ * itself.
+ */
+function splitUnordered(field: FieldEntry): FieldEntry[] {
+	const { path, value } = field;
+	if (!isUnordered(value)) return [field];
+	const isArrayIndex = Array.isArray(value);
+	return Object.entries(value as PlainDocument).flatMap(([key, member]) =>
+		splitUnordered({ path: [...path, { key, isArrayIndex }], value: member }),
+	);
+}
+
+function isUnordered(value: unknown): boolean {
+	if (!isExpandable(value)) return false;
+	const names = Array.isArray(value) ? [] : Object.keys(value);
+	return (names.length > 1 && isPosition(names[0])) || Object.values(value).some(isUnordered);
+}
+
 /** A filter for the documents in which the fields have these values. */
-export function getQueryForOriginalKeysAndValuesForSpecifiedFields(fields: FieldEntry[]): PlainDocument {
+export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: FieldEntry[]): PlainDocument {
+	const fields = values.flatMap(splitUnordered);
 	if (needsExpressions(fields)) {
 		const conditions = fields.map(({ path, value }) => {
 			const field = createGetFieldExpr(path);
-			if (value === Exists) return { $ne: [{ $type: field }, 'missing'] };
+			if (value instanceof ListOf) return { $eq: [{ $size: field }, value.size] };
 			if (value === DoesNotExist) return { $eq: [{ $type: field }, 'missing'] };
 			return { $eq: [field, { $literal: value }] };
 		});
@@ -135,7 +166,10 @@ export function getQueryForOriginalKeysAndValuesForSpecifiedFields(fields: Field
 }
 
 function createCondition(value: unknown): unknown {
-	if (value === Exists || value === DoesNotExist) return { $exists: value === Exists };
+	if (value === DoesNotExist) return { $exists: false };
+	if (value instanceof ListOf) return { $size: value.size };
+	// By itself it would also find documents without the field.
+	if (value === null) return { $eq: null, $type: 'null' };
 	// By themselves these would say what to look for instead of being it.
 	const isOperator = isPlainRecord(value) && Object.keys(value)[0]?.startsWith('$');
 	return isOperator || value instanceof BSONRegExp || value instanceof RegExp ? { $eq: value } : value;

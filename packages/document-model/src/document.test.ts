@@ -246,7 +246,7 @@ test('editors keep what is typed until it is complete', () => {
 		expect([element.currentValue, element.isEdited()]).toEqual([element.value, false]);
 		editor.start();
 		editor.edit(text);
-		expect([element.currentValue, editor.value()]).toEqual([text, text]);
+		expect([element.currentValue, editor.value(), element.generateObject()]).toEqual([text, text, value]);
 		editor.complete();
 		editor.complete();
 		expect(element).toMatchObject({ currentValue: value, currentType: type });
@@ -265,6 +265,12 @@ test('editors keep what is typed until it is complete', () => {
 		expect(editor.value()).toBe(text);
 	}
 	expect([open('Null').editor.value(), open('Null').editor.size()]).toEqual(['null', 4]);
+
+	const distant = Document.FromEJSON('{ "date": { "$date": { "$numberLong": "9223372036854775807" } } }');
+	const { Date: editor } = createElementEditors(at(distant, 'date'));
+	editor.start();
+	editor.complete();
+	expect([at(distant, 'date').isCurrentTypeValid(), distant.isModified()]).toEqual([true, false]);
 });
 
 test('pasted text in brackets becomes what it describes', () => {
@@ -316,6 +322,41 @@ test('a document comes back from the JSON view with the types it had', () => {
 	shown.apply(edited);
 	expect(shown.generateObject()).toStrictEqual(original);
 	expect(shown.isModified()).toBe(false);
+});
+
+test.each<[string, original: unknown, text: string, result: unknown]>([
+	[
+		'an item before others',
+		[new Double(1), { a: new Double(2) }],
+		'[0, 1, { "a": 2 }]',
+		[new Int32(0), new Double(1), { a: new Double(2) }],
+	],
+	['a changed number', new Double(1), '2', new Double(2)],
+	['a large changed number', new Double(1), '10000000000', new Double(1e10)],
+	['a number with a type', new Double(1), '{ "$numberLong": "1" }', new Long(1)],
+	['an integer that becomes a Double', [new Int32(1)], '[{ "$numberDouble": "1.0" }]', [new Double(1)]],
+	['more digits than a Double has', new Double(1), '9007199254740993', new Long('9007199254740993')],
+	[
+		'a neighbour of code',
+		[new Code('x', { a: new Double(1) }), 'y'],
+		'[{ "$code": "x", "$scope": { "a": 1 } }]',
+		[new Code('x', { a: new Double(1) })],
+	],
+])('%s written in the JSON view', (_, original, text, result) => {
+	const shown = new Document({ a: original });
+	const edited = Document.FromEJSON(`{ "a": ${text} }`);
+	edited.preserveTypes(shown);
+	edited.restoreNumberTypes(shown);
+	shown.apply(edited);
+	expect(shown.generateObject()).toStrictEqual({ a: result });
+});
+
+test('applied fields replace those that took their names', () => {
+	const document = new Document({ a: 'x', b: 'y' });
+	at(document, 'b').rename('a');
+	document.insertPlaceholder();
+	document.apply({ a: 'z', '': 'empty' });
+	expect(document.generateObject()).toEqual({ a: 'z', '': 'empty' });
 });
 
 test('applied fields replace those of the document, also removed ones', () => {

@@ -118,14 +118,17 @@ export class Document extends Emitter<DocumentEventArguments> {
 	/** Takes over the fields of another document, which is going to replace this one on the server. */
 	apply(other: Document | PlainDocument) {
 		const fields = other instanceof Document ? other.generateObject() : other;
+		const kept = new Set<Element | undefined>();
 		let previous: Element | undefined;
 		for (const [key, value] of Object.entries(fields)) {
 			const element = this.get(key);
 			if (element?.isRemoved()) element.revert();
 			if (element && !holds(element, value)) element.edit(value);
 			previous = element ?? (previous ? this.insertAfter(previous, key, value) : this.insertBeginning(key, value));
+			if (previous) previous.hasEmptyName = key === '';
+			kept.add(previous);
 		}
-		for (const element of [...this.elements]) if (!Object.hasOwn(fields, element.currentKey)) element.remove();
+		for (const element of [...this.elements]) if (!kept.has(element)) element.remove();
 	}
 
 	/**

@@ -110,7 +110,9 @@ export class DateEditor extends TypedTextEditor {
 
 	override start() {
 		super.start();
-		if (this.element.isCurrentTypeValid()) this.edit(this.#dateText());
+		// A date that the language can't show stays what it is until another one is typed.
+		const isShown = !Number.isNaN(Number(this.element.currentValue));
+		if (this.element.isCurrentTypeValid() && isShown) this.edit(this.#dateText());
 	}
 
 	override value(): string {

@@ -1,4 +1,4 @@
-import { ObjectId } from '@gannet/bson';
+import { Code, DBRef, Long } from '@gannet/bson';
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { Emitter } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
@@ -19,7 +19,9 @@ let lastId = 0;
 export const createId = () => ++lastId;
 
 /** Their values have no text that could be edited in place. */
-const uneditableTypes = ['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'Undefined', 'Null', 'DBRef'];
+const uneditableTypes = [
+	...['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'RegExp', 'Undefined', 'Null', 'DBRef'],
+];
 
 const numberTypes = ['Double', 'Int32', 'Int64'];
 
@@ -45,6 +47,8 @@ export class Element extends Emitter<ElementEventArguments> {
 	readonly level: number;
 	readonly added: boolean;
 	removed = false;
+	/** The empty name was given to it, and isn't one that is still to be typed. */
+	hasEmptyName = false;
 	/** What a record or a list holds now. */
 	elements: ElementList | undefined;
 	/** The original record or list. */
@@ -147,7 +151,7 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	/** Without a name nothing is written. An original field may have the empty name, though. */
 	isUnnamed(): boolean {
-		return this.currentKey === '' && (this.added || this.hasChangedKey());
+		return this.currentKey === '' && !this.hasEmptyName && (this.added || this.hasChangedKey());
 	}
 
 	isValueDecrypted(): boolean {
@@ -256,7 +260,7 @@ export class Element extends Emitter<ElementEventArguments> {
 		}
 	}
 
-	/** Gives numbers the types that the same fields have in `other`. */
+	/** Gives plain numbers the types that the same fields have in `other`. */
 	preserveType(other: Element) {
 		if (this.currentType === 'Object') {
 			for (const element of this.elements ?? []) {
@@ -264,22 +268,36 @@ export class Element extends Emitter<ElementEventArguments> {
 				if (twin) element.preserveType(twin);
 			}
 		}
-		const isInteger = this.currentType === 'Int32' || this.currentType === 'Int64';
-		if (isInteger && other.currentType === 'Double') this.changeType('Double');
-		else if (this.currentType === 'Int32' && other.currentType === 'Int64') this.changeType('Int64');
+		const { currentType, currentValue } = this;
+		const isPlainInteger =
+			currentType === 'Int32' || (currentValue instanceof Long && isReadFromPlainNumber(currentValue));
+		if (isPlainInteger && other.currentType === 'Double') this.changeType('Double');
+		else if (currentType === 'Int32' && other.currentType === 'Int64') this.changeType('Int64');
 	}
 
 	/** Does so for the numbers whose value is the same there, too, in lists as well. */
 	restoreNumberTypes(other: Element) {
-		for (const element of this.elements ?? []) {
-			const twin = other.get(element.currentKey);
-			if (twin) element.restoreNumberTypes(twin);
-		}
-		const isSameNumber =
+		if (this.elements) {
+			const findTwin = this.elements.isArray
+				? createItemFinder(other)
+				: ({ currentKey }: Element) => other.get(currentKey);
+			for (const element of this.elements) {
+				const twin = findTwin(element);
+				if (twin) element.restoreNumberTypes(twin);
+			}
+		} else if (
 			numberTypes.includes(this.currentType) &&
 			numberTypes.includes(other.currentType) &&
-			Number(this.currentValue) === Number(other.currentValue);
-		if (isSameNumber) this.changeType(other.currentType);
+			Number(this.currentValue) === Number(other.currentValue)
+		) {
+			this.preserveType(other);
+		} else if (
+			(this.currentValue instanceof Code || this.currentValue instanceof DBRef) &&
+			toUntypedText(this) === toUntypedText(other)
+		) {
+			// A scope or an id may hold numbers.
+			this.edit(other.currentValue);
+		}
 	}
 
 	setValid() {
@@ -342,7 +360,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	}
 
 	generateObject(options?: GenerateOptions): unknown {
-		if (!this.elements) return this.currentValue;
+		if (!this.elements) return this.#finishedValue();
 		return this.elements.isArray ? generateArray(this.elements, options) : generate(this.elements, options);
 	}
 
@@ -406,14 +424,14 @@ export class Element extends Emitter<ElementEventArguments> {
 	}
 
 	#hasChangedValue(): boolean {
-		const { value, currentValue, currentType } = this;
-		if (typeof currentValue === 'string') {
-			// A text that is being typed
-			if (currentType === 'Date')
-				return !(value instanceof Date) || value.getTime() !== new Date(currentValue).getTime();
-			if (currentType === 'ObjectId') return !(value instanceof ObjectId) || !value.equals(currentValue);
-		}
-		return !isEqual(value, currentValue);
+		return !isEqual(this.value, this.#finishedValue());
+	}
+
+	/** The current value. A text that is still being typed counts as what it is going to be. */
+	#finishedValue(): unknown {
+		const { currentValue, currentType, currentTypeValid } = this;
+		const isTyped = typeof currentValue === 'string' && currentTypeValid;
+		return isTyped ? BsonTypeCaster.cast(currentValue, currentType) : currentValue;
 	}
 
 	#insertableElements(): ElementList {
@@ -451,4 +469,29 @@ export class Element extends Emitter<ElementEventArguments> {
 		for (const element of this.elements?.existing ?? []) element.#withdrawErrors();
 		if (!this.currentTypeValid) this.setValid();
 	}
+}
+
+/**
+ * Whether the text of a Double may have been read as this value. Digits that fit into an Int32 are read as one, and more
+ * digits than a Double has were written for a Long.
+ */
+function isReadFromPlainNumber({ value }: Long): boolean {
+	return BigInt.asIntN(32, value) !== value && String(Number(value)) === String(value);
+}
+
+/** A text in which numbers of all types look the same. */
+const toUntypedText = (element: Element) =>
+	toCanonicalEJSONString([element.generateObject()], { indent: 0 }).replace(/\{"\$numberLong":"(-?\d+)"\}/g, '$1');
+
+/**
+ * Finds what an item of a changed list was in the other list: items may have moved, so it is one with the same content,
+ * else that at the same position.
+ */
+function createItemFinder(list: Element): (item: Element) => Element | undefined {
+	const itemsByText = new Map([...(list.elements ?? [])].map(item => [toUntypedText(item), item]));
+	return item => {
+		const text = toUntypedText(item);
+		const neighbour = list.get(item.currentKey);
+		return neighbour && toUntypedText(neighbour) === text ? neighbour : (itemsByText.get(text) ?? neighbour);
+	};
 }

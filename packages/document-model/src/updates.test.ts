@@ -55,8 +55,26 @@ test.each<[string, Case]>([
 		{
 			doc: { a: ['x'] },
 			edit: document => at(document, 'a').insertEnd('', 'y'),
-			query: { 'a.0': { $exists: true }, 'a.1': { $exists: false } },
+			query: { a: { $size: 1 } },
 			updateDoc: { $set: { 'a.1': 'y' } },
+		},
+	],
+	[
+		'a null',
+		{
+			doc: { a: [null] },
+			edit: document => at(document, 'a', 0).edit('x'),
+			query: { 'a.0': { $eq: null, $type: 'null' } },
+			updateDoc: { $set: { 'a.0': 'x' } },
+		},
+	],
+	[
+		'a record whose fields may have had another order',
+		{
+			doc: { a: { total: 'x', 2020: ['y'] } },
+			edit: document => at(document, 'a').remove(),
+			query: { 'a.2020': ['y'], 'a.total': 'x' },
+			updateDoc: { $unset: { a: true } },
 		},
 	],
 	[

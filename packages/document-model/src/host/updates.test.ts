@@ -68,7 +68,7 @@ function editAtRandom(document: Document, { random, pick, name, leaf, value }: R
 }
 
 test.each([
-	['usual names', ['a', 'b', 'c', 'd', 'e', '0']],
+	['usual names', ['a', 'b', 'c', 'd', '0', '1']],
 	['names that need expressions', ['a', 'b', 'a.b', '$a', '', '__proto__']],
 ])('after any edits of fields with %s the update makes what the editor shows', async (_, names) => {
 	const collection = client.db('test').collection('edited');
