@@ -13,6 +13,7 @@ import { createId, Element, INITIAL_VISIBLE_ELEMENTS } from './element';
 import { ElementList } from './element-list';
 import { type DocumentEventArguments, DocumentEvents, type ElementEventArguments } from './events';
 import { type GenerateOptions, generate } from './generate';
+import { restoreNumberTypes } from './restore-number-types';
 import { isExpandable } from './values';
 
 type PlainDocument = Record<string, unknown>;
@@ -144,10 +145,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 
 	/** Does so for the numbers whose value didn't change either, in lists too. */
 	restoreNumberTypes(other: Document) {
-		for (const element of this.elements) {
-			const twin = other.get(element.currentKey);
-			if (twin) element.restoreNumberTypes(twin);
-		}
+		restoreNumberTypes(this, other);
 	}
 
 	generateObject(options?: GenerateOptions): PlainDocument {

@@ -1,4 +1,4 @@
-import { Code, DBRef, Long } from '@gannet/bson';
+import { Long } from '@gannet/bson';
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { Emitter } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
@@ -22,8 +22,6 @@ export const createId = () => ++lastId;
 const uneditableTypes = [
 	...['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'RegExp', 'Undefined', 'Null', 'DBRef'],
 ];
-
-const numberTypes = ['Double', 'Int32', 'Int64'];
 
 /**
  * A field of a document or an item of a list, with its original key, value and type beside the current ones. An element
@@ -275,31 +273,6 @@ export class Element extends Emitter<ElementEventArguments> {
 		else if (currentType === 'Int32' && other.currentType === 'Int64') this.changeType('Int64');
 	}
 
-	/** Does so for the numbers whose value is the same there, too, in lists as well. */
-	restoreNumberTypes(other: Element) {
-		if (this.elements) {
-			const findTwin = this.elements.isArray
-				? createItemFinder(other)
-				: ({ currentKey }: Element) => other.get(currentKey);
-			for (const element of this.elements) {
-				const twin = findTwin(element);
-				if (twin) element.restoreNumberTypes(twin);
-			}
-		} else if (
-			numberTypes.includes(this.currentType) &&
-			numberTypes.includes(other.currentType) &&
-			Number(this.currentValue) === Number(other.currentValue)
-		) {
-			this.preserveType(other);
-		} else if (
-			(this.currentValue instanceof Code || this.currentValue instanceof DBRef) &&
-			toUntypedText(this) === toUntypedText(other)
-		) {
-			// A scope or an id may hold numbers.
-			this.edit(other.currentValue);
-		}
-	}
-
 	setValid() {
 		this.currentTypeValid = true;
 		this.invalidTypeMessage = undefined;
@@ -477,21 +450,4 @@ export class Element extends Emitter<ElementEventArguments> {
  */
 function isReadFromPlainNumber({ value }: Long): boolean {
 	return BigInt.asIntN(32, value) !== value && String(Number(value)) === String(value);
-}
-
-/** A text in which numbers of all types look the same. */
-const toUntypedText = (element: Element) =>
-	toCanonicalEJSONString([element.generateObject()], { indent: 0 }).replace(/\{"\$numberLong":"(-?\d+)"\}/g, '$1');
-
-/**
- * Finds what an item of a changed list was in the other list: items may have moved, so it is one with the same content,
- * else that at the same position.
- */
-function createItemFinder(list: Element): (item: Element) => Element | undefined {
-	const itemsByText = new Map([...(list.elements ?? [])].map(item => [toUntypedText(item), item]));
-	return item => {
-		const text = toUntypedText(item);
-		const neighbour = list.get(item.currentKey);
-		return neighbour && toUntypedText(neighbour) === text ? neighbour : (itemsByText.get(text) ?? neighbour);
-	};
 }
