@@ -129,7 +129,8 @@ export class Connection {
 		}
 		if (reply && !reply.number('ok')) fail(new VeltoServerError(reply.decode()));
 		else {
-			const read = () => reply?.decode() ?? { ok: 1 };
+			// listeners look on: a document with a fault is for its reader to judge
+			const read = () => reply?.decode({ enableUtf8Validation: false }) ?? { ok: 1 };
 			emit(COMMAND_SUCCEEDED, () => new CommandSucceededEvent(this, request, read, startTime, serverConnectionId));
 		}
 		return reply;
