@@ -88,8 +88,9 @@ export class ChangeStream implements AsyncIterable<Document> {
 
 	/** The next event if there is one by now. */
 	async tryNext(): Promise<Document | null> {
-		const event = this.ahead ?? (await this.receive());
+		const { ahead } = this;
 		this.ahead = null;
+		const event = ahead ?? (await this.receive());
 		const { postBatchResumeToken } = this.cursor;
 		if (event) this.token = event._id;
 		if (postBatchResumeToken && !this.cursor.bufferedCount()) this.token = postBatchResumeToken;
@@ -136,7 +137,7 @@ export class ChangeStream implements AsyncIterable<Document> {
 			return event;
 		} catch (error) {
 			if (this.isClosed) return null;
-			await this.close();
+			await this.close().catch(() => {}); // the first failure is the one that counts
 			throw error;
 		}
 	}
@@ -149,8 +150,10 @@ export class ChangeStream implements AsyncIterable<Document> {
 			const wireVersion = this.watched.client.topology?.description.commonWireVersion ?? 0;
 			if (this.isClosed || !isResumableError(error, wireVersion)) throw error;
 			const { operationTime } = this.cursor;
-			if (this.token) this.start = { resumeAfter: this.token };
-			else this.start.startAtOperationTime ??= operationTime;
+			const { token, start } = this;
+			// `startAfter` may name an event after which nothing can be resumed
+			if (token && token !== start.startAfter) this.start = { resumeAfter: token };
+			else if (!token) start.startAtOperationTime ??= operationTime;
 			this.cursor = this.open();
 			return this.cursor.tryNext();
 		}
