@@ -38,6 +38,8 @@ test('no password of a connection string survives', () => {
 			"se'same",
 			'ses%40me',
 			'x,sesame;y',
+			'1.2.3.4sesame',
+			'ses/home/ame',
 		])
 			for (const host of ['db.example.com', 'localhost:27017', '10.1.2.3', '[::1]:27017']) {
 				const text = redact(`connect ${scheme}://ann:${password}@${host}/db?w=1 now`);

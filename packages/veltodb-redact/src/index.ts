@@ -21,6 +21,8 @@ const host = (characters: string) => `(?:www\\.)?[${characters}]{2,256}(?:\\.[a-
 
 /** What can identify a person, a machine or a secret, and the token that takes its place. The order matters. */
 export const regexes: readonly Rule[] = [
+	// A password may hold any character, also such as would make a part of it an address or a path for the rules below.
+	[/(veltodb(?:\+srv)?:\/\/)\S*@/gi, '$1user@'],
 	[/(BinData\((?:0|[1-9]\d{0,2})\s*,\s*['"]?)[A-Za-z\d+/=\s]+(['"]?\))/g, '$1<base64>$2'],
 	[/-----BEGIN CERTIFICATE-----.*-----END CERTIFICATE-----/g, '<certificate>'],
 	// Keys mostly stand over several lines, under many labels.
@@ -36,11 +38,7 @@ export const regexes: readonly Rule[] = [
 	],
 	[new RegExp(`${byte}\\.${byte}\\.${byte}\\.${byte}`, 'g'), '<ip address>'],
 	[new RegExp(`https?://${host('-a-z0-9@:%._+~#=')}`, 'gi'), '<url>'],
-	// Everything before the last "@" is taken, since a password may hold any character.
-	[
-		new RegExp(`veltodb(?:\\+srv)?://(?:\\S*@(?:${host('-a-z0-9,@:%._+~#=')})?|${host('-a-z0-9,@:%._+~#=')})`, 'gi'),
-		'<veltodb uri>',
-	],
+	[new RegExp(`veltodb(?:\\+srv)?://${host('-a-z0-9,@:%._+~#=')}`, 'gi'), '<veltodb uri>'],
 	[/#schema\/\w+\.\w+/, '#schema/<namespace>'],
 ];
 
