@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { autoConnect } from './auto-connect';
+import { loadConnections } from './saved-connections';
 import { createInfo, createTestConnections } from './test-store';
 
 const info = createInfo('a');
@@ -169,6 +170,14 @@ test('a window opens its own connection once, and never saves it', async () => {
 	await store.dispatch(autoConnect(async () => saved));
 	service.toggleFavoritedConnectionStatus('b');
 	expect(connectionStorage.save).toHaveBeenCalledTimes(2);
+
+	// One from a file is not mixed with what is saved under its id.
+	const other = createInfo('c', { connectionOptions: { connectionString: 'veltodb://c/', useSystemCA: true } });
+	connectionStorage.loadAll.mockResolvedValue([other]);
+	await store.dispatch(loadConnections());
+	await store.dispatch(autoConnect(async () => createInfo('c')));
+	await service.refreshConnections();
+	expect(service.getConnectionById('c')?.info.connectionOptions).toEqual(createInfo('c').connectionOptions);
 
 	await store.dispatch(autoConnect(() => Promise.reject(new Error('Could not find a connection string'))));
 	expect(notifications.openConnectionFailedToast).toHaveBeenCalledExactlyOnceWith(null, expect.any(Error), undefined);

@@ -88,7 +88,7 @@ export function mergeLoadedConnections(list: ConnectionsListState, infos: Connec
 		missing.delete(info.id);
 		const known = byId[info.id];
 		if (!known) byId[info.id] = createConnectionItem(info);
-		else if (!isEqual(known.info, info)) byId[info.id] = { ...known, info };
+		else if (!known.isAutoconnectInfo && !isEqual(known.info, info)) byId[info.id] = { ...known, info };
 	}
 	for (const id of missing) {
 		const { info } = byId[id];

@@ -1,4 +1,5 @@
 import { ConnectionFormModal } from '@gannet/connection-form/page';
+import type { ConnectionInfo } from '@gannet/connection-info';
 import { usePreferences } from '@gannet/gannet-preferences-model/page';
 import { useConnectionActions, useEditedConnection } from './hooks';
 
@@ -15,6 +16,11 @@ export function EditConnectionModal() {
 	const { info, status, error, isBeingCreated } = item;
 	const isConnected = status === 'connected';
 	const cancel = () => cancelEditConnection(info.id);
+	/** What the user has edited takes the place of what is still being tried. */
+	const startAnew = (start: typeof connect) => (edited: ConnectionInfo) => {
+		if (isOpen && status === 'connecting') disconnect(info.id);
+		start(edited);
+	};
 	return (
 		<ConnectionFormModal
 			{...settings}
@@ -26,8 +32,8 @@ export function EditConnectionModal() {
 			onCancel={cancel}
 			onSaveClicked={saveEditedConnection}
 			// What has never been saved would be gone after a connect without saving.
-			onConnectClicked={isConnected || isBeingCreated ? undefined : connect}
-			onSaveAndConnectClicked={isConnected ? undefined : saveAndConnect}
+			onConnectClicked={isConnected || isBeingCreated ? undefined : startAnew(connect)}
+			onSaveAndConnectClicked={isConnected ? undefined : startAnew(saveAndConnect)}
 			onDisconnectClicked={() => disconnect(info.id)}
 		/>
 	);

@@ -139,6 +139,28 @@ test('an attempt can be cancelled, and a failed one reviewed', async () => {
 	await expect.element(editor).not.toBeInTheDocument();
 });
 
+test('a connection that does not answer can be mended while it is still being tried', async () => {
+	const { dataService, screen } = await show([createInfo('a')]);
+	const held = dataService.hold('connect');
+	await screen.getByText('a is initial').click();
+	await held.called;
+	await screen.getByText('edit').click();
+	const name = screen.getByRole('textbox', { name: 'Name' });
+	await name.fill('Mended');
+	held.fail(new Error('timed out'));
+	await expect.element(screen.getByTestId('connection-error-summary')).toHaveTextContent('timed out');
+	await expect.element(name).toHaveValue('Mended');
+
+	const second = dataService.hold('connect');
+	await screen.getByRole('button', { name: 'Connect', exact: true }).click();
+	await second.called;
+	await expect.element(name).not.toBeInTheDocument();
+	await screen.getByText('edit').click();
+	await name.fill('Mended again');
+	await screen.getByRole('button', { name: 'Save & Connect' }).click();
+	await expect.element(screen.getByText('inside of Mended again')).toBeVisible();
+});
+
 test('a connection is created, and edited while it is open', async () => {
 	const { screen } = await show([]);
 	await screen.getByText('create').click();

@@ -75,7 +75,11 @@ export function connectionsReducer(
 		case 'ConnectionAutoconnectCheck': {
 			const { connectionInfo, isSaved } = action;
 			const item = createConnectionItem(connectionInfo, { isAutoconnectInfo: !isSaved });
-			return { ...state, connections: upsertConnectionItem(connections, connectionInfo.id, item) };
+			// What is saved under the same id may be another server.
+			return {
+				...state,
+				connections: upsertConnectionItem(connections, connectionInfo.id, item, { shallowMerge: true }),
+			};
 		}
 		case 'ConnectionAttemptStart': {
 			const { connectionInfo, options } = action;
@@ -104,7 +108,8 @@ export function connectionsReducer(
 			const failed: ConnectionItem = { ...item, isBeingCreated: false, status: 'failed', error: action.error };
 			return {
 				...state,
-				connections: upsertConnectionItem(connections, item.info.id, failed),
+				// The record stays the same one, or an editor that shows it would begin anew.
+				connections: upsertConnectionItem(connections, item.info.id, failed, { shallowMerge: true }),
 				// An open editor may hold what the user is typing for another connection.
 				editingConnectionInfoId: isEditingConnectionInfoModalOpen ? editingConnectionInfoId : item.info.id,
 			};
