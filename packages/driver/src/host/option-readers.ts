@@ -29,6 +29,11 @@ const integer: Reader = (value, name) => {
 	if (!Number.isInteger(Number(value))) throw new VeltoParseError(`${name} must be a whole number`);
 	return Number(value);
 };
+const compressionLevel: Reader = (value, name) => {
+	const level = integer(value, name) as number;
+	if (level < -1 || level > 9) throw new VeltoParseError(`${name} must be from -1 to 9`);
+	return level;
+};
 const pairs = (value: unknown): Document =>
 	typeof value === 'string' ? Object.fromEntries(new CommaAndColonSeparatedRecord(value)) : (value as Document);
 /** The server's name can be looked up or not, or in a way that has a name. */
@@ -138,7 +143,7 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	waitQueueTimeoutMS: count,
 	writeConcern: asIs,
 	wtimeoutMS: count,
-	zlibCompressionLevel: integer,
+	zlibCompressionLevel: compressionLevel,
 	__skipPingOnConnect: flag,
 };
 

@@ -38,6 +38,7 @@ test.each<[string, string, VeltoClientOptions?]>([
 	['no option nonsense', 'veltodb://a/?nonsense=1'],
 	['tls is true or false', 'veltodb://a/?tls=yes'],
 	['maxPoolSize must be a whole number', 'veltodb://a/?maxPoolSize=-1'],
+	['zlibCompressionLevel must be from -1 to 9', 'veltodb://a/?zlibCompressionLevel=10'],
 	['tls and ssl are the same option', 'veltodb://a/?tls=true&ssl=false'],
 	['gives w more than once', 'veltodb://a/?w=1&w=2'],
 	['directConnection needs a single host', 'veltodb://a,b/?directConnection=true'],
