@@ -317,3 +317,16 @@ test('what the server does can be seen and stopped', async () => {
 	await dataService.killOp(5, 'too slow');
 	expect(commands.map(plain).at(-1)).toMatchObject({ killOp: 1, op: 5, comment: 'too slow' });
 });
+
+test('an operation is killed on the server that it was seen on', async () => {
+	const replicaSet = await startDeployment({ members: 3 });
+	const service = await createTestWindow().connectTo(`${replicaSet.connectionString}&readPreference=secondary`);
+	const commands = replicaSet.record();
+	for (const _ of range(3)) {
+		await Promise.all([service.serverStatus(), service.top(), service.currentOp(), service.killOp(1)]);
+	}
+	const asked = commands.filter(({ command }) => !command.hello && !command.ismaster);
+	expect(new Set(asked.map(({ server }) => server))).toEqual(new Set([replicaSet.primary?.address]));
+	await service.disconnect();
+	await replicaSet.close();
+});
