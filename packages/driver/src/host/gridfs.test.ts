@@ -25,6 +25,14 @@ test('keeps a file in pieces and gives back any part of it', async () => {
 	expect(String(await buffer(bucket.openDownloadStreamByName('letters')))).toBe('new');
 	expect(await buffer(bucket.openDownloadStreamByName('letters', { revision: 0 }))).toHaveLength(36);
 
+	const given = bucket.openUploadStream('given up');
+	deployment.disturb('insert', { delay: 30 });
+	const received = deployment.record();
+	given.write(Buffer.alloc(25));
+	await expect.poll(() => received.at(-1)?.name).toBe('insert');
+	await given.abort();
+	expect(await bucket.chunks.countDocuments({ files_id: given.id })).toBe(0);
+
 	await bucket.chunks.deleteOne({ files_id: upload.id, n: 1 });
 	await expect(buffer(bucket.openDownloadStream(upload.id))).rejects.toThrow('Piece 1 of the file is missing');
 	await bucket.delete(upload.id);

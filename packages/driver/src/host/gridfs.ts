@@ -85,7 +85,10 @@ export class GridFSBucket {
 		this.indexes ??= (async () => {
 			await this.files.createIndex({ filename: 1, uploadDate: 1 });
 			await this.chunks.createIndex({ files_id: 1, n: 1 }, { unique: true });
-		})();
+		})().catch(error => {
+			this.indexes = undefined; // the next file tries again
+			throw error;
+		});
 		return this.indexes;
 	}
 }
@@ -96,6 +99,8 @@ export class GridFSBucketWriteStream extends Writable {
 	private pending: Buffer = Buffer.alloc(0);
 	private length = 0;
 	private count = 0;
+	/** What is on its way to the server. */
+	private writing = Promise.resolve();
 
 	constructor(
 		private readonly bucket: GridFSBucket,
@@ -113,11 +118,13 @@ export class GridFSBucketWriteStream extends Writable {
 
 	override _write(data: Buffer, _encoding: string, done: (error?: Error | null) => void): void {
 		this.pending = Buffer.concat([this.pending, data]);
-		this.writeChunks(this.chunkSize).then(() => done(), done);
+		this.writing = this.writeChunks(this.chunkSize);
+		this.writing.then(() => done(), done);
 	}
 
 	override _final(done: (error?: Error | null) => void): void {
-		this.finish().then(() => done(), done);
+		this.writing = this.finish();
+		this.writing.then(() => done(), done);
 	}
 
 	/** Gives up the file and removes what has been written of it. */
@@ -126,7 +133,10 @@ export class GridFSBucketWriteStream extends Writable {
 			throw new VeltoGridFSStreamError('The file is written already');
 		}
 		this.destroy();
-		await this.bucket.chunks.deleteMany({ files_id: this.id });
+		await this.writing.catch(() => {});
+		const { files, chunks } = this.bucket;
+		await files.deleteOne({ _id: this.id });
+		await chunks.deleteMany({ files_id: this.id });
 	}
 
 	/** Writes what is there as long as it fills a chunk of at least the given size. */

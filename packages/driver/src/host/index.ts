@@ -1,6 +1,7 @@
 export { Admin } from './admin';
 export { loadAzureCredentials } from './auth/azure-key-vault';
 export { AuthMechanism } from './auth/credentials';
+export { GSSAPICanonicalizationValue } from './auth/gssapi';
 export { VeltoClientAuthProviders } from './auth/providers';
 export { type BSONOptions, pluckBSONSerializeOptions } from './bson-options';
 export { BatchType } from './bulk/batch';

@@ -102,11 +102,12 @@ export interface InsertOneOptions extends CommandOperationOptions {
 	bypassDocumentValidation?: boolean;
 	/** The server makes the `_id`. */
 	forceServerObjectId?: boolean;
-	checkKeys?: boolean;
 }
 export interface BulkWriteOptions extends InsertOneOptions {
 	/** Stops at the first failure; true unless given. */
 	ordered?: boolean;
+	/** Refuses documents with names that begin with "$" or hold a ".". */
+	checkKeys?: boolean;
 	let?: Document;
 }
 
