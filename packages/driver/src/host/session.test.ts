@@ -138,11 +138,14 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await session.endSession();
 	});
 
-	test('of two writes at once in one session none is taken for the other', async () => {
+	test('of two writes at once in one session none is taken for the other, and none outlasts it', async () => {
 		const narrow = new VeltoClient(deployment.connectionString, { maxPoolSize: 1 });
 		const session = narrow.startSession();
 		const insert = (_id: number) => narrow.db('db').collection('c').insertOne({ _id }, { session });
 		await Promise.all([2, 3].map(insert));
+		const late = expect(Promise.all([4, 5].map(insert))).rejects.toThrow('The session ended before');
+		await session.endSession();
+		await late;
 		expect(await collection.countDocuments()).toBe(3);
 		await narrow.close();
 	});

@@ -134,6 +134,10 @@ export class ClientSession {
 			// outside of the transaction that it was meant for, a write would be there to stay
 			throw new VeltoTransactionError('The transaction ended before the operation was sent');
 		}
+		if (this.hasEnded && !isTransactionCommand(command)) {
+			// whoever ends a session, to cancel what it does, doesn't want that done later
+			throw new VeltoExpiredSessionError('The session ended before the operation was sent');
+		}
 		const serverSession = this.acquire();
 		serverSession.lastUse = performance.now();
 		this.running++;
