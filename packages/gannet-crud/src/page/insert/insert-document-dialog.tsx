@@ -10,8 +10,8 @@ import {
 	SegmentedControlOption,
 	showErrorDetails,
 } from '@gannet/gannet-components/page';
-import { CodemirrorMultilineEditor } from '@gannet/gannet-editor/page';
-import { type KeyboardEvent, useEffect, useId, useState } from 'react';
+import { CodemirrorMultilineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
 import { isJSON } from '../is-json';
 import type { DocumentsView, InsertState } from '../store/crud-state';
@@ -96,8 +96,10 @@ const leadingComments = /^(\s*\/\*[\s\S]*?\*\/)*\s*/;
 function JSONEditor({ text }: { text: string }) {
 	const { updateJsonDoc } = useCrudStore();
 	const [comment, setComment] = useState(help);
+	const editor = useRef<EditorHandle>(null);
 	return (
 		<CodemirrorMultilineEditor
+			ref={editor}
 			data-testid="insert-document-json-editor"
 			aria-label="Documents"
 			language="json"
@@ -107,9 +109,11 @@ function JSONEditor({ text }: { text: string }) {
 				setComment(comment);
 				updateJsonDoc(changed.slice(comment.length));
 			}}
-			onLoad={editor => {
-				editor.dispatch({ selection: { anchor: comment.length, head: editor.state.doc.length } });
+			onLoad={({ state, dispatch }) => {
+				dispatch({ selection: { anchor: comment.length, head: state.doc.length } });
 			}}
+			// The dialog gives the focus to the element, which would put the cursor at the text's start.
+			onFocus={() => editor.current?.focus()}
 			minLines={18}
 			initialJSONFoldAll={false}
 		/>
