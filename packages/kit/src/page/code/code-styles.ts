@@ -61,6 +61,7 @@ export function edgeShadows(theme: Theme, state: ScrollState): string {
 export const codeStyles = themed(theme =>
 	css({
 		gridArea: 'code',
+		boxSizing: 'border-box',
 		margin: 0,
 		padding: '8px 0',
 		overflowX: 'auto',

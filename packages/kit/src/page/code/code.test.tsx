@@ -1,3 +1,4 @@
+import clamp from 'lodash/clamp';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -35,20 +36,22 @@ test('says that it copied once the text is on the clipboard, and when it could n
 test('long code starts with its first lines', async () => {
 	const text = (lines: number) => Array.from({ length: lines }, (_, index) => `line ${index + 1}`).join('\n');
 	const screen = await render(<Code expandable>{text(6)}</Code>);
-	const isInside = (line: string) => {
-		const block = document.querySelector('pre')?.getBoundingClientRect().bottom ?? 0;
-		return screen.getByText(line).element().getBoundingClientRect().bottom <= block;
+	/** The share of a line above the block's lower edge. */
+	const shown = (line: string) => {
+		const edge = document.querySelector('pre')?.getBoundingClientRect().bottom ?? 0;
+		const { top, height } = screen.getByText(line).element().getBoundingClientRect();
+		return clamp((edge - top) / height, 0, 1);
 	};
 	const toggle = screen.getByTestId('pal-code-expand_button');
 	await expect.element(toggle).toHaveTextContent('Click to expand (6 lines)');
-	expect([isInside('line 5'), isInside('line 6')]).toEqual([true, false]);
+	expect([shown('line 5'), shown('line 6')]).toEqual([1, 0]);
 	await toggle.click();
 	await expect.element(toggle).toHaveTextContent('Click to collapse');
-	await vi.waitFor(() => expect(isInside('line 6')).toBe(true));
+	await vi.waitFor(() => expect(shown('line 6')).toBe(1));
 
 	await screen.rerender(<Code expandable>{text(5)}</Code>);
 	expect(toggle.query()).toBeNull();
-	expect(isInside('line 5')).toBe(true);
+	expect(shown('line 5')).toBe(1);
 });
 
 test('a language is chosen by the name of its option', async () => {

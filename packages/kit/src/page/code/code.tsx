@@ -60,7 +60,8 @@ function scrollStateOf({ scrollWidth, clientWidth, scrollLeft }: HTMLElement): S
 	const end = scrollWidth - clientWidth;
 	if (end <= 0) return 'none';
 	if (scrollLeft <= 0) return 'right';
-	return scrollLeft < end ? 'both' : 'left';
+	// On scaled screens it ends between two pixels.
+	return scrollLeft < end - 1 ? 'both' : 'left';
 }
 
 /** The number of lines, and the height of the element with all of them and with the first few. */

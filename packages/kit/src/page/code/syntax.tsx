@@ -43,7 +43,7 @@ export function Syntax({
 	const lines = useMemo(() => tokenizeLines(children, language), [children, language]);
 	return (
 		<code {...rest} className={cx(tokenColors[theme], codeStyle, size, language, className)}>
-			<table className={tableStyle}>
+			<table role="presentation" className={tableStyle}>
 				<tbody>
 					{lines.map((tokens, position) => {
 						const number = position + lineNumberStart;

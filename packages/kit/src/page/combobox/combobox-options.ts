@@ -1,8 +1,9 @@
+import kebabCase from 'lodash/kebabCase';
 import { Children, type MouseEvent, type ReactElement, type ReactNode } from 'react';
 import { isElementOfComponent } from '../foundation/elements';
 
 export interface ComboboxOptionProps {
-	/** Without it the name is the value. */
+	/** Without it the name in kebab case. */
 	value?: string;
 	displayName?: string;
 	glyph?: ReactElement;
@@ -60,7 +61,7 @@ function readEntries(children: ReactNode): ComboboxEntry[] {
 			entries.push({
 				props,
 				index: 0,
-				value: props.value ?? displayName,
+				value: props.value ?? kebabCase(displayName),
 				displayName,
 				isDisabled: props.disabled ?? false,
 			});

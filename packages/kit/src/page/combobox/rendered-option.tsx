@@ -28,6 +28,7 @@ const besideText = (offset: number) =>
 	css({ [`.${inputOptionGlyphClassName}`]: { alignSelf: 'baseline', transform: `translateY(${offset}px)` } });
 const besideTextStyles = { normal: besideText(1), large: besideText(3) };
 
+const glyphStyle = css({ display: 'flex' });
 const themeStyles = (theme: Theme) => {
 	const isDark = theme === 'dark';
 	return {
@@ -67,7 +68,11 @@ const RenderedComboboxOption = memo(({ option, isFocused, isSelected, ref }: Ren
 	}
 
 	const icon = isGlyphElement(glyph) && (
-		<span className={option.isDisabled ? look.disabledGlyph : isFocused ? look.focusedGlyph : look.glyph}>{glyph}</span>
+		<span
+			className={cx(glyphStyle, option.isDisabled ? look.disabledGlyph : isFocused ? look.focusedGlyph : look.glyph)}
+		>
+			{glyph}
+		</span>
 	);
 	const mark = multiselect ? (
 		// Only drawn: the row itself is what the user chooses.

@@ -71,8 +71,10 @@ test('an item that goes takes its button, also beside one of the same glyph, and
 			.elements()
 			.map(button => button.getAttribute('aria-label'));
 	await screen.getByRole('button', { name: 'First' }).click();
+	await screen.getByRole('button', { name: 'Third' }).click();
 	await screen.rerender(<Example toolbarData={items.slice(1, 2)} />);
 	expect(names()).toEqual(['Second']);
+	expect(screen.getByRole('button', { name: 'Second' }).element()).toHaveProperty('tabIndex', 0);
 	await expect.element(screen.getByTestId('pal-drawer')).toHaveAttribute('aria-hidden', 'true');
 	await screen.rerender(<Example toolbarData={[]} />);
 	expect(screen.getByRole('toolbar').elements()).toEqual([]);

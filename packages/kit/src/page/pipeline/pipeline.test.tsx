@@ -11,6 +11,7 @@ test('counts the stages that do not fit, and names them', async () => {
 		<div style={{ width }}>
 			<Pipeline>
 				{names.slice(0, 4)}
+				{false}
 				<Stage data-testid="mine">{last}</Stage>
 			</Pipeline>
 		</div>

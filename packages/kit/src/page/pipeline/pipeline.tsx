@@ -43,7 +43,9 @@ export function Pipeline({
 		<PipelineContext value={context}>
 			<div {...rest} data-testid="pipeline" className={cx(stripStyle, stripSizes(size), className)}>
 				<ol ref={setList} data-testid="pipeline-stages" className={listStyle}>
-					{Children.map(children, child => (isElementOfComponent(child, 'Stage') ? child : <Stage>{child}</Stage>))}
+					{Children.map(Children.toArray(children), child =>
+						isElementOfComponent(child, 'Stage') ? child : <Stage>{child}</Stage>,
+					)}
 				</ol>
 				{hiddenStages.length > 0 && <Counter hiddenStages={hiddenStages} />}
 			</div>

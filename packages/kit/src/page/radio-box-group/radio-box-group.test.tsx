@@ -31,6 +31,10 @@ test('shows the default box until another one is chosen', async () => {
 	expect(chosen()).toEqual(['a']);
 	await screen.getByText('B').click();
 	await expect.poll(chosen).toEqual(['b']);
+	// The pointer is still on it.
+	await expect
+		.poll(() => getComputedStyle(screen.getByText('B').element()).boxShadow)
+		.toBe('rgb(0, 163, 92) 0px 0px 0px 3px');
 	await screen.getByText('C').click({ force: true });
 	await userEvent.keyboard('{ArrowRight}');
 	await expect.poll(chosen).toEqual(['a']);

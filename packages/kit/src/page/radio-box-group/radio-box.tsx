@@ -151,8 +151,8 @@ export function RadioBox({
 				className={cx(
 					boxStyle,
 					boxSizes[size],
-					isChecked && !disabled && checkedStyle,
 					looks[theme][disabled ? 'disabled' : 'enabled'],
+					isChecked && !disabled && checkedStyle,
 				)}
 			>
 				{children}

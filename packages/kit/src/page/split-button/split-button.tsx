@@ -1,4 +1,5 @@
 import {
+	Children,
 	cloneElement,
 	type MouseEvent,
 	type ReactElement,
@@ -156,7 +157,7 @@ export const SplitButton = definePolymorphic<SplitButtonOwnProps>((props, ref) =
 						data-palid="pal-split_button-trigger"
 						data-testid="pal-split_button-trigger"
 						className={cx(triggerStyle, triggerSizes[size], colors?.trigger)}
-						leftGlyph={<Icon glyph="CaretDown" className={colors?.glyph} />}
+						leftGlyph={<Icon glyph="CaretDown" role="presentation" className={colors?.glyph} />}
 						onClick={onTriggerClick}
 					/>
 				}
@@ -179,9 +180,9 @@ export const SplitButton = definePolymorphic<SplitButtonOwnProps>((props, ref) =
 				data-palid="pal-split_button-menu"
 				data-testid="pal-split_button-menu"
 			>
-				{menuItems.map((item, index) =>
+				{Children.map(menuItems, item =>
 					isElementOfComponent(item, 'MenuItem')
-						? cloneElement(item, { key: item.key ?? index, onClick: closingAfter(item.props.onClick) })
+						? cloneElement(item, { onClick: closingAfter(item.props.onClick) })
 						: item,
 				)}
 			</Menu>

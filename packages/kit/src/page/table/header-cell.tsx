@@ -14,6 +14,7 @@ export interface HeaderCellProps<T extends RowData> extends Omit<ComponentPropsW
 }
 
 const sortGlyphs = { asc: 'SortAscending', desc: 'SortDescending', off: 'Unsorted' } as const;
+const sortNames = { asc: 'ascending', desc: 'descending' } as const;
 
 function SortButton<T extends RowData>({ header: { column } }: { header: Header<T, unknown> }) {
 	const look = looks[useDarkModeTheme().theme];
@@ -39,10 +40,12 @@ export function HeaderCell<T extends RowData>({
 	...rest
 }: HeaderCellProps<T>) {
 	const { isSelectable } = useContext(TableOptionsContext);
+	const sorted = header?.column.getIsSorted();
 	return (
 		<th
 			data-palid="pal-table-header"
 			scope="col"
+			aria-sort={sorted ? sortNames[sorted] : undefined}
 			{...rest}
 			className={cx(cellClassName(0, false, isSelectable), headerCellStyle, className)}
 			style={{ width: header?.getSize() || undefined, ...style }}

@@ -70,20 +70,18 @@ const rowTexts = () => [...document.querySelectorAll('[data-palid=pal-table-row]
 test('sorts by a column, whose button shows how', async () => {
 	const screen = await render(<Fruits />);
 	expect(screen.getByRole('button', { name: /Sort by/ }).elements()).toHaveLength(1);
-	expect(screen.getByRole('columnheader', { name: 'Name' }).element().getBoundingClientRect().width).toBeCloseTo(
-		200,
-		0,
-	);
+	const header = screen.getByRole('columnheader', { name: 'Name' }).element();
+	expect(header.getBoundingClientRect().width).toBeCloseTo(200, 0);
 	const button = screen.getByRole('button', { name: 'Sort by Name' });
 	const orders = [];
 	for (let click = 0; click < 3; click++) {
 		await button.click();
-		orders.push(rowTexts());
+		orders.push([header.ariaSort, ...rowTexts()]);
 	}
 	expect(orders).toEqual([
-		['apple1', 'banana2', 'cherry3'],
-		['cherry3', 'banana2', 'apple1'],
-		['cherry3', 'apple1', 'banana2'],
+		['ascending', 'apple1', 'banana2', 'cherry3'],
+		['descending', 'cherry3', 'banana2', 'apple1'],
+		[null, 'cherry3', 'apple1', 'banana2'],
 	]);
 });
 

@@ -77,8 +77,10 @@ export function Toolbar({
 	...rest
 }: ToolbarProps) {
 	const { darkMode, theme } = useDarkModeTheme(ownDarkMode);
-	const { getDescendants, Provider } = useDescendantsRegistry(ToolbarDescendantsContext);
-	const [focusedIndex, setFocusedIndex] = useState(0);
+	const { descendants, getDescendants, Provider } = useDescendantsRegistry(ToolbarDescendantsContext);
+	const [chosenIndex, setFocusedIndex] = useState(0);
+	// Buttons may go: the Tab key still has to reach one.
+	const focusedIndex = Math.max(0, Math.min(chosenIndex, descendants.length - 1));
 	const [shouldFocus, setShouldFocus] = useState(false);
 	const context = useMemo<ToolbarState>(
 		() => ({
