@@ -141,7 +141,8 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		const { changes } = (await this.host.run(this.id, 'previewUpdate', args)) as {
 			changes: { before: Uint8Array; after: Uint8Array }[];
 		};
-		const decode = (bytes: Uint8Array) => deserialize(bytes, { promoteValues: false });
+		const decoding = this.#getDecoding({ promoteValues: false });
+		const decode = (bytes: Uint8Array) => deserialize(bytes, decoding);
 		return { changes: changes.map(({ before, after }) => ({ before: decode(before), after: decode(after) })) };
 	};
 
@@ -159,10 +160,17 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		return method as unknown as DataService[Name];
 	}
 
+	/** How to decode documents for a caller with these options. A connection string may ask to let broken texts pass. */
+	#getDecoding(options?: DeserializeOptions): DeserializeOptions {
+		const enableUtf8Validation = this.getConnectionString().searchParams.get('enableUtf8Validation') !== 'false';
+		return { enableUtf8Validation, ...options };
+	}
+
 	async #readDocuments(name: string, args: unknown[], options?: DeserializeOptions): Promise<Document[]> {
 		const documents: Document[] = [];
+		const decoding = this.#getDecoding(options);
 		for await (const piece of (await this.host.run(this.id, name, args)) as Pieces<Uint8Array>) {
-			for (const bytes of splitDocuments(piece)) documents.push(deserialize(bytes, options));
+			for (const bytes of splitDocuments(piece)) documents.push(deserialize(bytes, decoding));
 		}
 		return documents;
 	}
@@ -174,7 +182,7 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		options?: DeserializeOptions,
 	): Promise<Document | None> {
 		const bytes = (await this.host.run(this.id, name, args)) as Uint8Array | None;
-		return bytes instanceof Uint8Array ? deserialize(bytes, options) : bytes;
+		return bytes instanceof Uint8Array ? deserialize(bytes, this.#getDecoding(options)) : bytes;
 	}
 
 	#openCursor<Name extends 'findCursor' | 'aggregateCursor' | 'sampleCursor'>(name: Name): DataService[Name] {
@@ -187,12 +195,13 @@ export class RemoteDataService extends ConnectionState implements DataService {
 			const closed = new AbortController();
 			const stop = signal ? AbortSignal.any([signal, closed.signal]) : closed.signal;
 			const args = [ns, query, { ...options, ...raw, signal: stop }, execution];
+			const decoding = this.#getDecoding(options);
 			const read = () => this.host.read(this.id, name, args);
 			return {
 				async *[Symbol.asyncIterator]() {
 					try {
 						for await (const piece of await read()) {
-							for (const bytes of splitDocuments(piece)) yield deserialize(bytes, options);
+							for (const bytes of splitDocuments(piece)) yield deserialize(bytes, decoding);
 						}
 					} catch (error) {
 						if (!closed.signal.aborted) throw error;

@@ -4,7 +4,7 @@ import type { ClientSession, FindOptions } from '@gannet/driver/host';
 import { runCancellable } from '../cancellable';
 import type { Operation, RawOption } from '../operation';
 
-const exact = { promoteValues: false };
+const exact = { promoteValues: false, enableUtf8Validation: false };
 
 /** Updates a few documents in a transaction, which is then given up. */
 export const previewUpdate: Operation<'previewUpdate'> = async (service, ns, filter, update, options = {}) => {
