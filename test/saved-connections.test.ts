@@ -32,9 +32,11 @@ afterAll(() => {
 /** What makes the program keep its data in a folder of this user's. */
 const getFolders = (user: string) => ({ ...folders, XDG_CONFIG_HOME: join(home, user) });
 
-const run = (user: string, ...args: string[]) =>
+const run = (user: string, ...args: string[]) => runWith({}, user, ...args);
+
+const runWith = (env: NodeJS.ProcessEnv, user: string, ...args: string[]) =>
 	new Promise<{ code: number; stdout: string; stderr: string }>(resolve => {
-		const options = { env: { ...process.env, ...getFolders(user) } };
+		const options = { env: { ...process.env, ...getFolders(user), ...env } };
 		execFile(process.execPath, [`${process.env.GANNET_DIST}/node/main.js`, ...args], options, (error, stdout, stderr) =>
 			resolve({ code: Number(error?.code ?? 0), stdout, stderr }),
 		);
@@ -73,6 +75,13 @@ test('connections move from one user to another with their passwords', async () 
 	const third = join(home, 'third');
 	await run('b', '--export-connections', third);
 	expect(readFileSync(third, 'utf8')).toContain('veltodb://u:SECRET@prod/');
+
+	const withoutKeyring = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' };
+	expect(await runWith(withoutKeyring, 'b', '--export-connections', third)).toMatchObject({
+		code: 0,
+		stderr: 'Gannet cannot access credential storage. The file lacks the passwords that are saved.\n',
+	});
+	expect(readFileSync(third, 'utf8')).toContain('veltodb://u@prod/');
 });
 
 test('what makes no sense is refused before anything is written', async () => {

@@ -41,15 +41,24 @@ async function transfer(
 	removeSecrets: boolean,
 ) {
 	const remark = `(${passphrase ? 'with' : 'without'} passphrase)`;
+	const trackingProps = { context: 'CLI' };
 	if (target && source) throw new Error('Cannot specify both --export-connections and --import-connections');
 	if (target) {
 		console.log(`Exporting connections to "${target}" ${remark}`);
-		await writePrivateFile(target, await storage.exportConnections({ options: { passphrase, removeSecrets } }));
+		const options = { passphrase, removeSecrets, trackingProps };
+		await writePrivateFile(target, await storage.exportConnections({ options }));
+		if (!removeSecrets) tellOfMissingKeyring(storage, 'The file lacks the passwords that are saved.');
 	}
 	if (source) {
 		console.log(`Importing connections from "${source}" ${remark}`);
-		await storage.importConnections({ content: await readFile(source, 'utf8'), options: { passphrase } });
+		const options = { passphrase, trackingProps };
+		await storage.importConnections({ content: await readFile(source, 'utf8'), options });
+		tellOfMissingKeyring(storage, 'Passwords are not saved.');
 	}
+}
+
+function tellOfMissingKeyring({ hasKeyring }: GannetConnectionStorage, consequence: string) {
+	if (!hasKeyring) console.error(`Gannet cannot access credential storage. ${consequence}`);
 }
 
 /** Nobody else may read the file, even if it was there before: it may hold passwords. */

@@ -21,6 +21,8 @@ export interface ImportOptions {
 	passphrase?: string;
 	/** Leaves out all others. */
 	filterConnectionIds?: string[];
+	/** What the usage event says about the occasion. Without it there is none. */
+	trackingProps?: Record<string, unknown>;
 }
 
 export interface ExportOptions extends ImportOptions {

@@ -13,7 +13,8 @@ export async function findAutoConnectInfo(
 	const [argument] = positionalArguments;
 	const credentials = { username, password };
 	if (file) {
-		const connections = await readConnectionsFile(await readFile(file, 'utf8'), { passphrase });
+		const options = { passphrase, trackingProps: { context: 'Autoconnect' } };
+		const connections = await readConnectionsFile(await readFile(file, 'utf8'), options);
 		return applyCredentials(chooseConnection(connections, file, argument), credentials);
 	}
 	const saved = positionalArguments.length === 1 ? await loadSaved(argument) : undefined;

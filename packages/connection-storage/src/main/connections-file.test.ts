@@ -49,6 +49,7 @@ test('a file that was sealed elsewhere opens', async () => {
 
 test.each([
 	['{', /^Could not parse connections list: /],
+	['veltodb://u:SECRET@a/', /^Could not parse connections list: Unexpected token 'v'$/],
 	['[]', 'Input is in unrecognized format (expected Gannet import file)'],
 	['{"type": "Gannet Connections", "version": 2}', 'Input is in unrecognized format (expected version 1, got 2)'],
 	['{"type": "Gannet Connections", "version": 1}', /^Could not parse connections list: /],

@@ -1,6 +1,7 @@
 import { EJSON } from '@gannet/bson';
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { createLogger } from '@gannet/gannet-logging';
+import { track } from '@gannet/gannet-telemetry';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import type { ExportOptions, ImportOptions } from '../connection-storage';
 import { decrypt, encrypt } from './passphrase-encryption';
@@ -27,7 +28,7 @@ export class ImportExportError extends Error {
 /** The text that carries connections to another machine: with all their secrets, without them, or with sealed ones. */
 export async function writeConnectionsFile(
 	infos: ConnectionInfo[],
-	{ passphrase, removeSecrets = false }: ExportOptions,
+	{ passphrase, removeSecrets = false, trackingProps }: ExportOptions,
 ): Promise<string> {
 	if (passphrase && removeSecrets) {
 		throw new Error('Cannot both specify to remove secrets and provide a passphrase for encrypting secrets');
@@ -37,6 +38,7 @@ export async function writeConnectionsFile(
 		removeSecrets,
 		count: infos.length,
 	});
+	if (trackingProps) track('Connection Exported', { ...trackingProps, count: infos.length });
 	const connections = infos.map(async info => {
 		if (!passphrase && !removeSecrets) return info;
 		const { connectionInfo, secrets } = extractSecrets(info);
@@ -49,7 +51,7 @@ export async function writeConnectionsFile(
 
 export async function readConnectionsFile(
 	content: string,
-	{ passphrase, filterConnectionIds }: ImportOptions,
+	{ passphrase, filterConnectionIds, trackingProps }: ImportOptions,
 ): Promise<ConnectionInfo[]> {
 	try {
 		const connections = getEntries(EJSON.parse(content));
@@ -57,13 +59,17 @@ export async function readConnectionsFile(
 			hasPassphrase: Boolean(passphrase),
 			count: connections.length,
 		});
+		if (trackingProps) track('Connection Imported', { ...trackingProps, count: connections.length });
 		const infos = await Promise.all(connections.map(entry => readEntry(entry, passphrase)));
 		return infos.filter(({ id }) => !filterConnectionIds || filterConnectionIds.includes(id));
 	} catch (error) {
 		if (error instanceof ImportExportError) throw error;
-		throw new ImportExportError(`Could not parse connections list: ${(error as Error).message}`);
+		throw new ImportExportError(`Could not parse connections list: ${describe(error as Error)}`);
 	}
 }
+
+/** Errors of JSON quote the text after their first comma, and that may be a password. */
+const describe = (error: Error) => (error instanceof SyntaxError ? error.message.split(', ', 1)[0] : error.message);
 
 type Entry = ConnectionInfo & { connectionSecrets?: string };
 

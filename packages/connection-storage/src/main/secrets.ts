@@ -15,6 +15,8 @@ export interface ConnectionSecrets {
 	sshTunnelPassphrase?: string;
 	tlsCertificateKeyFilePassword?: string;
 	proxyPassword?: string;
+	/** Opens the private key, as `tlsCertificateKeyFilePassword` does. */
+	passphrase?: string;
 	awsSessionToken?: string;
 	autoEncryption?: { kmsProviders?: Providers; tlsOptions?: Providers };
 	oidcSerializedState?: string;
@@ -47,6 +49,7 @@ export function extractSecrets(original: ConnectionInfo): {
 		sshTunnelPassphrase: takeField(sshTunnel, 'identityKeyPassphrase'),
 		tlsCertificateKeyFilePassword: takeParameter(connectionString, 'tlsCertificateKeyFilePassword'),
 		proxyPassword: takeParameter(connectionString, 'proxyPassword'),
+		passphrase: takeParameter(connectionString, 'passphrase'),
 		awsSessionToken: takeSessionToken(connectionString),
 		oidcSerializedState: takeField(oidc, 'serializedState'),
 	};
@@ -115,7 +118,7 @@ export function mergeSecrets(original: ConnectionInfo, secrets: ConnectionSecret
 	if (secrets.oidcSerializedState) {
 		connectionOptions.oidc = { ...connectionOptions.oidc, serializedState: secrets.oidcSerializedState };
 	}
-	for (const name of ['tlsCertificateKeyFilePassword', 'proxyPassword'] as const) {
+	for (const name of ['tlsCertificateKeyFilePassword', 'proxyPassword', 'passphrase'] as const) {
 		if (secrets[name]) searchParams.set(name, secrets[name]);
 	}
 	if (secrets.awsSessionToken) {

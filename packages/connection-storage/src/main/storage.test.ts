@@ -60,7 +60,9 @@ test.each<[string, Partial<ConnectionOptions>]>([
 	['a password', { connectionString: 'veltodb://u:SECRET%2F@a/' }],
 	[
 		'passwords among the options',
-		{ connectionString: 'veltodb://a/?tlsCertificateKeyFilePassword=SECRET&proxyPassword=SECRET' },
+		{
+			connectionString: 'veltodb://a/?tlsCertificateKeyFilePassword=SECRET&proxyPassword=SECRET&passphrase=SECRET',
+		},
 	],
 	['a session token', { connectionString: 'veltodb://a/?authMechanismProperties=AWS_SESSION_TOKEN:SECRET' }],
 	[

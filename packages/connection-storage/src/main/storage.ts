@@ -1,6 +1,7 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import type { SafeStorage } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
+import { track } from '@gannet/gannet-telemetry';
 import { FileUserData } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
 import { throwIfAborted } from '@gannet/gannet-utils';
@@ -44,6 +45,11 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		this.#safeStorage = safeStorage;
 		this.#backend = createFileBackend(basePath);
 		this.#files = new FileUserData(storedConnection, { subdir, backend: this.#backend });
+	}
+
+	/** Without a keyring, secrets are neither written nor read. */
+	get hasKeyring(): boolean {
+		return this.#safeStorage.isEncryptionAvailable();
 	}
 
 	async loadAll({ signal }: Cancellable = {}): Promise<ConnectionInfo[]> {
@@ -145,10 +151,9 @@ export class GannetConnectionStorage implements ConnectionStorage {
 				logFailure(1001000273, 'Failed to migrate connection', error, { connectionId: connectionInfo.id });
 			}
 		}
-		log.info(veltoLogId(1001000274), context, 'Migration complete', {
-			num_saved_connections: old.length - failed,
-			num_failed_connections: failed,
-		});
+		const counts = { num_saved_connections: old.length - failed, num_failed_connections: failed };
+		log.info(veltoLogId(1001000274), context, 'Migration complete', counts);
+		if (failed > 0) track('Keychain Secrets Migration Failed', counts);
 	}
 
 	async #readAll(): Promise<StoredConnection[]> {
