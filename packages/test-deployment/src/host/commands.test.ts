@@ -209,6 +209,36 @@ describe('transactions', () => {
 		expect(await find()).toEqual([{ _id: 1, a: 4 }]);
 	});
 
+	test('may pass a unique value on, and take none that somebody else has taken', async () => {
+		await run({ createIndexes: 'c', indexes: [{ key: { a: 1 }, name: 'a', unique: true }] });
+		const documents = [1, 2].map(number => ({ _id: number, a: number }));
+		await run({ insert: 'c', documents });
+		const set = (_id: number, a: number) => ({ update: 'c', updates: [{ q: { _id }, u: { $set: { a } } }] });
+		const lsid = session();
+		await run({ ...set(1, 3), lsid, ...start });
+		await run({ ...set(2, 1), lsid, ...go });
+		await run({ ...set(1, 2), lsid, ...go });
+		await run({ create: 'empty', lsid, ...go });
+		await run({ commitTransaction: 1, lsid, ...go }, 'admin');
+		expect((await find()).map(({ a }: Document) => a)).toEqual([2, 1]);
+		await expect(run({ insert: 'c', documents: [{ _id: 3, a: 2 }] })).resolves.toHaveProperty('writeErrors');
+		expect(await run({ drop: 'empty' })).toMatchObject({ ns: 'test.empty' });
+
+		const next = { txnNumber: new Long(2), autocommit: false, lsid };
+		await run({
+			insert: 'c',
+			documents: [
+				{ _id: 4, a: 4 },
+				{ _id: 5, a: 5 },
+			],
+			...next,
+			startTransaction: true,
+		});
+		await run({ insert: 'c', documents: [{ _id: 6, a: 5 }] });
+		await expect(run({ commitTransaction: 1, ...next }, 'admin')).rejects.toMatchObject({ code: 112 });
+		expect(await find()).toHaveLength(3);
+	});
+
 	test('a write that is sent twice under one number runs once', async () => {
 		const write = {
 			update: 'c',

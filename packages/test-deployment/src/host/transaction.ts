@@ -27,10 +27,8 @@ export class Transaction {
 	}
 
 	commit() {
-		const touched = [...this.#copies.values()].flatMap(copy =>
-			[...(copy.originals ?? [])].map(([key, original]) => ({ copy, key, original })),
-		);
-		if (touched.some(({ copy, key, original }) => this.catalog.get(copy.namespace)?.documents.get(key) !== original)) {
+		const copies = [...this.#copies.values()];
+		if (copies.some(copy => this.catalog.get(copy.namespace)?.accepts(copy) === false)) {
 			this.abort();
 			throw new CommandError(
 				'WriteConflict',
@@ -38,13 +36,14 @@ export class Transaction {
 				transient,
 			);
 		}
-		for (const { copy, key } of touched) {
-			const { namespace, options, createdAt, uuid } = copy;
-			if (!this.catalog.has(namespace)) this.catalog.add(new Collection(namespace, options, createdAt, uuid));
-			const collection = this.catalog.get(namespace) as Collection;
-			const document = copy.documents.get(key);
-			if (document) collection.put(key, document);
-			else collection.remove(key);
+		for (const copy of copies) {
+			const { namespace, options, createdAt, uuid, indexes } = copy;
+			if (!this.catalog.has(namespace)) {
+				const collection = new Collection(namespace, options, createdAt, uuid);
+				for (const { specification } of indexes) collection.createIndex(specification, createdAt);
+				this.catalog.add(collection);
+			}
+			this.catalog.get(namespace)?.merge(copy);
 		}
 		this.state = 'committed';
 		this.#copies.clear();

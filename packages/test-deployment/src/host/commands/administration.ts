@@ -112,7 +112,12 @@ function createIndexes(command: Document, context: Context): Document {
 	const existing = findCollection(namespace, context);
 	const collection = existing ? requireTable(namespace, context) : createCollection(namespace, {}, context);
 	const before = collection.indexes.length;
-	for (const specification of command.indexes) collection.createIndex(specification, context.deployment.now());
+	try {
+		for (const specification of command.indexes) collection.createIndex(specification, context.deployment.now());
+	} catch (error) {
+		collection.indexes.length = before; // all of them or none
+		throw error;
+	}
 	return {
 		numIndexesBefore: before,
 		numIndexesAfter: collection.indexes.length,
@@ -126,7 +131,7 @@ function dropIndexes(command: Document, context: Context): Document {
 	const nIndexesWas = collection.indexes.length;
 	const chosen =
 		command.index === '*'
-			? collection.indexes.slice(1)
+			? collection.indexes.filter(({ name }) => name !== '_id_')
 			: [command.index].flat().map(index => collection.findIndex(index));
 	if (chosen.some(({ name }) => name === '_id_')) throw new CommandError('InvalidOptions', 'cannot drop _id index');
 	collection.indexes = collection.indexes.filter(index => !chosen.includes(index));

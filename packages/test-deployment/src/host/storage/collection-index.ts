@@ -46,20 +46,17 @@ export class CollectionIndex {
 		);
 	}
 
+	/** The documents that have a unique entry of this one. */
+	holders(document: Document): string[] {
+		return this.#owners ? this.entries(document).flatMap(entry => this.#owners?.get(entry) ?? []) : [];
+	}
+
 	/** Refuses what another document holds already. */
 	check(document: Document, owner: string, namespace: string) {
-		if (!this.#owners) return;
-		for (const entry of this.entries(document)) {
-			const holder = this.#owners.get(entry);
-			if (holder === undefined || holder === owner) continue;
-			const keyValue = Object.fromEntries(
-				Object.keys(this.key).map((name, index) => [
-					name,
-					valuesAt(document, this.#paths[index] as string[])[0] ?? null,
-				]),
-			);
-			throw duplicateKey(namespace, this, keyValue);
-		}
+		if (this.holders(document).every(holder => holder === owner)) return;
+		const values = this.#paths.map(path => valuesAt(document, path)[0] ?? null);
+		const keyValue = Object.fromEntries(Object.keys(this.key).map((name, index) => [name, values[index]]));
+		throw duplicateKey(namespace, this, keyValue);
 	}
 
 	add(document: Document, owner: string) {
@@ -67,8 +64,9 @@ export class CollectionIndex {
 		if (this.#owners) for (const entry of this.entries(document)) this.#owners.set(entry, owner);
 	}
 
-	remove(document: Document) {
-		if (this.#owners) for (const entry of this.entries(document)) this.#owners.delete(entry);
+	remove(document: Document, owner: string) {
+		if (!this.#owners) return;
+		for (const entry of this.entries(document)) if (this.#owners.get(entry) === owner) this.#owners.delete(entry);
 	}
 
 	copy(): CollectionIndex {

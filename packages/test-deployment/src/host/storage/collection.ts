@@ -104,7 +104,7 @@ export class Collection {
 	#forget(key: string, before: Document | undefined) {
 		if (this.originals && !this.originals.has(key)) this.originals.set(key, before);
 		if (!before) return;
-		for (const index of this.indexes) index.remove(before);
+		for (const index of this.indexes) index.remove(before, key);
 		this.dataSize -= encode(before).length;
 	}
 
@@ -136,6 +136,29 @@ export class Collection {
 		if (found) return found;
 		const description = typeof wanted === 'string' ? `name [${wanted}]` : `key ${describe(wanted)}`;
 		throw new CommandError('IndexNotFound', `index not found with ${description}`);
+	}
+
+	/** Whether nobody else has written what a transaction's copy has, nor taken a unique value of its documents. */
+	accepts({ originals = new Map(), documents }: Collection): boolean {
+		return [...originals].every(([key, original]) => {
+			const document = documents.get(key);
+			const holders = document ? this.indexes.flatMap(index => index.holders(document)) : [];
+			return this.documents.get(key) === original && holders.every(holder => originals.has(holder));
+		});
+	}
+
+	/** Takes over what a transaction's copy holds. */
+	merge({ originals = new Map(), documents }: Collection) {
+		for (const key of originals.keys()) {
+			const before = this.documents.get(key);
+			// what one document gives up may be another's
+			if (before) for (const index of this.indexes) index.remove(before, key);
+		}
+		for (const key of originals.keys()) {
+			const document = documents.get(key);
+			if (document) this.put(key, document);
+			else if (this.documents.has(key)) this.remove(key);
+		}
 	}
 
 	/** For a transaction, which writes here first and into the collection itself when it is committed. */
