@@ -342,6 +342,12 @@ test.each<[string, original: unknown, text: string, result: unknown]>([
 		'[{ "$code": "x", "$scope": { "a": 1 } }]',
 		[new Code('x', { a: new Double(1) })],
 	],
+	[
+		'a neighbour of what only looks like an id',
+		{ x: { $oid: id.hex }, y: 'y' },
+		`{ "x": { "$oid": "${id.hex}" }, "y": "z" }`,
+		{ x: { $oid: id.hex }, y: 'z' },
+	],
 ])('%s written in the JSON view', (_, original, text, result) => {
 	const shown = new Document({ a: original });
 	const edited = Document.FromEJSON(`{ "a": ${text} }`);

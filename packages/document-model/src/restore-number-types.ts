@@ -3,8 +3,6 @@ import { toCanonicalEJSONString } from './canonical-ejson';
 import type { Document } from './document';
 import type { Element } from './element';
 
-const numberTypes = ['Double', 'Int32', 'Int64'];
-
 /**
  * Gives the plain numbers of a document that was read from text the types that the same numbers have in `other`, also
  * where they stand in lists.
@@ -17,18 +15,22 @@ export function restoreNumberTypes(container: Document | Element, other: Documen
 		const twin = findTwin(element);
 		if (!twin) continue;
 		if (element.elements) restoreNumberTypes(element, twin);
-		else if (isSameNumber(element, twin)) element.preserveType(twin);
-		else if (mayHoldNumbers(element) && toUntypedText(element) === toUntypedText(twin)) element.edit(twin.currentValue);
+		else if (isNumber(element)) {
+			if (isNumber(twin) && Number(element.currentValue) === Number(twin.currentValue)) element.preserveType(twin);
+		} else if (isReadAnew(element, twin) && toUntypedText(element) === toUntypedText(twin)) {
+			element.edit(twin.generateObject());
+		}
 	}
 }
 
-const isSameNumber = (first: Element, second: Element) =>
-	numberTypes.includes(first.currentType) &&
-	numberTypes.includes(second.currentType) &&
-	Number(first.currentValue) === Number(second.currentValue);
+const isNumber = ({ currentType }: Element) => ['Double', 'Int32', 'Int64'].includes(currentType);
 
-/** In the scope of code and in the id of a reference. */
-const mayHoldNumbers = ({ currentValue }: Element) => currentValue instanceof Code || currentValue instanceof DBRef;
+/**
+ * The scope of code and the id of a reference may hold numbers, and a record like { "$oid": "…" } is read as what it
+ * stands for elsewhere.
+ */
+const isReadAnew = ({ currentValue, currentType }: Element, twin: Element) =>
+	currentValue instanceof Code || currentValue instanceof DBRef || currentType !== twin.currentType;
 
 /** A text in which numbers of all types look the same. */
 const toUntypedText = (element: Element) =>
