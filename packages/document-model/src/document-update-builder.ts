@@ -130,32 +130,36 @@ const dottedPath = ({ path }: FieldEntry) => path.map(({ key }) => key).join('.'
 const isPosition = (name: string) => /^(0|[1-9]\d{0,9})$/.test(name);
 
 /**
- * The server compares records with the order of their fields. Where that isn't known any more each field is compared by
- * itself.
+ * The server compares a record or a list as a whole, with the order of the fields. Where that isn't known any more, or
+ * something inside can't be written as it is there, each member is compared by itself.
  */
-function splitUnordered(field: FieldEntry): FieldEntry[] {
+function splitInexact(field: FieldEntry): FieldEntry[] {
 	const { path, value } = field;
-	if (!isUnordered(value)) return [field];
+	if (!isInexact(value)) return [field];
 	const isArrayIndex = Array.isArray(value);
 	return Object.entries(value as PlainDocument).flatMap(([key, member]) =>
-		splitUnordered({ path: [...path, { key, isArrayIndex }], value: member }),
+		splitInexact({ path: [...path, { key, isArrayIndex }], value: member }),
 	);
 }
 
-function isUnordered(value: unknown): boolean {
+function isInexact(value: unknown): boolean {
 	if (!isExpandable(value)) return false;
-	const names = Array.isArray(value) ? [] : Object.keys(value);
-	return (names.length > 1 && isPosition(names[0])) || Object.values(value).some(isUnordered);
+	const [first, second] = Array.isArray(value) ? [] : Object.keys(value);
+	return (
+		(second !== undefined && isPosition(first)) ||
+		Object.values(value).some(member => member === undefined || isInexact(member))
+	);
 }
 
 /** A filter for the documents in which the fields have these values. */
 export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: FieldEntry[]): PlainDocument {
-	const fields = values.flatMap(splitUnordered);
+	const fields = values.flatMap(splitInexact);
 	if (needsExpressions(fields)) {
 		const conditions = fields.map(({ path, value }) => {
 			const field = createGetFieldExpr(path);
 			if (value instanceof ListOf) return { $eq: [{ $size: field }, value.size] };
 			if (value === DoesNotExist) return { $eq: [{ $type: field }, 'missing'] };
+			if (value === undefined) return { $eq: [{ $type: field }, 'undefined'] };
 			return { $eq: [field, { $literal: value }] };
 		});
 		return { $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
@@ -168,8 +172,9 @@ export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: Field
 function createCondition(value: unknown): unknown {
 	if (value === DoesNotExist) return { $exists: false };
 	if (value instanceof ListOf) return { $size: value.size };
-	// By itself it would also find documents without the field.
+	// By itself null would also find documents without the field.
 	if (value === null) return { $eq: null, $type: 'null' };
+	if (value === undefined) return { $type: 'undefined' };
 	// By themselves these would say what to look for instead of being it.
 	const isOperator = isPlainRecord(value) && Object.keys(value)[0]?.startsWith('$');
 	return isOperator || value instanceof BSONRegExp || value instanceof RegExp ? { $eq: value } : value;

@@ -71,9 +71,9 @@ test.each<[string, Case]>([
 	[
 		'a record whose fields may have had another order',
 		{
-			doc: { a: { total: 'x', 2020: ['y'] } },
+			doc: { a: { total: 'x', 2020: ['y'], 2021: [undefined] } },
 			edit: document => at(document, 'a').remove(),
-			query: { 'a.2020': ['y'], 'a.total': 'x' },
+			query: { 'a.2020': ['y'], 'a.2021.0': { $type: 'undefined' }, 'a.total': 'x' },
 			updateDoc: { $unset: { a: true } },
 		},
 	],
