@@ -1,12 +1,13 @@
+import { Long } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
-import type { AnyNode, CallExpression, NewExpression, ObjectExpression, Program } from 'acorn';
+import type { AnyNode, CallExpression, Literal, NewExpression, ObjectExpression, Program } from 'acorn';
 import { type Callable, EXACT_NUMBER_FUNCTIONS, GLOBALS, getClass, getScopeFunction } from './names';
 
 // biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
 type Operand = any;
 
 const unaryOperators: Record<string, (operand: Operand) => unknown> = {
-	'-': operand => -operand,
+	'-': operand => (operand instanceof Long ? operand.negate() : -operand),
 	'+': operand => +operand,
 	'!': operand => !operand,
 	'~': operand => ~operand,
@@ -47,7 +48,7 @@ export function executeAST({ body }: Program, source: string): unknown {
 	function evaluate(node: AnyNode | null): unknown {
 		switch (node?.type) {
 			case 'Literal':
-				return node.value;
+				return readLiteral(node);
 			case 'Identifier':
 				if (!Object.hasOwn(GLOBALS, node.name)) throw new Error(`${node.name} is not a valid Identifier`);
 				return GLOBALS[node.name];
@@ -109,4 +110,12 @@ export function executeAST({ body }: Program, source: string): unknown {
 		}
 		return document;
 	}
+}
+
+/** A whole number that the language would round becomes a Long, where that can hold it. */
+function readLiteral({ value, raw = '' }: Literal): unknown {
+	if (typeof value !== 'number' || Number.isSafeInteger(value) || !/^[1-9]\d*$/.test(raw)) return value;
+	const integer = BigInt(raw);
+	const needsLong = integer < 2n ** 63n && integer !== BigInt(value);
+	return needsLong ? new Long(integer) : value;
 }

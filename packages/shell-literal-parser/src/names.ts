@@ -70,8 +70,8 @@ function toByte(value: unknown): number {
 	return byte;
 }
 
-/** These hold more digits than a number of the language, so they take a number as it is written. */
-export const EXACT_NUMBER_FUNCTIONS = ['Decimal128', 'NumberDecimal', 'NumberLong', 'Int64'];
+/** These take a number of many digits as it is written, and keep what they can. */
+export const EXACT_NUMBER_FUNCTIONS = ['Decimal128', 'NumberDecimal', 'NumberLong', 'Int64', 'Double'];
 
 /** The only names that a text may call. */
 export const GLOBAL_FUNCTIONS = [BSON_CONSTRUCTORS, NEW_CALL_FUNCTIONS, PLAIN_CALL_FUNCTIONS].flatMap(Object.keys);

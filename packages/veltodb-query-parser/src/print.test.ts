@@ -86,6 +86,7 @@ function randomDocument(random: (limit: number) => number, depth = 0): Document 
 	const bytes = (length: number) => Uint8Array.from({ length }, () => random(256));
 	const makers: (() => unknown)[] = [
 		text,
+		() => random(2 ** 32) * 2 ** random(40),
 		() => pick([0, -0, 1.5, -7, 1e21, Number.NaN, Number.NEGATIVE_INFINITY, null, true, false]),
 		() => new Int32(random(2 ** 32) | 0),
 		() => new Double((1 + random(9)) / pick([2, 3, -0, 1e300])),

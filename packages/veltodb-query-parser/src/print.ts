@@ -21,12 +21,18 @@ function print(value: unknown, indent: string, lineStart: string): string {
 		case 'bigint':
 			return `NumberLong('${value}')`;
 		case 'number':
-			return Object.is(value, -0) ? '-0' : String(value);
+			return printNumber(value);
 		case 'object':
 			return value === null ? 'null' : printObject(value, indent, lineStart);
 		default:
 			return String(value);
 	}
+}
+
+function printNumber(value: number): string {
+	if (Object.is(value, -0)) return '-0';
+	// Rounded digits would be read as another number.
+	return Number.isInteger(value) && Math.abs(value) < 1e21 ? String(BigInt(value)) : String(value);
 }
 
 function printObject(value: object, indent: string, lineStart: string): string {
