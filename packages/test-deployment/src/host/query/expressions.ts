@@ -1,4 +1,4 @@
-import type { Document } from '@gannet/bson';
+import { type Document, Double } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { CommandError } from '../errors';
 import { isKnownTo } from '../versions';
@@ -178,7 +178,7 @@ const forms: Record<string, Form> = {
 	$literal: argument => () => argument,
 	$const: argument => () => argument,
 	$expr: compileExpression,
-	$rand: () => Math.random,
+	$rand: () => () => new Double(Math.random()),
 
 	$and(argument, context) {
 		const values = [argument].flat().map(value => compileExpression(value, context));
