@@ -77,6 +77,25 @@ test('finds an option, takes it and names it', async () => {
 	await expect.poll(rows).toHaveLength(4);
 });
 
+test('the menu follows its highlight, of which nothing is ever cut off', async () => {
+	const screen = await render(
+		<Combobox aria-label="Number">
+			{Array.from({ length: 20 }, (_, number) => (
+				<ComboboxOption key={number} value={`${number}`} />
+			))}
+		</Combobox>,
+	);
+	await screen.getByRole('textbox').click();
+	const edges = (element?: Element | null) => element?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
+	for (let option = 0; option < 10; option++) {
+		await press('{ArrowDown}');
+		await expect.poll(highlighted).toBe(`${option}`);
+		await expect
+			.poll(() => edges(menu()).bottom - edges(menu()?.querySelector('[aria-selected=true]')).bottom)
+			.toBeGreaterThanOrEqual(0);
+	}
+});
+
 test.each([
 	['Banana', {}, 'Banana', ['banana']],
 	['Ban', {}, 'Apple', undefined],

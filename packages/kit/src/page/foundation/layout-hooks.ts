@@ -36,9 +36,9 @@ export function useScrollIntoContainer(
 ): void {
 	useEffect(() => {
 		if (!active.current || !container.current) return;
-		const { offsetTop } = active.current;
-		const { offsetHeight, scrollTop } = container.current;
-		if (offsetTop > offsetHeight || offsetTop < scrollTop) {
+		const { offsetTop, offsetHeight } = active.current;
+		const { clientHeight, scrollTop } = container.current;
+		if (offsetTop + offsetHeight > clientHeight || offsetTop < scrollTop) {
 			container.current.scrollTo({ top: offsetTop - offset, behavior: 'smooth' });
 		}
 	}, [active, container, offset]);
