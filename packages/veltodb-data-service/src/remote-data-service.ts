@@ -13,6 +13,8 @@ const raw = { raw: true };
 export class RemoteDataService extends ConnectionState implements DataService {
 	#status: 'disconnected' | 'connecting' | 'connected' = 'disconnected';
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
+	/** A connection string may ask to let broken texts pass. */
+	#enableUtf8Validation?: boolean;
 
 	constructor(
 		id: number,
@@ -160,10 +162,10 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		return method as unknown as DataService[Name];
 	}
 
-	/** How to decode documents for a caller with these options. A connection string may ask to let broken texts pass. */
+	/** How to decode documents for a caller with these options. */
 	#getDecoding(options?: DeserializeOptions): DeserializeOptions {
-		const enableUtf8Validation = this.getConnectionString().searchParams.get('enableUtf8Validation') !== 'false';
-		return { enableUtf8Validation, ...options };
+		this.#enableUtf8Validation ??= this.getConnectionString().searchParams.get('enableUtf8Validation') !== 'false';
+		return { enableUtf8Validation: this.#enableUtf8Validation, ...options };
 	}
 
 	async #readDocuments(name: string, args: unknown[], options?: DeserializeOptions): Promise<Document[]> {

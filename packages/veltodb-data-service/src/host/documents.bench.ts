@@ -23,7 +23,8 @@ async function measure() {
 	const host: Partial<DataServiceHost> = { run: async () => toPieces(documents) };
 	serve(connect(ends[0]), 'DataServiceHost', host as DataServiceHost);
 	const dataServiceHost = remote<DataServiceHost>(connect(ends[1]), 'DataServiceHost');
-	const dataService = new RemoteDataService(0, { connectionString: '' }, {}, dataServiceHost, new Map());
+	const connectionOptions = { connectionString: 'veltodb://localhost' };
+	const dataService = new RemoteDataService(0, connectionOptions, {}, dataServiceHost, new Map());
 	return compare(
 		async () => {
 			for (let times = 0; times < 1000; times++) await dataService.find('shop.orders', {});
