@@ -260,6 +260,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	}
 
 	#startHost(open: OpenWindow) {
+		void open.host?.stop(); // it still runs if its page has never come so far as to connect
 		const host = startWindowHost(join(distribution, 'node', 'host.js'), this.#createBootRecord());
 		open.host = host;
 		this.#hosts.add(host);
@@ -329,8 +330,9 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		}
 	}
 
-	#remove({ window, isQuestion }: OpenWindow) {
+	#remove({ window, host, isQuestion }: OpenWindow) {
 		if (!this.#windows.delete(window.id)) return;
+		void host?.stop();
 		if (this.focusedWindow === window) this.focusedWindow = undefined;
 		window.emit('closed');
 		if (!isQuestion && !this.windows.length) this.emit('all-closed');

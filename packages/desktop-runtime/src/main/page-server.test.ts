@@ -103,3 +103,11 @@ test('a development server on this machine gives the pages, but never learns the
 	expect(sockets).toEqual([]);
 	expect(() => openDevelopmentPages('http://pages.example/')).toThrow('only from a server on this machine');
 });
+
+test('a page that can’t be made is answered all the same, or the browser would ask on and on', async () => {
+	const readDocument = async () => {
+		throw new Error('No pages here');
+	};
+	const { send, ours } = await start({ ...buildPages(), readDocument });
+	expect(await finish(send('/?1', ours))).toMatchObject({ status: 500, text: 'No pages here' });
+});

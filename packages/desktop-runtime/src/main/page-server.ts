@@ -48,6 +48,7 @@ export async function startPageServer({ files, getOutsideHosts, waitForCookie, l
 		if (pathname !== '/') return files.answer(request, response);
 		const boot = await loadDocument(windowId);
 		if (!boot) return void response.writeHead(404).end();
+		const document = await files.readDocument();
 		response.writeHead(200, {
 			'content-type': 'text/html; charset=utf-8',
 			'content-security-policy': [...policy, `connect-src 'self' ${getOutsideHosts().join(' ')}`, files.policy].join(
@@ -56,11 +57,16 @@ export async function startPageServer({ files, getOutsideHosts, waitForCookie, l
 			'cache-control': 'no-store',
 		});
 		const record = JSON.stringify(boot).replaceAll('<', '\\u003c');
-		response.end((await files.readDocument()).replace('>null<', () => `>${record}<`));
+		response.end(document.replace('>null<', () => `>${record}<`));
 	}
 
 	const server = createServer((request, response) => {
-		respond(request, response).catch(error => response.destroy(error));
+		respond(request, response).catch((error: Error) => {
+			console.error(`${request.url} can't be served:`, error);
+			// Without an answer the browser would ask again and again.
+			if (response.headersSent) response.destroy();
+			else response.writeHead(500, { 'content-type': 'text/plain; charset=utf-8' }).end(error.message);
+		});
 	});
 	server.on('upgrade', (request, socket: Socket, head) => {
 		socket.on('error', () => socket.destroy()); // whoever asked may be gone already
