@@ -19,7 +19,7 @@ const wireVersions: [version: string, wireVersion: number][] = [
 export const parseVersion = (version: string) => version.split(/[.-]/).slice(0, 3).map(Number);
 
 /** Number by number: 5.10 is newer than 5.9. */
-function isAtLeast(version: string, wanted: string): boolean {
+export function isAtLeast(version: string, wanted: string): boolean {
 	const [parts, wantedParts] = [parseVersion(version), parseVersion(wanted)];
 	for (const [index, part] of parts.entries()) {
 		const difference = part - (wantedParts[index] ?? 0);

@@ -102,6 +102,8 @@ test('a secondary refuses writes, and reads that want the primary', async () => 
 	expect(await send({ find: 'c', $db: 'test', $readPreference: { mode: 'nearest' } })).toMatchObject({
 		cursor: { firstBatch: [{ _id: 1 }] },
 	});
+	const copying = { aggregate: 'c', pipeline: [{ $out: 'd' }], cursor: {}, $readPreference: { mode: 'secondary' } };
+	expect(await send({ ...copying, $db: 'test' })).toMatchObject({ ok: 1 });
 	deployment.elect(1);
 	expect(await send({ insert: 'c', documents: [{}] })).toMatchObject({ ok: 1 });
 });

@@ -5,6 +5,7 @@ import { compileExpression, type QueryContext } from '../query/expressions';
 import { collect, type Execution, read } from '../query/stream';
 import { isDocument } from '../query/values';
 import { Collection } from '../storage/collection';
+import { isAtLeast } from '../versions';
 import {
 	authorize,
 	type Commands,
@@ -51,7 +52,10 @@ function targetOf(target: unknown, stage: string, context: Context): string {
 	if (typeof coll !== 'string' || typeof db !== 'string')
 		throw new CommandError(51178, `${stage} needs the name of a collection`);
 	authorize({ [stage]: coll }, 'insert', undefined, { ...context, database: db });
-	if (context.connection.server !== context.deployment.primary)
+	const { connection, deployment } = context;
+	// since 5.0 a secondary sends the documents on
+	const canForward = deployment.primary && isAtLeast(deployment.version, '5.0');
+	if (connection.server !== deployment.primary && !canForward)
 		throw new CommandError('NotWritablePrimary', 'not primary');
 	return `${db}.${coll}`;
 }
