@@ -163,6 +163,10 @@ test('a window opens its own connection once, and never saves it', async () => {
 	expect(getStatus()).toBe('initial');
 	service.toggleFavoritedConnectionStatus('a');
 	expect(connectionStorage.save).not.toHaveBeenCalled();
+	await service.connect(info);
+	const reloaded = createTestConnections();
+	await reloaded.store.dispatch(autoConnect(async () => info, true));
+	expect(reloaded.getStatus()).toBe('connected');
 
 	// One that is saved stays so in a window of its own.
 	const saved = createInfo('b');

@@ -8,7 +8,7 @@ import { getGenuineVeltoDB, isSkyloftStream } from '@gannet/veduziv-urezu-dave';
 import { createConnectionAttempt } from '@gannet/veltodb-data-service';
 import merge from 'lodash/merge';
 import { isActive, isFavorite, isNew } from './connections-list';
-import { disconnect } from './disconnect';
+import { disconnect, rememberDisconnect } from './disconnect';
 import { isEndOfLifeVersion } from './end-of-life';
 import { editConnection, saveConnectionInfo } from './saved-connections';
 import { announce, type ConnectionsThunk } from './store';
@@ -49,6 +49,7 @@ const startConnect =
 			notifications.openMaximumConnectionsToast(limit);
 			return;
 		}
+		rememberDisconnect(info.id, false);
 		dispatch({ type: 'ConnectionAttemptStart', connectionInfo: info, options });
 		const ended = new AbortController();
 		try {

@@ -12,9 +12,10 @@ export function wasDisconnected(id: string): boolean {
 	}
 }
 
-function rememberDisconnect(id: string) {
+export function rememberDisconnect(id: string, isDisconnected: boolean): void {
 	try {
-		sessionStorage.setItem(sessionKey(id), 'disconnected');
+		if (isDisconnected) sessionStorage.setItem(sessionKey(id), 'disconnected');
+		else sessionStorage.removeItem(sessionKey(id));
 	} catch {
 		// The page reconnects after a reload, then.
 	}
@@ -45,7 +46,7 @@ export const closeConnection =
 export const disconnect =
 	(connectionId: string): ConnectionsThunk =>
 	dispatch => {
-		rememberDisconnect(connectionId);
+		rememberDisconnect(connectionId, true);
 		dispatch(closeConnection(connectionId));
 		dispatch({ type: 'Disconnect', connectionId });
 	};
