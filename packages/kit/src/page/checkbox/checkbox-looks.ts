@@ -92,6 +92,7 @@ export const markStyle = byState(({ theme, marked, disabled, animated }: State) 
 export const rippleStyle = byState(({ theme, checked, animated }: State) =>
 	css({
 		gridArea: 'check',
+		alignSelf: 'center',
 		position: 'relative',
 		top: 2,
 		zIndex: -1,

@@ -25,7 +25,7 @@ export const trackStyle = css({
 	boxSizing: 'border-box',
 	display: 'grid',
 	gridAutoFlow: 'column',
-	gridAutoColumns: '1fr',
+	gridAutoColumns: 'minmax(0, 1fr)',
 	gap: 1,
 	'&::after': {
 		content: '""',
@@ -36,7 +36,8 @@ export const trackStyle = css({
 		pointerEvents: 'none',
 	},
 });
-const sizedTrack = (size: ControlSize, radius: number) => css({ padding: trackPaddings[size], borderRadius: radius });
+const sizedTrack = (size: ControlSize, radius: number) =>
+	css({ paddingBlock: trackPaddings[size], borderRadius: radius });
 export const trackStyles: Record<ControlSize, string> = {
 	xsmall: sizedTrack('xsmall', borderRadii[150]),
 	small: sizedTrack('small', borderRadii[150]),
@@ -77,7 +78,6 @@ export const optionStyle = css({
 	'&::before': {
 		content: '""',
 		position: 'absolute',
-		left: -1,
 		top: '50%',
 		width: 1,
 		transform: 'translateY(-50%)',
@@ -100,12 +100,17 @@ export const optionLooks: Record<Theme, string> = {
 	light: optionLook(gray.light1, white),
 	dark: optionLook(gray.dark2, gray.dark3),
 };
-const lineHeight = (height: number) => css({ '&::before': { height } });
-export const lineHeights: Record<ControlSize, string> = {
-	xsmall: lineHeight(12),
-	small: lineHeight(18),
-	default: lineHeight(18),
-	large: lineHeight(20),
+/** Each option has the track's padding around it, so that the indicator, which keeps to it too, lies behind its text. */
+const sizedOption = (size: ControlSize, lineHeight: number) =>
+	css({
+		marginInline: trackPaddings[size],
+		'&::before': { left: -1 - trackPaddings[size], height: lineHeight },
+	});
+export const optionSizes: Record<ControlSize, string> = {
+	xsmall: sizedOption('xsmall', 12),
+	small: sizedOption('small', 18),
+	default: sizedOption('default', 18),
+	large: sizedOption('large', 20),
 };
 
 export const boxStyle = css({ display: 'block', width: '100%', height: '100%', textDecoration: 'none' });

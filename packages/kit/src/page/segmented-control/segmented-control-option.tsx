@@ -14,8 +14,8 @@ import {
 	glyphStyle,
 	idleGlyphStyle,
 	largeTextStyle,
-	lineHeights,
 	optionLooks,
+	optionSizes,
 	optionStyle,
 	textStyle,
 } from './looks';
@@ -73,7 +73,7 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 		<div
 			ref={ref as Ref<HTMLDivElement>}
 			data-pal-checked={isChecked}
-			className={cx(optionStyle, optionLooks[theme], lineHeights[size], className)}
+			className={cx(optionStyle, optionLooks[theme], optionSizes[size], className)}
 		>
 			<Box {...rest} as={as} tabIndex={as === 'div' ? undefined : -1} className={boxStyle}>
 				<button
