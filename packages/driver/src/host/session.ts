@@ -5,6 +5,7 @@ import {
 	VeltoExpiredSessionError,
 	VeltoInvalidArgumentError,
 	VeltoServerSelectionError,
+	VeltoTopologyClosedError,
 	VeltoTransactionError,
 } from '../errors';
 import { ReadPreference } from '../read-preference';
@@ -135,6 +136,7 @@ export class ClientSession {
 			throw new VeltoTransactionError('The transaction ended before the operation was sent');
 		}
 		if (this.hasEnded && !isTransactionCommand(command)) {
+			if (this.client.closed) throw new VeltoTopologyClosedError('The client was closed');
 			// whoever ends a session, to cancel what it does, doesn't want that done later
 			throw new VeltoExpiredSessionError('The session ended before the operation was sent');
 		}
@@ -203,7 +205,7 @@ export class ClientSession {
 		if (this.serverSession) this.serverSession.isDirty = true;
 	}
 
-	/** Gives up an open transaction, which would keep others from its documents; `signal` ends the wait for that. */
+	/** Gives up an open transaction, which would keep its documents from others; `signal` ends the wait for that. */
 	async endSession({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
 		if (this.hasEnded) return;
 		this.hasEnded = true; // a write that begins while the transaction is given up would be there to stay
