@@ -25,7 +25,7 @@ export {
 	useEscapeKeyHandler as useOnEscape,
 	useMutationWatch as useMutationWatcher,
 } from './foundation/listener-hooks';
-export { onceLogger as onceConsole } from './foundation/once-logger';
+export { onceLogger as kitConsole, onceLogger as onceConsole } from './foundation/once-logger';
 export {
 	definePolymorphic as defineHrefAwarePolymorphic,
 	definePolymorphic as makePolymorphicComponent,
