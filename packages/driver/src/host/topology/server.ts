@@ -38,7 +38,6 @@ export interface ServerCommandOptions extends BSONOptions, SessionPlace {
 	readPreference?: ReadPreference;
 	timeoutContext?: TimeoutContext;
 	signal?: AbortSignal;
-	checkKeys?: boolean;
 	/** The field of a cursor's answer that holds the batch. */
 	documentsReturnedIn?: 'firstBatch' | 'nextBatch';
 }
@@ -177,11 +176,11 @@ export class Server {
 		command: Document,
 		options: ServerCommandOptions,
 	): Promise<RawDocument | undefined> {
-		const { timeoutContext, signal, serializeFunctions, ignoreUndefined, checkKeys } = options;
+		const { timeoutContext, signal, serializeFunctions, ignoreUndefined } = options;
 		const socketTimeoutMS = timeoutContext?.answerLimitMS;
 		const prepared = this.prepare(connection, command, options);
 		const session = prepared.lsid && options.session;
-		const sending: SendOptions = { serializeFunctions, ignoreUndefined, checkKeys, signal, socketTimeoutMS };
+		const sending: SendOptions = { serializeFunctions, ignoreUndefined, signal, socketTimeoutMS };
 		if (command.writeConcern?.w === 0) sending.moreToCome = plainWrites.has(Object.keys(command)[0] as string);
 		let reply: RawDocument | undefined;
 		try {
