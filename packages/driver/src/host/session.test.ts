@@ -66,6 +66,16 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		expect(sent().filter(name => name.endsWith('Transaction'))).toEqual(['commitTransaction', 'abortTransaction']);
 	});
 
+	test('a client whose writes ask for no answer has transactions and pipelines that write all the same', async () => {
+		const hasty = new VeltoClient(deployment.connectionString, { writeConcern: { w: 0 } });
+		const session = hasty.startSession();
+		const own = hasty.db('db').collection('c');
+		await session.withTransaction(() => own.updateOne({ _id: 1 }, { $set: { n: 7 } }, { session }));
+		await own.aggregate([{ $out: 'copy' }], { session }).toArray();
+		expect(await own.db.collection('copy').findOne()).toEqual({ _id: 1, n: 7 });
+		await hasty.close();
+	});
+
 	test('withTransaction runs again what may be run again, and gives up on everything else', async () => {
 		const session = client.startSession();
 		const errorLabels = ['TransientTransactionError'];

@@ -239,7 +239,8 @@ export class ClientSession {
 		const { readConcern, writeConcern } = this.client.options;
 		this.transaction = new Transaction({
 			readConcern,
-			writeConcern,
+			// plain writes may go without an answer, a transaction can't
+			writeConcern: writeConcern?.w === 0 ? undefined : writeConcern,
 			...this.defaultTransactionOptions,
 			...options,
 		});

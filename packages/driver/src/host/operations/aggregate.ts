@@ -39,7 +39,8 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 		this.server = server;
 		const { options, explain, writes, writeConcern } = this;
 		const command: Document = { aggregate: this.ns.collection ?? 1, pipeline: this.pipeline };
-		if (writes && writeConcern && !explain) command.writeConcern = writeConcern.toJSON();
+		// the cursor is an answer, also where writes ask for none
+		if (writes && writeConcern && writeConcern.w !== 0 && !explain) command.writeConcern = writeConcern.toJSON();
 		if (options.bypassDocumentValidation === true) command.bypassDocumentValidation = true;
 		if (typeof options.allowDiskUse === 'boolean') command.allowDiskUse = options.allowDiskUse;
 		if (options.hint) command.hint = normalizeHint(options.hint);
