@@ -118,6 +118,48 @@ test('a half-written text survives that its card is scrolled away', async () => 
 	await expect.element(card.getByText('"size"')).toBeVisible();
 });
 
+test('a text goes on as text in the list of trees, and a deletion that is taken back costs no edits', async () => {
+	const { screen } = await open(createDataService());
+	await screen.getByLabelText('E-JSON View').click();
+	const card = screen.getByTestId('editable-json').first();
+	await card.hover();
+	await card.getByRole('button', { name: 'Edit' }).click();
+	await write(card.getByRole('textbox'), '{ "_id": 0, "half');
+	await screen.getByLabelText('Document list').click();
+	await expect.element(card.getByText('"half')).toBeVisible();
+	await card.getByRole('button', { name: 'Cancel' }).click();
+	await expect.poll(() => screen.getByTestId('editable-json').length).toBe(0);
+
+	const tree = screen.getByTestId('editable-document').first();
+	await tree.getByText('1', { exact: true }).dblClick();
+	await userEvent.keyboard('7');
+	await userEvent.click(tree, { button: 'right', position: { x: 5, y: 5 } });
+	await screen.getByRole('menuitem', { name: 'Delete document' }).click();
+	await tree.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(tree.getByText('Document modified.')).toBeVisible();
+	await expect.element(tree.getByRole('textbox', { name: 'Value of size' })).toHaveValue('17');
+});
+
+test('nothing can be typed into what is being saved', async () => {
+	const dataService = createDataService();
+	dataService.answers.findOneAndUpdate = async () => {
+		throw new Error('not authorized');
+	};
+	const { screen } = await open(dataService);
+	const card = screen.getByTestId('editable-document').first();
+	await card.getByText('1', { exact: true }).dblClick();
+	await userEvent.keyboard('7');
+	const call = dataService.hold('findOneAndUpdate');
+	await card.getByRole('button', { name: 'Update' }).click();
+	await call.called;
+	const input = document.querySelector('[data-testid=ferrule-document-value-editor]') as HTMLInputElement;
+	await expect.poll(() => input.closest('[inert]')).not.toBeNull();
+	call.release();
+	await expect.element(card.getByText(/not authorized/)).toBeVisible();
+	expect(input.closest('[inert]')).toBeNull();
+	expect(input.value).toBe('17');
+});
+
 test('the place in a list is found again, and another page begins at its top', async () => {
 	const { screen } = await open(createDataService());
 	const getScroller = () => screen.getByTestId('virtual-list-inner-container').element().parentElement as HTMLElement;
@@ -159,6 +201,10 @@ test('the dialog inserts only what is a document', async () => {
 		throw Object.assign(new Error('Document failed validation'), { errInfo: { reason: 'no name' } });
 	};
 	await write(text, '/* mine\n*/\n{ "a": 1 }');
+	await userEvent.keyboard('{Escape}');
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
 	await text.click();
 	await userEvent.keyboard('{Control>}{Enter}{/Control}');
 	await expect.element(dialog.getByText('Document failed validation')).toBeVisible();

@@ -101,7 +101,8 @@ export function DocumentEditActionsFooter({
 	const isDeletion = status === 'Deleting' || status.startsWith('Delete');
 	const force = alwaysForceUpdate || status === 'UpdateBlocked';
 	const cancel = () => {
-		doc.cancel();
+		// A deletion that the user takes back costs no edits.
+		if (!(isDeletion && doc.editing)) doc.cancel();
 		onCancel?.();
 		edit.updateStatus('Initial');
 	};

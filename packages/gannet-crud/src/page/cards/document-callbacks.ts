@@ -24,9 +24,12 @@ export const cloneDocument = (document: Document, open: DocumentCallbacks['openI
 
 export const toggleExpanded = (document: Document) => (document.expanded ? document.collapse() : document.expand());
 
-/** Ends editing or deletion without a trace. */
+/** Ends the deletion or, if there is none, the editing without a trace. Edits that the deletion interrupted go on. */
 export function cancelChanges(document: Document): void {
+	if (document.markedForDeletion) {
+		document.finishDeletion();
+		return;
+	}
 	document.cancel();
 	document.finishEditing();
-	document.finishDeletion();
 }

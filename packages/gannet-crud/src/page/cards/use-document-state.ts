@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/document-model';
-import { useEffect, useReducer } from 'react';
+import { useEffect, useReducer, useState } from 'react';
 
 const events = [
 	'Document::Expanded',
@@ -9,10 +9,23 @@ const events = [
 	'Document::MarkedForDeletion',
 	'Document::DeletionFinished',
 ] as const;
+const saveEnds = ['Document::UpdateSuccess', 'Document::UpdateBlocked', 'Document::UpdateError'] as const;
 
-/** In which state the document's card is. The document keeps that itself, so it outlives the card. */
+/** In which state the document's card is. The document keeps most of it itself, so it outlives the card. */
 export function useDocumentState(doc: Document) {
 	const [, redraw] = useReducer((count: number) => count + 1, 0);
+	/** What is typed meanwhile wouldn't be saved, and would go with the card. */
+	const [saving, setSaving] = useState(false);
+	useEffect(() => {
+		const start = () => setSaving(true);
+		const end = () => setSaving(false);
+		doc.on('Document::UpdateStarted', start);
+		for (const event of saveEnds) doc.on(event, end);
+		return () => {
+			doc.removeListener('Document::UpdateStarted', start);
+			for (const event of saveEnds) doc.removeListener(event, end);
+		};
+	}, [doc]);
 	useEffect(() => {
 		for (const event of events) doc.on(event, redraw);
 		return () => {
@@ -20,5 +33,5 @@ export function useDocumentState(doc: Document) {
 		};
 	}, [doc]);
 	const deleting = doc.markedForDeletion;
-	return { expanded: doc.expanded, deleting, editing: doc.editing && !deleting };
+	return { expanded: doc.expanded, deleting, editing: doc.editing && !deleting, saving };
 }

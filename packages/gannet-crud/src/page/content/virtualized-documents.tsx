@@ -2,9 +2,16 @@ import type { Document } from '@gannet/document-model';
 import { css, KeylineCard, useContextMenuGroups, useMergeRefs, VirtualList } from '@gannet/gannet-components/page';
 import { useQueryBarService } from '@gannet/gannet-query-bar/page';
 import { type ReactNode, type Ref, useCallback } from 'react';
-import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } from '../cards/document-callbacks';
+import {
+	cancelChanges,
+	cloneDocument,
+	type DocumentCallbacks,
+	type QueryLink,
+	toggleExpanded,
+} from '../cards/document-callbacks';
 import { DocumentView } from '../cards/document-view';
 import { EditableJsonDocument } from '../cards/editable-json-document';
+import { useDocumentState } from '../cards/use-document-state';
 import { useCrudState, useCrudStore } from '../crud-context';
 import { useScrollTop } from './use-scroll-top';
 
@@ -47,9 +54,10 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 			{...useScrollTop('list')}
 			renderItem={(doc, ref, index) => (
 				<DocumentCard {...props} doc={doc} ref={ref} isFirst={index === 0}>
-					<DocumentView
+					<TreeOrText
 						key={doc.uuid}
 						doc={doc}
+						namespace={props.namespace}
 						editable={props.isEditable}
 						isTimeSeries={props.isTimeSeries}
 						getQuery={getFilter}
@@ -60,6 +68,21 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 			)}
 		/>
 	);
+}
+
+interface TreeOrTextProps extends DocumentCallbacks, QueryLink {
+	doc: Document;
+	namespace: string;
+	editable: boolean;
+	isTimeSeries: boolean;
+}
+
+/** What the user began to write as text goes on as text, since it may be no document yet. */
+function TreeOrText({ namespace, ...props }: TreeOrTextProps) {
+	useDocumentState(props.doc);
+	if (props.doc.modifiedEJSONString === null) return <DocumentView {...props} />;
+	const { getQuery, onUpdateQuery, ...textProps } = props;
+	return <EditableJsonDocument namespace={namespace} {...textProps} />;
 }
 
 /** The page's documents as texts. */
@@ -122,7 +145,7 @@ function useDocumentItemContextMenu(
 			: { label: 'Edit document', onAction: () => doc.startEditing() };
 		const clone = { label: 'Clone document...', onAction: () => cloneDocument(doc, openInsertDocumentDialog) };
 		return [
-			canChange ? [edit] : [],
+			canChange && !doc.markedForDeletion ? [edit] : [],
 			[
 				{ label: doc.expanded ? 'Collapse all fields' : 'Expand all fields', onAction: () => toggleExpanded(doc) },
 				{ label: 'Copy document', onAction: () => copyToClipboard(doc).catch(() => {}) },

@@ -8,6 +8,7 @@ import {
 	Icon,
 	SegmentedControl,
 	SegmentedControlOption,
+	showConfirmation,
 	showErrorDetails,
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
@@ -15,6 +16,7 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
 import { isJSON } from '../is-json';
 import type { DocumentsView, InsertState } from '../store/crud-state';
+import { hasUnsavedInsert } from '../store/insert';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
 const bodyStyle = css({ display: 'grid', gap: 16, alignContent: 'start', paddingTop: 16 });
@@ -29,6 +31,13 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const hasInvalidFields = useHasInvalidFields(doc);
 	const hasErrors = doc ? hasInvalidFields : !isJSON(jsonDoc ?? '');
 	const canInsert = !hasErrors && !isInserting;
+
+	/** The Cancel button says what it does. Escape may have been meant for something else. */
+	const closeUnlessEdited = () => {
+		if (!hasUnsavedInsert(insert)) return true;
+		void confirmClosing().then(isConfirmed => isConfirmed && closeInsertDocumentDialog());
+		return false;
+	};
 
 	/** In a text that takes Tab and Enter itself, this key is the way to the button. */
 	const insertByKey = (event: KeyboardEvent) => {
@@ -47,6 +56,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			submitDisabled={!canInsert}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
+			shouldClose={closeUnlessEdited}
 			initialFocus=".cm-content"
 			data-testid="insert-document-modal"
 		>
@@ -61,19 +71,19 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 					<SegmentedControlOption
 						value="JSON"
 						aria-label="E-JSON View"
-						disabled={hasErrors}
+						disabled={!canInsert}
 						glyph={<Icon glyph="CurlyBraces" />}
 					/>
 					<SegmentedControlOption
 						value="List"
 						aria-label="Document list"
-						disabled={hasErrors}
+						disabled={!canInsert}
 						glyph={<Icon glyph="Menu" />}
 					/>
 				</SegmentedControl>
 				<div id={editorId} onKeyDownCapture={insertByKey}>
-					{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} />}
-					{!jsonView && doc && <FieldsEditor doc={doc} />}
+					{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} readOnly={isInserting} />}
+					{!jsonView && doc && <FieldsEditor doc={doc} readOnly={isInserting} />}
 					{!jsonView && !doc && (
 						<Banner variant="warning">
 							This view is not supported for multiple documents. To specify data types and use other functionality of
@@ -88,12 +98,20 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	);
 }
 
+const confirmClosing = () =>
+	showConfirmation({
+		title: 'Are you sure you want to close the dialog?',
+		description: 'You will lose what you have written if you close it.',
+		buttonText: 'Close dialog',
+		variant: 'danger',
+	});
+
 const help = '/** \n* Paste one or more documents here\n*/\n';
 /** What isn't part of the document. A comment further down makes the text invalid: nothing that is written there gets lost. */
 const leadingComments = /^(\s*\/\*[\s\S]*?\*\/)*\s*/;
 
 /** The text may begin with a comment. What follows is selected, so that it gives way to what the user pastes. */
-function JSONEditor({ text }: { text: string }) {
+function JSONEditor({ text, readOnly }: { text: string; readOnly: boolean }) {
 	const { updateJsonDoc } = useCrudStore();
 	const [comment, setComment] = useState(help);
 	const editor = useRef<EditorHandle>(null);
@@ -104,6 +122,7 @@ function JSONEditor({ text }: { text: string }) {
 			aria-label="Documents"
 			language="json"
 			text={comment + text}
+			readOnly={readOnly}
 			onChangeText={changed => {
 				const [comment = ''] = leadingComments.exec(changed) ?? [];
 				setComment(comment);
@@ -120,14 +139,14 @@ function JSONEditor({ text }: { text: string }) {
 	);
 }
 
-function FieldsEditor({ doc }: { doc: Document }) {
+function FieldsEditor({ doc, readOnly }: { doc: Document; readOnly: boolean }) {
 	// In a form this key would insert the document while its fields are still being written.
 	const keepForm = (event: KeyboardEvent) => {
 		if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
 	};
 	return (
 		// biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens in the fields
-		<div onKeyDown={keepForm}>
+		<div onKeyDown={keepForm} inert={readOnly}>
 			<DocumentList.Document value={doc} editable editing />
 		</div>
 	);

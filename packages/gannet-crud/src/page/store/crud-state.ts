@@ -39,8 +39,10 @@ export interface InsertState {
 	jsonDoc: string | null;
 	/** None while the user writes text, nor for several documents. */
 	doc: Document | null;
-	/** What the dialog was opened with. It knows the types of numbers, which text doesn't tell apart. */
+	/** What the dialog was opened with. */
 	source: Document | null;
+	/** Knows the types of the text's numbers, which text doesn't tell apart. */
+	typed: Document | null;
 	isInserting: boolean;
 	csfleState: CSFLEState;
 	error?: { message: string; info?: unknown };
@@ -109,8 +111,10 @@ export interface Crud {
 	running: AbortController | null;
 	/** Stops what is left of the last refresh: its count may take longer than its documents. */
 	refresh: AbortController | null;
-	/** The documents that the user was editing when others took their place. */
+	/** The documents with unsaved edits whose place others have taken. */
 	edited: Document[];
+	/** Counts what the user wrote to the collection: a fetch that runs meanwhile may have missed it. */
+	writes: number;
 	/** The pattern by which the collection is sharded, {} if it isn't. */
 	shardKeys: Promise<PlainDocument>;
 }

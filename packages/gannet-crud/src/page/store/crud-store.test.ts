@@ -177,6 +177,8 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	await apply();
 	const [edited, other] = store.state.docs;
 	edited.startEditing();
+	edited.get('size')?.edit(2);
+	other.startEditing();
 	const { find } = answers;
 	answers.find = async () => {
 		throw new Error('connection closed');
@@ -189,8 +191,6 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	expect(store.state.docs[1]).not.toBe(other);
 
 	await store.getPage(1);
-	expect(store.hasUnsavedEdits()).toBe(false);
-	edited.get('size')?.edit(2);
 	expect(store.hasUnsavedEdits()).toBe(true);
 	await apply({ project: { size: 1 } });
 	expect(store.state.docs[0]).not.toBe(edited);
@@ -200,6 +200,26 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	edited.finishEditing();
 	await store.refreshDocuments();
 	expect(store.state.docs[0]).not.toBe(edited);
+	expect(store.hasUnsavedEdits()).toBe(false);
+});
+
+test('documents that are read while another one is written are read once more', async () => {
+	const { dataService, answers, apply, store } = create({ documents: [{ _id: 1, a: 1 }, { _id: 2 }] });
+	await apply();
+	const [written, deleted] = store.state.docs;
+	written.get('a')?.edit(new Int32(2));
+	answers.findOneAndUpdate = async () => ({ _id: 1, a: 2 });
+	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
+
+	const call = dataService.hold('find');
+	const refresh = store.refreshDocuments();
+	await call.called;
+	await Promise.all([store.updateDocument(written), store.removeDocument(deleted)]);
+	const answersInTurn: PlainDocument[][] = [[{ _id: 1, a: 1 }, { _id: 2 }], [{ _id: 1, a: 2 }]];
+	answers.find = async ns => (ns === namespace ? (answersInTurn.shift() ?? []) : []);
+	call.release();
+	await refresh;
+	expect(store.state.docs.map(({ doc }) => doc)).toEqual([{ _id: 1, a: 2 }]);
 });
 
 test('a document that is gone is not replaced, and the user hears of it', async () => {
@@ -311,6 +331,15 @@ test('the dialog changes between text and fields', async () => {
 	store.state.insert.doc?.insertEnd('b', 'new');
 	store.toggleInsertDocument('JSON');
 	expect(JSON.parse(store.state.insert.jsonDoc ?? '')).toEqual({ a: 1, b: 'new' });
+
+	// A type that was chosen among the fields isn't lost in the text.
+	store.toggleInsertDocument('List');
+	store.state.insert.doc?.get('a')?.changeType('Int64');
+	store.toggleInsertDocument('JSON');
+	store.toggleInsertDocument('List');
+	expect(store.state.insert.doc?.get('a')?.currentType).toBe('Int64');
+	store.toggleInsertDocument('JSON');
+
 	store.updateJsonDoc('[{}, {}]');
 	store.toggleInsertDocument('List');
 	expect(store.state.insert).toMatchObject({ doc: null, jsonView: false, jsonDoc: '[{}, {}]' });

@@ -30,6 +30,7 @@ export class CrudStore implements Crud {
 	running: AbortController | null = null;
 	refresh: AbortController | null = null;
 	edited: Document[] = [];
+	writes = 0;
 	shardKeys: Promise<PlainDocument> = Promise.resolve({});
 	readonly #listeners = new Set<Listener>();
 

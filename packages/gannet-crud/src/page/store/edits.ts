@@ -72,6 +72,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		const edited = { ...document.generateObject(), _id: getOriginalId(document) };
 		const written = await findAndModifyWithFallback(dataService, crud.collection.namespace, write, edited);
 		if (!written) return onNotFound();
+		crud.writes++;
 		document.onUpdateSuccess(written);
 		showUpdated(crud, new Document(written));
 	} catch (error) {
@@ -115,6 +116,8 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 		document.onRemoveError(error as Error);
 		return;
 	}
+	crud.writes++;
+	document.finishEditing();
 	document.onRemoveSuccess();
 	const deleted = { view: crud.state.view, ns: collection.namespace };
 	services.localAppRegistry.emit('document-deleted', deleted);

@@ -1,6 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import { Document, toCanonicalEJSONString } from '@gannet/document-model';
 import type { VeltoBulkWriteError } from '@gannet/driver';
+import { openToast } from '@gannet/gannet-components/page';
 import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, trackEvent } from './crud-state';
 import { refreshDocuments } from './refresh';
 
@@ -10,6 +11,7 @@ export const closedInsertDialog: InsertState = {
 	jsonDoc: null,
 	doc: null,
 	source: null,
+	typed: null,
 	isInserting: false,
 	csfleState: { state: 'none' },
 };
@@ -23,9 +25,8 @@ export async function openInsertDocumentDialog(crud: Crud, document: PlainDocume
 	}
 	const source = new Document(copy);
 	const csfleState = await getCSFLEState(crud, document);
-	crud.setState({
-		insert: { ...closedInsertDialog, isOpen: true, jsonView: true, jsonDoc: source.toEJSON(), source, csfleState },
-	});
+	const opened = { isOpen: true, jsonView: true, jsonDoc: source.toEJSON(), source, typed: source, csfleState };
+	crud.setState({ insert: { ...closedInsertDialog, ...opened } });
 }
 
 async function getCSFLEState({ collection, services }: Crud, document: PlainDocument): Promise<CSFLEState> {
@@ -41,6 +42,10 @@ async function getCSFLEState({ collection, services }: Crud, document: PlainDocu
 
 export const closeInsertDocumentDialog = (crud: Crud) => crud.setState({ insert: closedInsertDialog });
 
+/** Closing the dialog would lose something. */
+export const hasUnsavedInsert = ({ doc, jsonDoc, source }: InsertState): boolean =>
+	(doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
+
 const changeInsert = (crud: Crud, changes: Partial<InsertState>) =>
 	crud.setState({ insert: { ...crud.state.insert, ...changes } });
 
@@ -48,14 +53,13 @@ export const updateJsonDoc = (crud: Crud, jsonDoc: string) => changeInsert(crud,
 
 /** Changes between the text and the fields of the document. Several documents stay as text. */
 export function toggleInsertDocument(crud: Crud, view: 'JSON' | 'List'): void {
-	const { doc, jsonDoc, source } = crud.state.insert;
+	const { doc, jsonDoc, typed } = crud.state.insert;
 	const changes: Partial<InsertState> = { jsonView: view === 'JSON', error: undefined };
 	if (view === 'JSON') {
-		changes.jsonDoc = doc ? doc.toEJSON() : jsonDoc;
-		changes.doc = null;
+		if (doc) Object.assign(changes, { jsonDoc: doc.toEJSON(), typed: doc, doc: null });
 	} else {
 		try {
-			const documents = readDocuments(jsonDoc, source);
+			const documents = readDocuments(jsonDoc, typed);
 			changes.doc = isList(jsonDoc) ? null : documents[0];
 		} catch (error) {
 			// What isn't a document yet has no fields to show.
@@ -76,9 +80,9 @@ export function isList(text: string | null): boolean {
 }
 
 /** Numbers that the user left as they were keep their types, which the text doesn't tell. */
-function readDocuments(text: string | null, source: Document | null): Document[] {
+function readDocuments(text: string | null, typed: Document | null): Document[] {
 	const documents = Document.FromEJSONArray(text ?? '');
-	if (source) for (const document of documents) document.restoreNumberTypes(source);
+	if (typed) for (const document of documents) document.restoreNumberTypes(typed);
 	return documents;
 }
 
@@ -91,7 +95,7 @@ const describe = (error: unknown) => {
 export async function insertDocuments(crud: Crud): Promise<void> {
 	const { namespace } = crud.collection;
 	const { dataService, fieldStoreService, connectionScopedAppRegistry } = crud.services;
-	const { doc, jsonDoc, jsonView, source, isInserting } = crud.state.insert;
+	const { doc, jsonDoc, jsonView, source, typed, isInserting } = crud.state.insert;
 	if (isInserting) return;
 	changeInsert(crud, { isInserting: true, error: undefined });
 	// The user may close the dialog meanwhile, and open another.
@@ -100,13 +104,16 @@ export async function insertDocuments(crud: Crud): Promise<void> {
 	const multiple = !doc && isList(jsonDoc);
 	let docs: PlainDocument[] = [];
 	try {
-		docs = (doc ? [doc] : readDocuments(jsonDoc, source)).map(document => document.generateObject());
+		docs = (doc ? [doc] : readDocuments(jsonDoc, typed)).map(document => document.generateObject());
 		trackEvent(crud, 'Document Inserted', {
 			...{ mode: jsonView ? 'json' : 'field-by-field', multiple: docs.length > 1 },
 		});
-		await (multiple ? dataService.insertMany(namespace, docs) : dataService.insertOne(namespace, docs[0]));
+		const write = multiple ? dataService.insertMany(namespace, docs) : dataService.insertOne(namespace, docs[0]);
+		// Some may be stored even when it fails.
+		await write.finally(() => crud.writes++);
 	} catch (error) {
 		if (isSameDialog()) changeInsert(crud, { isInserting: false, ...describeFailure(docs, error) });
+		else tellFailure(namespace, error as Error);
 		if (multiple) await refreshDocuments(crud);
 		return;
 	}
@@ -117,6 +124,10 @@ export async function insertDocuments(crud: Crud): Promise<void> {
 	});
 	await refreshDocuments(crud);
 }
+
+/** For when the dialog that would show it is closed. */
+const tellFailure = (namespace: string, { message }: Error) =>
+	openToast('insert-failed', { title: `Insert into ${namespace} failed`, description: message, variant: 'warning' });
 
 /** The server stops at the first document that it refuses. Those before it leave the text, or they'd be written twice. */
 function describeFailure(docs: PlainDocument[], error: unknown): Partial<InsertState> {

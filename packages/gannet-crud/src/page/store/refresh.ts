@@ -88,7 +88,12 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 
 	let result: Partial<CrudState>;
 	try {
-		const found = await fetchDocuments(crud, query.filter, options, controller.signal);
+		let found: Document[];
+		let writes: number;
+		do {
+			writes = crud.writes;
+			found = await fetchDocuments(crud, query.filter, options, controller.signal);
+		} while (writes !== crud.writes);
 		const edited = keepEdited(crud);
 		// With a projection nothing can be edited.
 		const docs = isEmpty(query.project) ? found.map(document => edited.get(getIdText(document)) ?? document) : found;
@@ -119,15 +124,15 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
  * shows when it is saved. The documents go by their ids.
  */
 function keepEdited(crud: Crud): Map<string, Document> {
-	crud.edited = [...new Set([...crud.edited, ...crud.state.docs])].filter(document => document.editing);
+	crud.edited = [...new Set([...crud.edited, ...crud.state.docs])].filter(isUnsaved);
 	return new Map(crud.edited.map(document => [getIdText(document), document]));
 }
 
+const isUnsaved = (document: Document) =>
+	document.editing && (document.isModified() || document.modifiedEJSONString !== null);
+
 /** Closing the tab would lose something. */
-export const hasUnsavedEdits = ({ edited, state }: Crud): boolean =>
-	[...edited, ...state.docs].some(
-		document => document.editing && (document.isModified() || document.modifiedEJSONString !== null),
-	);
+export const hasUnsavedEdits = ({ edited, state }: Crud): boolean => [...edited, ...state.docs].some(isUnsaved);
 
 const newResultId = () => Math.floor(Math.random() * 2 ** 53);
 
