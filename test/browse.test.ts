@@ -21,6 +21,7 @@ test('the user finds collections through their databases, in two tabs', async ()
 	expect(await breadcrumbs.getByRole('button').allTextContents()).toEqual([connection, 'shop']);
 
 	await window.getByRole('button', { name: 'Create new tab' }).click();
+	await window.mouse.move(800, 600); // or the new tab, now below the pointer, explains itself over the breadcrumbs
 	await breadcrumbs.getByRole('button', { name: 'shop' }).click();
 	await card('open_orders').getByText('View on:').waitFor();
 	await card('open_orders').click();
