@@ -15,6 +15,10 @@ export function markDecrypted(members: object, key: string | number) {
 	else Object.defineProperty(members, kDecoratedKeys, { value: [String(key)], configurable: true });
 }
 
+export function copyDecryptedKeys(from: object, to: object) {
+	for (const key of decryptedKeysOf(from) ?? []) markDecrypted(to, key);
+}
+
 /** Whether any field in the value, however deep, came encrypted. */
 export function holdsDecrypted(value: unknown): boolean {
 	return isExpandable(value) && (Boolean(decryptedKeysOf(value)?.length) || Object.values(value).some(holdsDecrypted));

@@ -13,7 +13,7 @@ import { createId, Element, INITIAL_VISIBLE_ELEMENTS } from './element';
 import { ElementList } from './element-list';
 import { type DocumentEventArguments, DocumentEvents, type ElementEventArguments } from './events';
 import { type GenerateOptions, generate } from './generate';
-import { restoreNumberTypes } from './restore-number-types';
+import { preserveTypes, restoreTypes } from './types-from-text';
 import { isExpandable } from './values';
 
 type PlainDocument = Record<string, unknown>;
@@ -137,15 +137,12 @@ export class Document extends Emitter<DocumentEventArguments> {
 	 * types that the same fields have there.
 	 */
 	preserveTypes(other: Document) {
-		for (const element of this.elements) {
-			const twin = other.get(element.currentKey);
-			if (twin) element.preserveType(twin);
-		}
+		this.#takeTypes(other, preserveTypes);
 	}
 
-	/** Does so for the numbers whose value didn't change either, in lists too. */
+	/** Does so for whatever didn't change, in lists too. */
 	restoreNumberTypes(other: Document) {
-		restoreNumberTypes(this, other);
+		this.#takeTypes(other, restoreTypes);
 	}
 
 	generateObject(options?: GenerateOptions): PlainDocument {
@@ -288,6 +285,16 @@ export class Document extends Emitter<DocumentEventArguments> {
 
 	_bubbleUp<Name extends keyof ElementEventArguments>(event: Name, ...args: ElementEventArguments[Name]) {
 		this.emit(event, ...(args as DocumentEventArguments[Name]));
+	}
+
+	#takeTypes(other: Document, take: (value: unknown, before: unknown) => unknown) {
+		const before = other.generateObject();
+		for (const element of this.elements) {
+			if (!Object.hasOwn(before, element.currentKey)) continue;
+			const value = element.generateObject();
+			const typed = take(value, before[element.currentKey]);
+			if (typed !== value) element.edit(typed);
+		}
 	}
 
 	/** Those that may differ from the server's. */

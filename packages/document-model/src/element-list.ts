@@ -1,8 +1,6 @@
 import type { Document } from './document';
 import type { Element } from './element';
-
-/** The members of a record or a list as it came, from which the elements are made. */
-export type Members = Record<string, unknown> | unknown[];
+import type { Members } from './values';
 
 /**
  * The elements of a document, a record or a list, in their order. They are made only as far as somebody asks for them:
@@ -55,7 +53,10 @@ export class ElementList implements Iterable<Element> {
 
 	get(key: string | number): Element | undefined {
 		if (typeof key === 'number') return this.at(key);
-		for (const element of this) if (element.currentKey === key) return element;
+		for (let position = 0; ; position++) {
+			const element = this.at(position);
+			if (!element || element.currentKey === key) return element;
+		}
 	}
 
 	some(test: (element: Element) => boolean): boolean {

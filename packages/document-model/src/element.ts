@@ -1,14 +1,22 @@
-import { Long } from '@gannet/bson';
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { Emitter } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
 import { toCanonicalEJSONString } from './canonical-ejson';
 import { holdsDecrypted, isDecrypted } from './decrypted-keys';
 import type { Document } from './document';
-import { ElementList, type Members } from './element-list';
+import { ElementList } from './element-list';
 import { type ElementEventArguments, ElementEvents } from './events';
-import { type GenerateOptions, generate, generateArray } from './generate';
-import { castToDate, defaultValueForType, isExpandable, isInternalFieldKey, typeOf } from './values';
+import { copyMembers, type GenerateOptions, generate, generateArray } from './generate';
+import { preserveTypes } from './types-from-text';
+import {
+	castToDate,
+	defaultValueForType,
+	isExpandable,
+	isInternalFieldKey,
+	type Members,
+	toTyped,
+	typeOf,
+} from './values';
 
 /** How many elements of a document, a record or a list are shown at first. */
 export const INITIAL_VISIBLE_ELEMENTS = 25;
@@ -70,7 +78,7 @@ export class Element extends Emitter<ElementEventArguments> {
 			this.originalExpandableValue = value;
 			this.elements = new ElementList(this, value);
 		} else {
-			this.value = typeof value === 'number' ? BsonTypeCaster.cast(value, this.type) : value;
+			this.value = toTyped(value);
 			this.currentValue = this.value;
 		}
 	}
@@ -215,7 +223,7 @@ export class Element extends Emitter<ElementEventArguments> {
 		if (isExpandable(value)) {
 			this.#replaceElements(value);
 			this.currentValue = null;
-			for (const element of this.elements ?? []) element.#announce();
+			if (this.#isHeard('Element::Valid')) for (const element of this.elements ?? []) element.#announce();
 		} else {
 			this.#replaceElements(undefined);
 			this.currentValue = value;
@@ -260,17 +268,9 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	/** Gives plain numbers the types that the same fields have in `other`. */
 	preserveType(other: Element) {
-		if (this.currentType === 'Object') {
-			for (const element of this.elements ?? []) {
-				const twin = other.get(element.currentKey);
-				if (twin) element.preserveType(twin);
-			}
-		}
-		const { currentType, currentValue } = this;
-		const isPlainInteger =
-			currentType === 'Int32' || (currentValue instanceof Long && isReadFromPlainNumber(currentValue));
-		if (isPlainInteger && other.currentType === 'Double') this.changeType('Double');
-		else if (currentType === 'Int32' && other.currentType === 'Int64') this.changeType('Int64');
+		const value = this.generateObject();
+		const preserved = preserveTypes(value, other.generateObject());
+		if (preserved !== value) this.edit(preserved);
 	}
 
 	setValid() {
@@ -334,6 +334,8 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	generateObject(options?: GenerateOptions): unknown {
 		if (!this.elements) return this.#finishedValue();
+		if (this.elements.existing.length === 0 && !options?.excludeInternalFields)
+			return copyMembers(this.elements.source);
 		return this.elements.isArray ? generateArray(this.elements, options) : generate(this.elements, options);
 	}
 
@@ -390,7 +392,13 @@ export class Element extends Emitter<ElementEventArguments> {
 		this.parent?._bubbleUp(event, ...args);
 	}
 
-	/** Tells that the element and all inside it are there and valid. */
+	#isHeard(event: keyof ElementEventArguments): boolean {
+		const { parent } = this;
+		if (this.listenerCount(event) > 0) return true;
+		return parent instanceof Element ? parent.#isHeard(event) : Boolean(parent?.listenerCount(event));
+	}
+
+	/** Tells that the element and all inside it are there and valid, for which all of it has to be made. */
 	#announce() {
 		this.setValid();
 		for (const element of this.elements ?? []) element.#announce();
@@ -442,12 +450,4 @@ export class Element extends Emitter<ElementEventArguments> {
 		for (const element of this.elements?.existing ?? []) element.#withdrawErrors();
 		if (!this.currentTypeValid) this.setValid();
 	}
-}
-
-/**
- * Whether the text of a Double may have been read as this value. Digits that fit into an Int32 are read as one, and more
- * digits than a Double has were written for a Long.
- */
-function isReadFromPlainNumber({ value }: Long): boolean {
-	return BigInt.asIntN(32, value) !== value && String(Number(value)) === String(value);
 }

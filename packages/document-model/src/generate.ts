@@ -1,7 +1,8 @@
 import { setField } from '@gannet/gannet-utils';
-import { markDecrypted } from './decrypted-keys';
+import { copyDecryptedKeys, markDecrypted } from './decrypted-keys';
 import type { Element } from './element';
 import type { ElementList } from './element-list';
+import { isExpandable, type Members, toTyped } from './values';
 
 export interface GenerateOptions {
 	/** Leaves out the fields that queryable encryption keeps in documents. */
@@ -30,4 +31,14 @@ export function generateArray(elements: ElementList, options: GenerateOptions = 
 		if (element.decrypted) markDecrypted(list, element.currentKey);
 	}
 	return list;
+}
+
+/** The same for a record or a list of which no element exists yet, so that nothing in it can have changed. */
+export function copyMembers(members: Members): Members {
+	const copyMember = (member: unknown) => (isExpandable(member) ? copyMembers(member) : toTyped(member));
+	const copy: Members = Array.isArray(members) ? members.map(copyMember) : {};
+	if (!Array.isArray(copy))
+		for (const [key, member] of Object.entries(members)) setField(copy, key, copyMember(member));
+	copyDecryptedKeys(members, copy);
+	return copy;
 }

@@ -1,11 +1,17 @@
 import { BsonTypeCaster, plainText } from '@gannet/bson-type-checker';
 import { isPlainRecord } from '@gannet/gannet-utils';
-import type { Members } from './element-list';
+
+/** The members of a record or a list as it came, from which the elements are made. */
+export type Members = Record<string, unknown> | unknown[];
 
 export const isExpandable = (value: unknown): value is Members => Array.isArray(value) || isPlainRecord(value);
 
 /** Fields of a record count as its own even if one has the name by which BSON values are told apart. */
 export const typeOf = (value: unknown) => (isPlainRecord(value) ? 'Object' : BsonTypeCaster.type(value));
+
+/** Plain numbers get a type of their own, as all others have one. */
+export const toTyped = (value: unknown) =>
+	typeof value === 'number' ? BsonTypeCaster.cast(value, BsonTypeCaster.type(value)) : value;
 
 /** The value with which a field of the type begins. */
 export function defaultValueForType(type: string): unknown {
