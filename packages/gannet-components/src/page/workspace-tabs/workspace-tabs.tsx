@@ -48,6 +48,7 @@ const barStyle = css({
 	// With a scroll bar the tabs are as much lower as it is high.
 	height: 40,
 	overflow: 'auto hidden',
+	scrollPaddingRight: 36, // the button's width
 	'&::-webkit-scrollbar': { height: 4 },
 	'&::-webkit-scrollbar-thumb': { backgroundColor: transparentize(0.35, gray.base) },
 });
@@ -56,7 +57,10 @@ const barColors = {
 	dark: css({ backgroundColor: gray.dark3, boxShadow: `inset 0 -1px 0 ${gray.dark2}` }),
 };
 const listStyle = css({ display: 'flex', outline: 'none' });
-const newTabStyle = css({ display: 'flex', alignItems: 'center', '& > button': { margin: 4 } });
+const newTabStyle = css({
+	...{ position: 'sticky', right: 0, zIndex: 1 }, // in sight however many tabs there are
+	...{ display: 'flex', alignItems: 'center', '& > button': { margin: 4 } },
+});
 
 // Only pointers drag, and the library would read out the tabs' ids.
 const sayNothing = () => undefined;
@@ -170,7 +174,7 @@ export function WorkspaceTabs({
 					</div>
 				</SortableContext>
 			</DndContext>
-			<div className={newTabStyle}>
+			<div className={cx(newTabStyle, barColors[theme])}>
 				<IconButton aria-label="Create new tab" onClick={onCreateNewTab}>
 					<Icon glyph="Plus" />
 				</IconButton>
