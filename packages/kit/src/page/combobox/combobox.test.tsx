@@ -42,6 +42,9 @@ async function renderCombobox(props: ComboboxProps = {}) {
 const menu = () => document.querySelector('[popover] [role=listbox]');
 const rows = () => [...(menu()?.querySelectorAll('[role=option]') ?? [])].map(row => row.textContent);
 const highlighted = () => menu()?.querySelector('[role=option][aria-selected=true]')?.textContent;
+/** What a screen reader says at an arrow key. */
+const announced = () =>
+	document.getElementById(document.activeElement?.getAttribute('aria-activedescendant') ?? '')?.textContent;
 const chips = () => [...document.querySelectorAll('[data-testid=pal-combobox-chip]')].map(chip => chip.textContent);
 const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.tagName;
 const press = (keys: string) => userEvent.keyboard(keys);
@@ -64,6 +67,7 @@ test('finds an option, takes it and names it', async () => {
 
 	await press('{ArrowUp}');
 	await expect.poll(highlighted).toBe('a.b');
+	expect(announced()).toBe('a.b');
 	await press('{Enter}an');
 	await expect.poll(rows).toEqual(['Banana', 'Mango']);
 	expect([...(menu()?.querySelectorAll('strong') ?? [])].map(match => match.textContent)).toEqual(['an', 'an', 'an']);

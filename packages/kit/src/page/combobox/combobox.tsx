@@ -27,6 +27,7 @@ import { Description, Label } from '../typography/typography';
 import { ComboboxChip } from './combobox-chip';
 import { ComboboxContext, ComboboxOverflow, ComboboxSearchState } from './combobox-context';
 import { ComboboxMenu } from './combobox-menu';
+import type { OptionRecord } from './combobox-options';
 import { useFieldFocus } from './field-focus';
 import { pressKey } from './field-keys';
 import {
@@ -202,6 +203,9 @@ export function Combobox(props: ComboboxProps) {
 	const refAt = useDynamicRefs<HTMLElement>({ prefix: 'option' });
 	const highlightedRef = refAt(`option ${highlighted?.value}`) as RefObject<HTMLElement | null>;
 
+	const optionId = ({ index }: OptionRecord) => `${menuId}-${index}`;
+	const showsOptions = isOpen && searchState === ComboboxSearchState.Unset;
+
 	const withIcons = options.some(option => option.props.glyph);
 	const context = useMemo(
 		() => ({
@@ -302,6 +306,8 @@ export function Combobox(props: ComboboxProps) {
 								ref={input}
 								id={inputId}
 								aria-autocomplete="list"
+								// The focus stays here, so this tells where the arrow keys are.
+								aria-activedescendant={showsOptions && highlighted ? optionId(highlighted) : undefined}
 								aria-controls={isOpen ? menuId : undefined}
 								aria-disabled={disabled}
 								autoComplete="off"
@@ -355,7 +361,13 @@ export function Combobox(props: ComboboxProps) {
 							onClick={clickMenu}
 						>
 							{isOpen
-								? drawEntries(entries, { visible: new Set(visible), highlighted, highlightedRef, isSelected })
+								? drawEntries(entries, {
+										idOf: optionId,
+										visible: new Set(visible),
+										highlighted,
+										highlightedRef,
+										isSelected,
+									})
 								: []}
 						</ComboboxMenu>
 					</PopoverPropsProvider>

@@ -50,6 +50,7 @@ function highlightMatches(name: string, text: string): ReactNode {
 }
 
 interface RenderedOptionProps {
+	id: string;
 	option: OptionRecord;
 	isFocused: boolean;
 	isSelected: boolean;
@@ -57,7 +58,7 @@ interface RenderedOptionProps {
 }
 
 /** Menus can be long: a row is drawn again only when it changes itself. */
-const RenderedComboboxOption = memo(({ option, isFocused, isSelected, ref }: RenderedOptionProps) => {
+const RenderedComboboxOption = memo(({ id, option, isFocused, isSelected, ref }: RenderedOptionProps) => {
 	const { value, displayName, glyph, disabled, description, className, onClick, ...rest } = option.props;
 	const { multiselect, withIcons, size, inputValue } = useContext(ComboboxContext);
 	const { darkMode, theme } = useDarkModeTheme();
@@ -92,6 +93,7 @@ const RenderedComboboxOption = memo(({ option, isFocused, isSelected, ref }: Ren
 		<InputOption
 			{...rest}
 			ref={ref}
+			id={id}
 			data-index={option.index}
 			aria-label={option.displayName}
 			highlighted={isFocused}
@@ -128,6 +130,7 @@ function RenderedComboboxGroup({ label, className, children }: ComboboxGroupProp
 RenderedComboboxGroup.displayName = 'ComboboxGroup';
 
 interface Shown {
+	idOf: (option: OptionRecord) => string;
 	visible: Set<OptionRecord>;
 	highlighted?: OptionRecord;
 	highlightedRef: Ref<HTMLElement>;
@@ -136,7 +139,7 @@ interface Shown {
 
 /** What the menu holds: the visible options, and the groups that have any. */
 export function drawEntries(entries: ComboboxEntry[], shown: Shown): ReactNode[] {
-	const { visible, highlighted, highlightedRef, isSelected } = shown;
+	const { idOf, visible, highlighted, highlightedRef, isSelected } = shown;
 	return entries.flatMap((entry, position) => {
 		if (isGroup(entry)) {
 			const inside = drawEntries(entry.entries, shown);
@@ -152,6 +155,7 @@ export function drawEntries(entries: ComboboxEntry[], shown: Shown): ReactNode[]
 		return (
 			<RenderedComboboxOption
 				key={entry.index}
+				id={idOf(entry)}
 				ref={entry === highlighted ? highlightedRef : undefined}
 				option={entry}
 				isFocused={entry === highlighted}

@@ -64,6 +64,9 @@ test('the arrow keys go round the results, and Enter takes one', async () => {
 	for (const key of ['{ArrowDown}', '{ArrowDown}', '{ArrowDown}', '{ArrowUp}']) {
 		await userEvent.keyboard(key);
 		seen.push(highlighted());
+		expect(document.getElementById(input.element().getAttribute('aria-activedescendant') ?? '')?.textContent).toContain(
+			highlighted(),
+		);
 	}
 	expect(seen).toEqual(['apples', 'berries', 'cherries', 'apples', 'cherries']);
 	await userEvent.keyboard('{Escape}');

@@ -50,13 +50,15 @@ const isResult = (child: ReactNode): child is ReactElement<SearchResultProps> =>
 const isGroup = (child: ReactNode): child is ReactElement<{ children?: ReactNode }> =>
 	isElementOfComponent(child, 'SearchResultGroup');
 
+const resultId = (index: number) => `result-${index}`;
+
 /** The results, also those in groups, each with what its place gives it. Anything else is left out. */
 function placeResults(children: ReactNode, propsAt: (index: number, result: SearchResultProps) => SearchResultProps) {
 	let count = 0;
 	const place = (nodes: ReactNode): ReactElement[] =>
 		Children.toArray(nodes).flatMap(child => {
 			if (isResult(child)) {
-				const key = `result-${count}`;
+				const key = resultId(count);
 				return cloneElement(child, { id: key, key, ...propsAt(count++, child.props) });
 			}
 			const results = isGroup(child) ? place(child.props.children) : [];
@@ -111,6 +113,7 @@ export function SearchInput({
 			if (event.detail > 0) form.current?.requestSubmit();
 		},
 	}));
+	const hasHighlight = isOpen && state !== 'loading' && highlight >= 0 && highlight < count;
 
 	useBackdropClick(() => setIsOpen(false), [box, menu], { enabled: isOpen && hasMenu });
 
@@ -176,6 +179,8 @@ export function SearchInput({
 						ref={input}
 						type="search"
 						{...name}
+						// The focus stays here, so this tells where the arrow keys are.
+						aria-activedescendant={hasHighlight ? resultId(highlight) : undefined}
 						aria-disabled={disabled}
 						readOnly={disabled}
 						placeholder={placeholder}

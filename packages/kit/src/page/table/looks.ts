@@ -11,7 +11,11 @@ const transition = `${motionDurations.default}ms ease-in-out`;
 
 const tableClassName = uniqueClassName('table');
 
-export const containerStyle = css({ position: 'relative', width: '100%' });
+export const containerStyle = css({
+	position: 'relative',
+	width: '100%',
+	'&:focus-visible': { outline: `3px solid ${blue.light1}` },
+});
 export const scrollingStyle = css({ overflow: 'auto' });
 /** Columns whose width followed the rows in sight would change with every scroll, and the rows' heights with them. */
 export const fixedStyle = css({ tableLayout: 'fixed' });
