@@ -1,6 +1,6 @@
 import type { DataService } from '@gannet/data-service-types';
 import type { PluginHelpers } from '@gannet/gannet-app-registry';
-import type { DatabaseModel, LoadStatus, VeltoDBInstance } from '@gannet/instance-model';
+import { type DatabaseModel, fetchEach, type LoadStatus, type VeltoDBInstance } from '@gannet/instance-model';
 import throttle from 'lodash/throttle';
 import { createStore } from 'redux';
 
@@ -68,7 +68,10 @@ export function activateDatabases(
 		}),
 	);
 
-	// The status of the model tells of a failure.
-	instance.fetchDatabases({ dataService }).catch(() => {});
+	const load = async () => {
+		await instance.fetchDatabases({ dataService });
+		await fetchEach(instance.databases, database => database.fetch({ dataService }));
+	};
+	load().catch(() => {}); // the status of the model tells of a failure
 	return { store, deactivate: cleanup };
 }

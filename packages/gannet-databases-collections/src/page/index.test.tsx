@@ -1,11 +1,14 @@
 import { type FakeDatabases, FakeDataService, type InstanceInfo } from '@gannet/data-service-types';
-import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { createPluginHelpers, globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
+import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import type { AnyWorkspacePlugin, WorkspacePlugin } from '@gannet/gannet-workspaces/page';
+import { VeltoDBInstance } from '@gannet/instance-model';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { CollectionsWorkspace, DatabasesWorkspace } from '.';
+import { activateDatabases } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
 
 afterEach(() => sessionStorage.clear());
@@ -96,6 +99,12 @@ test('a refresh shows what has changed, or why it failed', async () => {
 	await expect.element(screen.getByText('An error occurred while loading collections: timed out')).toBeVisible();
 	await screen.getByRole('button', { name: 'Try again' }).click();
 	await expect.element(screen.getByText('invoices')).toBeVisible();
+});
+
+test('databases that could not be listed at first get their statistics, too', async () => {
+	const instance = new VeltoDBInstance({ preferences: new ReadOnlyPreferenceAccess({ enableDbAndCollStats: true }) });
+	const { store } = activateDatabases({ instance, dataService: new FakeDataService({ shop }) }, createPluginHelpers());
+	await expect.poll(() => store.getState().databases).toMatchObject([{ status: 'ready', index_count: 4 }]);
 });
 
 test('collections that a refresh elsewhere finds get their statistics', async () => {
