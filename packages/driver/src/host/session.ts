@@ -131,14 +131,14 @@ export class ClientSession {
 
 	/** Writes into a command what ties it to this session. */
 	decorate(command: Document, { willRetryWrite, txnNumber, transaction }: SessionPlace): void {
-		if (transaction && !(transaction === this.transaction && transaction.isActive)) {
-			// outside of the transaction that it was meant for, a write would be there to stay
-			throw new VeltoTransactionError('The transaction ended before the operation was sent');
-		}
 		if (this.hasEnded && !isTransactionCommand(command)) {
 			if (this.client.closed) throw new VeltoTopologyClosedError('The client was closed');
 			// whoever ends a session, to cancel what it does, doesn't want that done later
 			throw new VeltoExpiredSessionError('The session ended before the operation was sent');
+		}
+		if (transaction && !(transaction === this.transaction && transaction.isActive)) {
+			// outside of the transaction that it was meant for, a write would be there to stay
+			throw new VeltoTransactionError('The transaction ended before the operation was sent');
 		}
 		const serverSession = this.acquire();
 		serverSession.lastUse = performance.now();
