@@ -70,6 +70,7 @@ test('only whoever types in the connection string sees its password', async () =
 		createInfo('veltodb://ann:a-long-password@prod/', { lastUsed: new Date() }),
 	);
 	const masked = 'veltodb://ann:*****@prod/';
+	await expect.element(field).toHaveAttribute('autocomplete', 'off'); // or the browser writes it to the disk
 	await field.click({ force: true });
 	expect(getText()).toBe(masked);
 	const toggle = screen.getByRole('switch', { name: 'Edit Connection String' });
