@@ -195,7 +195,7 @@ function ModalContent({
 							className={closeButtonStyle}
 							onClick={close}
 						>
-							<Icon glyph="X" fill={closeIconColors[theme][closeIconColor]} />
+							<Icon glyph="X" role="presentation" fill={closeIconColors[theme][closeIconColor]} />
 						</IconButton>
 					</div>
 				</div>
