@@ -1,6 +1,7 @@
 import escapeRegExp from 'lodash/escapeRegExp';
 import { type ComponentPropsWithRef, memo, type ReactNode, type Ref, useContext } from 'react';
 import { Checkbox } from '../checkbox/checkbox';
+import { textOfNode } from '../foundation/elements';
 import { palette } from '../foundation/palette';
 import { type Theme, useDarkModeTheme } from '../foundation/provider';
 import { css, cx } from '../foundation/style-instance';
@@ -95,7 +96,7 @@ const RenderedComboboxOption = memo(({ id, option, isFocused, isSelected, ref }:
 			ref={ref}
 			id={id}
 			data-index={option.index}
-			aria-label={option.displayName}
+			aria-label={textOfNode([option.displayName, description])}
 			highlighted={isFocused}
 			checked={isSelected}
 			disabled={option.isDisabled}

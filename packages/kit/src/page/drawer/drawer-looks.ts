@@ -1,3 +1,4 @@
+import { palette } from '../foundation/palette';
 import type { Theme } from '../foundation/provider';
 import { css, keyframes } from '../foundation/style-instance';
 import { uniqueClassName } from '../foundation/unique-class-name';
@@ -101,6 +102,7 @@ export const scrollAreaStyle = css({
 	padding: 16,
 	overflowY: 'auto',
 	overscrollBehavior: 'contain',
+	'&:focus-visible': { outline: `3px solid ${palette.blue.light1}`, outlineOffset: -3 },
 });
 
 const themeStyles = (theme: Theme) => {

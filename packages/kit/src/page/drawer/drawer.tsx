@@ -51,7 +51,8 @@ function DrawerBody({ children }: { children: ReactNode }) {
 	const isAtTop = useIsInView(marker, { root: area });
 	return (
 		<div className={cx(bodyStyle, !isAtTop && looks[theme].scrolled)}>
-			<div ref={setArea} className={scrollAreaStyle}>
+			{/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
+			<div ref={setArea} tabIndex={0} className={scrollAreaStyle}>
 				<div ref={marker} />
 				{children}
 			</div>
