@@ -91,6 +91,16 @@ test('lines that nobody touched keep their ends', async () => {
 	}
 });
 
+test('a huge text is shown, but isn’t put into an input', async () => {
+	const model = new DocumentModel({ huge: 'x'.repeat(100_001), small: '' });
+	await edit(model);
+	await expect.element(row('huge').getByText(/Too long to be edited here/)).toBeVisible();
+	expect(editorOf('huge').elements()).toEqual([]);
+	// What is typed or pasted doesn't lose its input on the way.
+	await editorOf('small').fill('x'.repeat(100_001));
+	await expect.element(editorOf('small')).toHaveFocus();
+});
+
 test('a text that doesn’t fit stays, and the input says why', async () => {
 	const model = new DocumentModel({ a: 1, b: 2 });
 	await edit(model);

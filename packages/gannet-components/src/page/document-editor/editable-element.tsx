@@ -15,6 +15,7 @@ import {
 	gutterClassName,
 	gutterStyle,
 	gutterWidth,
+	hintStyle,
 	indentationStyle,
 	keyTextStyle,
 	lineNumberClassName,
@@ -201,6 +202,9 @@ export function EditableElement(props: EditableElementProps) {
 							onDoubleClick={startEditing(value.editable ? 'value' : 'type')}
 						>
 							<BSONValue type={type.value} value={value.originalValue} />
+							{editing && value.isTooLong && (
+								<div className={hintStyle}>Too long to be edited here; the JSON view can do it.</div>
+							)}
 						</div>
 					)}
 				</div>

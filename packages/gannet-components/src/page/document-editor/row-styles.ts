@@ -93,6 +93,7 @@ export const keyTextStyle = css({
 });
 export const separatorStyle = css({ flex: 'none', userSelect: 'none' });
 export const valueStyle = css({ flex: 1, minWidth: 0 });
+export const hintStyle = css({ color: gray.base, fontStyle: 'italic' });
 export const typeStyle = css({ flex: 'none', marginLeft: 4 });
 
 /** Wide enough for the longest line number, so that all rows begin in one line. */

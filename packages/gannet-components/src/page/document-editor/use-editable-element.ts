@@ -54,11 +54,22 @@ function useValueEditor(element: Element) {
 	return editor;
 }
 
+/** In characters. An input with a longer text holds up the page, for seconds at each key. */
+const maxInputLength = 100_000;
+
+/** Whether the text is too long to be edited in a row. One that grows while it is typed stays in its input. */
+const useIsTooLong = (element: Element) =>
+	useMemo(
+		() => typeof element.currentValue === 'string' && element.currentValue.length > maxInputLength,
+		[element, element.currentType],
+	);
+
 /** All that a row shows and does, read from the element anew each time the row is drawn. */
 export function useEditableElement(element: Element, editing: boolean) {
 	useElementChanges(element);
 	const isDuplicate = useIsDuplicateKey(element, editing);
 	const editor = useValueEditor(element);
+	const isTooLong = useIsTooLong(element);
 	const { currentKey, currentType, elements, parent } = element;
 	const isItem = parent?.currentType === 'Array';
 	/** The document's id and the fields of the encryption stay what they are, with all inside them. */
@@ -75,8 +86,9 @@ export function useEditableElement(element: Element, editing: boolean) {
 		},
 		value: {
 			value: editor.value(),
+			isTooLong,
 			originalValue: currentType === 'Array' && elements ? { length: elements.size } : element.currentValue,
-			editable: element.isValueEditable() && currentType !== 'Object' && currentType !== 'Array',
+			editable: element.isValueEditable() && !isTooLong && currentType !== 'Object' && currentType !== 'Array',
 			decrypted: element.isValueDecrypted(),
 			valid: element.isCurrentTypeValid(),
 			validationMessage: element.invalidTypeMessage,

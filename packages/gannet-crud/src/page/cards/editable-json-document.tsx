@@ -24,7 +24,7 @@ interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 const editorStyle = css({
 	padding: '4px 0',
 	// The card's own colour shows.
-	'&& .cm-editor, && .cm-gutters': { backgroundColor: 'transparent' },
+	'&& > *, && .cm-editor, && .cm-gutters': { backgroundColor: 'transparent' },
 });
 
 /** A document as the text of its Extended JSON. */

@@ -11,7 +11,8 @@ interface ReadonlyDocumentProps
 }
 
 export const documentStyle = css({ position: 'relative', borderRadius: 'inherit' });
-export const contentStyle = css({ padding: '16px 0' });
+/** A deeply nested document scrolls inside its border. */
+export const contentStyle = css({ padding: '16px 0', overflowX: 'auto' });
 
 /** A document to look at and to copy. */
 export function ReadonlyDocument({
