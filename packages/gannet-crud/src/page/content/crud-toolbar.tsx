@@ -1,4 +1,4 @@
-import { ObjectId } from '@gannet/bson';
+import { EJSON, ObjectId } from '@gannet/bson';
 import {
 	css,
 	DropdownMenuButton,
@@ -123,11 +123,16 @@ function AddDataMenu({ onInsertDocument }: { onInsertDocument: () => void }) {
 	);
 }
 
-/** Says when the server had to read everything to answer the query. */
+/** Says when the server had to read everything to answer the query, and what would help. */
 function QueryInsight() {
+	const { isSearchIndexesSupported } = useCrudStore().collection;
 	const isCollectionScan = useCrudState(state => state.isCollectionScan);
+	const filter = useCrudState(state => state.query.filter);
 	const isShown = usePreference('showInsights') && isCollectionScan;
-	const signal = PerformanceSignals.get('query-executed-without-index');
+	const searchesText = isSearchIndexesSupported && /\$(text|regex)\b/.test(EJSON.stringify(filter));
+	const signal = PerformanceSignals.get(
+		searchesText ? 'skyloft-text-regex-usage-in-query' : 'query-executed-without-index',
+	);
 	return isShown && signal && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
 }
 

@@ -86,7 +86,7 @@ interface CollectionFigures {
 
 export type CollectionFacts = Pick<
 	CollectionTabProps,
-	'namespace' | 'isReadonly' | 'isTimeSeries' | 'isDataLake' | 'serverVersion'
+	'namespace' | 'isReadonly' | 'isTimeSeries' | 'isDataLake' | 'isSearchIndexesSupported' | 'serverVersion'
 >;
 
 export interface CrudServices {

@@ -33,7 +33,10 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 	const events = vi.fn();
 	let query = defaultQuery;
 	const store = new CrudStore(
-		{ namespace, isReadonly: false, isTimeSeries: false, isDataLake: false, serverVersion: '4.2.0', ...collection },
+		{
+			...{ namespace, isReadonly: false, isTimeSeries: false, isDataLake: false, isSearchIndexesSupported: false },
+			...{ serverVersion: '4.2.0', ...collection },
+		},
 		{
 			dataService,
 			queryBar: { getLastAppliedQuery: () => query },
