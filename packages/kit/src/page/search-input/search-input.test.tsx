@@ -69,13 +69,13 @@ test('the arrow keys go round the results, and Enter takes one', async () => {
 		);
 	}
 	expect(seen).toEqual(['apples', 'berries', 'cherries', 'apples', 'cherries']);
-	await userEvent.keyboard('{Escape}');
+	await userEvent.keyboard('x{Escape}');
 	await expect.poll(options).toEqual([]);
-	await userEvent.keyboard('x');
+	await userEvent.keyboard('y');
 	await expect.poll(highlighted).toBe('cherries');
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(options).toEqual([]);
-	expect(told).toEqual(['text x', 'click', 'text cherries', 'submit cherries', 'text ']);
+	expect(told).toEqual(['text x', 'text xy', 'click', 'text cherries', 'submit cherries', 'text ']);
 	await expect.element(input).toHaveValue('');
 });
 

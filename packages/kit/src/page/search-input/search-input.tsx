@@ -131,6 +131,8 @@ export function SearchInput({
 				highlightedRef.current?.click();
 				break;
 			case keyNames.Escape:
+				// The browser would empty the field as well.
+				if (hasMenu && isOpen) event.preventDefault();
 				setIsOpen(false);
 				input.current?.focus();
 				break;
