@@ -10,6 +10,9 @@ type PlainDocument = Record<string, unknown>;
 /** Stands for a field that must not exist. */
 const DoesNotExist = Symbol('DoesNotExist');
 
+/** Stands for a record, whatever it holds. */
+const AnyRecord = Symbol('AnyRecord');
+
 /** Stands for a list of so many items, whatever they are. */
 class ListOf {
 	readonly size: number;
@@ -27,6 +30,8 @@ interface PathSegment {
 interface FieldEntry {
 	path: PathSegment[];
 	value: unknown;
+	/** A value that is asked for by itself is also found in a list. Somebody else may have made one of the field. */
+	isNoItem?: boolean;
 }
 
 export interface QueryOptions {
@@ -40,6 +45,11 @@ export interface QueryOptions {
 export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | Element, options: QueryOptions = {}) {
 	const elements = [...(container.elements ?? [])];
 	const segment = createSegment(container);
+	const askFor = (element: Element): FieldEntry => ({
+		path: [segment(element.key)],
+		value: element.generateOriginalObject(),
+		isNoItem: !element.decrypted,
+	});
 	const originalFields: FieldEntry[] = [];
 	const newFields: FieldEntry[] = [];
 
@@ -54,6 +64,7 @@ export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | 
 	// An item added behind a list that somebody else has shortened or extended would leave a gap or take another's place.
 	const hasNewPositions = container.elements?.isArray && elements.length > originals.size;
 	if (hasNewPositions) originalFields.push({ path: [], value: new ListOf(originals.size) });
+	let hasNewNames = false;
 
 	for (const element of elements) {
 		const { key, currentKey } = element;
@@ -63,21 +74,27 @@ export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | 
 		if (isInPlace && !element.isModified()) continue;
 		if (isInPlace && canUpdateInside(element)) {
 			const inside = recursivelyGatherFieldsAndValuesForUpdate(element, optionsInside(options, element));
-			originalFields.push(...prefix(segment(key), inside.originalFields));
+			// Another item may stand in its place by now: only all that it holds tells it from others.
+			if (container.elements?.isArray && isComparable(element, options)) originalFields.push(askFor(element));
+			else originalFields.push(...prefix(segment(key), inside.originalFields));
 			newFields.push(...prefix(segment(key), inside.newFields));
 			continue;
 		}
 		if (remains) {
-			if (!originals.has(currentKey) && !hasNewPositions)
+			if (!originals.has(currentKey) && !hasNewPositions) {
+				hasNewNames = true;
 				originalFields.push({ path: [segment(currentKey)], value: DoesNotExist });
+			}
 			newFields.push({ path: [segment(currentKey)], value: element.generateObject() });
 		}
 		if (isOriginal) {
-			if (isComparable(element, options))
-				originalFields.push({ path: [segment(key)], value: element.generateOriginalObject() });
+			if (isComparable(element, options)) originalFields.push(askFor(element));
 			if (!remaining.has(key)) newFields.push({ path: [segment(key)], value: DoesNotExist });
 		}
 	}
+	// Else the server would make a new record for them where somebody has removed this one.
+	if (hasNewNames && !container.isRoot() && !holdsDecrypted(container.elements?.source))
+		originalFields.unshift({ path: [], value: AnyRecord });
 	return { originalFields, newFields };
 }
 
@@ -98,7 +115,7 @@ const createSegment =
 	(key: string | number): PathSegment => ({ key: String(key), isArrayIndex: Boolean(elements?.isArray) });
 
 const prefix = (segment: PathSegment, fields: FieldEntry[]): FieldEntry[] =>
-	fields.map(({ path, value }) => ({ path: [segment, ...path], value }));
+	fields.map(field => ({ ...field, path: [segment, ...field.path] }));
 
 /** Lists that lost an item can only be written as a whole, and so can what replaced the original. */
 const canUpdateInside = (element: Element) =>
@@ -138,7 +155,7 @@ function splitInexact(field: FieldEntry): FieldEntry[] {
 	if (!isInexact(value)) return [field];
 	const isArrayIndex = Array.isArray(value);
 	return Object.entries(value as PlainDocument).flatMap(([key, member]) =>
-		splitInexact({ path: [...path, { key, isArrayIndex }], value: member }),
+		splitInexact({ ...field, path: [...path, { key, isArrayIndex }], value: member }),
 	);
 }
 
@@ -159,25 +176,29 @@ export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: Field
 			const field = createGetFieldExpr(path);
 			if (value instanceof ListOf) return { $eq: [{ $size: field }, value.size] };
 			if (value === DoesNotExist) return { $eq: [{ $type: field }, 'missing'] };
+			if (value === AnyRecord) return { $eq: [{ $type: field }, 'object'] };
 			if (value === undefined) return { $eq: [{ $type: field }, 'undefined'] };
 			return { $eq: [field, { $literal: value }] };
 		});
 		return { $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
 	}
 	const query = {};
-	for (const field of fields) setField(query, dottedPath(field), createCondition(field.value));
+	for (const field of fields) setField(query, dottedPath(field), createCondition(field));
 	return query;
 }
 
-function createCondition(value: unknown): unknown {
+function createCondition({ value, isNoItem }: FieldEntry): unknown {
 	if (value === DoesNotExist) return { $exists: false };
+	if (value === AnyRecord) return { $type: 'object' };
 	if (value instanceof ListOf) return { $size: value.size };
+	const noList = isNoItem && !Array.isArray(value) && { $not: { $type: 'array' } };
 	// By itself null would also find documents without the field.
-	if (value === null) return { $eq: null, $type: 'null' };
-	if (value === undefined) return { $type: 'undefined' };
+	if (value === null) return { $eq: null, $type: 'null', ...noList };
+	if (value === undefined) return { $type: 'undefined', ...noList };
 	// By themselves these would say what to look for instead of being it.
 	const isOperator = isPlainRecord(value) && Object.keys(value)[0]?.startsWith('$');
-	return isOperator || value instanceof BSONRegExp || value instanceof RegExp ? { $eq: value } : value;
+	const isPattern = value instanceof BSONRegExp || value instanceof RegExp;
+	return noList || isOperator || isPattern ? { $eq: value, ...noList } : value;
 }
 
 /** An update that writes the fields: a record of operators, or a pipeline where only that can name them. */

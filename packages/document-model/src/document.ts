@@ -163,7 +163,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 	/** An update of just the changed fields, and a query that finds the document only while nobody else changed them. */
 	generateUpdateUnlessChangedInBackgroundQuery(options?: QueryOptions) {
 		const { originalFields, newFields } = recursivelyGatherFieldsAndValuesForUpdate(this, options);
-		const fields = [...gatherSpecifiedFields(new Document(this.doc), options), ...originalFields];
+		const fields = [...originalFields, ...gatherSpecifiedFields(new Document(this.doc), options)];
 		return {
 			query: { _id: this.getId(), ...getQueryForOriginalKeysAndValuesForSpecifiedFields(fields) },
 			updateDoc: generateUpdateDoc(newFields),

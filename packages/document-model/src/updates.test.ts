@@ -8,6 +8,9 @@ const decrypted = (fields: Record<string, unknown>, ...keys: string[]) =>
 /** The element at a path, which has to be there. */
 const at = (document: Document, ...path: (string | number)[]) => document.getChild(path) as Element;
 
+/** A list that holds the value doesn't count. */
+const just = (value: unknown) => ({ $eq: value, $not: { $type: 'array' } });
+
 interface Case {
 	doc: Record<string, unknown>;
 	edit(document: Document): unknown;
@@ -27,10 +30,10 @@ test.each<[string, Case]>([
 				document.insertEnd('f', 'x');
 			},
 			query: {
-				a: new Int32(1),
-				'b.c': new Int32(2),
+				a: just(new Int32(1)),
+				'b.c': just(new Int32(2)),
 				e: { $exists: false },
-				d: new Int32(3),
+				d: just(new Int32(3)),
 				f: { $exists: false },
 			},
 			updateDoc: {
@@ -46,8 +49,26 @@ test.each<[string, Case]>([
 		{
 			doc: { a: ['x', 'y'] },
 			edit: document => at(document, 'a', 1).edit('z'),
-			query: { 'a.1': 'y' },
+			query: { 'a.1': just('y') },
 			updateDoc: { $set: { 'a.1': 'z' } },
+		},
+	],
+	[
+		'a field of an item, in whose place another item may be',
+		{
+			doc: { a: [{ b: 'x', c: 'y' }] },
+			edit: document => at(document, 'a', 0, 'b').edit('z'),
+			query: { 'a.0': just({ b: 'x', c: 'y' }) },
+			updateDoc: { $set: { 'a.0.b': 'z' } },
+		},
+	],
+	[
+		'a new field in a record, which somebody may have removed',
+		{
+			doc: { a: { b: 'x' } },
+			edit: document => at(document, 'a').insertEnd('c', 'y'),
+			query: { a: { $type: 'object' }, 'a.c': { $exists: false } },
+			updateDoc: { $set: { 'a.c': 'y' } },
 		},
 	],
 	[
@@ -64,7 +85,7 @@ test.each<[string, Case]>([
 		{
 			doc: { a: [null] },
 			edit: document => at(document, 'a', 0).edit('x'),
-			query: { 'a.0': { $eq: null, $type: 'null' } },
+			query: { 'a.0': { $type: 'null', ...just(null) } },
 			updateDoc: { $set: { 'a.0': 'x' } },
 		},
 	],
@@ -73,7 +94,7 @@ test.each<[string, Case]>([
 		{
 			doc: { a: { total: 'x', 2020: ['y'], 2021: [undefined] } },
 			edit: document => at(document, 'a').remove(),
-			query: { 'a.2020': ['y'], 'a.2021.0': { $type: 'undefined' }, 'a.total': 'x' },
+			query: { 'a.2020': ['y'], 'a.2021.0': { $type: 'undefined', $not: { $type: 'array' } }, 'a.total': just('x') },
 			updateDoc: { $unset: { a: true } },
 		},
 	],
@@ -91,7 +112,7 @@ test.each<[string, Case]>([
 		{
 			doc: { a: { b: 'x' } },
 			edit: document => at(document, 'a').edit(['y']),
-			query: { a: { b: 'x' } },
+			query: { a: just({ b: 'x' }) },
 			updateDoc: { $set: { a: ['y'] } },
 		},
 	],
@@ -104,7 +125,7 @@ test.each<[string, Case]>([
 				at(document, 'a').changeType('Object');
 				at(document, 'a').insertEnd('c', 'y');
 			},
-			query: { a: { b: 'x' } },
+			query: { a: just({ b: 'x' }) },
 			updateDoc: { $set: { a: { c: 'y' } } },
 		},
 	],
@@ -117,7 +138,7 @@ test.each<[string, Case]>([
 				a.rename('b');
 				b.rename('a');
 			},
-			query: { a: 'x', b: 'y' },
+			query: { a: just('x'), b: just('y') },
 			updateDoc: { $set: { b: 'x', a: 'y' } },
 		},
 	],
@@ -129,7 +150,7 @@ test.each<[string, Case]>([
 				at(document, 'a').remove();
 				at(document, 'b').rename('a');
 			},
-			query: { a: 'x', b: 'y' },
+			query: { a: just('x'), b: just('y') },
 			updateDoc: { $set: { a: 'y' }, $unset: { b: true } },
 		},
 	],
@@ -141,7 +162,7 @@ test.each<[string, Case]>([
 				at(document, 'a').remove();
 				at(document, 'b').remove();
 			},
-			query: { a: { $eq: { $gt: 'x' } }, b: { $eq: new BSONRegExp('x') } },
+			query: { a: just({ $gt: 'x' }), b: just(new BSONRegExp('x')) },
 			updateDoc: { $unset: { a: true, b: true } },
 		},
 	],

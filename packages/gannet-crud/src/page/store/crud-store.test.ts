@@ -165,7 +165,7 @@ test('a change writes its field alone, and only over what the user has seen', as
 	doc.get('a')?.edit(new Int32(2));
 
 	await store.updateDocument(doc);
-	const query = { _id: new Int32(1), region: 'eu', a: new Int32(1) };
+	const query = { _id: new Int32(1), a: { $eq: new Int32(1), $not: { $type: 'array' } }, region: 'eu' };
 	expect(EJSON.stringify(update.mock.calls[0].slice(1, 3))).toBe(EJSON.stringify([query, { $set: { a: 2 } }]));
 	expect(blocked).toHaveBeenCalledOnce();
 
@@ -271,6 +271,13 @@ test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	await store.removeDocument(store.state.docs[1]);
 	expect(shownIds(store)).toEqual([new Int32(1)]);
 	expect(store.state).toMatchObject({ count: 1, end: 1 });
+	expect(events).toHaveBeenCalledTimes(2);
+
+	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 0 });
+	const failed = vi.fn();
+	store.state.docs[0].on('Document::RemoveError', failed);
+	await store.removeDocument(store.state.docs[0]);
+	expect(failed.mock.calls[0][0].message).toBe('The document no longer exists.');
 	expect(events).toHaveBeenCalledTimes(2);
 });
 

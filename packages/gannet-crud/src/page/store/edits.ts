@@ -111,7 +111,10 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	}
 	document.onRemoveStart();
 	try {
-		await services.dataService.deleteOne(collection.namespace, { _id: getOriginalId(document) });
+		const { acknowledged, deletedCount } = await services.dataService.deleteOne(collection.namespace, {
+			_id: getOriginalId(document),
+		});
+		if (acknowledged && deletedCount === 0) throw new Error('The document no longer exists.');
 	} catch (error) {
 		document.onRemoveError(error as Error);
 		return;
