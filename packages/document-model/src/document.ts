@@ -37,6 +37,8 @@ export class Document extends Emitter<DocumentEventArguments> {
 	maxVisibleElementsCount = INITIAL_VISIBLE_ELEMENTS;
 	editing = false;
 	markedForDeletion = false;
+	/** An update is under way: what is typed now wouldn't be in it. */
+	updating = false;
 	/** The text of the JSON view while it isn't saved. */
 	modifiedEJSONString: string | null = null;
 
@@ -250,19 +252,23 @@ export class Document extends Emitter<DocumentEventArguments> {
 	}
 
 	onUpdateStart() {
+		this.updating = true;
 		this.emit('Document::UpdateStarted');
 	}
 
 	onUpdateSuccess(updatedDocument: PlainDocument) {
+		this.updating = false;
 		this.emit('Document::UpdateSuccess', updatedDocument);
 		this.finishEditing();
 	}
 
 	onUpdateBlocked() {
+		this.updating = false;
 		this.emit('Document::UpdateBlocked');
 	}
 
 	onUpdateError(error: Error & { errInfo?: unknown }) {
+		this.updating = false;
 		this.emit('Document::UpdateError', error, error.errInfo);
 	}
 

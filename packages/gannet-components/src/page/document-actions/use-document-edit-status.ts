@@ -40,7 +40,9 @@ export function useDocumentEditStatus(
 	deleting: boolean,
 	initialStatus: DocumentEditStatus = 'Initial',
 ) {
-	const [{ status, error }, setProgress] = useState<Progress>({ status: initialStatus });
+	const [{ status, error }, setProgress] = useState<Progress>({
+		status: document.updating ? 'UpdateStart' : initialStatus,
+	});
 	const updateStatus = (status: DocumentEditStatus) => setProgress({ status });
 
 	useEffect(() => {

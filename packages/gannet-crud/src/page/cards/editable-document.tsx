@@ -26,12 +26,12 @@ export function EditableDocument({
 	replaceDocument,
 	...queryLink
 }: EditableDocumentProps) {
-	const { expanded, editing, deleting, saving } = useDocumentState(doc);
+	const { expanded, editing, deleting, updating } = useDocumentState(doc);
 	const insights = useInsights(doc);
 	const isJustUpdated = useIsJustUpdated(doc);
 	return (
 		<div className={documentStyle} data-testid="editable-document">
-			<div className={contentStyle} inert={saving}>
+			<div className={contentStyle} inert={updating}>
 				<DocumentList.Document
 					value={doc}
 					editable

@@ -39,7 +39,7 @@ export function EditableJsonDocument({
 	updateDocument,
 	replaceDocument,
 }: EditableJsonDocumentProps) {
-	const { expanded, editing, deleting, saving } = useDocumentState(doc);
+	const { expanded, editing, deleting, updating } = useDocumentState(doc);
 	const isJustUpdated = useIsJustUpdated(doc);
 	const { text, isModified, containsErrors, change, save } = useEditedText(doc, { updateDocument, replaceDocument });
 	const editor = useRef<EditorHandle>(null);
@@ -81,7 +81,7 @@ export function EditableJsonDocument({
 					language="json"
 					text={text}
 					onChangeText={change}
-					readOnly={!editing || saving}
+					readOnly={!editing || updating}
 					showLineNumbers={editing}
 					minLines={3}
 					copyable={false}
