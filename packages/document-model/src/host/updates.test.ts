@@ -88,3 +88,44 @@ test.each([
 		expect(updated, `seed ${seed}: ${JSON.stringify({ original, query, updateDoc })}`).toEqual(expected);
 	}
 });
+
+const items = [
+	{ price: 10, name: 'a' },
+	{ price: 10, name: 'b' },
+];
+
+test.each<[string, PlainDocument, (document: Document) => unknown, PlainDocument]>([
+	[
+		'an item that has moved',
+		{ items },
+		document => document.getChild(['items', 0, 'price'])?.edit(new Int32(12)),
+		{ $pop: { items: -1 } },
+	],
+	[
+		'an item that has moved, by a new field',
+		{ items },
+		document => document.getChild(['items', 0])?.insertEnd('sale', true),
+		{ $pop: { items: -1 } },
+	],
+	[
+		'a record that is gone',
+		{ place: { city: 'Varna' } },
+		document => document.get('place')?.insertEnd('zip', '9000'),
+		{ $unset: { place: true } },
+	],
+	[
+		'a value that has become a list',
+		{ tag: 'x' },
+		document => document.get('tag')?.edit('z'),
+		{ $set: { tag: ['x', 'y'] } },
+	],
+])('an edit doesn’t find %s', async (_, fields, edit, change) => {
+	const collection = client.db('test').collection('shared');
+	const { insertedId: _id } = await collection.insertOne(fields);
+	const document = new Document((await collection.findOne({ _id })) ?? {});
+	edit(document);
+	await collection.updateOne({ _id }, change);
+	const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery();
+	expect(Object.keys(updateDoc)).toEqual(['$set']);
+	expect(await collection.findOneAndUpdate(query, updateDoc)).toBeNull();
+});
