@@ -40,14 +40,15 @@ async function getCSFLEState({ collection, services }: Crud, document: PlainDocu
 	return { state: isComplete ? 'has-known-schema' : incomplete, ...(paths.length > 0 && { encryptedFields: paths }) };
 }
 
-export const closeInsertDocumentDialog = (crud: Crud) => crud.setState({ insert: closedInsertDialog });
+const changeInsert = (crud: Crud, changes: Partial<InsertState>) =>
+	crud.setState({ insert: { ...crud.state.insert, ...changes } });
+
+/** What it held stays until it opens again: it is still seen while the dialog fades out. */
+export const closeInsertDocumentDialog = (crud: Crud) => changeInsert(crud, { isOpen: false });
 
 /** Closing the dialog would lose something. */
 export const hasUnsavedInsert = ({ doc, jsonDoc, source }: InsertState): boolean =>
 	(doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
-
-const changeInsert = (crud: Crud, changes: Partial<InsertState>) =>
-	crud.setState({ insert: { ...crud.state.insert, ...changes } });
 
 export const updateJsonDoc = (crud: Crud, jsonDoc: string) => changeInsert(crud, { jsonDoc, error: undefined });
 
@@ -99,7 +100,7 @@ export async function insertDocuments(crud: Crud): Promise<void> {
 	if (isInserting) return;
 	changeInsert(crud, { isInserting: true, error: undefined });
 	// The user may close the dialog meanwhile, and open another.
-	const isSameDialog = () => crud.state.insert.source === source;
+	const isSameDialog = () => crud.state.insert.isOpen && crud.state.insert.source === source;
 
 	const multiple = !doc && isList(jsonDoc);
 	let docs: PlainDocument[] = [];
