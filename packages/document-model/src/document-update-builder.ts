@@ -215,7 +215,7 @@ export function generateUpdateDoc(fields: FieldEntry[]): PlainDocument | PlainDo
 	return updateDoc;
 }
 
-export function createGetFieldExpr(path: PathSegment[]): unknown {
+function createGetFieldExpr(path: PathSegment[]): unknown {
 	return path.reduce<unknown>(
 		(input, { key, isArrayIndex }) =>
 			isArrayIndex ? { $arrayElemAt: [input, Number(key)] } : { $getField: { field: { $literal: key }, input } },
@@ -224,7 +224,7 @@ export function createGetFieldExpr(path: PathSegment[]): unknown {
 }
 
 /** The whole document with the field set or removed. */
-export function createSetFieldExpr(path: PathSegment[], newValue: unknown): unknown {
+function createSetFieldExpr(path: PathSegment[], newValue: unknown): unknown {
 	return path.reduceRight<unknown>(
 		(value, { key, isArrayIndex }, i) => {
 			const input = createGetFieldExpr(path.slice(0, i));

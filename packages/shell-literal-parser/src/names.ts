@@ -1,5 +1,6 @@
 import {
 	Binary,
+	BSONRegExp,
 	BSONSymbol,
 	Code,
 	DBRef,
@@ -37,6 +38,8 @@ const NEW_CALL_FUNCTIONS: Record<string, Callable> = {
 /** The same with and without `new`. */
 const BSON_CONSTRUCTORS: Record<string, Callable> = {
 	RegExp: (pattern, flags) => new RegExp(pattern, flags),
+	// For what only the server understands, such as the option "x".
+	BSONRegExp: (pattern, options) => new BSONRegExp(pattern, options),
 	Binary: (bytes, subtype = Binary.SUBTYPE_DEFAULT) => {
 		if (!Array.isArray(bytes)) throw new TypeError('Binary takes a list of bytes; BinData takes Base64 text');
 		return new Binary(bytes.map(toByte), toByte(subtype));

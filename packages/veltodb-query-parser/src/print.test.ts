@@ -96,7 +96,7 @@ function randomDocument(random: (limit: number) => number, depth = 0): Document 
 		() => new ObjectId(bytes(12)),
 		() => new Date((random(2 ** 32) - random(2 ** 32)) * pick([1, 1000, 1_000_000])),
 		() => new Timestamp({ t: random(2 ** 32), i: random(2 ** 32) }),
-		() => new BSONRegExp(pick(['a b', '\'"`', '^é$']), pick(['', 'i', 'im'])),
+		() => new BSONRegExp(pick(['a b', '\'"`', '^é$']), pick(['', 'i', 'im', 'ix'])),
 		() => new BSONSymbol(text()),
 		() => new Code(text(), pick([null, randomDocument(random, 5)])),
 		() =>

@@ -10,7 +10,7 @@ export interface QueryProps {
 }
 
 /** The path by which a query finds the element. Positions in lists have no part in it. */
-export function elementQueryPath(element: Element): string {
+function elementQueryPath(element: Element): string {
 	const keys: (string | number)[] = [];
 	for (let current = element; current.parent; current = current.parent as Element) {
 		if (current.parent.currentType !== 'Array') keys.unshift(current.currentKey);

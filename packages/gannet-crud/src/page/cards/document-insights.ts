@@ -16,7 +16,7 @@ export function getDocumentInsights({ size, doc }: Document) {
 }
 
 /** Long lists of numbers are usual, of anything else they tend to go on growing. */
-export function hasUnboundArray(record: Record<string, unknown>): boolean {
+function hasUnboundArray(record: Record<string, unknown>): boolean {
 	return Object.values(record).some(value => {
 		if (!Array.isArray(value)) return isPlainRecord(value) && hasUnboundArray(value);
 		const isGrowing = (item: unknown) => typeof item === 'string' || item instanceof ObjectId || isPlainRecord(item);

@@ -16,7 +16,7 @@ import type { TrackFunction } from '@gannet/gannet-telemetry';
 
 export type DocumentsView = 'List' | 'JSON';
 
-export type FetchStatus =
+type FetchStatus =
 	| 'initial'
 	| 'fetching'
 	/** By a query that every document matches. */

@@ -72,7 +72,7 @@ export function toggleInsertDocument(crud: Crud, view: 'JSON' | 'List'): void {
 }
 
 /** Whether the text describes several documents. */
-export function isList(text: string | null): boolean {
+function isList(text: string | null): boolean {
 	try {
 		return Array.isArray(JSON.parse(text ?? ''));
 	} catch {

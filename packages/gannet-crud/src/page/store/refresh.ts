@@ -174,7 +174,7 @@ function trackQuery(crud: Crud, { filter, project, sort, skip, limit, collation,
 	});
 }
 
-export function containsRegex(value: unknown): boolean {
+function containsRegex(value: unknown): boolean {
 	if (value instanceof RegExp || value instanceof BSONRegExp) return true;
 	return typeof value === 'object' && value !== null && Object.values(value).some(containsRegex);
 }
