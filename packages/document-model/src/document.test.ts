@@ -237,6 +237,7 @@ test('editors keep what is typed until it is complete', () => {
 		['ObjectId', id.hex, id.hex, 'a'.repeat(24), new ObjectId('a'.repeat(24))],
 		['Double', '1.5', new Double(1.5), '1e3', new Double(1000)],
 		['Int64', '5', new Long(5), '9007199254740993', new Long('9007199254740993')],
+		['Int32', '7', new Int32(7), '9.', new Int32(9)],
 	] as const) {
 		const { element, editor } = open(type);
 		expect([editor.value(), editor.size()]).toEqual([shown, shown.length]);
@@ -257,6 +258,7 @@ test('editors keep what is typed until it is complete', () => {
 		['Double', 'abc', 'abc is not a valid double format'],
 		['Int64', '-', "Value '-' is not a valid Int64 value"],
 		['Int32', 'abc', 'Value NaN is outside the valid Int32 range'],
+		['ObjectId', '', 'An ObjectId is 24 hexadecimal digits'],
 	] as const) {
 		const { element, editor } = open(type);
 		editor.edit(text);

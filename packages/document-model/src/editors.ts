@@ -83,6 +83,10 @@ export class Decimal128Editor extends TypedTextEditor {
 	protected readonly valueType = 'Decimal128';
 }
 
+export class Int32Editor extends TypedTextEditor {
+	protected readonly valueType = 'Int32';
+}
+
 export class Int64Editor extends TypedTextEditor {
 	protected readonly valueType = 'Int64';
 }
@@ -102,6 +106,12 @@ export class ObjectIdEditor extends TypedTextEditor {
 	override start() {
 		super.start();
 		if (this.element.isCurrentTypeValid()) this.edit(this.value());
+	}
+
+	/** No text gets a new id elsewhere. Here a reference would silently lead nowhere. */
+	protected override check(input: unknown) {
+		if (input === '') throw new Error('An ObjectId is 24 hexadecimal digits');
+		super.check(input);
 	}
 }
 
@@ -137,12 +147,7 @@ export class DateEditor extends TypedTextEditor {
 }
 
 // These types need nothing of their own.
-export {
-	StandardEditor as Int32Editor,
-	StandardEditor as NullEditor,
-	StandardEditor as StringEditor,
-	StandardEditor as UndefinedEditor,
-};
+export { StandardEditor as NullEditor, StandardEditor as StringEditor, StandardEditor as UndefinedEditor };
 
 const editorClasses = {
 	DateEditor,
@@ -150,7 +155,7 @@ const editorClasses = {
 	StringEditor: StandardEditor,
 	Decimal128Editor,
 	DoubleEditor,
-	Int32Editor: StandardEditor,
+	Int32Editor,
 	Int64Editor,
 	NullEditor: StandardEditor,
 	UndefinedEditor: StandardEditor,
@@ -165,7 +170,7 @@ export const createElementEditors = Object.assign(
 		Decimal128: new Decimal128Editor(element),
 		Date: new DateEditor(element),
 		Double: new DoubleEditor(element),
-		Int32: new StandardEditor(element),
+		Int32: new Int32Editor(element),
 		Int64: new Int64Editor(element),
 		Null: new StandardEditor(element),
 		Undefined: new StandardEditor(element),
