@@ -337,6 +337,7 @@ test('of several documents those leave the dialog that were inserted before one 
 test('the dialog changes between text and fields', async () => {
 	const { store } = create();
 	await store.openInsertDocumentDialog({ a: new Double(1) });
+	expect(store.hasUnsavedEdits()).toBe(false);
 	store.toggleInsertDocument('List');
 	store.state.insert.doc?.insertEnd('b', 'new');
 	store.toggleInsertDocument('JSON');
@@ -350,6 +351,7 @@ test('the dialog changes between text and fields', async () => {
 	expect(store.state.insert.doc?.get('a')?.currentType).toBe('Int64');
 	store.toggleInsertDocument('JSON');
 
+	expect(store.hasUnsavedEdits()).toBe(true);
 	store.updateJsonDoc('[{}, {}]');
 	store.toggleInsertDocument('List');
 	expect(store.state.insert).toMatchObject({ doc: null, jsonView: false, jsonDoc: '[{}, {}]' });

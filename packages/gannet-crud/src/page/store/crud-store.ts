@@ -12,6 +12,7 @@ import { copyToClipboard, removeDocument, replaceDocument, updateDocument } from
 import {
 	closedInsertDialog,
 	closeInsertDocumentDialog,
+	hasUnsavedInsert,
 	insertDocuments,
 	openInsertDocumentDialog,
 	toggleInsertDocument,
@@ -68,7 +69,7 @@ export class CrudStore implements Crud {
 	};
 	getPage = (page: number) => getPage(this, page);
 	cancelOperation = () => cancelOperation(this);
-	hasUnsavedEdits = () => hasUnsavedEdits(this);
+	hasUnsavedEdits = () => hasUnsavedEdits(this) || hasUnsavedInsert(this.state.insert);
 
 	updateDocument = (document: Document) => updateDocument(this, document);
 	replaceDocument = (document: Document) => replaceDocument(this, document);

@@ -47,8 +47,8 @@ const changeInsert = (crud: Crud, changes: Partial<InsertState>) =>
 export const closeInsertDocumentDialog = (crud: Crud) => changeInsert(crud, { isOpen: false });
 
 /** Closing the dialog would lose something. */
-export const hasUnsavedInsert = ({ doc, jsonDoc, source }: InsertState): boolean =>
-	(doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
+export const hasUnsavedInsert = ({ isOpen, doc, jsonDoc, source }: InsertState): boolean =>
+	isOpen && (doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
 
 export const updateJsonDoc = (crud: Crud, jsonDoc: string) => changeInsert(crud, { jsonDoc, error: undefined });
 
