@@ -6,6 +6,7 @@ import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/in
 import { getActiveTab, getNamespaceId } from './reducer';
 import { createWorkspacesStore, getCollectionTabInfo, releaseTab } from './store';
 import { WorkspacesStoreContext } from './store-context';
+import { canCloseTab } from './tab-guards';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace } from './workspace';
 
@@ -27,6 +28,13 @@ export function activateWorkspaces(
 	addCleanup(() => {
 		for (const { id } of store.getState().tabs) releaseTab(id);
 	});
+
+	/** Has the browser ask before the window closes or loads anew, which ends all tabs. */
+	const keepChanges = (event: BeforeUnloadEvent) => {
+		if (!store.getState().tabs.every(canCloseTab)) event.preventDefault();
+	};
+	addEventListener('beforeunload', keepChanges);
+	addCleanup(() => removeEventListener('beforeunload', keepChanges));
 
 	function follow(connectionId: string, instance: VeltoDBInstance) {
 		on(instance, 'change:collections._id', ({ previous, ns }: CollectionModel) =>

@@ -54,9 +54,9 @@ export function WorkspacesLayout({
 		<WorkspacesServiceProvider>
 			<div className={cx(layoutStyle, themes[useDarkMode() ? 'dark' : 'light'])}>
 				{renderSidebar()}
-				<div className={workspaceStyle}>
+				<main className={workspaceStyle}>
 					<WorkspaceTabsPanel openOnEmptyWorkspace={openOnEmptyWorkspace} />
-				</div>
+				</main>
 			</div>
 			{renderModals?.()}
 		</WorkspacesServiceProvider>

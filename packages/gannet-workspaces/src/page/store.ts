@@ -1,5 +1,5 @@
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { showConfirmation } from '@gannet/gannet-components/page';
+import { rafraf, showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel } from '@gannet/instance-model';
@@ -111,14 +111,18 @@ export const openWorkspace =
 		dispatch({ type: 'gannet-workspaces/OpenWorkspace', workspace, newTab });
 	};
 
-const confirmClosing = () =>
-	showConfirmation({
+async function confirmClosing() {
+	const isConfirmed = await showConfirmation({
 		title: 'Are you sure you want to close the tab?',
 		description: 'The content of this tab has been modified. You will lose your changes if you close it.',
 		buttonText: 'Close tab',
 		variant: 'danger',
 		'data-testid': 'confirm-tab-close',
 	});
+	// The dialog gives the focus back to the tab, from which it goes on to the next one.
+	await new Promise(rafraf);
+	return isConfirmed;
+}
 
 export const closeTab =
 	(index: number): WorkspacesThunk<Promise<void>> =>

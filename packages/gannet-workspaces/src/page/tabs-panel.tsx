@@ -4,6 +4,7 @@ import {
 	DrawerAnchor,
 	ErrorBoundary,
 	GannetMark,
+	getTabTitleId,
 	palette,
 	spacing,
 	useDarkMode,
@@ -11,7 +12,7 @@ import {
 	WorkspaceTabs,
 } from '@gannet/gannet-components/page';
 import { useLogger } from '@gannet/gannet-logging/page';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { getNamespaceId, type WorkspacesState } from './reducer';
 import { closeAllOtherTabs, closeTab } from './store';
 import { useWorkspacesDispatch, useWorkspacesSelector } from './store-context';
@@ -25,7 +26,7 @@ const panelStyle = css({
 	gridTemplateColumns: 'minmax(0, 1fr)',
 	height: '100%',
 });
-const contentStyle = css({ minHeight: 0, overflow: 'hidden' });
+const contentStyle = css({ minHeight: 0, overflow: 'hidden', outline: 'none' });
 const emptyStyle = css({ display: 'grid', placeItems: 'center', opacity: 0.05 });
 const markColors = { light: css({ color: palette.black }), dark: css({ color: palette.white }) };
 
@@ -61,6 +62,15 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries'
 		[tabs, collectionInfo, databaseInfo],
 	);
 
+	const content = useRef<HTMLDivElement>(null);
+	const shownTabId = useRef(activeTabId);
+	useEffect(() => {
+		if (shownTabId.current === activeTabId) return;
+		shownTabId.current = activeTabId;
+		// What had the focus went with the tab before, and the next key would begin at the top of the window.
+		if (document.activeElement === document.body) content.current?.focus();
+	}, [activeTabId]);
+
 	return (
 		<div className={panelStyle} data-testid="workspace-tabs-container">
 			<WorkspaceTabs
@@ -80,7 +90,15 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries'
 			/>
 			<DrawerAnchor>
 				{activeTab ? (
-					<div key={activeTab.id} id={activeTab.id} role="tabpanel" className={contentStyle}>
+					<div
+						key={activeTab.id}
+						ref={content}
+						id={activeTab.id}
+						role="tabpanel"
+						aria-labelledby={getTabTitleId(activeTab.id)}
+						tabIndex={-1}
+						className={contentStyle}
+					>
 						<TabPart part="content" type={activeTab.type}>
 							<TabContent tab={activeTab} />
 						</TabPart>

@@ -7,7 +7,7 @@ import { DrawerSection, GannetComponentsProvider, WorkspaceTab } from '@gannet/g
 import { type ConnectionsService, connectionsLocator, GannetConnections } from '@gannet/gannet-connections/page';
 import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import {
 	useTabState,
@@ -172,6 +172,27 @@ test('a tab gives way until it is used, and its plugins end when it leaves, not 
 	await expect.element(screen.getByText('Clicked 0 times')).toBeVisible();
 });
 
+test('the keyboard goes on in the next tab when its place has gone with the last one', async () => {
+	const { screen, expectTabs } = await openWindow('one');
+	const focusContent = () => (screen.getByText(/^Clicked/).element() as HTMLElement).focus();
+	const panel = (name: string) => screen.getByRole('tabpanel', { name, exact: true });
+	expect(document.activeElement).toBe(document.body);
+	focusContent();
+	workspaces.openCollectionWorkspace('one', 'shop.unsaved');
+	await expect.element(panel('shop.unsaved')).toHaveFocus();
+	workspaces.openCollectionWorkspace('one', 'shop.orders', { newTab: true });
+	await expect.element(panel('shop.orders')).toHaveFocus();
+
+	await userEvent.keyboard('{Control>}{Shift>}{Tab}{/Shift}{/Control}');
+	await expect.element(panel('shop.unsaved')).toHaveFocus();
+	await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
+	focusContent();
+	await userEvent.keyboard('{Control>}w{/Control}');
+	await screen.getByRole('button', { name: 'Close tab', exact: true }).click();
+	await expectTabs('shop.orders');
+	await expect.element(panel('shop.orders')).toHaveFocus();
+});
+
 test('a tab that fails leaves the others alive', async () => {
 	vi.spyOn(console, 'error').mockImplementation(() => {});
 	const { screen, expectTabs } = await openWindow('one');
@@ -230,6 +251,8 @@ test('unsaved content is asked for before it goes', async () => {
 	await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
 	workspaces.openCollectionWorkspace('one', 'shop.orders');
 	await expectTabs('Welcome', 'shop.unsaved', 'shop.orders');
+	const closesSilently = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+	expect(closesSilently()).toBe(false);
 
 	const closeOthers = async () => {
 		await screen.getByRole('tab', { name: 'shop.orders' }).click({ button: 'right' });
@@ -246,6 +269,7 @@ test('unsaved content is asked for before it goes', async () => {
 	await question.getByRole('button', { name: 'Close tab' }).click();
 	await expectTabs('shop.orders');
 	expect(deactivated).toEqual(['Welcome', 'shop.unsaved']);
+	expect(closesSilently()).toBe(true);
 });
 
 test('the menu acts on the collection on the screen', async () => {

@@ -1,7 +1,7 @@
 import { useSortable } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
 import { css, cx, fontFamilies, type GlyphName, palette, Tooltip, useMergeRefs } from '@gannet/kit/page';
-import { type ComponentPropsWithoutRef, type MouseEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { type ComponentPropsWithoutRef, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { mergeProps } from 'react-aria';
 import { useContextMenuItems } from '../context-menu/context-menu';
 import { GannetMark } from '../graphics/gannet-mark';
@@ -126,6 +126,9 @@ const closeButtonRules = css({
 
 const tooltipStyle = css({ wordBreak: 'break-all' });
 
+/** Id of the title, which names the tab and may name its content. */
+export const getTabTitleId = (tabContentId: string) => `${tabContentId}-title`;
+
 function TabIcon({ glyph }: { glyph: WorkspaceTabProps['iconGlyph'] }) {
 	const props = { className: iconStyle, 'data-testid': `workspace-tab-icon-${glyph}` };
 	if (glyph === 'Logo') return <GannetMark {...props} />;
@@ -154,7 +157,6 @@ export function WorkspaceTab({
 	const tabTheme = useTabTheme();
 	const { listeners, setNodeRef, transform, transition } = useSortable({ id: tabContentId });
 	const defaultAction = useDefaultAction(onSelect);
-	const id = useId();
 	const actions = useRef({ onCloseAllOthers, onDuplicate });
 	useLayoutEffect(() => {
 		actions.current = { onCloseAllOthers, onDuplicate };
@@ -173,8 +175,8 @@ export function WorkspaceTab({
 			{...mergeProps(defaultAction, listeners ?? {}, rest)}
 			ref={useMergeRefs([setNodeRef, contextMenuRef])}
 			role="tab"
-			id={id}
-			aria-labelledby={`${id}-title`}
+			id={`${tabContentId}-tab`}
+			aria-labelledby={getTabTitleId(tabContentId)}
 			tabIndex={isSelected ? 0 : -1}
 			aria-selected={isSelected}
 			aria-controls={tabContentId}
@@ -194,7 +196,7 @@ export function WorkspaceTab({
 		>
 			<TabIcon glyph={iconGlyph} />
 			<div className={cx('workspace-tab-title-container', titleContainerStyle)}>
-				<div id={`${id}-title`} className={cx('workspace-tab-title', titleStyle)}>
+				<div id={getTabTitleId(tabContentId)} className={cx('workspace-tab-title', titleStyle)}>
 					{title}
 				</div>
 			</div>
