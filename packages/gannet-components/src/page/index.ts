@@ -184,7 +184,12 @@ export { VirtualGrid, type VirtualGridCellProps, type VirtualGridProps } from '.
 export { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list/virtual-list';
 export { WorkspaceContainer, type WorkspaceContainerProps } from './workspace-container/workspace-container';
 export { type TabTheme, TabThemeProvider, useTabTheme } from './workspace-tabs/tab-theme';
-export { type TabStripProps, WorkspaceTab, type WorkspaceTabProps } from './workspace-tabs/workspace-tab';
+export {
+	getTabTitleId,
+	type TabStripProps,
+	WorkspaceTab,
+	type WorkspaceTabProps,
+} from './workspace-tabs/workspace-tab';
 export { type WorkspaceTabDescriptor, WorkspaceTabs, type WorkspaceTabsProps } from './workspace-tabs/workspace-tabs';
 export { ConfirmationModal } from './wrappers/confirmation-modal';
 export { Icon } from './wrappers/icon';

@@ -47,6 +47,10 @@ test('a click on a database shows its collections, a click on a collection opens
 	await expect.element(cards.first()).toHaveTextContent(/^shopStorage size:1.23 MBCollections:4Indexes:4$/);
 	await screen.getByRole('button', { name: 'SortAscending' }).click();
 	await expect.element(cards.first()).toHaveTextContent(/^travel/);
+	await screen.getByRole('button', { name: 'Create new tab' }).click();
+	await expect.element(cards.first()).toHaveTextContent(/^shop/);
+	await screen.getByRole('tab', { selected: false }).first().click();
+	await expect.element(cards.first()).toHaveTextContent(/^travel/);
 
 	await screen.getByText('shop', { exact: true }).click();
 	await expect.element(screen.getByText('people', { exact: true })).toBeVisible();

@@ -17,7 +17,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { LoadStatus } from '@gannet/instance-model';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import type { ViewType } from './view-type';
 
 /** One statistic of a card. */
@@ -86,6 +86,7 @@ export function NamespaceItemCard({
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
 	const defaultAction = useDefaultAction(() => onItemClick(id));
+	const statisticsId = useId();
 	const badgeGroup = badges.length > 0 && <BadgeGroup badges={badges} />;
 	return (
 		<KeylineCard
@@ -93,6 +94,7 @@ export function NamespaceItemCard({
 			contentStyle="clickable"
 			className={cx(cardStyle, isNonExistent && nonExistentStyle, className)}
 			aria-label={name}
+			aria-describedby={enableDbAndCollStats ? statisticsId : undefined}
 			data-testid={`${type}-${viewType}-item`}
 			data-id={id}
 		>
@@ -115,7 +117,7 @@ export function NamespaceItemCard({
 			</div>
 			{viewType === 'grid' && badgeGroup}
 			{enableDbAndCollStats && (
-				<dl className={statisticsStyles[viewType]}>
+				<dl id={statisticsId} className={statisticsStyles[viewType]}>
 					{data.map(param => (
 						<Statistic key={param.label} {...param} hint={!isNonExistent && param.hint} status={status} />
 					))}

@@ -1,5 +1,6 @@
 import {
 	css,
+	type SortState,
 	useSortControls,
 	useSortedItems,
 	VirtualGrid,
@@ -8,6 +9,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useTabState } from '@gannet/gannet-workspaces/page';
 import { type ReactNode, useId } from 'react';
 import { NamespaceItemsToolbar, ViewControl } from './namespace-items-toolbar';
 import { useViewType, type ViewType } from './view-type';
@@ -46,7 +48,9 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 }: NamespaceItemsGridProps<Item>) {
 	const connection = useConnectionInfo();
 	const track = useTelemetry();
-	const [sortControls, sortState] = useSortControls(sortBy);
+	const [sortControls, sortState] = useSortControls(sortBy, {
+		choice: useTabState<SortState | undefined>('sort', undefined),
+	});
 	const sortedItems = useSortedItems(items, sortState);
 	const [viewType, setViewType] = useViewType();
 	const changeViewType = (viewType: ViewType) => {

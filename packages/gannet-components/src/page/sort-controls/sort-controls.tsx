@@ -15,6 +15,12 @@ export interface SortState {
 	order: 1 | -1;
 }
 
+interface SortControlsSettings {
+	isDisabled?: boolean;
+	/** What the user has chosen, and its setter, when the choice is to outlive the controls. */
+	choice?: [SortState | undefined, (choice: SortState) => void];
+}
+
 const unsorted: SortState = { name: null, order: 1 };
 
 const controlsStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
@@ -23,10 +29,11 @@ const labelStyle = css({ margin: '0 !important', padding: '0 !important', whiteS
 /** Lets the user choose an order. Gives the controls to draw, and what was chosen for `useSortedItems`. */
 export function useSortControls(
 	options: readonly SortOption[],
-	{ isDisabled = false }: { isDisabled?: boolean } = {},
+	{ isDisabled = false, choice }: SortControlsSettings = {},
 ): [ReactElement, SortState] {
 	const id = useId();
-	const [state, setState] = useState<SortState>({ name: options[0]?.name ?? null, order: 1 });
+	const ownChoice = useState<SortState>();
+	const [state = { name: options[0]?.name ?? null, order: 1 }, setState] = choice ?? ownChoice;
 	const { name, order } = state;
 	const glyph = order === 1 ? 'SortAscending' : 'SortDescending';
 	const longestLabel = Math.max(0, ...options.map(({ label }) => label.length));
