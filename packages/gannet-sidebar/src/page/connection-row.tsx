@@ -4,8 +4,8 @@ import { Body, Icon, IconButton, ItemActionMenu, openToast, SpinLoader } from '@
 import { type ConnectionStatus, useConnectionActions } from '@gannet/gannet-connections/page';
 import { useMaybeProtectConnectionString } from '@gannet/gannet-preferences-model/page';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
-import { nameStyle, openStyle, rowStyle } from './row-styles';
-import { useRowColors } from './use-row-colors';
+import { Row } from './row';
+import { nameStyle, openStyle } from './row-styles';
 
 export interface ConnectionRowProps {
 	info: ConnectionInfo;
@@ -18,7 +18,7 @@ export function ConnectionRow({ info, status }: ConnectionRowProps) {
 	const title = getConnectionTitle(info);
 	const isOpen = status === 'connected' || status === 'connecting';
 	return (
-		<div className={rowStyle} style={useRowColors(info)}>
+		<Row connection={info}>
 			<button
 				type="button"
 				className={openStyle}
@@ -38,7 +38,7 @@ export function ConnectionRow({ info, status }: ConnectionRowProps) {
 				<Icon glyph={isOpen ? 'Disconnect' : 'Connect'} role="presentation" />
 			</IconButton>
 			{!info.skyloftMetadata && <ManageMenu info={info} />}
-		</div>
+		</Row>
 	);
 }
 

@@ -3,7 +3,6 @@ import {
 	Body,
 	Button,
 	css,
-	cx,
 	defaultSidebarWidth,
 	ErrorBoundary,
 	Icon,
@@ -25,8 +24,8 @@ import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import { useSelector } from 'react-redux';
 import { ConnectionRow, type ConnectionRowProps } from './connection-row';
 import type { Database, DatabasesState } from './databases';
-import { nameStyle, noteStyle, openStyle, rowHeight, rowStyle } from './row-styles';
-import { useRowColors } from './use-row-colors';
+import { Row } from './row';
+import { nameStyle, noteStyle, openStyle, rowHeight } from './row-styles';
 
 const navigationStyle = css({
 	display: 'flex',
@@ -42,7 +41,7 @@ const emptyTextStyle = css({ color: 'inherit' });
 const failureStyle = css({ alignSelf: 'start', width: defaultSidebarWidth });
 const databaseStyle = css({ paddingLeft: spacing[400] * 2 + spacing[200] });
 
-type Row = ConnectionRowProps | DatabaseRowProps;
+type SidebarItem = ConnectionRowProps | DatabaseRowProps;
 
 /** The connections of the window, and what is in those that are open. */
 export function Sidebar() {
@@ -66,7 +65,7 @@ function Connections() {
 	const enableCreatingNewConnections = usePreference('enableCreatingNewConnections');
 	const { createNewConnection } = useConnectionActions();
 	const databases = useSelector((state: DatabasesState) => state);
-	const rows = connections.flatMap(({ connectionInfo: info, connectionStatus: status }): Row[] => [
+	const rows = connections.flatMap(({ connectionInfo: info, connectionStatus: status }): SidebarItem[] => [
 		{ info, status },
 		...((status === 'connected' && databases[info.id]) || []).map(database => ({ connection: info, database })),
 	]);
@@ -111,7 +110,7 @@ interface DatabaseRowProps {
 function DatabaseRow({ connection, database: { name, storageSize } }: DatabaseRowProps) {
 	const { openCollectionsWorkspace } = useOpenWorkspace();
 	return (
-		<div className={cx(rowStyle, databaseStyle)} style={useRowColors(connection)}>
+		<Row connection={connection} className={databaseStyle}>
 			<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connection.id, name)}>
 				<Icon glyph="Database" role="presentation" />
 				<Body as="span" className={nameStyle} title={name}>
@@ -121,6 +120,6 @@ function DatabaseRow({ connection, database: { name, storageSize } }: DatabaseRo
 					{storageSize === undefined ? '' : formatBytes(storageSize)}
 				</Body>
 			</button>
-		</div>
+		</Row>
 	);
 }
