@@ -11,6 +11,7 @@ import {
 	useHotkeys,
 	useId,
 } from '@gannet/gannet-components/page';
+import { useEffect, useState } from 'react';
 import { useDispatch, useSelector } from 'react-redux';
 import { closeBar, type FindState, type FindStore, find, setSearchTerm } from './store';
 
@@ -45,6 +46,14 @@ function OpenFindBar() {
 	const searchTerm = useSelector((state: FindState) => state.searchTerm);
 	const hintId = useId();
 	const isDark = useDarkMode();
+	// Taken at the first render, before the input focuses itself.
+	const [opener] = useState(() => document.activeElement as HTMLElement | null);
+	useEffect(
+		() => () => {
+			if (document.activeElement === document.body) opener?.focus();
+		},
+		[opener],
+	);
 	const inFields = { enableOnFormTags: ['INPUT'] };
 	const search = (forward: boolean) => (event: KeyboardEvent) => {
 		event.preventDefault();

@@ -1,0 +1,29 @@
+import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { StrictMode } from 'react';
+import { Provider } from 'react-redux';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { FindBar } from './find-bar';
+import { createFindStore, toggleBar } from './store';
+
+test('the bar takes the focus and gives it back', async () => {
+	const store = createFindStore();
+	const screen = await render(
+		<StrictMode>
+			<GannetComponentsProvider>
+				<Provider store={store}>
+					<button type="button">Before</button>
+					<FindBar />
+				</Provider>
+			</GannetComponentsProvider>
+		</StrictMode>,
+	);
+	const before = screen.getByRole('button', { name: 'Before' });
+	await before.click();
+	store.dispatch(toggleBar());
+	await expect.element(screen.getByRole('textbox')).toHaveFocus();
+	await userEvent.keyboard('shop{Enter}{Escape}');
+	await expect.element(before).toHaveFocus();
+	expect(screen.getByRole('textbox').elements()).toEqual([]);
+});
