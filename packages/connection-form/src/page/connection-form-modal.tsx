@@ -13,7 +13,14 @@ interface ConnectionFormModalProps extends ConnectionFormProps, ConnectionFormSe
 /** The form in a dialog. Another connection gets a fresh form. */
 export function ConnectionFormModal({ isOpen, setOpen, ...props }: ConnectionFormModalProps) {
 	return (
-		<Modal open={isOpen} setOpen={setOpen} contentClassName={modalStyle} data-testid="connection-form-modal">
+		<Modal
+			open={isOpen}
+			setOpen={setOpen}
+			// Otherwise the button that disconnects would have the focus, and whoever presses Enter twice lose their work.
+			initialFocus={props.disableEditingConnectedConnection ? 'input' : undefined}
+			contentClassName={modalStyle}
+			data-testid="connection-form-modal"
+		>
 			<ConnectionFormSettingsProvider key={props.initialConnectionInfo.id} settings={props}>
 				<ConnectionForm {...props} />
 			</ConnectionFormSettingsProvider>

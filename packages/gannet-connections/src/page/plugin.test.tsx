@@ -171,6 +171,7 @@ test('a connection is created, and edited while it is open', async () => {
 	await expect.element(item).toBeInTheDocument();
 
 	await screen.getByText('edit').click();
+	await expect.element(screen.getByRole('textbox', { name: 'Name' })).toHaveFocus();
 	await screen.getByRole('textbox', { name: 'Name' }).fill('Shop');
 	await screen.getByRole('button', { name: 'Color' }).click();
 	await screen.getByRole('option', { name: 'Blue' }).click();
