@@ -1,11 +1,11 @@
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
-import { LegacyConnectionsModal, useConnectionsListRef } from '@gannet/gannet-connections/page';
+import { LegacyConnectionsModal, useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { workspaces } from './plugins';
 import { type StartNotices, useStartNotices } from './start-notices';
 import { getWindowTitle } from './window-title';
@@ -22,11 +22,11 @@ const homeStyle = css({ height: '100%', overflow: 'hidden' });
 export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const [isWelcomeModalOpen, setIsWelcomeModalOpen] = useState(showWelcomeModal);
 	useStartNotices(notices);
-	const { getConnectionById } = useConnectionsListRef();
-	const updateTitle = (tab: WorkspaceTabRecord | null) => {
-		const connection = tab && 'connectionId' in tab ? getConnectionById(tab.connectionId) : undefined;
-		document.title = getWindowTitle({ appName, connectionTitle: connection?.title, tab });
-	};
+	const [tab, setTab] = useState<WorkspaceTabRecord | null>(null);
+	const connectionTitle = useConnectionInfoForId(tab && 'connectionId' in tab ? tab.connectionId : '')?.title;
+	useEffect(() => {
+		document.title = getWindowTitle({ appName, connectionTitle, tab });
+	}, [appName, connectionTitle, tab]);
 	return (
 		<div className={homeStyle} data-testid="home">
 			<GannetFindInPage />
@@ -35,7 +35,7 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 					<WorkspacesPlugin
 						initialWorkspaceTabs={[{ type: 'Welcome' }]}
 						openOnEmptyWorkspace={{ type: 'Welcome' }}
-						onActiveWorkspaceTabChange={updateTitle}
+						onActiveWorkspaceTabChange={setTab}
 						renderSidebar={() => <GannetSidebar />}
 					/>
 				</WorkspacesProvider>
