@@ -172,6 +172,12 @@ test('the place in a list is found again, and another page begins at its top', a
 	await screen.getByRole('button', { name: 'Next Page' }).click();
 	await expect.element(screen.getByText('26 – 50 of 100')).toBeVisible();
 	expect(getScroller().scrollTop).toBe(0);
+
+	const refresh = screen.getByRole('button', { name: 'Refresh documents' });
+	(refresh.element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(screen.getByText('1 – 25 of 100')).toBeVisible();
+	await expect.element(refresh).toHaveFocus();
 });
 
 test('the dialog inserts only what is a document', async () => {

@@ -1,4 +1,5 @@
 import { css, Icon, IconButton, Option, Select, SpinLoader } from '@gannet/gannet-components/page';
+import { useCallback, useRef } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
 
 const pageSizes = ['25', '50', '75', '100'];
@@ -8,7 +9,7 @@ const sizeStyle = css({ width: 72 });
 
 /** Which of the documents are shown, and the ways to the others. */
 export function Paging() {
-	const { getPage, refreshByHand, updateMaxDocumentsPerPage } = useCrudStore();
+	const { getPage, updateMaxDocumentsPerPage } = useCrudStore();
 	const { start, end, page, count, loadingCount, docsPerPage, status } = useCrudState(state => state);
 	const isFetching = status === 'fetching';
 	return (
@@ -32,11 +33,7 @@ export function Paging() {
 				{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
 			</span>
 			{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
-			{!loadingCount && !isFetching && (
-				<IconButton aria-label="Refresh documents" title="Refresh documents" onClick={refreshByHand}>
-					<Icon glyph="Refresh" />
-				</IconButton>
-			)}
+			<RefreshButton isShown={!loadingCount && !isFetching} />
 			<IconButton
 				aria-label="Previous Page"
 				title="Previous Page"
@@ -54,5 +51,31 @@ export function Paging() {
 				<Icon glyph="ChevronRight" />
 			</IconButton>
 		</div>
+	);
+}
+
+/** It goes while documents load. Then it takes the focus back that was lost with it, for who goes by the keyboard. */
+function RefreshButton({ isShown }: { isShown: boolean }) {
+	const { refreshByHand } = useCrudStore();
+	const wasPressed = useRef(false);
+	const takeFocusBack = useCallback((button: HTMLElement | null) => {
+		if (!button) return;
+		if (wasPressed.current && document.activeElement === document.body) button.focus({ preventScroll: true });
+		wasPressed.current = false;
+	}, []);
+	return (
+		isShown && (
+			<IconButton
+				ref={takeFocusBack}
+				aria-label="Refresh documents"
+				title="Refresh documents"
+				onClick={() => {
+					wasPressed.current = true;
+					void refreshByHand();
+				}}
+			>
+				<Icon glyph="Refresh" />
+			</IconButton>
+		)
 	);
 }
