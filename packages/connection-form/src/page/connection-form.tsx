@@ -19,6 +19,7 @@ const contentStyle = css({
 	overflow: 'auto',
 });
 const fieldsStyle = css({ flex: 1, minWidth: 0, display: 'grid', gap: spacing[600], alignContent: 'start' });
+const titleStyle = css({ overflowWrap: 'anywhere' });
 const disconnectStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[400] });
 const buttonStyle = css({ flexShrink: 0 });
 
@@ -59,7 +60,7 @@ export function ConnectionForm({
 			<div className={contentStyle}>
 				<div className={fieldsStyle}>
 					<div>
-						<H3 as="h1">{favorite ? favorite.name || 'Edit Connection' : 'New Connection'}</H3>
+						<H3 as="h1" className={titleStyle}>{favorite ? favorite.name || 'Edit Connection' : 'New Connection'}</H3>
 						<Body>Manage your connection settings</Body>
 					</div>
 					{disableEditingConnectedConnection && onDisconnectClicked && (

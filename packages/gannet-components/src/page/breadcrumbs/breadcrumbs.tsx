@@ -15,6 +15,9 @@ export interface BreadcrumbsProps {
 const trailStyle = css({ display: 'flex', alignItems: 'center', gap: 4, minWidth: 0 });
 const ellipsis = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const;
 const nameStyle = css({ ...ellipsis, minWidth: 0, fontWeight: 'bold' });
+// Only long names are cut off, so that "local" can be told from "live" beside them.
+const shortNameStyle = css({ flexShrink: 0 });
+const longestShortName = 16;
 const separatorStyle = css({ flexShrink: 0 });
 const colors = {
 	light: { link: css({ color: green.dark2 }), current: css({ color: gray.dark1 }) },
@@ -25,28 +28,22 @@ export function Breadcrumbs({ items, className }: BreadcrumbsProps) {
 	const { link, current } = colors[useDarkMode() ? 'dark' : 'light'];
 	return (
 		<div data-testid="breadcrumbs" className={cx(trailStyle, className)}>
-			{items.map(({ name, onClick }, index) =>
+			{items.map(({ name, onClick }, index) => {
+				const style = cx(nameStyle, name.length <= longestShortName && shortNameStyle);
 				// A collection may be called like its database.
-				index === items.length - 1 ? (
-					<Body key={String(index)} className={cx(nameStyle, current)}>
+				return index === items.length - 1 ? (
+					<Body key={String(index)} title={name} className={cx(style, current)}>
 						{name}
 					</Body>
 				) : (
 					<Fragment key={String(index)}>
-						<Link
-							as="button"
-							type="button"
-							hideExternalIcon
-							title={name}
-							onClick={onClick}
-							className={cx(nameStyle, link)}
-						>
+						<Link as="button" type="button" hideExternalIcon title={name} onClick={onClick} className={cx(style, link)}>
 							{name}
 						</Link>
 						<Icon glyph="ChevronRight" size="small" role="presentation" fill={gray.light1} className={separatorStyle} />
 					</Fragment>
-				),
-			)}
+				);
+			})}
 		</div>
 	);
 }

@@ -10,7 +10,8 @@ export type ModalVariant = 'primary' | 'danger';
 /** The texts of a dangerous dialog stand beside the warning sign. */
 const besideBadgeStyle = css({ paddingLeft: 78 });
 
-const headerStyle = css({ padding: '32px 32px 0' });
+// Names of connections and collections can be longer than a line.
+const headerStyle = css({ padding: '32px 32px 0', overflowWrap: 'anywhere' });
 const titleStyle = css({ margin: '0 0 10px', fontSize: 24, lineHeight: '32px', fontWeight: fontWeightValues.bold });
 const titleColors = { light: css({ color: black }), dark: css({ color: gray.light2 }) };
 
