@@ -60,7 +60,9 @@ export function ConnectionForm({
 			<div className={contentStyle}>
 				<div className={fieldsStyle}>
 					<div>
-						<H3 as="h1" className={titleStyle}>{favorite ? favorite.name || 'Edit Connection' : 'New Connection'}</H3>
+						<H3 as="h1" className={titleStyle}>
+							{favorite ? favorite.name || 'Edit Connection' : 'New Connection'}
+						</H3>
 						<Body>Manage your connection settings</Body>
 					</div>
 					{disableEditingConnectedConnection && onDisconnectClicked && (
