@@ -86,7 +86,7 @@ test('edit commands, zoom, colours and the clipboard', async () => {
 	await window.keyboard.press('Control+=');
 	await window.keyboard.press('Control+=');
 	await expect.poll(getWidth).toBe(Math.floor(1000 / 1.2));
-	expect(await window.evaluate('getComputedStyle(document.body).minWidth')).toBe('500px');
+	await expect.poll(() => window.evaluate('getComputedStyle(document.body).minWidth')).toBe('500px');
 	await window.keyboard.press('Control+-');
 	await window.keyboard.press('Control+-');
 	await expect.poll(getWidth).toBe(1000);
@@ -124,6 +124,22 @@ test('the page stays where it is, and addresses outside go to the system', async
 	const opened = () => readFileSync(join(folder, 'opened'), 'utf8').trim().split('\n').sort();
 	await expect.poll(opened).toEqual(['https://example.org/page', 'mailto:support@example.org']);
 	expect(await program.getWindows()).toHaveLength(1);
+
+	// The browser itself leads elsewhere with the link that it shows for a page that has crashed.
+	await window.goto('http://support.example/why').catch(() => {});
+	await expect.poll(opened).toContain('http://support.example/why');
+	await expect.poll(() => window.url()).toBe(address);
+	await window.locator('[data-ready]').waitFor();
+});
+
+test('a window opens though the last one is closed meanwhile', async () => {
+	const program = await start();
+	const first = await getWindow(program);
+	await first.keyboard.press('Control+N');
+	await first.close();
+	await expect.poll(async () => (await program.getWindows())[0]?.url()).toMatch(/\?2$/);
+	await getWindow(program);
+	expect(program.output).not.toContain('all-closed');
 });
 
 test('a page gets data from the hosts that it may ask, and from no other', async () => {

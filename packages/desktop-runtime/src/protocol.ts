@@ -40,6 +40,7 @@ export interface PageService {
 	findInPage(text: string, options?: FindOptions): Promise<void>;
 	stopFindInPage(): Promise<void>;
 	showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer>;
+	writeClipboard(text: string): Promise<void>;
 }
 
 export interface Folder {
@@ -60,6 +61,7 @@ export interface FilePlace {
 export interface WindowService {
 	setFocused(isFocused: boolean): Promise<void>;
 	chooseMenuItem(id: number): Promise<void>;
+	/** Puts a text on the clipboard for a page that can't do so by itself. */
 	writeClipboard(text: string): Promise<void>;
 	openExternal(url: string): Promise<void>;
 	readFolder(path: string): Promise<Folder>;

@@ -116,7 +116,11 @@ export function createMainEndpoint(getFocusedWindowId: () => number | undefined)
 			connection.onClosed(() => connections.delete(connection));
 			connection.onMessage((name, request, ...args) => {
 				const event: MainEvent = { windowId };
-				if (request !== undefined) event.reply = (reply, value) => connection.send(reply, request, value);
+				if (request !== undefined)
+					event.reply = (reply, value) => {
+						if (connections.has(connection)) connection.send(reply, request, value);
+						else debug(`window ${windowId} went away, there is nothing to send the response to`);
+					};
 				for (const listener of [...(listeners.get(name as string) ?? [])]) listener(event, ...(args as never[]));
 			});
 		},

@@ -43,13 +43,19 @@ function createStart({ executable, profile, crashes }: BrowserProgram, address: 
 	return { executable, flags, env };
 }
 
-/** Opens a further window of the browser that runs on the profile. */
-export function openFurtherWindow({ ended }: Browser, program: BrowserProgram, address: string) {
-	const { executable, flags, env } = createStart(program, address);
-	const child = spawn(executable, flags, { stdio: 'ignore', detached: true, env });
-	// Where the browser has just ended, this start would be a browser of its own that nobody wants.
-	void ended.then(() => child.kill());
-}
+/** Opens a further window of the browser that runs on the profile; fulfils when that browser has been told. */
+export const openFurtherWindow = ({ ended }: Browser, program: BrowserProgram, address: string) =>
+	new Promise<void>((resolve, reject) => {
+		const { executable, flags, env } = createStart(program, address);
+		const child = spawn(executable, flags, { stdio: 'ignore', detached: true, env });
+		child.once('error', reject);
+		child.once('exit', code => {
+			if (code) reject(new Error(`${executable} ended with code ${code}`));
+			else resolve();
+		});
+		// Where the browser has just ended, this start would be a browser of its own that nobody wants.
+		void ended.then(() => child.kill());
+	});
 
 export function startBrowser(
 	program: BrowserProgram,
@@ -98,6 +104,8 @@ export function startBrowser(
 			output = error.message;
 			end(true);
 		});
+		// What it has started may still hold its output, such as a dialog that nobody answers.
+		child.on('exit', code => setTimeout(end, 100, code !== 0));
 		child.on('close', code => end(code !== 0));
 	});
 

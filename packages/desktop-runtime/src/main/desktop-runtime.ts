@@ -144,7 +144,12 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const open = this.#add(options, false);
 		debug(`Loading page ${origin}/?${open.window.id} in main window`);
 		this.#startHost(open);
-		this.#show(open.window.id).catch(error => this.fail(error.message));
+		this.#show(open.window.id).catch(error => {
+			if (this.windows.length === 1) return this.fail(error.message);
+			this.#remove(open);
+			const message = 'The new window could not be opened.';
+			void this.showMessageBox({ type: 'error', message, detail: error.message });
+		});
 		return open.window;
 	}
 

@@ -36,6 +36,11 @@ interface Events {
 	'download-failed': [filename: string];
 }
 
+async function getPixelRatio(send: Target['send']) {
+	const { result } = await send<{ result: { value: number } }>('Runtime.evaluate', { expression: 'devicePixelRatio' });
+	return result.value;
+}
+
 export class DesktopWindow extends EventEmitter<Events> {
 	readonly id: number;
 	readonly options: WindowOptions;
@@ -138,7 +143,7 @@ export class DesktopWindow extends EventEmitter<Events> {
 		this.#tellScale();
 		return this.#attempt(async ({ send }) => {
 			// Asked before the first change, while the page still has the screen's own number.
-			this.#pixelRatio ??= await this.#evaluate<number>('devicePixelRatio');
+			this.#pixelRatio ??= await getPixelRatio(send);
 			const scale = this.#scale;
 			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * this.#pixelRatio };
 			if (scale === 1) await send('Emulation.clearDeviceMetricsOverride');
@@ -151,12 +156,16 @@ export class DesktopWindow extends EventEmitter<Events> {
 		return this.#attempt(({ send }) => send('Emulation.setEmulatedMedia', { features }));
 	}
 
-	/** Puts a text on the clipboard, which a page can do only while it has the focus, or believes so. */
+	/**
+	 * Puts a text on the clipboard. The page has to do it, and can only while it believes that it has the focus and that the
+	 * user has just clicked. The text goes to it directly: a message of 100 MB in the browser's pipe ends the browser.
+	 */
 	async writeClipboard(text: string, isFocused: boolean) {
 		const { send } = await this.#target;
 		if (!isFocused) await send('Emulation.setFocusEmulationEnabled', { enabled: true });
 		try {
-			await this.#evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
+			await send('Runtime.evaluate', { expression: '', userGesture: true });
+			await this.#page?.writeClipboard(text);
 		} finally {
 			if (!isFocused) await send('Emulation.setFocusEmulationEnabled', { enabled: false });
 		}
@@ -197,16 +206,6 @@ export class DesktopWindow extends EventEmitter<Events> {
 		} catch (error) {
 			debug(`window ${this.id}`, error);
 		}
-	}
-
-	async #evaluate<Value>(expression: string) {
-		const { send } = await this.#target;
-		const { result, exceptionDetails } = await send<{
-			result: { value: Value; description?: string };
-			exceptionDetails?: object;
-		}>('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true });
-		if (exceptionDetails) throw new Error(result.description);
-		return result.value;
 	}
 
 	#setBounds(bounds: object) {

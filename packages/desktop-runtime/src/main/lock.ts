@@ -12,9 +12,14 @@ function addressOf(name: string) {
 }
 
 const listen = (address: string) =>
-	new Promise<Server | undefined>(resolve => {
+	new Promise<Server | undefined>((resolve, reject) => {
 		const server = createServer(socket => socket.destroy());
-		server.once('error', () => resolve(undefined)).listen(address, () => resolve(server.unref()));
+		server
+			.once('error', (error: NodeJS.ErrnoException) => {
+				if (error.code === 'EADDRINUSE') resolve(undefined);
+				else reject(error);
+			})
+			.listen(address, () => resolve(server.unref()));
 	});
 
 /** Whether somebody listens on a local address. */

@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import {
+	accessSync,
+	constants,
+	mkdirSync,
+	mkdtempSync,
+	readFileSync,
+	readlinkSync,
+	rmSync,
+	writeFileSync,
+} from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isAnswering, takeLock } from './lock';
 
@@ -11,13 +21,41 @@ const browserPreferences = {
 	browser: { check_default_browser: false },
 };
 
-/** Whether a browser still runs on the profile though its program was killed. It listens where this link leads. */
-async function isInUse(profile: string) {
+const readLink = (path: string) => {
 	try {
-		return await isAnswering(readlinkSync(join(profile, 'SingletonSocket')));
+		return readlinkSync(path);
 	} catch {
-		return false; // there is no such link
+		return ''; // there is no such link
 	}
+};
+
+/** Whether a browser runs on the profile without a program of ours on this machine. */
+async function isInUse(profile: string) {
+	// The lock names the machine. Where several share a home folder, the browser would ask whether to break the lock.
+	const lock = readLink(join(profile, 'SingletonLock'));
+	if (lock && !lock.startsWith(`${hostname()}-`)) return true;
+	// One whose program was killed still listens here.
+	const socket = readLink(join(profile, 'SingletonSocket'));
+	return !!socket && isAnswering(socket);
+}
+
+/** Makes sure that the browser finds preferences it can read; of damaged ones it would complain above our page. */
+function preparePreferences(profile: string) {
+	const file = join(profile, 'Default', 'Preferences');
+	try {
+		JSON.parse(readFileSync(file, 'utf8'));
+	} catch {
+		mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
+		writeFileSync(file, JSON.stringify(browserPreferences));
+	}
+}
+
+/** A profile that ends with the program. */
+function createTemporaryProfile() {
+	const profile = mkdtempSync(join(tmpdir(), 'gannet-browser-'));
+	process.once('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 3 }));
+	preparePreferences(profile);
+	return profile;
 }
 
 /**
@@ -28,11 +66,12 @@ export async function takeProfile(userDataPath: string) {
 	for (let number = 1; ; number++) {
 		const profile = join(userDataPath, 'Browser', String(number));
 		if (!(await takeLock(profile)) || (await isInUse(profile))) continue;
-		const preferences = join(profile, 'Default', 'Preferences');
-		if (!existsSync(preferences)) {
-			mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 });
-			writeFileSync(preferences, JSON.stringify(browserPreferences));
+		try {
+			preparePreferences(profile);
+			accessSync(profile, constants.W_OK);
+			return profile;
+		} catch {
+			return createTemporaryProfile(); // without a window, nobody would learn that the home folder can't be written to
 		}
-		return profile;
 	}
 }

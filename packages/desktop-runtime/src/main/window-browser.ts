@@ -42,10 +42,12 @@ export interface WindowBrowser {
 interface Running {
 	browser: Browser;
 	program: BrowserProgram;
-	/** Our pages in it. */
-	pages: Set<string>;
+	pages: Pages;
 	hasCookie: Promise<unknown>;
 }
+
+/** Our pages in one browser, by their targets. */
+type Pages = Map<string, { address: string; send: Browser['send'] }>;
 
 /** What the browser tells of a page's download, first one record and then the other. */
 interface DownloadStart {
@@ -106,6 +108,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	let firstAddress = '';
 	let ending: Promise<void> = Promise.resolve();
 	const downloads = new Map<string, DownloadStart>();
+	/** Further windows that the browser has been asked for and doesn't show yet. */
+	const awaited = new Set<string>();
 	/** Browsers that were told to end: however they do that, it's no failure. */
 	const closing = new WeakSet<Browser>();
 
@@ -118,13 +122,14 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			...quietFlags,
 			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
 		];
-		const pages = new Set<string>();
+		const pages: Pages = new Map();
 		const browser = startBrowser(program, address, flags, event => receive(browser, pages, event));
 		const hasCookie = Promise.all([
 			browser.send('Storage.setCookies', {
 				cookies: [{ ...cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
 			}),
 			browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }),
+			browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
 			browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
 			browser.send('Browser.grantPermissions', { origin, permissions: ['clipboardSanitizedWrite'] }),
 		]);
@@ -133,7 +138,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const timer = setTimeout(() => {
 			complaint = noAnswer;
 			browser.kill();
-		}, 10_000);
+		}, 30_000);
 		let hasStarted = false;
 		hasCookie
 			.then(() => {
@@ -143,20 +148,22 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			.finally(() => clearTimeout(timer));
 		void browser.ended.then(({ failed, output }) => {
 			if ((failed || !hasStarted) && !closing.has(browser)) options.onFailed(`${complaint}\n${output}`.trim());
-			for (const targetId of pages) closePage(pages, targetId);
+			for (const targetId of pages.keys()) closePage(pages, targetId);
+			reopenAwaited();
 		});
 		return { browser, program, pages, hasCookie };
 	}
 
-	function closePage(pages: Set<string>, targetId: string) {
+	function closePage(pages: Pages, targetId: string) {
 		options.onClosed(targetId);
-		if (pages.delete(targetId) && !pages.size) void close();
+		if (pages.delete(targetId) && !pages.size && !awaited.size) void close();
 	}
 
-	function receive(browser: Browser, pages: Set<string>, { method, params, sessionId }: BrowserEvent) {
+	function receive(browser: Browser, pages: Pages, { method, params, sessionId }: BrowserEvent) {
 		if (method === 'Fetch.requestPaused')
 			options.onRequest(params as unknown as HeldRequest, getSend(browser, sessionId));
 		if (method === 'Target.detachedFromTarget') closePage(pages, params.targetId as string);
+		if (method === 'Target.targetInfoChanged') bringBack(pages, params.targetInfo as TargetInfo);
 		if (method === 'Browser.downloadWillBegin')
 			downloads.set(params.guid as string, params as unknown as DownloadStart);
 		if (method === 'Browser.downloadProgress') followDownload(params as unknown as DownloadProgress);
@@ -164,10 +171,20 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const { targetInfo, sessionId: session } = params as { targetInfo: TargetInfo; sessionId: string };
 		const { type, url, targetId } = targetInfo;
 		if (url.startsWith(`${origin}/?`)) {
-			pages.add(targetId);
-			options.onOpened(url, { targetId, browser, send: getSend(browser, session) });
+			const send = getSend(browser, session);
+			pages.set(targetId, { address: url, send });
+			awaited.delete(url);
+			options.onOpened(url, { targetId, browser, send });
 		} else if (type === 'page' && !url.startsWith('devtools:'))
 			sendOutside(browser, targetId).catch(error => debug('a strange page', error));
+	}
+
+	/** The browser's own notice of a crashed page has a link, which would leave the window outside of the program. */
+	function bringBack(pages: Pages, { targetId, url }: TargetInfo) {
+		const page = pages.get(targetId);
+		if (!page || !url.startsWith('http') || url.startsWith(`${origin}/`)) return;
+		page.send('Page.navigate', { url: page.address }).catch(() => {}); // the window is closed
+		openExternal(url).catch(error => debug('the link of a crashed page', error));
 	}
 
 	function followDownload({ guid, state, filePath }: DownloadProgress) {
@@ -199,17 +216,35 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		clearTimeout(timer);
 	}
 
-	return {
-		async open(address) {
-			if (!running) {
-				firstAddress = address;
-				running = ending.then(() => start(address));
-			}
-			const { browser, program, hasCookie } = await running;
-			if (address === firstAddress) return;
+	async function open(address: string) {
+		if (!running) {
+			firstAddress = address;
+			running = ending.then(() => start(address));
+		}
+		if (address === firstAddress) return void (await running);
+		awaited.add(address);
+		const { browser, program, pages, hasCookie } = await running;
+		try {
 			await hasCookie;
-			openFurtherWindow(browser, program, address);
-		},
+			await openFurtherWindow(browser, program, address);
+		} catch (error) {
+			if (!pages.size) return; // the browser is ending, and the next one will open the window
+			awaited.delete(address);
+			throw error;
+		}
+	}
+
+	/** The browser ends with its last window, also when a further one was about to open: that one starts the next browser. */
+	function reopenAwaited() {
+		if (!awaited.size) return;
+		void close();
+		const addresses = [...awaited];
+		awaited.clear();
+		for (const address of addresses) open(address).catch(error => options.onFailed(error.message));
+	}
+
+	return {
+		open,
 		admit: async () => (await running)?.hasCookie,
 		async getVersion() {
 			const answer = running
@@ -217,6 +252,9 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 				: await readVersion(executable);
 			return /\d+(\.\d+){3}/.exec(answer)?.[0];
 		},
-		close,
+		close() {
+			awaited.clear();
+			return close();
+		},
 	};
 }

@@ -13,9 +13,14 @@ export type { FileDialogOptions };
 
 let mainProcess: WindowService | undefined;
 
-/** Puts a text on the clipboard, also while the window doesn't have the focus. */
+const writeOwnClipboard = (text: string) => navigator.clipboard.writeText(text);
+
+/** Puts a text on the clipboard, also without the focus and long after the user's click, when a page alone can't. */
 export const writeClipboard = (text: string) =>
-	mainProcess?.writeClipboard(text) ?? navigator.clipboard.writeText(text);
+	writeOwnClipboard(text).catch(error => {
+		if (!mainProcess) throw error;
+		return mainProcess.writeClipboard(text);
+	});
 
 /** Opens a web or mail address in the system's own program. */
 export async function openExternal(url: string) {
@@ -100,6 +105,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 		findInPage: async (text, options) => findInPage(text, options),
 		stopFindInPage: async () => stopFindInPage(),
 		showMessageBox,
+		writeClipboard: writeOwnClipboard,
 	});
 	if (!record) return void showQuestionAlone();
 
