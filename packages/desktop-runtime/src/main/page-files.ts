@@ -1,6 +1,5 @@
 import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { type IncomingMessage, request, type ServerResponse } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { extname, join, sep } from 'node:path';
@@ -28,26 +27,28 @@ const contentTypes: Record<string, string> = {
 	'.wasm': 'application/wasm',
 };
 
-/** The pages as the build has left them in a folder. */
+/** The pages as the build has left them in a folder. They are read at once: the next build may replace them any time. */
 export function openBuiltPages(folder: string): PageFiles {
-	const files = new Set(
+	const files = new Map(
 		readdirSync(folder, { recursive: true, withFileTypes: true })
 			.filter(entry => entry.isFile())
-			.map(entry => join(entry.parentPath, entry.name).slice(folder.length).replaceAll(sep, '/')),
+			.map(entry => join(entry.parentPath, entry.name))
+			.map(path => [path.slice(folder.length).replaceAll(sep, '/'), readFileSync(path)]),
 	);
+	const document = String(files.get('/index.html'));
 	files.delete('/index.html'); // goes out with a boot record alone
-	const document = readFileSync(join(folder, 'index.html'), 'utf8');
 	return {
 		readDocument: async () => document,
 		async answer({ url = '' }, response) {
 			const [path = ''] = url.split('?');
-			if (!files.has(path)) return void response.writeHead(404).end();
+			const content = files.get(path);
+			if (!content) return void response.writeHead(404).end();
 			response.writeHead(200, {
 				'content-type': contentTypes[extname(path)] ?? 'application/octet-stream',
 				'x-content-type-options': 'nosniff',
 				'cache-control': 'max-age=31536000, immutable', // the build names files after their content
 			});
-			response.end(await readFile(join(folder, path)));
+			response.end(content);
 		},
 	};
 }

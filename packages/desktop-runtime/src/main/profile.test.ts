@@ -12,15 +12,15 @@ function createStorage() {
 
 test('a profile is left to whoever has it, here or on another machine', async () => {
 	const folder = createStorage();
-	mkdirSync(join(folder, 'Browser/2'), { recursive: true });
-	symlinkSync('another-machine-4711', join(folder, 'Browser/2/SingletonLock'));
-	expect(await takeProfile(folder)).toBe(join(folder, 'Browser/1'));
-	expect(await takeProfile(folder)).toBe(join(folder, 'Browser/3'));
+	mkdirSync(join(folder, '2'), { recursive: true });
+	symlinkSync('another-machine-4711', join(folder, '2/SingletonLock'));
+	expect(await takeProfile(folder)).toBe(join(folder, '1'));
+	expect(await takeProfile(folder)).toBe(join(folder, '3'));
 });
 
 test('damaged preferences are replaced, since the browser would complain of them', async () => {
 	const folder = createStorage();
-	const file = join(folder, 'Browser/1/Default/Preferences');
+	const file = join(folder, '1/Default/Preferences');
 	mkdirSync(join(file, '..'), { recursive: true });
 	writeFileSync(file, '{"profile":');
 	await takeProfile(folder);
@@ -28,9 +28,9 @@ test('damaged preferences are replaced, since the browser would complain of them
 });
 
 test('where the folder of the program is of no use, the windows open all the same', async () => {
-	const folder = createStorage();
-	writeFileSync(join(folder, 'Browser'), 'not a folder');
-	const profile = await takeProfile(folder);
+	const file = join(createStorage(), 'file');
+	writeFileSync(file, 'not a folder');
+	const profile = await takeProfile(file);
 	onTestFinished(() => rmSync(profile, { recursive: true }));
 	expect(profile.startsWith(join(tmpdir(), 'gannet-browser-'))).toBe(true);
 });

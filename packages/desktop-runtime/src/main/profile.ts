@@ -1,6 +1,7 @@
 import {
 	accessSync,
 	constants,
+	existsSync,
 	mkdirSync,
 	mkdtempSync,
 	readFileSync,
@@ -8,8 +9,8 @@ import {
 	rmSync,
 	writeFileSync,
 } from 'node:fs';
-import { hostname, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { homedir, hostname, tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
 import { isAnswering, takeLock } from './lock';
 
 /** What the browser would otherwise offer by itself, over our pages. */
@@ -58,13 +59,19 @@ function createTemporaryProfile() {
 	return profile;
 }
 
+/** The folder of all profiles. Ubuntu's Chromium is a snap, which can't write to the hidden folders of the user's home. */
+export function getProfilesPath(executable: string, userDataPath: string) {
+	const isSnap = basename(executable).startsWith('chromium') && existsSync('/snap/bin/chromium');
+	return isSnap ? join(homedir(), 'snap', 'chromium', 'common', basename(userDataPath)) : join(userDataPath, 'Browser');
+}
+
 /**
  * The folder in which the browser keeps our pages' local storage. Two browsers can't share one, so each copy of the
  * program takes the first that is free.
  */
-export async function takeProfile(userDataPath: string) {
+export async function takeProfile(profilesPath: string) {
 	for (let number = 1; ; number++) {
-		const profile = join(userDataPath, 'Browser', String(number));
+		const profile = join(profilesPath, String(number));
 		if (!(await takeLock(profile)) || (await isInUse(profile))) continue;
 		try {
 			preparePreferences(profile);

@@ -5,7 +5,7 @@ import { type Browser, type BrowserEvent, type BrowserProgram, openFurtherWindow
 import type { Target } from './desktop-window';
 import type { HeldRequest } from './outside-access';
 import { origin } from './page-server';
-import { takeProfile } from './profile';
+import { getProfilesPath, takeProfile } from './profile';
 import { openExternal } from './system';
 
 const debug = createDebug('veltodb-gannet:desktop-runtime');
@@ -115,7 +115,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 
 	async function start(address: string): Promise<Running> {
 		if (!executable) throw new Error(noBrowser);
-		profile ??= takeProfile(options.storagePath);
+		profile ??= takeProfile(getProfilesPath(executable, options.storagePath));
 		const [{ port, cookie }, folder] = await Promise.all([options.startServer(), profile]);
 		const program = { executable, profile: folder, crashes: join(options.storagePath, 'CrashReporter') };
 		const flags = [
