@@ -100,6 +100,25 @@ test('a query that was applied during a fetch is told to be missing, and a long 
 	expect(screen.getByTestId(/documents-(error|outdated)/).length).toBe(0);
 });
 
+test('who begins to edit by the keyboard goes on in the document', async () => {
+	const { screen } = await open(createDataService());
+	const tree = screen.getByTestId('editable-document').first();
+	await expect.element(tree).toBeVisible();
+	(tree.getByRole('button', { name: 'Edit document' }).element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(tree.getByRole('button', { name: 'Cancel' })).toBeVisible();
+	await userEvent.tab();
+	await expect.element(tree.getByRole('textbox', { name: 'Field name' }).first()).toHaveFocus();
+	await tree.getByRole('button', { name: 'Cancel' }).click();
+
+	await screen.getByLabelText('E-JSON View').click();
+	const text = screen.getByTestId('editable-json').first();
+	await text.hover();
+	(text.getByRole('button', { name: 'Edit' }).element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(text.getByRole('textbox')).toHaveFocus();
+});
+
 test('a half-written text survives that its card is scrolled away', async () => {
 	const { screen } = await open(createDataService());
 	await screen.getByLabelText('E-JSON View').click();

@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/document-model';
 import { DocumentList } from '@gannet/gannet-components/page';
+import { useRef } from 'react';
 import { useIsJustUpdated } from '../just-updated';
 import {
 	cancelChanges,
@@ -10,6 +11,7 @@ import {
 } from './document-callbacks';
 import { contentStyle, documentStyle } from './readonly-document';
 import { useDocumentState } from './use-document-state';
+import { useFocusOnEdit } from './use-focus-on-edit';
 import { useInsights } from './use-insights';
 
 interface EditableDocumentProps extends DocumentCallbacks, QueryLink {
@@ -29,9 +31,11 @@ export function EditableDocument({
 	const { expanded, editing, deleting, updating } = useDocumentState(doc);
 	const insights = useInsights(doc);
 	const isJustUpdated = useIsJustUpdated(doc);
+	const fields = useRef<HTMLDivElement>(null);
+	useFocusOnEdit(editing, () => fields.current?.focus({ preventScroll: true }));
 	return (
 		<div className={documentStyle} data-testid="editable-document">
-			<div className={contentStyle} inert={updating}>
+			<div ref={fields} tabIndex={-1} className={contentStyle} inert={updating}>
 				<DocumentList.Document
 					value={doc}
 					editable

@@ -13,6 +13,7 @@ import { useIsJustUpdated } from '../just-updated';
 import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } from './document-callbacks';
 import { documentStyle } from './readonly-document';
 import { useDocumentState } from './use-document-state';
+import { useFocusOnEdit } from './use-focus-on-edit';
 
 interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 	doc: Document;
@@ -43,6 +44,7 @@ export function EditableJsonDocument({
 	const isJustUpdated = useIsJustUpdated(doc);
 	const { text, isModified, containsErrors, change, save } = useEditedText(doc, { updateDocument, replaceDocument });
 	const editor = useRef<EditorHandle>(null);
+	useFocusOnEdit(editing, () => editor.current?.focus());
 	const fields = useAutocompleteFields(namespace);
 	const completer = useMemo(() => createDocumentAutocompleter(fields.map(({ name }) => name)), [fields]);
 
