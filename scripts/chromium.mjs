@@ -33,13 +33,12 @@ function usualPlaces() {
 	return [];
 }
 
-/** The path of the browser, or undefined. `CHROMIUM_PATH` goes before all others. */
+/** The path of the browser, or undefined. What `CHROMIUM_PATH` says counts, also when it's wrong: then the start says so. */
 export function findChromium() {
 	const { PATH = '', CHROMIUM_PATH } = process.env;
-	const candidates = CHROMIUM_PATH
-		? [CHROMIUM_PATH]
-		: [...PATH.split(delimiter).flatMap(folder => names.map(name => join(folder, name))), ...usualPlaces()];
-	return candidates.find(path => {
+	if (CHROMIUM_PATH) return CHROMIUM_PATH;
+	const onPath = PATH.split(delimiter).flatMap(folder => names.map(name => join(folder, name)));
+	return [...onPath, ...usualPlaces()].find(path => {
 		try {
 			accessSync(path, constants.X_OK);
 			return true;

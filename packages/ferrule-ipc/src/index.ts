@@ -5,15 +5,9 @@ export { type Channel, createChannelPair } from './channel';
 export { type Connection, connect } from './connection';
 export { joinDocuments, splitDocuments } from './documents';
 export { registerErrorClasses } from './errors';
-export {
-	createMainEndpoint,
-	type InvokeHandler,
-	type MainEndpoint,
-	type MainEvent,
-	type MainListener,
-} from './main-endpoint';
+export { createMainEndpoint, type MainEndpoint, type MainEvent } from './main-endpoint';
 export { remote, type Service, serve } from './service';
-export { createWindowEndpoint, type WindowEndpoint, type WindowListener } from './window-endpoint';
+export { createWindowEndpoint, type WindowEndpoint } from './window-endpoint';
 
 /** Exists in a window's page and host. The runtime sets it before the rest of the program is loaded. */
 export let windowEndpoint: WindowEndpoint | undefined;

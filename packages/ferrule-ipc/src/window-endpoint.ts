@@ -11,7 +11,6 @@ export type WindowListener = (event: { name: string }, ...args: never[]) => void
 export interface WindowEndpoint {
 	on(name: string, listener: WindowListener): void;
 	off(name: string, listener: WindowListener): void;
-	removeListener(name: string, listener: WindowListener): void;
 	removeAllListeners(name: string): void;
 	/** Tells the main process something. */
 	send(name: string, ...args: unknown[]): void;
@@ -93,13 +92,11 @@ export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 			return result;
 		};
 
-	const off = (name: string, listener: WindowListener) => void listeners.get(name)?.delete(listener);
 	return {
 		on(name, listener) {
 			listeners.set(name, (listeners.get(name) ?? new Set()).add(listener));
 		},
-		off,
-		removeListener: off,
+		off: (name, listener) => void listeners.get(name)?.delete(listener),
 		removeAllListeners: name => void listeners.delete(name),
 		send: (name, ...args) => connection.send(name, undefined, ...args),
 		invoke,

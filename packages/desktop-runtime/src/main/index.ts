@@ -1,6 +1,6 @@
 export type { FindOptions } from '../protocol';
-export { DesktopRuntime, distribution, type RuntimeOptions } from './desktop-runtime';
-export type { DesktopWindow, WindowOptions } from './desktop-window';
+export { DesktopRuntime, distribution } from './desktop-runtime';
+export type { DesktopWindow } from './desktop-window';
 export { takeLock } from './lock';
 export type { MenuItem } from './menu';
 export type { OutsideAccess } from './outside-access';

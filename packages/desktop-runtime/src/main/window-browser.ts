@@ -42,12 +42,17 @@ export interface WindowBrowser {
 interface Running {
 	browser: Browser;
 	program: BrowserProgram;
-	pages: Pages;
+	windows: Windows;
 	hasCookie: Promise<unknown>;
 }
 
-/** Our pages in one browser, by their targets. */
-type Pages = Map<string, { address: string; send: Browser['send'] }>;
+/** Our windows in one browser. */
+interface Windows {
+	/** The pages that it shows, by their targets. */
+	pages: Map<string, { address: string; send: Browser['send'] }>;
+	/** The addresses of those that it has been asked for and doesn't show yet. */
+	awaited: Set<string>;
+}
 
 /** What the browser tells of a page's download, first one record and then the other. */
 interface DownloadStart {
@@ -108,8 +113,6 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	let firstAddress = '';
 	let ending: Promise<void> = Promise.resolve();
 	const downloads = new Map<string, DownloadStart>();
-	/** Further windows that the browser has been asked for and doesn't show yet. */
-	const awaited = new Set<string>();
 	/** Browsers that were told to end: however they do that, it's no failure. */
 	const closing = new WeakSet<Browser>();
 
@@ -122,8 +125,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			...quietFlags,
 			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
 		];
-		const pages: Pages = new Map();
-		const browser = startBrowser(program, address, flags, event => receive(browser, pages, event));
+		const windows: Windows = { pages: new Map(), awaited: new Set() };
+		const browser = startBrowser(program, address, flags, event => receive(browser, windows, event));
 		const hasCookie = Promise.all([
 			browser.send('Storage.setCookies', {
 				cookies: [{ ...cookie, url: `${origin}/`, httpOnly: true, sameSite: 'Strict' }],
@@ -147,23 +150,31 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			.catch(() => {}) // told by the end of the browser
 			.finally(() => clearTimeout(timer));
 		void browser.ended.then(({ failed, output }) => {
-			if ((failed || !hasStarted) && !closing.has(browser)) options.onFailed(`${complaint}\n${output}`.trim());
-			for (const targetId of pages.keys()) closePage(pages, targetId);
-			reopenAwaited();
+			if (!closing.has(browser)) {
+				if (failed || !hasStarted) options.onFailed(`${complaint}\n${output}`.trim());
+				else reopen(windows.awaited);
+			}
+			for (const targetId of windows.pages.keys()) closePage(windows, targetId);
 		});
-		return { browser, program, pages, hasCookie };
+		return { browser, program, windows, hasCookie };
 	}
 
-	function closePage(pages: Pages, targetId: string) {
+	/** A browser ends with its last window, also when a further one was about to open: that one starts the next browser. */
+	function reopen(awaited: Windows['awaited']) {
+		if (awaited.size) running = undefined;
+		for (const address of awaited) open(address).catch(error => options.onFailed(error.message));
+	}
+
+	function closePage({ pages, awaited }: Windows, targetId: string) {
 		options.onClosed(targetId);
 		if (pages.delete(targetId) && !pages.size && !awaited.size) void close();
 	}
 
-	function receive(browser: Browser, pages: Pages, { method, params, sessionId }: BrowserEvent) {
+	function receive(browser: Browser, windows: Windows, { method, params, sessionId }: BrowserEvent) {
 		if (method === 'Fetch.requestPaused')
 			options.onRequest(params as unknown as HeldRequest, getSend(browser, sessionId));
-		if (method === 'Target.detachedFromTarget') closePage(pages, params.targetId as string);
-		if (method === 'Target.targetInfoChanged') bringBack(pages, params.targetInfo as TargetInfo);
+		if (method === 'Target.detachedFromTarget') closePage(windows, params.targetId as string);
+		if (method === 'Target.targetInfoChanged') bringBack(windows, params.targetInfo as TargetInfo);
 		if (method === 'Browser.downloadWillBegin')
 			downloads.set(params.guid as string, params as unknown as DownloadStart);
 		if (method === 'Browser.downloadProgress') followDownload(params as unknown as DownloadProgress);
@@ -172,15 +183,15 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const { type, url, targetId } = targetInfo;
 		if (url.startsWith(`${origin}/?`)) {
 			const send = getSend(browser, session);
-			pages.set(targetId, { address: url, send });
-			awaited.delete(url);
+			windows.pages.set(targetId, { address: url, send });
+			windows.awaited.delete(url);
 			options.onOpened(url, { targetId, browser, send });
 		} else if (type === 'page' && !url.startsWith('devtools:'))
 			sendOutside(browser, targetId).catch(error => debug('a strange page', error));
 	}
 
 	/** The browser's own notice of a crashed page has a link, which would leave the window outside of the program. */
-	function bringBack(pages: Pages, { targetId, url }: TargetInfo) {
+	function bringBack({ pages }: Windows, { targetId, url }: TargetInfo) {
 		const page = pages.get(targetId);
 		if (!page || !url.startsWith('http') || url.startsWith(`${origin}/`)) return;
 		page.send('Page.navigate', { url: page.address }).catch(() => {}); // the window is closed
@@ -222,25 +233,16 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			running = ending.then(() => start(address));
 		}
 		if (address === firstAddress) return void (await running);
-		awaited.add(address);
-		const { browser, program, pages, hasCookie } = await running;
+		const { browser, program, windows, hasCookie } = await running;
+		windows.awaited.add(address);
 		try {
 			await hasCookie;
 			await openFurtherWindow(browser, program, address);
 		} catch (error) {
-			if (!pages.size) return; // the browser is ending, and the next one will open the window
-			awaited.delete(address);
+			if (!windows.pages.size) return; // the browser is ending, and the next one will open the window
+			windows.awaited.delete(address);
 			throw error;
 		}
-	}
-
-	/** The browser ends with its last window, also when a further one was about to open: that one starts the next browser. */
-	function reopenAwaited() {
-		if (!awaited.size) return;
-		void close();
-		const addresses = [...awaited];
-		awaited.clear();
-		for (const address of addresses) open(address).catch(error => options.onFailed(error.message));
 	}
 
 	return {
@@ -252,9 +254,6 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 				: await readVersion(executable);
 			return /\d+(\.\d+){3}/.exec(answer)?.[0];
 		},
-		close() {
-			awaited.clear();
-			return close();
-		},
+		close,
 	};
 }
