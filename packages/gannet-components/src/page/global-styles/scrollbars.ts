@@ -2,19 +2,24 @@ import { css, palette } from '@gannet/kit/page';
 import { transparentize } from 'polished';
 import { useDarkMode } from '../theme/dark-mode';
 
-/** Thin bars for everything inside the element; a thumb shows only where the pointer or the focus is. */
+/** The element itself and everything inside. */
+const all = (selector: string) => `&${selector}, & *${selector}`;
+const active = ':is(:hover, :focus, :active)';
+
+/** Thin bars for an element and everything inside it; a thumb shows only where the pointer or the focus is. */
 function scrollbars(color: string, opacities: { thumb: number; hovered: number; horizontal: number; track: number }) {
 	const shade = (opacity: number) => ({ backgroundColor: transparentize(1 - opacity, color) });
 	return css({
-		'& *::-webkit-scrollbar': { width: 10, height: 10 },
-		'& *::-webkit-scrollbar-corner, & *::-webkit-scrollbar-track': { backgroundColor: 'transparent' },
-		'& *::-webkit-scrollbar-thumb': { backgroundColor: 'transparent', borderRadius: 10 },
-		'& *:is(:hover, :focus, :active)::-webkit-scrollbar-thumb': shade(opacities.thumb),
+		[all('::-webkit-scrollbar')]: { width: 10, height: 10 },
+		[all('::-webkit-scrollbar-corner')]: { backgroundColor: 'transparent' },
+		[all('::-webkit-scrollbar-track')]: { backgroundColor: 'transparent' },
+		[all('::-webkit-scrollbar-thumb')]: { backgroundColor: 'transparent', borderRadius: 10 },
+		[all(`${active}::-webkit-scrollbar-thumb`)]: shade(opacities.thumb),
 		// Chromium paints a bar anew only when the element itself changes, so something without effect does.
-		'& *:is(:hover, :focus, :active)': { columnRuleColor: 'transparent' },
-		'& *::-webkit-scrollbar-thumb:horizontal': shade(opacities.horizontal),
-		'& *:is(:hover, :focus, :active)::-webkit-scrollbar-thumb:hover': shade(opacities.hovered),
-		'& *::-webkit-scrollbar-track:hover': shade(opacities.track),
+		[all(active)]: { columnRuleColor: 'transparent' },
+		[all('::-webkit-scrollbar-thumb:horizontal')]: shade(opacities.horizontal),
+		[all(`${active}::-webkit-scrollbar-thumb:hover`)]: shade(opacities.hovered),
+		[all('::-webkit-scrollbar-track:hover')]: shade(opacities.track),
 	});
 }
 
