@@ -17,7 +17,10 @@ export interface WindowHost {
 
 export function startWindowHost(script: string, boot: BootRecord): WindowHost {
 	const child = fork(script, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
-	const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));
+	const ended = new Promise<void>(resolve => {
+		child.once('exit', () => resolve());
+		child.once('close', () => resolve()); // alone where the system can't start another process
+	});
 	child.send({ boot } satisfies HostMessage);
 	return {
 		connection: connect(createProcessChannel(child)),
