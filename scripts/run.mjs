@@ -4,6 +4,12 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ensurePackages, ensurePrograms } from './setup.mjs';
 
+const [major, minor] = process.versions.node.split('.').map(Number);
+if (major < 20 || (major === 20 && minor < 20)) {
+	console.error(`Gannet needs Node 20.20 or newer; this is ${process.versions.node}.`);
+	process.exit(1);
+}
+
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 process.chdir(root);
 const [command, ...args] = process.argv.slice(2);
