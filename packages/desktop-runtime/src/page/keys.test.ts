@@ -69,7 +69,17 @@ test('no key of the browser reaches it, also when somebody stops the event', () 
 
 test('editing and typing stay with the browser, and what others handle stays with them', () => {
 	chosen.length = 0;
-	for (const key of ['a', 'Ctrl+c', 'Ctrl+z', 'Ctrl+Shift+Z', 'Ctrl+Backspace', 'Ctrl+Shift+ArrowLeft', 'Enter', 'Tab'])
+	for (const key of [
+		'a',
+		'Ctrl+c',
+		'Ctrl+z',
+		'Ctrl+Shift+Z',
+		'Ctrl+Backspace',
+		'Ctrl+Shift+ArrowLeft',
+		'Enter',
+		'Tab',
+		'Shift+F10',
+	])
 		expect(press(key), key).toBe(true);
 	addEventListener('keydown', event => event.preventDefault(), { once: true });
 	press('Ctrl+r');

@@ -17,6 +17,7 @@ function getKey({ key, code }: KeyboardEvent) {
 function isBrowserKey(event: KeyboardEvent) {
 	const key = getKey(event);
 	if (event.getModifierState('AltGraph')) return false; // types a character
+	if (key === 'F10' && event.shiftKey) return false; // opens the context menu of what has the focus
 	if (/^F\d+$/.test(key)) return !event.altKey;
 	if (event.ctrlKey || event.metaKey) return !(event.shiftKey ? editingKeysWithShift : editingKeys).has(key);
 	return key.startsWith('Browser') || (key === 'Escape' && event.shiftKey) || (event.altKey && !isMac);
