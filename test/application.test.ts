@@ -164,7 +164,13 @@ test('quitting asks until the user has enough of it, and the log tells the run f
 	const errors = records.filter(({ s }) => s === 'F');
 	expect(errors).toMatchObject([{ c: 'GANNET-MAIN', id: 1_001_000_002, msg: 'Uncaught exception: fake exception' }]);
 
+	// Whoever would lose something is asked all the same.
 	const second = await start({ env });
+	const window = await second.getWindow();
+	await window.evaluate(`addEventListener('beforeunload', event => event.preventDefault(), { once: true })`);
+	const warning = await quit(second);
+	await warning.getByText('unsaved changes').waitFor();
+	await warning.getByRole('button', { name: 'Cancel' }).click();
 	await quit(second).catch(() => {});
 	expect(await second.ended).toBe(0);
 });

@@ -97,15 +97,19 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 }
 
 async function askToQuit({ runtime, preferences }: MainApplication) {
-	if (preferences.getPreferences().enableShowDialogOnQuit) {
+	const { enableShowDialogOnQuit } = preferences.getPreferences();
+	const answers = await Promise.all(runtime.windows.map(window => window.hasUnsavedChanges()));
+	const hasUnsavedChanges = answers.includes(true);
+	if (enableShowDialogOnQuit || hasUnsavedChanges) {
 		const { button, checkbox } = await runtime.showMessageBox(
 			{
 				type: 'warning',
 				icon: dialogIcon,
 				title: `Quit ${runtime.name}`,
 				message: 'Are you sure you want to quit?',
+				detail: hasUnsavedChanges ? 'You have unsaved changes, which will be lost.' : undefined,
 				buttons: ['Quit', 'Cancel'],
-				checkbox: 'Do not ask me again',
+				checkbox: enableShowDialogOnQuit ? 'Do not ask me again' : undefined,
 			},
 			runtime.focusedWindow,
 		);

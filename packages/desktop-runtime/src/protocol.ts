@@ -41,6 +41,8 @@ export interface PageService {
 	stopFindInPage(): Promise<void>;
 	showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer>;
 	writeClipboard(text: string): Promise<void>;
+	/** Tells whether the page would have the browser ask before it is closed. */
+	hasUnsavedChanges(): Promise<boolean>;
 }
 
 export interface Folder {

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import createDebug from 'debug';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import type { FindOptions, MenuEntry, PageService } from '../protocol';
@@ -113,12 +114,19 @@ export class DesktopWindow extends EventEmitter<Events> {
 		question.resolve(answer);
 	}
 
+	/** A page that is gone, or too busy to answer, doesn't keep the program from quitting. */
+	hasUnsavedChanges() {
+		const answer = this.#page?.hasUnsavedChanges().catch(() => false);
+		return Promise.race([answer ?? false, wait(1000, false)]);
+	}
+
 	/** Chooses a menu item as if it had been clicked. */
 	async chooseMenuItem(id: number) {
 		const item = this.#menuItems[id];
 		if (!item || item.enabled === false) return;
 		item.click?.();
-		if (item.role === 'close') await this.close();
+		// Unlike our own `close`, this lets the page keep the window open.
+		if (item.role === 'close') await this.#attempt(({ send }) => send('Page.close'));
 		else if (item.role === 'minimize') await this.minimize();
 		else if (item.role) await this.#press(getEditKeyPress(item.role));
 	}

@@ -106,6 +106,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 		stopFindInPage: async () => stopFindInPage(),
 		showMessageBox,
 		writeClipboard: writeOwnClipboard,
+		hasUnsavedChanges: async () => !dispatchEvent(new Event('beforeunload', { cancelable: true })),
 	});
 	if (!record) return void showQuestionAlone();
 
