@@ -167,6 +167,7 @@ test('quitting asks until the user has enough of it, and the log tells the run f
 	// Whoever would lose something is asked all the same.
 	const second = await start({ env });
 	const window = await second.getWindow();
+	await window.getByRole('menuitem', { name: 'Connections' }).waitFor(); // until then the document may still change
 	await window.evaluate(`addEventListener('beforeunload', event => event.preventDefault(), { once: true })`);
 	const warning = await quit(second);
 	await warning.getByText('unsaved changes').waitFor();
