@@ -128,6 +128,8 @@ export function BaseEditor({
 	const container = useRef<EditorContainer>(null);
 	const editor = useRef<EditorView | null>(null);
 	const theme = themeOf(useDarkMode(darkMode));
+	// A click on an option would change even a text that is only to be read.
+	const usedCompleter = readOnly ? undefined : completer;
 
 	const slots = {
 		annotationsGutter: useSlot(editor, () => (showAnnotationsGutter ? lintGutter() : []), [showAnnotationsGutter]),
@@ -137,8 +139,8 @@ export function BaseEditor({
 		]),
 		completion: useSlot(
 			editor,
-			() => (completer ? autocompletion({ override: [completer], maxRenderedOptions: 50 }) : []),
-			[completer],
+			() => (usedCompleter ? autocompletion({ override: [usedCompleter], maxRenderedOptions: 50 }) : []),
+			[usedCompleter],
 		),
 		language: useSlot(editor, () => languageSupport(language), [language]),
 		activeLine: useSlot(

@@ -90,8 +90,11 @@ describe('Tab', () => {
 	});
 
 	test('leaves a read-only editor', async () => {
-		const { text, field, handle } = await renderEditor({ initialText: '{a:1}', readOnly: true });
+		const completer = createQueryAutocompleter({ fields: ['longFieldName'] });
+		const { text, field, handle } = await renderEditor({ initialText: '{a:1}', readOnly: true, completer });
 		await field.click();
+		// Its options could be clicked.
+		expect(handle.startCompletion()).toBe(false);
 		await userEvent.keyboard('x{Control>}{Shift>}b{/Shift}{/Control}{Tab}');
 		expect([text(), handle.applySnippet('new'), handle.prettify()]).toEqual(['{a:1}', false, false]);
 		await expect.element(field).not.toHaveFocus();
