@@ -78,17 +78,9 @@ export function editField(
  * The fields that show a query. A value that isn't valid stays there as text for the user to correct: without it the
  * query would meet other documents.
  */
-export function createFields(
-	query: { [Option in QueryOption]?: unknown } = {},
-	maxTimeMSLimit?: number,
-): QueryBarFields {
+export function createFields(query: { [Option in QueryOption]?: unknown } = {}): QueryBarFields {
 	const createField = (option: QueryOption) =>
-		editField(
-			{ string: '', value: defaultQuery[option], valid: true },
-			option,
-			printValue(query[option]),
-			maxTimeMSLimit,
-		);
+		editField({ string: '', value: defaultQuery[option], valid: true }, option, printValue(query[option]));
 	return Object.fromEntries(queryOptions.map(option => [option, createField(option)])) as unknown as QueryBarFields;
 }
 
