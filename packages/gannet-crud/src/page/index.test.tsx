@@ -48,6 +48,16 @@ async function open(dataService: FakeDataService, preferences = {}) {
 const write = (field: Locator, text: string) =>
 	setCodemirrorEditorValue(field.element().closest('[data-codemirror]') as HTMLElement, text);
 
+/** Leaves the first document's text half-written. */
+async function beginText(screen: Awaited<ReturnType<typeof open>>['screen']) {
+	await screen.getByLabelText('E-JSON View').click();
+	const card = screen.getByTestId('editable-json').first();
+	await card.hover();
+	await card.getByRole('button', { name: 'Edit' }).click();
+	await write(card.getByRole('textbox'), '{ "_id": 0, "half');
+	return card;
+}
+
 const createDataService = (
 	documents = Array.from({ length: 100 }, (_, _id) => ({ _id, size: new Double(1) })),
 	type = {},
@@ -121,11 +131,7 @@ test('who begins to edit by the keyboard goes on in the document', async () => {
 
 test('a half-written text survives that its card is scrolled away', async () => {
 	const { screen } = await open(createDataService());
-	await screen.getByLabelText('E-JSON View').click();
-	const card = screen.getByTestId('editable-json').first();
-	await card.hover();
-	await card.getByRole('button', { name: 'Edit' }).click();
-	await write(card.getByRole('textbox'), '{ "_id": 0, "half');
+	const card = await beginText(screen);
 	await expect.element(card.getByText('Update not permitted while document contains errors.')).toBeVisible();
 
 	const scroller = screen.getByTestId('virtual-list-inner-container').element().parentElement as HTMLElement;
@@ -139,11 +145,7 @@ test('a half-written text survives that its card is scrolled away', async () => 
 
 test('a text goes on as text in the list of trees, and a deletion that is taken back costs no edits', async () => {
 	const { screen } = await open(createDataService());
-	await screen.getByLabelText('E-JSON View').click();
-	const card = screen.getByTestId('editable-json').first();
-	await card.hover();
-	await card.getByRole('button', { name: 'Edit' }).click();
-	await write(card.getByRole('textbox'), '{ "_id": 0, "half');
+	const card = await beginText(screen);
 	await screen.getByLabelText('Document list').click();
 	await expect.element(card.getByText('"half')).toBeVisible();
 	await card.getByRole('button', { name: 'Cancel' }).click();
