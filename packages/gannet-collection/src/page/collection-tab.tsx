@@ -1,5 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
-import { Banner, Button, css, ErrorBoundary, TabNavBar } from '@gannet/gannet-components/page';
+import { css, ErrorBoundary, LoadingError, TabNavBar } from '@gannet/gannet-components/page';
 import { useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -12,8 +12,6 @@ import { useDispatch, useSelector } from 'react-redux';
 import { CollectionHeader } from './collection-header';
 import { useCollectionTabs } from './collection-tabs';
 import { type CollectionState, type CollectionStore, fetchMetadata, selectCollectionSubtab } from './store';
-
-const errorStyle = css({ display: 'grid', gap: 16, justifyItems: 'start', padding: 16 });
 
 /** Everything in the tab depends on what kind of collection this is, so nothing shows before that is known. */
 export function CollectionTab(props: WorkspaceProps<'Collection'>) {
@@ -30,12 +28,7 @@ export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 		);
 	}
 	if (metadataError === null) return null;
-	return (
-		<div className={errorStyle}>
-			<Banner variant="danger">An error occurred while loading the collection: {metadataError}</Banner>
-			<Button onClick={() => dispatch(fetchMetadata())}>Try again</Button>
-		</div>
-	);
+	return <LoadingError subject="the collection" message={metadataError} onRetry={() => dispatch(fetchMetadata())} />;
 }
 
 interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {

@@ -161,6 +161,7 @@ export { ItemActionGroup } from './item-actions/item-action-group';
 export { ItemActionMenu } from './item-actions/item-action-menu';
 export { KeylineCard, type KeylineCardProps } from './keyline-card/keyline-card';
 export { ListEditor, type ListEditorProps } from './list-editor/list-editor';
+export { LoadingError } from './loading-error/loading-error';
 export { FormModal } from './modals/form-modal';
 export { InfoModal } from './modals/info-modal';
 export { Modal } from './modals/modal';

@@ -1,4 +1,4 @@
-import { WorkspaceTab } from '@gannet/gannet-components/page';
+import { LoadingError, WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
@@ -13,7 +13,6 @@ import {
 	refreshCollections,
 } from './collections-store';
 import { formatCompactNumber } from './format-compact-number';
-import { LoadingError } from './loading-error';
 import { type NamespaceItemBadge, NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
 import { NamespaceItemsGrid } from './namespace-items-grid';
 

@@ -8,6 +8,7 @@ import {
 	EmptyContent,
 	Icon,
 	Link,
+	LoadingError,
 	PerformanceSignals,
 	WorkspaceTab,
 } from '@gannet/gannet-components/page';
@@ -20,7 +21,6 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { useSelector } from 'react-redux';
 import type { DatabaseRecord, DatabasesState } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
-import { LoadingError } from './loading-error';
 import { NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
 import { NamespaceItemsGrid } from './namespace-items-grid';
 

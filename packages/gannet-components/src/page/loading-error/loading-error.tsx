@@ -1,4 +1,5 @@
-import { Banner, Button, css } from '@gannet/gannet-components/page';
+import { Banner, css } from '@gannet/kit/page';
+import { Button } from '../wrappers/links';
 
 interface LoadingErrorProps {
 	/** What couldn't be loaded. */
@@ -9,7 +10,7 @@ interface LoadingErrorProps {
 
 const errorStyle = css({ display: 'grid', gap: 16, justifyItems: 'start', padding: 16 });
 
-/** Takes the place of a list that couldn't be loaded. */
+/** Takes the place of what couldn't be loaded. */
 export const LoadingError = ({ subject, message, onRetry }: LoadingErrorProps) => (
 	<div className={errorStyle}>
 		<Banner variant="danger">
