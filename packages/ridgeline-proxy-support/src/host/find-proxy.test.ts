@@ -43,6 +43,7 @@ test('a proxy that the driver knows is given to it', () => {
 		proxyUsername: 'an n',
 		proxyPassword: 'p@ss',
 	});
+	expect(read('socks5://[::1]')).toMatchObject({ proxyHost: '::1' });
 	expect(read('socks5h://proxy:1')).toBe(undefined);
 	expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1' })).toMatchObject({ proxyPort: 1 });
 	expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1', noProxyHosts: 'a.lan' })).toBe(undefined);

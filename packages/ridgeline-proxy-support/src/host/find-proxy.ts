@@ -43,6 +43,17 @@ function isException({ hostname, port }: URL, exceptions: string): boolean {
 	});
 }
 
+/** What a proxy's address says, as sockets and logins take it: decoded, and an IPv6 address without its brackets. */
+export function readServer(proxy: string | URL, defaultPort: number) {
+	const { hostname, port, username, password } = new URL(proxy);
+	return {
+		host: decodeURIComponent(hostname).replace(/^\[(.*)\]$/, '$1'),
+		port: Number(port) || defaultPort,
+		username: decodeURIComponent(username) || undefined,
+		password: decodeURIComponent(password) || undefined,
+	};
+}
+
 export interface Socks5Options {
 	proxyHost: string;
 	proxyPort: number;
@@ -56,13 +67,7 @@ export interface Socks5Options {
  */
 export function getSocks5OnlyProxyOptions(options: ProxyOptions, target?: string): Socks5Options | undefined {
 	const proxy = target ? proxyForUrl(options, target) : !options.noProxyHosts && options.proxy;
-	if (!proxy) return;
-	const { protocol, hostname, port, username, password } = new URL(proxy);
-	if (protocol !== 'socks5:') return;
-	return {
-		proxyHost: decodeURIComponent(hostname),
-		proxyPort: Number(port) || 1080,
-		proxyUsername: decodeURIComponent(username) || undefined,
-		proxyPassword: decodeURIComponent(password) || undefined,
-	};
+	if (!proxy || new URL(proxy).protocol !== 'socks5:') return;
+	const { host, port, username, password } = readServer(proxy, 1080);
+	return { proxyHost: host, proxyPort: port, proxyUsername: username, proxyPassword: password };
 }

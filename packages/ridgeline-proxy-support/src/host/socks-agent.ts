@@ -7,6 +7,7 @@ import type { ConnectionOptions } from 'node:tls';
 import { Agent, type AgentConnectOpts } from 'agent-base';
 import { SocksClient } from 'socks';
 import { connectSecurely } from './connect-securely';
+import { readServer } from './find-proxy';
 
 /** The names of these two are resolved here, those of the others by the proxy. */
 const localNames: Record<string, 4 | 0> = { 'socks4:': 4, 'socks5:': 0 };
@@ -24,8 +25,8 @@ export class SocksAgent extends Agent {
 	}
 
 	async connect(_: ClientRequest, options: AgentConnectOpts): Promise<Duplex> {
-		const { protocol, hostname, port, username, password } = this.#proxy;
-		const proxy = { host: hostname.replace(/^\[(.*)\]$/, '$1'), port: Number(port) || 1080 };
+		const { protocol } = this.#proxy;
+		const { username: userId, password, ...proxy } = readServer(this.#proxy, 1080);
 		const family = localNames[protocol];
 		let host = options.host ?? 'localhost';
 		if (family !== undefined) host = (await lookup(host, { family })).address;
@@ -38,8 +39,8 @@ export class SocksAgent extends Agent {
 			proxy: {
 				...proxy,
 				type: protocol.startsWith('socks4') ? 4 : 5,
-				userId: decodeURIComponent(username) || undefined,
-				password: decodeURIComponent(password) || undefined,
+				userId,
+				password,
 			},
 		});
 		await negotiation.catch(({ message }: Error) => {

@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream';
 import type { Client, ConnectConfig, ServerHostKeyAlgorithm } from 'ssh2';
 import type { ProxyOptions } from '../proxy-options';
 import { describeFailure } from './describe-failure';
+import { readServer } from './find-proxy';
 import { checkHostKey, getKnownKeyTypes } from './known-hosts';
 
 const hostKeyAlgorithms: ServerHostKeyAlgorithm[] = [
@@ -129,9 +130,8 @@ export class SSHAgent {
 type SSHConfig = ConnectConfig & { host: string; port: number };
 
 async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promise<SSHConfig> {
-	const url = new URL(proxy);
-	const host = decodeURIComponent(url.hostname).replace(/^\[(.*)\]$/, '$1');
-	const port = Number(url.port) || 22;
+	const server = readServer(proxy, 22);
+	const { host, port } = server;
 	const { identityKeyFile, identityKeyPassphrase } = sshOptions;
 	const [knownTypes, privateKey] = await Promise.all([
 		getKnownKeyTypes(host, port),
@@ -139,10 +139,7 @@ async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promis
 	]);
 	const isKnown = (algorithm: string) => knownTypes.includes(algorithm.replace(/^rsa-sha2-.*/, 'ssh-rsa'));
 	return {
-		host,
-		port,
-		username: decodeURIComponent(url.username) || undefined,
-		password: decodeURIComponent(url.password) || undefined,
+		...server,
 		privateKey,
 		passphrase: identityKeyPassphrase,
 		algorithms: {
