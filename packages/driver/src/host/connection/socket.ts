@@ -2,7 +2,6 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { connect as connectTCP, isIP, type Socket } from 'node:net';
 import { connect as connectTLS, createSecureContext, type SecureContext } from 'node:tls';
-import { SocksClient } from 'socks';
 import { VeltoNetworkError, VeltoNetworkTimeoutError } from '../../errors';
 import type { ClientOptions } from '../client-options';
 import type { HostAddress } from '../host-address';
@@ -59,6 +58,7 @@ async function openThroughProxy(
 	options: ClientOptions,
 	signal: AbortSignal,
 ): Promise<Socket> {
+	const { SocksClient } = await import('socks'); // nearly all connections go without a proxy
 	const { proxyHost, proxyPort = 1080, proxyUsername, proxyPassword } = options;
 	const socket = await whenReady(connectTCP({ host: proxyHost, port: proxyPort }), 'connect', signal);
 	const stop = () => socket.destroy();
