@@ -83,7 +83,6 @@ class CommandBuilder implements ClientBulkWriteCommandBuilder {
 		const ops = new DocumentSequence('ops');
 		const nsInfo = new DocumentSequence('nsInfo');
 		const namespaces = new Map<string, number>();
-		this.start = this.end;
 		while (this.hasNextBatch && ops.documents.length < maxWriteBatchSize) {
 			const model = models[this.end] as ClientBulkWriteModel;
 			const namespace = namespaces.get(model.namespace) ?? namespaces.size;
