@@ -1,3 +1,4 @@
+import { raceWithAbort } from '@gannet/gannet-utils';
 import { isRetryableReadError, isRetryableWriteError, VELTODB_ERROR_CODES } from '../error-codes';
 import {
 	VeltoCompatibilityError,
@@ -78,20 +79,12 @@ async function connectFirst(client: VeltoClient, signal: AbortSignal | undefined
 	client.options.__skipPingOnConnect = true;
 	try {
 		const connected = client.connect();
-		await (signal ? unlessAborted(connected, signal) : connected);
+		await (signal ? raceWithAbort(connected, signal) : connected);
 	} finally {
 		delete client.options.__skipPingOnConnect;
 	}
 	if (client.topology) return client.topology;
 	throw new VeltoRuntimeError('client.connect did not create a topology but also did not throw');
-}
-
-function unlessAborted<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
-	return new Promise((resolve, reject) => {
-		const abort = () => reject(signal.reason);
-		signal.addEventListener('abort', abort, { once: true });
-		promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
-	});
 }
 
 interface Surroundings {
