@@ -1,11 +1,7 @@
 import { type Benchmark, compare } from '@gannet/gannet-bench';
-import { flexRender } from '@tanstack/react-table';
 import { flushSync } from 'react-dom';
 import { drawOnPage, plainCopy } from '../bench-page';
-import { Cell } from './cell';
-import { HeaderCell } from './header-cell';
-import { Row } from './row';
-import { HeaderRow, Table, TableBody, TableHead } from './table';
+import { TestTable } from './test-table';
 import { usePalisadeTable } from './use-palisade-table';
 
 const data = Array.from({ length: 1000 }, (_, index) => ({ name: `Index ${(index * 7919) % 1000}`, size: index }));
@@ -16,31 +12,7 @@ const columns = [
 const sorting = [{ id: 'name', desc: false }];
 
 function Indexes() {
-	const table = usePalisadeTable({ data, columns, initialState: { sorting } });
-	return (
-		<Table table={table}>
-			<TableHead>
-				<HeaderRow>
-					{table.getFlatHeaders().map(header => (
-						<HeaderCell key={header.id} header={header}>
-							{flexRender(header.column.columnDef.header, header.getContext())}
-						</HeaderCell>
-					))}
-				</HeaderRow>
-			</TableHead>
-			<TableBody>
-				{table.getRowModel().rows.map(row => (
-					<Row key={row.id} row={row}>
-						{row.getVisibleCells().map(cell => (
-							<Cell key={cell.id} cell={cell}>
-								{flexRender(cell.column.columnDef.cell, cell.getContext())}
-							</Cell>
-						))}
-					</Row>
-				))}
-			</TableBody>
-		</Table>
-	);
+	return <TestTable table={usePalisadeTable({ data, columns, initialState: { sorting } })} />;
 }
 
 async function measureDrawing() {

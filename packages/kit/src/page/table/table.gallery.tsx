@@ -1,9 +1,9 @@
-import { flexRender } from '@tanstack/react-table';
 import { Badge } from '../badge/badge';
 import { Cell } from './cell';
 import { HeaderCell } from './header-cell';
-import { ExpandedContent, Row } from './row';
+import { Row } from './row';
 import { HeaderRow, Table, TableBody, TableHead } from './table';
+import { TestTable } from './test-table';
 import { type TableRecord, usePalisadeTable } from './use-palisade-table';
 
 interface Index extends TableRecord<Index> {
@@ -30,37 +30,7 @@ const columns = [
 ];
 
 function ModelTable() {
-	const table = usePalisadeTable<Index>({ data, columns, state: { expanded: true, rowSelection } });
-	return (
-		<Table table={table}>
-			<TableHead isSticky>
-				{table.getHeaderGroups().map(group => (
-					<HeaderRow key={group.id}>
-						{group.headers.map(header => (
-							<HeaderCell key={header.id} header={header}>
-								{flexRender(header.column.columnDef.header, header.getContext())}
-							</HeaderCell>
-						))}
-					</HeaderRow>
-				))}
-			</TableHead>
-			<TableBody>
-				{table.getRowModel().rows.map(row =>
-					'isExpandedContent' in row ? (
-						<ExpandedContent key={row.id} row={row} />
-					) : (
-						<Row key={row.id} row={row}>
-							{row.getVisibleCells().map(cell => (
-								<Cell key={cell.id} cell={cell}>
-									{flexRender(cell.column.columnDef.cell, cell.getContext())}
-								</Cell>
-							))}
-						</Row>
-					),
-				)}
-			</TableBody>
-		</Table>
-	);
+	return <TestTable table={usePalisadeTable<Index>({ data, columns, state: { expanded: true, rowSelection } })} />;
 }
 
 export default {

@@ -1,12 +1,12 @@
-import { type Row as EngineRow, flexRender } from '@tanstack/react-table';
+import type { Row as EngineRow } from '@tanstack/react-table';
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Cell } from './cell';
-import { HeaderCell } from './header-cell';
-import { ExpandedContent, Row } from './row';
-import { HeaderRow, Table, TableBody, TableHead } from './table';
+import { Row } from './row';
+import { Table, TableBody } from './table';
+import { TestTable } from './test-table';
 import { type PalisadeTable, type TableRecord, type TableVirtualizer, usePalisadeTable } from './use-palisade-table';
 
 interface Fruit extends TableRecord<Fruit> {
@@ -19,50 +19,20 @@ const data: Fruit[] = [
 	{ name: 'apple', price: 1, subRows: [{ name: 'red apple', price: 1 }] },
 	{ name: 'banana', price: 2 },
 ];
-const columns = [
-	{ accessorKey: 'name', header: 'Name', enableSorting: true, size: 200 },
-	{ accessorKey: 'price', header: 'Price' },
-];
-
 const drawn = vi.fn();
 function Name({ row }: { row: EngineRow<Fruit> }) {
 	drawn(row.original.name);
 	return row.original.name;
 }
+const columns = [
+	{ accessorKey: 'name', header: 'Name', enableSorting: true, size: 200, cell: Name },
+	{ accessorKey: 'price', header: 'Price' },
+];
 
 function Fruits({ virtual, selected = {} }: { virtual?: TableVirtualizer; selected?: Record<string, boolean> }) {
 	const table: PalisadeTable<Fruit> = usePalisadeTable({ data, columns, state: { rowSelection: selected } });
 	table.virtual = virtual;
-	const { rows } = table.getRowModel();
-	return (
-		<Table table={table} style={{ width: 350 }}>
-			<TableHead isSticky>
-				<HeaderRow>
-					{table.getFlatHeaders().map(header => (
-						<HeaderCell key={header.id} header={header}>
-							{flexRender(header.column.columnDef.header, header.getContext())}
-						</HeaderCell>
-					))}
-				</HeaderRow>
-			</TableHead>
-			<TableBody>
-				{(virtual?.getVirtualItems() ?? rows.map(() => undefined)).map((virtualRow, position) => {
-					const row = rows[virtualRow?.index ?? position] as EngineRow<Fruit>;
-					return 'isExpandedContent' in row ? (
-						<ExpandedContent key={row.id} row={row} virtualRow={virtualRow} />
-					) : (
-						<Row key={row.id} row={row} virtualRow={virtualRow}>
-							{row.getVisibleCells().map(cell => (
-								<Cell key={cell.id} cell={cell}>
-									{cell.column.getIsFirstColumn() ? <Name row={row} /> : row.original.price}
-								</Cell>
-							))}
-						</Row>
-					);
-				})}
-			</TableBody>
-		</Table>
-	);
+	return <TestTable table={table} style={{ width: 350 }} />;
 }
 
 const rowTexts = () => [...document.querySelectorAll('[data-palid=pal-table-row]')].map(row => row.textContent);
