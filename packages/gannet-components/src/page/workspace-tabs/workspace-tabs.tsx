@@ -58,14 +58,22 @@ const barColors = {
 };
 const listStyle = css({ display: 'flex', outline: 'none' });
 const newTabStyle = css({
-	...{ position: 'sticky', right: 0, zIndex: 1 }, // in sight however many tabs there are
-	...{ display: 'flex', alignItems: 'center', '& > button': { margin: 4 } },
+	// In sight however many tabs there are.
+	position: 'sticky',
+	right: 0,
+	zIndex: 1,
+	display: 'flex',
+	alignItems: 'center',
+	'& > button': { margin: 4 },
 });
 
 // Only pointers drag, and the library would read out the tabs' ids.
 const sayNothing = () => undefined;
 const announcements: Announcements = {
-	...{ onDragStart: sayNothing, onDragOver: sayNothing, onDragEnd: sayNothing, onDragCancel: sayNothing },
+	onDragStart: sayNothing,
+	onDragOver: sayNothing,
+	onDragEnd: sayNothing,
+	onDragCancel: sayNothing,
 };
 
 const alongTheStrip: Modifier = ({ transform }) => ({ ...transform, y: 0 });
