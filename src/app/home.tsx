@@ -5,7 +5,7 @@ import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
-import { useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { workspaces } from './plugins';
 import { type StartNotices, useStartNotices } from './start-notices';
 import { getWindowTitle } from './window-title';
@@ -30,18 +30,23 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	return (
 		<div className={homeStyle} data-testid="home">
 			<GannetFindInPage />
-			<AppRegistryProvider scopeName="Connections">
-				<WorkspacesProvider value={workspaces}>
-					<WorkspacesPlugin
-						initialWorkspaceTabs={[{ type: 'Welcome' }]}
-						openOnEmptyWorkspace={{ type: 'Welcome' }}
-						onActiveWorkspaceTabChange={setTab}
-						renderSidebar={() => <GannetSidebar />}
-					/>
-				</WorkspacesProvider>
-			</AppRegistryProvider>
+			<WorkArea onTabChange={setTab} />
 			<LegacyConnectionsModal />
 			<WelcomeModal isOpen={isWelcomeModalOpen} closeModal={() => setIsWelcomeModalOpen(false)} />
 		</div>
 	);
 }
+
+/** Sidebar and tabs. They follow their own stores, so a new title of the window doesn't draw them again. */
+const WorkArea = memo(({ onTabChange }: { onTabChange: (tab: WorkspaceTabRecord | null) => void }) => (
+	<AppRegistryProvider scopeName="Connections">
+		<WorkspacesProvider value={workspaces}>
+			<WorkspacesPlugin
+				initialWorkspaceTabs={[{ type: 'Welcome' }]}
+				openOnEmptyWorkspace={{ type: 'Welcome' }}
+				onActiveWorkspaceTabChange={onTabChange}
+				renderSidebar={() => <GannetSidebar />}
+			/>
+		</WorkspacesProvider>
+	</AppRegistryProvider>
+));
