@@ -22,6 +22,7 @@ import { useGeneratedId } from '../foundation/value-hooks';
 import { Icon } from '../icon/icon';
 import { IconButton } from '../icon-button/icon-button';
 import { type OwnPopoverSettings, splitPopoverSettings } from '../popover/own-settings';
+import { textsStyle } from '../select/select-looks';
 import { type ControlSize, controlSizes } from '../tokens/tokens';
 import { Description, Label } from '../typography/typography';
 import { ComboboxChip } from './combobox-chip';
@@ -45,7 +46,6 @@ import {
 	looks,
 	rootSizes,
 	rootStyle,
-	textsStyle,
 	widthOfText,
 } from './looks';
 import { usePicker } from './picker';

@@ -84,7 +84,6 @@ export const rootSizes = eachSize(size => {
 	return css({ minWidth: fontSize + 2 * paddingLeftWithChips + 16 + 2 });
 });
 
-export const textsStyle = css({ display: 'flex', flexDirection: 'column', marginBottom: 4 });
 export const largeTextStyle = css(textScales.large);
 
 const overflowHeight = 20;

@@ -14,11 +14,12 @@ import {
 	turnedStyle,
 } from './looks';
 import { RowStateContext, TableOptionsContext } from './table-context';
+import type { CellAlign } from './use-palisade-table';
 
 export interface CellProps<T extends RowData> extends Omit<ComponentPropsWithRef<'td'>, 'align'> {
 	/** From the table's model; plain cells do without. */
 	cell?: EngineCell<T, unknown>;
-	align?: 'left' | 'center' | 'right' | 'start' | 'end';
+	align?: CellAlign;
 	/** Plain cells only. */
 	contentClassName?: string;
 }

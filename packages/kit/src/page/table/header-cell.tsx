@@ -6,11 +6,12 @@ import { Icon } from '../icon/icon';
 import { IconButton } from '../icon-button/icon-button';
 import { cellClassName, headerCellStyle, headerContentStyle, looks } from './looks';
 import { TableOptionsContext } from './table-context';
+import type { CellAlign } from './use-palisade-table';
 
 export interface HeaderCellProps<T extends RowData> extends Omit<ComponentPropsWithRef<'th'>, 'align'> {
 	/** From the table's model. */
 	header?: Header<T, unknown>;
-	align?: 'left' | 'center' | 'right' | 'start' | 'end';
+	align?: CellAlign;
 }
 
 const sortGlyphs = { asc: 'SortAscending', desc: 'SortDescending', off: 'Unsorted' } as const;

@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 import type { TableVirtualizer } from './use-palisade-table';
 
-interface TableSettings {
+export interface TableSettings {
 	shouldAlternateRowColor: boolean;
 	darkMode: boolean;
 	shouldTruncate: boolean;

@@ -11,7 +11,7 @@ import { PalisadeProvider, useDarkModeTheme } from '../foundation/provider';
 import { cx } from '../foundation/style-instance';
 import { bodyFontSizeStyles, useBodyFontSize } from '../typography/typography';
 import { containerStyle, fixedStyle, looks, scrollingStyle } from './looks';
-import { TableOptionsContext } from './table-context';
+import { TableOptionsContext, type TableSettings } from './table-context';
 import type { PalisadeTable } from './use-palisade-table';
 
 export interface TableProps<T> extends ComponentPropsWithoutRef<'table'> {
@@ -19,7 +19,7 @@ export interface TableProps<T> extends ComponentPropsWithoutRef<'table'> {
 	ref?: Ref<HTMLDivElement>;
 	/** From `usePalisadeTable`; tables of plain rows and cells do without. */
 	table?: PalisadeTable<T>;
-	verticalAlignment?: 'top' | 'middle' | 'bottom' | 'baseline';
+	verticalAlignment?: TableSettings['verticalAlignment'];
 	shouldAlternateRowColor?: boolean;
 	/** Cuts texts that are longer than their cell, which wrap otherwise. */
 	shouldTruncate?: boolean;

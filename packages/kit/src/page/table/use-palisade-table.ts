@@ -13,10 +13,12 @@ import {
 } from '@tanstack/react-table';
 import { type ReactNode, useState } from 'react';
 
+export type CellAlign = 'left' | 'center' | 'right' | 'start' | 'end';
+
 declare module '@tanstack/table-core' {
 	interface ColumnDefBase<TData extends RowData, TValue> {
 		/** Of the header and of every cell; left without it. */
-		align?: 'left' | 'center' | 'right' | 'start' | 'end';
+		align?: CellAlign;
 	}
 }
 
