@@ -39,9 +39,10 @@ export function FeedbackPopover({
 	);
 	const pressKey = (event: KeyboardEvent) => {
 		if (event.key !== 'Escape') return;
-		event.preventDefault();
 		// The cue would take the key for its button.
 		event.stopPropagation();
+		if (event.nativeEvent.isComposing) return; // the key ends an input method's text alone
+		event.preventDefault();
 		dismiss();
 	};
 	return (
