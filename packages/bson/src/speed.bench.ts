@@ -103,11 +103,8 @@ export const benchmarks: Benchmark[] = [
 	},
 ];
 
-/**
- * Not measured in Chromium: it keeps short texts in memory that it uses over and over, while bytes always take new
- * memory. What that costs says more of the machine than of either encoding.
- */
-const oneByOne: Benchmark = {
+/** The same one by one: each text or piece of bytes is a result of its own. */
+export const oneByOne: Benchmark = {
 	name: encoding,
 	against: 'JSON.stringify',
 	aim,

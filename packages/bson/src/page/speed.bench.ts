@@ -1,7 +1,13 @@
 import type { Benchmark } from '@gannet/gannet-bench';
-import { benchmarks } from '../speed.bench';
+import { benchmarks, oneByOne } from '../speed.bench';
 
-export default benchmarks.map(benchmark => ({
+/**
+ * Chromium keeps short texts in memory that it uses over and over, while bytes always take new memory. On a virtual machine
+ * that costs as much as encoding does, so there is more room here than elsewhere.
+ */
+const oneByOneInPage = { ...oneByOne, aim: 4 };
+
+export default [...benchmarks, oneByOneInPage].map(benchmark => ({
 	...benchmark,
 	name: `${benchmark.name}, in the page`,
 })) satisfies Benchmark[];
