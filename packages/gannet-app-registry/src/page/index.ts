@@ -1,3 +1,4 @@
+export { createFeatureStore, type FeatureStore, type FeatureThunk } from './feature-store';
 export {
 	createServiceProvider,
 	type GannetPlugin,

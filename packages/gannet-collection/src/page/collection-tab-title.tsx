@@ -2,8 +2,7 @@ import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import type { WorkspaceProps, WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { useSelector } from 'react-redux';
-import type { CollectionState } from './store';
+import { collectionStore } from './store';
 
 const getName = (namespace: string) => new Namespace(namespace).collection;
 
@@ -20,7 +19,7 @@ export function CollectionTabTitle({
 	...stripProps
 }: WorkspaceProps<'Collection'> & WorkspaceTabHeaderProps) {
 	const { title: connectionName } = useConnectionInfo();
-	const metadata = useSelector(({ metadata }: CollectionState) => metadata);
+	const metadata = collectionStore.useSelector(({ metadata }) => metadata);
 	const { database, collection } = new Namespace(namespace);
 	const describe = (): [label: string, value: string][] => {
 		if (metadata?.sourceName) {

@@ -8,16 +8,15 @@ import type { CollectionSubtab, WorkspaceProps } from '@gannet/gannet-workspaces
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { ReactNode } from 'react';
-import { useDispatch, useSelector } from 'react-redux';
 import { CollectionHeader } from './collection-header';
 import { useCollectionTabs } from './collection-tabs';
-import { type CollectionState, type CollectionStore, fetchMetadata, selectCollectionSubtab } from './store';
+import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
 /** Everything in the tab depends on what kind of collection this is, so nothing shows before that is known. */
 export function CollectionTab(props: WorkspaceProps<'Collection'>) {
-	const metadata = useSelector((state: CollectionState) => state.metadata);
-	const metadataError = useSelector((state: CollectionState) => state.metadataError);
-	const dispatch = useDispatch<CollectionStore['dispatch']>();
+	const metadata = collectionStore.useSelector(state => state.metadata);
+	const metadataError = collectionStore.useSelector(state => state.metadataError);
+	const dispatch = collectionStore.useDispatch();
 	if (metadata) {
 		return (
 			<LoadedCollectionTab

@@ -10,7 +10,7 @@ import {
 import type { ReactNode } from 'react';
 import { CollectionTab } from './collection-tab';
 import { CollectionTabTitle } from './collection-tab-title';
-import { createCollectionStore, fetchMetadata, selectCollectionSubtab } from './store';
+import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
 export { type CollectionTabPlugin, CollectionTabsProvider } from './collection-tabs';
 
@@ -31,15 +31,16 @@ const CollectionPlugin = registerGannetPlugin(
 			{ collection, dataService, workspaces, localAppRegistry },
 			{ on, cleanup },
 		) {
-			const store = createCollectionStore(
-				{ workspaceTabId, namespace, editViewName },
+			const activation = collectionStore.activate(
+				{ workspaceTabId, namespace, editViewName, metadata: null, metadataError: null },
 				{ collection, dataService, workspaces },
 			);
+			const { dispatch } = activation.store;
 			for (const [event, name] of Object.entries(subtabsByEvent)) {
-				on(localAppRegistry, event, () => store.dispatch(selectCollectionSubtab(name)));
+				on(localAppRegistry, event, () => dispatch(selectCollectionSubtab(name)));
 			}
-			store.dispatch(fetchMetadata());
-			return { store, deactivate: cleanup };
+			dispatch(fetchMetadata());
+			return { ...activation, deactivate: cleanup };
 		},
 	},
 	{ collection: collectionModelLocator, dataService: dataServiceLocator, workspaces: workspacesServiceLocator },

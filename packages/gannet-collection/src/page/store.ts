@@ -1,10 +1,9 @@
 import type { DataService } from '@gannet/data-service-types';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { CollectionSubtab, WorkspacesService } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata, CollectionModel } from '@gannet/instance-model';
-import { applyMiddleware, createStore } from 'redux';
-import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 
-export interface CollectionState {
+interface CollectionState {
 	workspaceTabId: string;
 	namespace: string;
 	editViewName?: string;
@@ -24,7 +23,7 @@ interface Services {
 	workspaces: Pick<WorkspacesService, 'openCollectionWorkspaceSubtab'>;
 }
 
-type CollectionThunk<Result = void> = ThunkAction<Result, CollectionState, Services, CollectionAction>;
+type CollectionThunk<Result = void> = FeatureThunk<Result, CollectionState, Services, CollectionAction>;
 
 function reduce(state: CollectionState, action: CollectionAction): CollectionState {
 	switch (action.type) {
@@ -37,20 +36,7 @@ function reduce(state: CollectionState, action: CollectionAction): CollectionSta
 	}
 }
 
-export function createCollectionStore(
-	tab: Pick<CollectionState, 'workspaceTabId' | 'namespace' | 'editViewName'>,
-	services: Services,
-) {
-	const initialState: CollectionState = { ...tab, metadata: null, metadataError: null };
-	return createStore(
-		(state: CollectionState = initialState, action: CollectionAction) => reduce(state, action),
-		applyMiddleware<ThunkDispatch<CollectionState, Services, CollectionAction>, CollectionState>(
-			withExtraArgument(services),
-		),
-	);
-}
-
-export type CollectionStore = ReturnType<typeof createCollectionStore>;
+export const collectionStore = createFeatureStore<CollectionState, Services, CollectionAction>(reduce);
 
 export const selectCollectionSubtab =
 	(name: CollectionSubtab): CollectionThunk =>
