@@ -6,7 +6,7 @@ import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { resetGlobalCSS } from '@gannet/gannet-components/page';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
-import type { FileBackend } from '@gannet/gannet-user-data';
+import { fileBackendName } from '@gannet/gannet-user-data';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -57,7 +57,7 @@ export async function startApplication(host: Connection): Promise<void> {
 				appName={name}
 				preferences={preferences}
 				connectionStorage={createWindowConnectionStorage(endpoint)}
-				userData={remote<FileBackend>(host, 'FileBackend')}
+				userData={remote(host, fileBackendName)}
 				connectFn={createDataServiceConnector(host)}
 				onAutoconnectInfoRequest={
 					autoConnect.shouldAutoConnect

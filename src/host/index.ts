@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events';
 import { onHostClose, openHost } from '@gannet/desktop-runtime/host';
 import { serve, windowEndpoint } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
-import type { FileBackend } from '@gannet/gannet-user-data';
+import { fileBackendName } from '@gannet/gannet-user-data';
 import { createFileBackend, finishWrites } from '@gannet/gannet-user-data/host';
 import { describeError } from '@gannet/gannet-utils';
 
@@ -32,7 +32,7 @@ openHost(async () => {
 		process.on('uncaughtException', report('gannet:error:fatal'));
 		process.on('unhandledRejection', report('gannet:rejection:fatal'));
 
-		serve<FileBackend>(page, 'FileBackend', createFileBackend());
+		serve(page, fileBackendName, createFileBackend());
 		onHostClose(finishWrites);
 		const dataServices = serveDataServices(page);
 		onHostClose(() => dataServices.disconnect());

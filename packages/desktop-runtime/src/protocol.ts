@@ -1,3 +1,4 @@
+import { serviceName } from '@gannet/ferrule-ipc';
 import type { BootRecord } from './boot-record';
 import type { MessageBoxAnswer, MessageBoxOptions } from './message-box';
 
@@ -44,6 +45,7 @@ export interface PageService {
 	/** Tells whether the page would have the browser ask before it is closed. */
 	hasUnsavedChanges(): Promise<boolean>;
 }
+export const pageServiceName = serviceName<PageService>('Page');
 
 export interface Folder {
 	path: string;
@@ -72,3 +74,4 @@ export interface WindowService {
 	/** The path of the file object that the page keeps under a name on its global object. */
 	getFilePath(name: string): Promise<string>;
 }
+export const windowServiceName = serviceName<WindowService>('Window');

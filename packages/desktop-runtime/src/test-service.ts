@@ -1,3 +1,4 @@
+import { serviceName } from '@gannet/ferrule-ipc';
 import type { BootRecord } from './boot-record';
 
 /** What the host of the test program's windows does for their pages. */
@@ -8,6 +9,7 @@ export interface TestService {
 	/** Ends the host as a crash would. */
 	crash(): Promise<void>;
 }
+export const testServiceName = serviceName<TestService>('Test');
 
 /** What tests find on the global object of the test program's windows. */
 export interface TestGlobals {
@@ -29,3 +31,4 @@ export interface ThroughputService {
 	/** Milliseconds for the same bytes over our messages and over a bare socket. */
 	report(times: { ours: number; beside: number }): Promise<void>;
 }
+export const throughputServiceName = serviceName<ThroughputService>('Throughput');

@@ -13,11 +13,16 @@ interface Tagged {
 	keys?: unknown;
 }
 
+/** A function among the arguments of a call. Nobody waits for it. */
+export type Callback = (...args: unknown[]) => void;
+
 /** What a message holds beside its JSON. */
 interface Packing {
 	bytes: Uint8Array[];
 	length: number;
 	signals: AbortSignal[];
+	/** Absent where functions are refused. */
+	callbacks?: Callback[];
 }
 
 function packBytes(value: Uint8Array, packing: Packing): Tagged {
@@ -65,6 +70,8 @@ function pack(value: unknown, packing: Packing): unknown {
 			return { $: 'bigint', value: String(value) };
 		case 'function':
 		case 'symbol':
+			if (packing.callbacks && typeof value === 'function')
+				return { $: 'callback', value: packing.callbacks.push(value as Callback) - 1 };
 			throw new TypeError(`A ${typeof value} can't be sent to another process`);
 		default:
 			return value;
@@ -80,9 +87,12 @@ export function isSendable(value: unknown) {
 	}
 }
 
-/** A value as text, with the bytes that it refers to and the abort signals that were in it. */
-export function encode(value: unknown) {
-	const packing: Packing = { bytes: [], length: 0, signals: [] };
+/**
+ * A value as text, with the bytes that it refers to and the abort signals that were in it. Its functions are added to
+ * `callbacks`.
+ */
+export function encode(value: unknown, callbacks?: Callback[]) {
+	const packing: Packing = { bytes: [], length: 0, signals: [], callbacks };
 	const text = JSON.stringify(pack(value, packing));
 	return { text, bytes: packing.length ? joinBytes(packing.bytes) : undefined, signals: packing.signals };
 }
@@ -91,7 +101,11 @@ export function encode(value: unknown) {
 interface Unpacking {
 	bytes?: Uint8Array;
 	controller: AbortController;
+	callBack?: CallBack;
 }
+
+/** Calls a function at the other end, given its place among the call's functions. */
+type CallBack = (index: number, args: unknown[]) => void;
 
 const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unknown> = {
 	undefined: () => undefined,
@@ -109,6 +123,10 @@ const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unk
 		if (reason.length) unpacking.controller.abort(unpack(reason[0], unpacking));
 		return unpacking.controller.signal;
 	},
+	callback:
+		({ value }, { callBack }) =>
+		(...args: unknown[]) =>
+			callBack?.(value as number, args),
 	error: ({ value }, unpacking) => fromErrorRecord(unpack(value, unpacking) as ErrorRecord),
 	map: ({ value }, unpacking) => new Map(unpack(value, unpacking) as [unknown, unknown][]),
 	set: ({ value }, unpacking) => new Set(unpack(value, unpacking) as unknown[]),
@@ -138,6 +156,11 @@ function unpack(value: unknown, unpacking: Unpacking): unknown {
 }
 
 /** The value of a text and the bytes that came with it. Abort signals in it become the controller's. */
-export function decode(text: string, bytes: Uint8Array | undefined, controller: AbortController): unknown {
-	return unpack(JSON.parse(text), { bytes, controller });
+export function decode(
+	text: string,
+	bytes: Uint8Array | undefined,
+	controller: AbortController,
+	callBack?: CallBack,
+): unknown {
+	return unpack(JSON.parse(text), { bytes, controller, callBack });
 }

@@ -1,12 +1,13 @@
 import type { Channel } from './channel';
-import { decode, encode, isSendable } from './codec';
+import { type Callback, decode, encode, isSendable } from './codec';
 import { createItemQueue, type ItemQueue } from './items';
 
 /** Calls and messages in both directions over one channel. */
 export interface Connection {
 	/**
 	 * Calls the handler of that name at the other end. An abort signal anywhere in the arguments reaches the handler and
-	 * aborts this call alone. An async iterable as answer arrives as one: its items follow one by one.
+	 * aborts this call alone. A function there can be called by the handler, to tell how far it is; nobody waits for what
+	 * the function does, and after the answer it isn't called any more. An async iterable as answer arrives as one: its items follow one by one.
 	 */
 	invoke(name: string, args: unknown[]): Promise<unknown>;
 	/** Answers the calls of that name. */
@@ -25,6 +26,7 @@ interface Messages {
 	message: unknown[];
 	call: [id: number, name: string, args: unknown[]];
 	abort: [id: number, reason: unknown];
+	callback: [id: number, index: number, args: unknown[]];
 	answer: [id: number, value: unknown];
 	failure: [id: number, error: unknown];
 	items: [id: number];
@@ -39,6 +41,7 @@ interface WaitingCall {
 	reject(error: unknown): void;
 	/** Stops listening to the call's abort signals. */
 	release(): void;
+	callbacks: Callback[];
 	items?: ItemQueue;
 }
 
@@ -80,14 +83,15 @@ export function connect(channel: Channel): Connection {
 		new Promise<unknown>((resolve, reject) => {
 			if (closed) throw closedError();
 			const id = ++lastId;
-			const message = encode(['call', id, name, args]);
+			const callbacks: Callback[] = [];
+			const message = encode(['call', id, name, args], callbacks);
 			const { signals } = message;
 			const abort = (event: Event) => send('abort', id, (event.target as AbortSignal).reason);
 			for (const signal of signals) signal.addEventListener('abort', abort);
 			const release = () => {
 				for (const signal of signals) signal.removeEventListener('abort', abort);
 			};
-			waiting.set(id, { resolve, reject, release });
+			waiting.set(id, { resolve, reject, release, callbacks });
 			sendEncoded(message);
 		});
 
@@ -143,6 +147,7 @@ export function connect(channel: Channel): Connection {
 			for (const listener of messageListeners) listener(...message);
 		},
 		abort: (id, reason) => abort(running.get(id), reason),
+		callback: (id, index, args) => waiting.get(id)?.callbacks[index]?.(...args),
 		answer: (id, value) => settle(id)?.resolve(value),
 		failure: (id, error) => fail(settle(id), error),
 		items(id) {
@@ -175,7 +180,8 @@ export function connect(channel: Channel): Connection {
 			return;
 		}
 		const controller = new AbortController();
-		const [type, ...message] = decode(data, bytes, controller) as [keyof Messages, ...unknown[]];
+		const callBack = (index: number, args: unknown[]) => send('callback', message[0] as number, index, args);
+		const [type, ...message] = decode(data, bytes, controller, callBack) as [keyof Messages, ...unknown[]];
 		bytes = undefined;
 		if (type === 'call') void answer(controller, ...(message as Messages['call']));
 		else (receivers[type] as (...message: unknown[]) => void)(...message);

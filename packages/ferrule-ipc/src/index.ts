@@ -6,7 +6,7 @@ export { type Connection, connect } from './connection';
 export { joinDocuments, splitDocuments } from './documents';
 export { registerErrorClasses } from './errors';
 export { createMainEndpoint, type MainEndpoint, type MainEvent } from './main-endpoint';
-export { remote, type Service, serve } from './service';
+export { remote, type Service, type ServiceName, serve, serveOnDemand, serviceName } from './service';
 export { createWindowEndpoint, type WindowEndpoint } from './window-endpoint';
 
 /** Exists in a window's page and host. The runtime sets it before the rest of the program is loaded. */

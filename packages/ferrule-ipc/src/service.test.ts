@@ -1,4 +1,4 @@
-import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
+import { connect, createChannelPair, remote, serve, serveOnDemand, serviceName } from '@gannet/ferrule-ipc';
 import { expect, test } from 'vitest';
 
 interface Jobs {
@@ -6,7 +6,10 @@ interface Jobs {
 	run(name: string, options: { signal?: AbortSignal }): Promise<string>;
 	count(end: number): Promise<AsyncIterable<number>>;
 	fail(): Promise<void>;
+	climb(steps: number, options: { onProgress(step: number): void }): Promise<string>;
 }
+
+const jobsName = serviceName<Jobs>('Jobs');
 
 function setUp(overrides: Partial<Jobs> = {}) {
 	const { ends, close } = createChannelPair();
@@ -15,7 +18,9 @@ function setUp(overrides: Partial<Jobs> = {}) {
 	const aborted: Record<string, unknown> = {};
 	class JobsImplementation implements Jobs {
 		private offset = 0;
+		private report = (_step: number) => {};
 		async add(a: number, b: number) {
+			this.report(-1); // after the answer, so nobody hears it
 			return a + b + this.offset;
 		}
 		run(name: string, { signal }: { signal?: AbortSignal }) {
@@ -36,9 +41,14 @@ function setUp(overrides: Partial<Jobs> = {}) {
 		async fail() {
 			throw new TypeError('no');
 		}
+		async climb(steps: number, { onProgress }: { onProgress(step: number): void }) {
+			for (let step = 1; step <= steps; step++) onProgress(step);
+			this.report = onProgress;
+			return 'up';
+		}
 	}
-	serve<Jobs>(there, 'Jobs', Object.assign(new JobsImplementation(), overrides));
-	return { jobs: remote<Jobs>(here, 'Jobs'), close, aborted };
+	serve(there, jobsName, Object.assign(new JobsImplementation(), overrides));
+	return { jobs: remote(here, jobsName), close, aborted };
 }
 
 test('a call gives the answer or the error of the method', async () => {
@@ -60,6 +70,35 @@ test('an abort signal stops its own call alone', async () => {
 	second.abort(new Error('enough'));
 	await expect(two).rejects.toThrow('enough');
 	await expect(jobs.run('three', { signal: AbortSignal.abort() })).rejects.toThrow();
+});
+
+test('a function among the arguments hears how far the call is, until the answer', async () => {
+	const { jobs } = setUp();
+	const [here, there]: number[][] = [[], []];
+	const answers = [
+		jobs.climb(3, { onProgress: step => here.push(step) }),
+		jobs.climb(2, { onProgress: step => there.push(step) }),
+	];
+	expect(await Promise.all(answers)).toEqual(['up', 'up']);
+	await jobs.add(1, 1);
+	expect([here, there]).toEqual([
+		[1, 2, 3],
+		[1, 2],
+	]);
+});
+
+test('a service can be made by its first call', async () => {
+	const { ends } = createChannelPair();
+	const [here, there] = [connect(ends[0]), connect(ends[1])];
+	let loads = 0;
+	serveOnDemand(there, jobsName, async () => {
+		loads++;
+		return { add: async (a: number, b: number) => a + b } as Jobs;
+	});
+	const { add } = remote(here, jobsName);
+	expect(loads).toBe(0);
+	expect(await Promise.all([add(1, 2), add(3, 4)])).toEqual([3, 7]);
+	expect(loads).toBe(1);
 });
 
 test('an answer in pieces waits for its reader and ends when the reader leaves', async () => {

@@ -1,3 +1,4 @@
+import { serviceName } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
 import { createSemaphore } from './semaphore';
 import type { z } from './validator';
@@ -11,6 +12,7 @@ export interface FileBackend {
 	write(folder: string, file: string, text: string): Promise<void>;
 	remove(folder: string, file: string): Promise<void>;
 }
+export const fileBackendName = serviceName<FileBackend>('FileBackend');
 
 /** The code of the error for a file that would lie outside of its folder. */
 export const invalidPathCode = 'ERR_INVALID_FILE_PATH';

@@ -1,2 +1,2 @@
-export { type FileBackend, FileUserData, invalidPathCode } from './file-user-data';
+export { type FileBackend, FileUserData, fileBackendName, invalidPathCode } from './file-user-data';
 export { z } from './validator';

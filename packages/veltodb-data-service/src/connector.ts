@@ -2,7 +2,7 @@ import type { ConnectionOptions } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
 import { type Connection, remote, serve } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
-import { type DataServiceHost, type DataServicePage, registerDriverErrors } from './protocol';
+import { dataServiceHostName, dataServicePageName, registerDriverErrors } from './protocol';
 import { RemoteDataService } from './remote-data-service';
 
 /** Gives a data service that is connected. */
@@ -16,9 +16,9 @@ export type ConnectFunction = (request: {
 /** Connects data services whose work the window's host does. A window makes one connector. */
 export function createDataServiceConnector(host: Connection): ConnectFunction {
 	registerDriverErrors();
-	const dataServiceHost = remote<DataServiceHost>(host, 'DataServiceHost');
+	const dataServiceHost = remote(host, dataServiceHostName);
 	const listening = new Map<number, RemoteDataService>();
-	serve<DataServicePage>(host, 'DataServicePage', {
+	serve(host, dataServicePageName, {
 		emit: async (id, name, args) => listening.get(id)?.receive(name, args),
 		requestReauthentication: async id => listening.get(id)?.requestReauthentication(),
 		notifyDeviceFlow: async (id, info) => listening.get(id)?.getConnectionOptions().oidc?.notifyDeviceFlow?.(info),

@@ -1,7 +1,7 @@
 import type { ConnectionOptions, OIDCOptions } from '@gannet/connection-info';
 import type { DataServiceEvents } from '@gannet/data-service-types';
 import * as driver from '@gannet/driver';
-import { registerErrorClasses } from '@gannet/ferrule-ipc';
+import { registerErrorClasses, serviceName } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 
 /** What a window's host does for the data services in its page. Each of them goes by its id. */
@@ -18,6 +18,7 @@ export interface DataServiceHost {
 	/** Reads a cursor. */
 	read(id: number, operation: string, args: unknown[]): Promise<AsyncIterable<Uint8Array>>;
 }
+export const dataServiceHostName = serviceName<DataServiceHost>('DataServiceHost');
 
 /**
  * A list in pieces that neither end is busy with for long. Documents are joined to one run of bytes in each; of anything
@@ -33,6 +34,7 @@ export interface DataServicePage {
 	requestReauthentication(id: number): Promise<void>;
 	notifyDeviceFlow(id: number, info: DeviceFlowInfo): Promise<void>;
 }
+export const dataServicePageName = serviceName<DataServicePage>('DataServicePage');
 
 /** Lets the driver's errors arrive in the page as what they are. */
 export function registerDriverErrors(): void {

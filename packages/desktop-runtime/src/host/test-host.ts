@@ -1,11 +1,11 @@
 // The host of the windows that the runtime's own tests open.
 import { openHost } from '@gannet/desktop-runtime/host';
 import { serve } from '@gannet/ferrule-ipc';
-import type { TestService } from '../test-service';
+import { testServiceName } from '../test-service';
 
 openHost(
 	async () => page =>
-		serve<TestService>(page, 'Test', {
+		serve(page, testServiceName, {
 			echo: async bytes => bytes,
 			async stream(pieces) {
 				return (async function* () {

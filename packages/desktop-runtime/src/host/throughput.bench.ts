@@ -9,7 +9,7 @@ import { connect, serve } from '@gannet/ferrule-ipc';
 import type { Benchmark, Comparison } from '@gannet/gannet-bench';
 import { build, type Rolldown } from 'vite';
 import { findChromium } from '../../../../scripts/chromium.mjs';
-import type { ThroughputService } from '../test-service';
+import { throughputServiceName } from '../test-service';
 import { acceptPageSocket } from './page-socket';
 
 async function buildPage() {
@@ -32,7 +32,7 @@ async function measure(): Promise<Comparison> {
 			acceptPageSocket({ method, headers, head }, socket, page => {
 				if (url === '/bare') page.onMessage(() => page.send('taken'));
 				else
-					serve<ThroughputService>(connect(page), 'Throughput', {
+					serve(connect(page), throughputServiceName, {
 						take: async bytes => bytes.length,
 						report: async times => resolve(times),
 					});

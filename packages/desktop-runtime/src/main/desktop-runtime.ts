@@ -17,7 +17,7 @@ import createDebug from 'debug';
 import type { BootRecord } from '../boot-record';
 import { acceptPageSocket } from '../host/page-socket';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
-import type { PageService, WindowBoot, WindowService } from '../protocol';
+import { pageServiceName, type WindowBoot, windowServiceName } from '../protocol';
 import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
 import { findPlace, readFolder } from './folders';
 import { answerHeldRequest, holdRequests, type OutsideAccess } from './outside-access';
@@ -301,7 +301,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 
 	#connect({ window, host, isQuestion }: OpenWindow, page: Connection) {
 		page.onClosed(() => void host?.stop());
-		serve<WindowService>(page, 'Window', {
+		serve(page, windowServiceName, {
 			setFocused: async isFocused => this.#setFocused(window, isFocused),
 			chooseMenuItem: async id => {
 				this.#setFocused(window, true);
@@ -317,7 +317,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 				}),
 		});
 		if (!isQuestion) this.endpoint.attach(window.id, page);
-		window.connectPage(remote<PageService>(page, 'Page'));
+		window.connectPage(remote(page, pageServiceName));
 	}
 
 	#setFocused(window: DesktopWindow, isFocused: boolean) {

@@ -1,6 +1,6 @@
 import { type Connection, connect, createWindowEndpoint, remote, serve, setWindowEndpoint } from '@gannet/ferrule-ipc';
 import { setBootRecord } from '../boot-record';
-import type { PageService, WindowBoot, WindowService } from '../protocol';
+import { pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
 import { findInPage, stopFindInPage } from './find';
 import { handleKeys } from './keys';
@@ -86,7 +86,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 	const boot: WindowBoot = JSON.parse(document.getElementById('boot')?.textContent ?? '');
 	const { windowId, record, menu } = boot;
 	const main = connect(createSocketChannel(`/main?${windowId}`));
-	const service = remote<WindowService>(main, 'Window');
+	const service = remote(main, windowServiceName);
 	mainProcess = service;
 
 	const menuBar = record && createMenuBar({ ...boot, choose: item => void service.chooseMenuItem(item.id) });
@@ -99,7 +99,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 	addEventListener('focus', () => void service.setFocused(true));
 	addEventListener('blur', () => void service.setFocused(false));
 	if (document.hasFocus()) void service.setFocused(true);
-	serve<PageService>(main, 'Page', {
+	serve(main, pageServiceName, {
 		setMenu: async menu => menuBar?.setMenu(menu),
 		setScale: async scale => document.documentElement.style.setProperty('--scale', String(scale)),
 		findInPage: async (text, options) => findInPage(text, options),

@@ -1,13 +1,13 @@
 // Sends bytes to the benchmark's server, by the runtime's messages and by a bare socket, and reports how long each took.
 import { connect, remote } from '@gannet/ferrule-ipc';
-import type { ThroughputService } from '../test-service';
+import { throughputServiceName } from '../test-service';
 import { createSocketChannel } from './socket-channel';
 
 const rounds = 9;
 const messages = 64;
 const bytes = new Uint8Array(2 ** 20).fill(7);
 
-const receiver = remote<ThroughputService>(connect(createSocketChannel('/ours')), 'Throughput');
+const receiver = remote(connect(createSocketChannel('/ours')), throughputServiceName);
 
 const bare = new WebSocket('/bare');
 await new Promise(resolve => bare.addEventListener('open', resolve));

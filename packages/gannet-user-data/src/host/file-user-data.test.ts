@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
-import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+import { type FileBackend, FileUserData, fileBackendName, z } from '@gannet/gannet-user-data';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createFileBackend, finishWrites, removeUnfinishedFiles } from '.';
 
@@ -93,8 +93,8 @@ test('a file is whole at every moment, so that a kill leaves the old or the new 
 
 test('a page works on the files of its host', async () => {
 	const { ends, close } = createChannelPair();
-	serve<FileBackend>(connect(ends[0]), 'FileBackend', createFileBackend(basePath));
-	const things = open(remote<FileBackend>(connect(ends[1]), 'FileBackend'));
+	serve(connect(ends[0]), fileBackendName, createFileBackend(basePath));
+	const things = open(remote(connect(ends[1]), fileBackendName));
 	expect(await things.updateAttributes('new', { name: 'a' })).toEqual({ name: 'a', size: 1 });
 	expect(await things.readAll()).toEqual({ data: [{ name: 'a', size: 1 }], errors: [] });
 	await expect(things.delete('../x')).rejects.toThrow(/^Invalid file path/);

@@ -1,7 +1,7 @@
 import { deserialize, ObjectId, serialize } from '@gannet/bson';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { type Benchmark, compare } from '@gannet/gannet-bench';
-import type { DataServiceHost } from '../protocol';
+import { type DataServiceHost, dataServiceHostName } from '../protocol';
 import { RemoteDataService } from '../remote-data-service';
 import { toPieces } from './pieces';
 
@@ -21,8 +21,8 @@ const documents = Array.from({ length: 25 }, (_, index) =>
 async function measure() {
 	const { ends } = createChannelPair();
 	const host: Partial<DataServiceHost> = { run: async () => toPieces(documents) };
-	serve(connect(ends[0]), 'DataServiceHost', host as DataServiceHost);
-	const dataServiceHost = remote<DataServiceHost>(connect(ends[1]), 'DataServiceHost');
+	serve(connect(ends[0]), dataServiceHostName, host as DataServiceHost);
+	const dataServiceHost = remote(connect(ends[1]), dataServiceHostName);
 	const connectionOptions = { connectionString: 'veltodb://localhost' };
 	const dataService = new RemoteDataService(0, connectionOptions, {}, dataServiceHost, new Map());
 	return compare(

@@ -2,7 +2,7 @@ import type { OIDCOptions } from '@gannet/connection-info';
 import type { DataServiceEvents } from '@gannet/data-service-types';
 import { type Connection, joinDocuments, remote, serve } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
-import { type DataServiceHost, type DataServicePage, registerDriverErrors } from '../protocol';
+import { dataServiceHostName, dataServicePageName, registerDriverErrors } from '../protocol';
 import { createDataService } from './data-service';
 import type { HostDataService, HostOperations } from './operation';
 import { toPieces } from './pieces';
@@ -27,7 +27,7 @@ export function serveDataServices(page: Connection): DataServices {
 	registerDriverErrors();
 	const logger = createLogger('GANNET-DATA-SERVICE');
 	const services = new Map<number, HostDataService>();
-	const dataServicePage = remote<DataServicePage>(page, 'DataServicePage');
+	const dataServicePage = remote(page, dataServicePageName);
 
 	const get = (id: number) => {
 		const service = services.get(id);
@@ -35,7 +35,7 @@ export function serveDataServices(page: Connection): DataServices {
 		return service;
 	};
 
-	serve<DataServiceHost>(page, 'DataServiceHost', {
+	serve(page, dataServiceHostName, {
 		async connect(id, { oidc, ...rest }, proxyOptions, { signal }) {
 			const notifyDeviceFlow: OIDCOptions['notifyDeviceFlow'] = info => {
 				dataServicePage.notifyDeviceFlow(id, info).catch(() => {});

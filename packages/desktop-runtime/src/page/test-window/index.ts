@@ -8,10 +8,10 @@ import {
 	writeClipboard,
 } from '@gannet/desktop-runtime/page';
 import { remote, windowEndpoint } from '@gannet/ferrule-ipc';
-import type { TestGlobals, TestService } from '../../test-service';
+import { type TestGlobals, testServiceName } from '../../test-service';
 
 await openWindow(async host => {
-	const service = remote<TestService>(host, 'Test');
+	const service = remote(host, testServiceName);
 	const globals: TestGlobals = {
 		service,
 		writeClipboard,
