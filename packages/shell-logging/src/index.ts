@@ -1,0 +1,1 @@
+export type { ApiCallEvent, ApiCallWithArgumentsEvent, MessageBus, ShellEvents } from './events';

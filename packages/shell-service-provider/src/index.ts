@@ -1,0 +1,3 @@
+export { type BSONLibrary, bson } from './bson-library';
+export type * from './driver-objects';
+export type * from './service-provider';
