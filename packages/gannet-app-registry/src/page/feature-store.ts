@@ -1,4 +1,4 @@
-import { createContext } from 'react';
+import { createContext, useContext } from 'react';
 import { createDispatchHook, createSelectorHook, createStoreHook, type ReactReduxContextValue } from 'react-redux';
 import { type Action, applyMiddleware, createStore, type Store } from 'redux';
 import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
@@ -17,7 +17,6 @@ export type FeatureThunk<Result, State, Services, A extends Action> = ThunkActio
  */
 export function createFeatureStore<State, Services, A extends Action>(reduce: (state: State, action: A) => State) {
 	const context = createContext<ReactReduxContextValue<State, A> | null>(null);
-	const useStore = createStoreHook(context).withTypes<FeatureStore<State, Services, A>>();
 	return {
 		/** Makes one store, and gives it the way a plugin's `activate` returns it: `{ ...activate(…), deactivate }`. */
 		activate(initial: State, services: Services) {
@@ -27,7 +26,9 @@ export function createFeatureStore<State, Services, A extends Action>(reduce: (s
 			);
 			return { store, context };
 		},
-		useStore,
+		useStore: createStoreHook(context).withTypes<FeatureStore<State, Services, A>>(),
+		/** For components that are also drawn where the feature isn't. */
+		useOptionalStore: () => useContext(context)?.store as FeatureStore<State, Services, A> | undefined,
 		useSelector: createSelectorHook(context).withTypes<State>(),
 		useDispatch: createDispatchHook(context).withTypes<ThunkDispatch<State, Services, A>>(),
 	};

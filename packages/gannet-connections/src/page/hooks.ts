@@ -8,7 +8,7 @@ import {
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import isEqual from 'lodash/isEqual';
 import { createContext, useCallback, useContext, useMemo } from 'react';
-import { createSelectorHook, createStoreHook, type ReactReduxContextValue, shallowEqual } from 'react-redux';
+import { shallowEqual } from 'react-redux';
 import type { ConnectionItem, ConnectionStatus } from './connections-list';
 import {
 	addTitle,
@@ -16,18 +16,12 @@ import {
 	type ConnectionsService,
 	type TitledConnectionItem,
 } from './connections-service';
-import type { ConnectionsAction, ConnectionsState } from './reducer';
-import type { ConnectionsStore } from './store';
+import type { ConnectionsState } from './reducer';
+import { connectionsStore } from './store';
 
-/** Leads to the store of connections, also below plugins that have stores of their own. */
-export const ConnectionsStoreContext = createContext<ReactReduxContextValue<
-	ConnectionsState,
-	ConnectionsAction
-> | null>(null);
 export const ConnectionsServiceContext = createContext<ConnectionsService | null>(null);
 
-export const useConnectionsStore = createStoreHook(ConnectionsStoreContext).withTypes<ConnectionsStore>();
-const useSelector = createSelectorHook(ConnectionsStoreContext).withTypes<ConnectionsState>();
+const { useSelector, useStore } = connectionsStore;
 
 function useConnectionsService(): ConnectionsService {
 	const service = useContext(ConnectionsServiceContext);
@@ -88,7 +82,7 @@ export const useConnectionInfoForId = (id: string): TitledConnectionInfo | null 
 
 /** Reads the record when it is asked, and never draws the component again. */
 export function useConnectionInfoRefForId(id: string): { readonly current: TitledConnectionInfo | null } {
-	const store = useConnectionsStore();
+	const store = useStore();
 	return useMemo(
 		() => ({
 			get current() {
@@ -118,7 +112,7 @@ interface ConnectionsListRef extends Pick<ConnectionsService, 'getConnectionById
 
 /** Reads the list when it is asked, and never draws the component again. */
 export function useConnectionsListRef(): ConnectionsListRef {
-	const store = useConnectionsStore();
+	const store = useStore();
 	const { getConnectionById } = useConnectionsService();
 	return useMemo(
 		() => ({
@@ -158,7 +152,7 @@ export const useConnectionSupports = (id: string, capability: ConnectionCapabili
 	});
 
 export function useConnectionIsConnectableCheck(): (id: string) => boolean {
-	const store = useConnectionsStore();
+	const store = useStore();
 	return useCallback(
 		id => {
 			const info = store.getState().connections.byId[id]?.info;

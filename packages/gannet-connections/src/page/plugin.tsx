@@ -9,10 +9,10 @@ import { type AutoConnectSource, autoConnect } from './auto-connect';
 import { createConnectionsService } from './connections-service';
 import { closeConnection } from './disconnect';
 import { EditConnectionModal } from './edit-connection-modal';
-import { ConnectionsServiceContext, ConnectionsStoreContext, useConnectionsStore } from './hooks';
+import { ConnectionsServiceContext } from './hooks';
 import * as notifications from './notifications';
 import { loadConnections, refreshConnections } from './saved-connections';
-import { type ConnectionsServices, createConnectionsStore } from './store';
+import { activateConnections, type ConnectionsServices, connectionsStore } from './store';
 
 interface ConnectionsProps extends Pick<ConnectionsServices, 'appName' | 'connectFn' | 'onFailToLoadConnections'> {
 	children?: ReactNode;
@@ -29,7 +29,7 @@ export const GannetConnections = registerGannetPlugin(
 	{
 		name: 'GannetConnections',
 		component: function Connections({ children }: ConnectionsProps) {
-			const store = useConnectionsStore();
+			const store = connectionsStore.useStore();
 			const [service] = useState(() => createConnectionsService(store));
 			return (
 				<ConnectionsServiceContext value={service}>
@@ -39,7 +39,7 @@ export const GannetConnections = registerGannetPlugin(
 			);
 		},
 		activate(props: ConnectionsProps, services, { addCleanup, cleanup, signal }) {
-			const store = createConnectionsStore(props.preloadStorageConnectionInfos, {
+			const { store, context } = activateConnections(props.preloadStorageConnectionInfos, {
 				...services,
 				...props,
 				notifications,
@@ -60,7 +60,7 @@ export const GannetConnections = registerGannetPlugin(
 				clearTimeout(start);
 				for (const id of store.getState().connections.ids) store.dispatch(closeConnection(id));
 			});
-			return { store, deactivate: cleanup, context: ConnectionsStoreContext };
+			return { store, context, deactivate: cleanup };
 		},
 	},
 	{

@@ -50,10 +50,7 @@ export function getInitialState(infos?: ConnectionInfo[]): ConnectionsState {
 	};
 }
 
-export function connectionsReducer(
-	state: ConnectionsState = getInitialState(),
-	action: ConnectionsAction,
-): ConnectionsState {
+export function connectionsReducer(state: ConnectionsState, action: ConnectionsAction): ConnectionsState {
 	const { connections, editingConnectionInfoId, isEditingConnectionInfoModalOpen } = state;
 
 	switch (action.type) {

@@ -2,13 +2,12 @@ import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info'
 import type { ConnectionStorage } from '@gannet/connection-storage';
 import type { DataService, InstanceInfo } from '@gannet/data-service-types';
 import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import { Emitter } from '@gannet/gannet-utils';
 import type { ConnectFunction } from '@gannet/veltodb-data-service';
-import { applyMiddleware, createStore } from 'redux';
-import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 import type * as notifications from './notifications';
 import { type ConnectionsAction, type ConnectionsState, connectionsReducer, getInitialState } from './reducer';
 
@@ -45,25 +44,20 @@ interface OpenConnections {
 type Extra = ConnectionsServices & OpenConnections;
 
 /** An action that needs time or services. */
-export type ConnectionsThunk<Result = void> = ThunkAction<Result, ConnectionsState, Extra, ConnectionsAction>;
-type ConnectionsDispatch = ThunkDispatch<ConnectionsState, Extra, ConnectionsAction>;
-export type ConnectionsStore = ReturnType<typeof createConnectionsStore>;
+export type ConnectionsThunk<Result = void> = FeatureThunk<Result, ConnectionsState, Extra, ConnectionsAction>;
+export type ConnectionsStore = FeatureStore<ConnectionsState, Extra, ConnectionsAction>;
+
+export const connectionsStore = createFeatureStore<ConnectionsState, Extra, ConnectionsAction>(connectionsReducer);
 
 /** The connections of one window: those that are saved, and those that exist only here. */
-export function createConnectionsStore(infos: ConnectionInfo[] | undefined, services: ConnectionsServices) {
-	const thunk = withExtraArgument<ConnectionsState, ConnectionsAction, Extra>({
+export const activateConnections = (infos: ConnectionInfo[] | undefined, services: ConnectionsServices) =>
+	connectionsStore.activate(getInitialState(infos), {
 		...services,
 		connectionsEvents: new Emitter(),
 		inFlightConnects: new Map(),
 		dataServices: new Map(),
 		updatedSecrets: new Map(),
 	});
-	return createStore(
-		connectionsReducer,
-		getInitialState(infos),
-		applyMiddleware<ConnectionsDispatch, ConnectionsState>(thunk),
-	);
-}
 
 /** Tells an event. What goes wrong in a listener is no failure of the connection. */
 export const announce =

@@ -6,7 +6,7 @@ import { createNoopLogger } from '@gannet/gannet-logging';
 import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { type Mock, vi } from 'vitest';
 import { createConnectionsService } from './connections-service';
-import { type ConnectionsServices, createConnectionsStore } from './store';
+import { activateConnections, type ConnectionsServices } from './store';
 
 /** Answers to every name with a function that only remembers its calls. */
 const createRecorder = <T>() =>
@@ -28,7 +28,7 @@ export function createTestConnections(infos: ConnectionInfo[] = [], preferences:
 	const dataService = new FakeDataService({ shop: {} });
 	const notifications = createRecorder<ConnectionsServices['notifications']>();
 	const connectionStorage = createRecorder<ConnectionStorage>();
-	const store = createConnectionsStore(infos, {
+	const { store } = activateConnections(infos, {
 		connectFn: async ({ signal }) => {
 			await dataService.connect({ signal });
 			return dataService;

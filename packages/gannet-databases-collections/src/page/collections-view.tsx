@@ -5,13 +5,7 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace, type WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
 import type { CollectionProperty } from '@gannet/instance-model';
-import { useDispatch, useSelector } from 'react-redux';
-import {
-	type CollectionRecord,
-	type CollectionsState,
-	type CollectionsStore,
-	refreshCollections,
-} from './collections-store';
+import { type CollectionRecord, collectionsStore, refreshCollections } from './collections-store';
 import { formatCompactNumber } from './format-compact-number';
 import { type NamespaceItemBadge, NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
 import { NamespaceItemsGrid } from './namespace-items-grid';
@@ -37,9 +31,9 @@ export function CollectionsTabTitle({ namespace, ...stripProps }: { namespace: s
 const heights = { withStats: { grid: 238, list: 118 }, plain: { grid: 88, list: 68 } };
 
 export function CollectionsView({ namespace }: { namespace: string }) {
-	const collections = useSelector((state: CollectionsState) => state.collections);
-	const { status, error } = useSelector((state: CollectionsState) => state.collectionsLoadingStatus);
-	const dispatch = useDispatch<CollectionsStore['dispatch']>();
+	const collections = collectionsStore.useSelector(state => state.collections);
+	const { status, error } = collectionsStore.useSelector(state => state.collectionsLoadingStatus);
+	const dispatch = collectionsStore.useDispatch();
 	const connection = useConnectionInfo();
 	const { openCollectionWorkspace } = useOpenWorkspace();
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');

@@ -1,12 +1,17 @@
 import type { DataService } from '@gannet/data-service-types';
 import type { PluginHelpers } from '@gannet/gannet-app-registry';
-import { type DatabaseModel, fetchEach, type LoadStatus, type VeltoDBInstance } from '@gannet/instance-model';
-import throttle from 'lodash/throttle';
-import { createStore } from 'redux';
+import { createFeatureStore } from '@gannet/gannet-app-registry/page';
+import {
+	type DatabaseModel,
+	fetchEach,
+	followModel,
+	type LoadStatus,
+	type VeltoDBInstance,
+} from '@gannet/instance-model';
 
 export type DatabaseRecord = ReturnType<DatabaseModel['toJSON']>;
 
-export interface DatabasesState {
+interface DatabasesState {
 	databases: readonly DatabaseRecord[];
 	databasesLoadingStatus: { status: LoadStatus; error: string | null };
 	instance: { isGenuineVeltoDB: boolean };
@@ -34,33 +39,33 @@ function reduce(state: DatabasesState, action: DatabasesAction): DatabasesState 
 	}
 }
 
+export const databasesStore = createFeatureStore<DatabasesState, undefined, DatabasesAction>(reduce);
+
 const describeDatabases = ({ databasesStatus, databasesStatusError, databases }: VeltoDBInstance) => ({
 	status: databasesStatus,
 	error: databasesStatusError,
 	databases: databases.toJSON() as DatabaseRecord[],
 });
 
-/** Shows the databases as the instance's model has them, at most about three times a second. */
+/** Shows the databases as the instance's model has them. */
 export function activateDatabases(
 	{ instance, dataService }: { instance: VeltoDBInstance; dataService: DataService },
 	{ on, addCleanup, cleanup }: PluginHelpers,
 ) {
 	const { databases, ...databasesLoadingStatus } = describeDatabases(instance);
-	const initialState: DatabasesState = {
-		databases,
-		databasesLoadingStatus,
-		instance: { isGenuineVeltoDB: instance.genuineVeltoDB.isGenuine },
-	};
-	const store = createStore((state: DatabasesState = initialState, action: DatabasesAction) => reduce(state, action));
-
-	const update = throttle(
-		() => store.dispatch({ type: 'databases-workspaces/databases-changed', ...describeDatabases(instance) }),
-		300,
+	const { isGenuine: isGenuineVeltoDB } = instance.genuineVeltoDB;
+	const initial: DatabasesState = { databases, databasesLoadingStatus, instance: { isGenuineVeltoDB } };
+	const { store, context } = databasesStore.activate(initial, undefined);
+	addCleanup(
+		followModel(
+			instance,
+			{
+				atOnce: ['change:databasesStatus'],
+				throttled: ['change:databases.status', 'add:databases', 'remove:databases'],
+			},
+			() => store.dispatch({ type: 'databases-workspaces/databases-changed', ...describeDatabases(instance) }),
+		),
 	);
-	addCleanup(update.cancel);
-	for (const event of ['change:databasesStatus', 'change:databases.status', 'add:databases', 'remove:databases']) {
-		on(instance, event, update);
-	}
 	on(instance, 'change:genuineVeltoDB.isGenuine', () =>
 		store.dispatch({
 			type: 'databases-workspace/instance-changed',
@@ -73,5 +78,5 @@ export function activateDatabases(
 		await fetchEach(instance.databases, database => database.fetch({ dataService }));
 	};
 	load().catch(() => {}); // the status of the model tells of a failure
-	return { store, deactivate: cleanup };
+	return { store, context, deactivate: cleanup };
 }

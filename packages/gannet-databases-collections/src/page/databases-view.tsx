@@ -18,8 +18,7 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace, type WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { useSelector } from 'react-redux';
-import type { DatabaseRecord, DatabasesState } from './databases-store';
+import { type DatabaseRecord, databasesStore } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
 import { NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
 import { NamespaceItemsGrid } from './namespace-items-grid';
@@ -39,9 +38,9 @@ export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
 }
 
 export function DatabasesView() {
-	const databases = useSelector((state: DatabasesState) => state.databases);
-	const { status, error } = useSelector((state: DatabasesState) => state.databasesLoadingStatus);
-	const { isGenuineVeltoDB } = useSelector((state: DatabasesState) => state.instance);
+	const databases = databasesStore.useSelector(state => state.databases);
+	const { status, error } = databasesStore.useSelector(state => state.databasesLoadingStatus);
+	const { isGenuineVeltoDB } = databasesStore.useSelector(state => state.instance);
 	const connection = useConnectionInfo();
 	const globalAppRegistry = useGlobalAppRegistry();
 	useTrackOnChange(track => track('Screen', { name: 'databases' }, connection), [connection]);

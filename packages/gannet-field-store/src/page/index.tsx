@@ -4,16 +4,8 @@ import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { connectionsLocator, useConnectionInfo, useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { type ReactNode, useMemo } from 'react';
-import { createSelectorHook, createStoreHook } from 'react-redux';
 import type { NamespaceFields, SeenField } from './fields';
-import {
-	createFieldStore,
-	FieldStoreContext,
-	type FieldStore as FieldStoreInstance,
-	type FieldsState,
-	getFields,
-	learnFromDocuments,
-} from './store';
+import { fieldStore, getFields, learnFromDocuments } from './store';
 
 export type { NamespaceField, NamespaceFields } from './fields';
 
@@ -23,18 +15,15 @@ export const FieldStore = registerGannetPlugin(
 		name: 'FieldStore',
 		component: ({ children }: { children?: ReactNode }) => children,
 		activate(_props, { connections, logger }, { on, cleanup }) {
-			const store = createFieldStore({ logger });
+			const { store, context } = fieldStore.activate({}, { logger });
 			on(connections, 'disconnected', (connectionInfoId: string) =>
 				store.dispatch({ type: 'field-store/CONNECTION_DISCONNECTED', connectionInfoId }),
 			);
-			return { store, context: FieldStoreContext, deactivate: cleanup };
+			return { store, context, deactivate: cleanup };
 		},
 	},
 	{ connections: connectionsLocator, logger: createLoggerLocator('GANNET-FIELDS-STORE') },
 );
-
-const useStore = createStoreHook(FieldStoreContext).withTypes<FieldStoreInstance>();
-const useSelector = createSelectorHook(FieldStoreContext).withTypes<FieldsState>();
 
 /** How features tell which documents they have seen on their connection. */
 export interface FieldStoreService {
@@ -45,7 +34,7 @@ export interface FieldStoreService {
 }
 
 export const fieldStoreServiceLocator = createServiceLocator(function useFieldStoreService(): FieldStoreService {
-	const { dispatch } = useStore();
+	const { dispatch } = fieldStore.useStore();
 	const connection = useConnectionInfoRef();
 	return useMemo(
 		() => ({
@@ -66,7 +55,7 @@ export const fieldStoreServiceLocator = createServiceLocator(function useFieldSt
 /** The known fields of a collection of the enclosing connection. */
 export function useNamespaceFields(namespace: string): NamespaceFields {
 	const { id: connectionInfoId } = useConnectionInfo();
-	return useSelector(state => getFields(state, { connectionInfoId, namespace }));
+	return fieldStore.useSelector(state => getFields(state, { connectionInfoId, namespace }));
 }
 
 /** The known fields of a collection, as editors offer them. */

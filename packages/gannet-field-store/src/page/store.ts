@@ -1,10 +1,7 @@
 import type { Document } from '@gannet/bson';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { Logger } from '@gannet/gannet-logging';
 import { parseSchema } from '@gannet/veltodb-schema';
-import { createContext } from 'react';
-import type { ReactReduxContextValue } from 'react-redux';
-import { applyMiddleware, createStore } from 'redux';
-import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 import { mergeFields, type NamespaceFields, type SeenField } from './fields';
 
 /** By connection, then by namespace. */
@@ -24,7 +21,7 @@ const unknownFields: NamespaceFields = new Map();
 export const getFields = (state: FieldsState, { connectionInfoId, namespace }: Place): NamespaceFields =>
 	state[connectionInfoId]?.[namespace] ?? unknownFields;
 
-function reduce(state: FieldsState = {}, action: FieldsAction): FieldsState {
+function reduce(state: FieldsState, action: FieldsAction): FieldsState {
 	switch (action.type) {
 		case 'field-store/DOCUMENTS_UPDATED':
 		case 'field-store/SCHEMA_UPDATED': {
@@ -42,22 +39,14 @@ function reduce(state: FieldsState = {}, action: FieldsAction): FieldsState {
 }
 
 type Services = { logger: Logger };
-export type FieldStore = ReturnType<typeof createFieldStore>;
 
-export const createFieldStore = (services: Services) =>
-	createStore(
-		reduce,
-		applyMiddleware<ThunkDispatch<FieldsState, Services, FieldsAction>, FieldsState>(withExtraArgument(services)),
-	);
-
-/** Leads to the fields, also below plugins that have stores of their own. */
-export const FieldStoreContext = createContext<ReactReduxContextValue<FieldsState, FieldsAction> | null>(null);
+export const fieldStore = createFeatureStore<FieldsState, Services, FieldsAction>(reduce);
 
 /** Learns the fields of documents. A failure costs completions only, so it never reaches who fetched the documents. */
 export function learnFromDocuments(
 	place: Place,
 	documents: readonly Document[],
-): ThunkAction<Promise<void>, FieldsState, Services, FieldsAction> {
+): FeatureThunk<Promise<void>, FieldsState, Services, FieldsAction> {
 	return async (dispatch, _getState, { logger: { log, veltoLogId } }) => {
 		try {
 			const { fields } = await parseSchema(documents, { storeValues: false });

@@ -5,14 +5,14 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { FindBar } from './find-bar';
-import { createFindStore, toggleBar } from './store';
+import { activateFind, toggleBar } from './store';
 
 test('the bar takes the focus and gives it back', async () => {
-	const store = createFindStore();
+	const { store, context } = activateFind();
 	const screen = await render(
 		<StrictMode>
 			<GannetComponentsProvider>
-				<Provider store={store}>
+				<Provider store={store} context={context}>
 					<button type="button">Before</button>
 					<FindBar />
 				</Provider>

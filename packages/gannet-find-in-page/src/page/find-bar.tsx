@@ -12,8 +12,7 @@ import {
 	useId,
 } from '@gannet/gannet-components/page';
 import { useEffect, useState } from 'react';
-import { useDispatch, useSelector } from 'react-redux';
-import { closeBar, type FindState, type FindStore, find, setSearchTerm } from './store';
+import { closeBar, find, findStore, setSearchTerm } from './store';
 
 const barStyle = css({
 	position: 'fixed',
@@ -34,16 +33,14 @@ const themes = {
 };
 const formStyle = css({ display: 'grid', gridTemplateColumns: '1fr auto', alignItems: 'center', gap: spacing[100] });
 
-const useFindDispatch = useDispatch.withTypes<FindStore['dispatch']>();
-
 export function FindBar() {
-	return useSelector((state: FindState) => state.enabled) && <OpenFindBar />;
+	return findStore.useSelector(state => state.enabled) && <OpenFindBar />;
 }
 
 /** Its keys count wherever the focus is, except where Enter and Escape have another meaning. */
 function OpenFindBar() {
-	const dispatch = useFindDispatch();
-	const searchTerm = useSelector((state: FindState) => state.searchTerm);
+	const dispatch = findStore.useDispatch();
+	const searchTerm = findStore.useSelector(state => state.searchTerm);
 	const hintId = useId();
 	const isDark = useDarkMode();
 	// Taken at the first render, before the input focuses itself.

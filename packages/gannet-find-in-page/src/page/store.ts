@@ -1,8 +1,7 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
-import { applyMiddleware, createStore } from 'redux';
-import { type ThunkAction, type ThunkDispatch, thunk } from 'redux-thunk';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 
-export interface FindState {
+interface FindState {
 	/** The bar is shown. */
 	enabled: boolean;
 	searchTerm: string;
@@ -11,11 +10,9 @@ export interface FindState {
 }
 
 type FindAction = { type: 'TOGGLE_STATUS' | 'STOP_FIND' | 'FIND' } | { type: 'SEARCH_TERM'; searchTerm: string };
-type FindThunk = ThunkAction<void, FindState, undefined, FindAction>;
+type FindThunk = FeatureThunk<void, FindState, undefined, FindAction>;
 
-const initialState: FindState = { enabled: false, searchTerm: '', searching: false };
-
-function reduce(state = initialState, action: FindAction): FindState {
+function reduce(state: FindState, action: FindAction): FindState {
 	switch (action.type) {
 		case 'TOGGLE_STATUS':
 			return { ...state, enabled: !state.enabled };
@@ -30,10 +27,9 @@ function reduce(state = initialState, action: FindAction): FindState {
 	}
 }
 
-export type FindStore = ReturnType<typeof createFindStore>;
+export const findStore = createFeatureStore<FindState, undefined, FindAction>(reduce);
 
-export const createFindStore = () =>
-	createStore(reduce, applyMiddleware<ThunkDispatch<FindState, undefined, FindAction>>(thunk));
+export const activateFind = () => findStore.activate({ enabled: false, searchTerm: '', searching: false }, undefined);
 
 const clearMarks = () => void windowEndpoint?.call('app:stop-find-in-page', 'clearSelection');
 

@@ -4,19 +4,18 @@ import { dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } from '@gannet/my-queries-storage/page';
-import { type ReactNode, useContext } from 'react';
-import { QueryBarContext } from './context';
+import type { ReactNode } from 'react';
 import { QueryBarForm, type QueryBarFormProps } from './form/query-bar-form';
 import { fetchQueryHistory } from './history';
-import { createQueryBarStore } from './store';
+import { activateQueryBar, queryBarStore } from './store';
 
+export { isQueryEqual } from './query-options';
 export {
 	queryBarServiceLocator,
 	useIsLastAppliedQueryOutdated,
 	useLastAppliedQuery,
 	useQueryBarService,
-} from './context';
-export { isQueryEqual } from './query-options';
+} from './service';
 
 /** Holds the query of a collection. Stands around all of the collection's sub-tabs, which share it. */
 export const QueryBarPlugin = registerGannetPlugin(
@@ -27,7 +26,7 @@ export const QueryBarPlugin = registerGannetPlugin(
 			{ namespace, serverVersion, query },
 			{ dataService, preferences, logger, recentQueryStorageAccess, favoriteQueryStorageAccess },
 		) {
-			const store = createQueryBarStore(
+			const activation = activateQueryBar(
 				{ namespace, serverVersion, query, host: dataService.getConnectionString().hosts.join(',') },
 				{
 					preferences,
@@ -36,8 +35,8 @@ export const QueryBarPlugin = registerGannetPlugin(
 					favoriteQueryStorage: favoriteQueryStorageAccess?.getStorage(),
 				},
 			);
-			store.dispatch(fetchQueryHistory());
-			return { store, context: QueryBarContext };
+			activation.store.dispatch(fetchQueryHistory());
+			return activation;
 		},
 	},
 	{
@@ -51,4 +50,4 @@ export const QueryBarPlugin = registerGannetPlugin(
 
 /** The form of the query bar, at the place in a sub-tab where it belongs. Outside of a collection there is none. */
 export const QueryBarComponent = (props: QueryBarFormProps) =>
-	useContext(QueryBarContext) && <QueryBarForm {...props} />;
+	queryBarStore.useOptionalStore() && <QueryBarForm {...props} />;

@@ -4,14 +4,14 @@ import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import { expect, test, vi } from 'vitest';
 import { applyFromHistory, fetchQueryHistory, historyItemsFor, recordQuery, saveRecentAsFavorite } from './history';
 import { defaultQuery, type QueryOption, queryFromFields } from './query-options';
-import { applyQuery, changeField, changeQuery, createQueryBarStore, getLastAppliedQuery, resetQuery } from './store';
+import { activateQueryBar, applyQuery, changeField, changeQuery, getLastAppliedQuery, resetQuery } from './store';
 
 function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) {
 	const backend = createMemoryBackend();
 	const recentQueryStorage = new RecentQueryStorage(backend);
 	const favoriteQueryStorage = new FavoriteQueryStorage(backend);
 	const preferences = { maxTimeMS };
-	const store = createQueryBarStore(
+	const { store } = activateQueryBar(
 		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', query },
 		{
 			preferences: { getPreferences: () => preferences as never },

@@ -1,4 +1,5 @@
 import type { AppliedQuery, ChangeQuery, QuerySource } from '@gannet/collection-tab-contracts';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type {
@@ -7,8 +8,6 @@ import type {
 	RecentQuery,
 	RecentQueryStorage,
 } from '@gannet/my-queries-storage/page';
-import { applyMiddleware, createStore } from 'redux';
-import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 import { filterEdits } from './filter-edits';
 import {
 	areFieldsValid,
@@ -44,7 +43,7 @@ export interface QueryBarState {
 	favoriteQueries: readonly FavoriteQuery[];
 }
 
-export type QueryBarAction =
+type QueryBarAction =
 	| { type: 'gannet-query-bar/ToggleQueryOptions' }
 	| { type: 'gannet-query-bar/ChangeField'; name: QueryOption; value: QueryBarField }
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
@@ -61,7 +60,7 @@ interface QueryBarServices {
 	favoriteQueryStorage?: FavoriteQueryStorage;
 }
 
-export type QueryBarThunk<Result = void> = ThunkAction<Result, QueryBarState, QueryBarServices, QueryBarAction>;
+export type QueryBarThunk<Result = void> = FeatureThunk<Result, QueryBarState, QueryBarServices, QueryBarAction>;
 
 function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
 	switch (action.type) {
@@ -97,15 +96,17 @@ const setLastApplied = ({ lastAppliedQuery }: QueryBarState, source: QuerySource
 	query: { ...lastAppliedQuery.query, [source]: query },
 });
 
+export const queryBarStore = createFeatureStore<QueryBarState, QueryBarServices, QueryBarAction>(reduce);
+
 type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
 	/** What the fields show at first; it isn't applied. */
 	query?: { [Option in QueryOption]?: unknown };
 };
 
-export function createQueryBarStore({ query, ...tab }: Tab, services: QueryBarServices) {
+export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServices) {
 	// How long a query may take is no property of what was opened.
 	const fields = createFields({ ...query, maxTimeMS: undefined });
-	const initialState: QueryBarState = {
+	const initial: QueryBarState = {
 		...tab,
 		fields,
 		// What has to be corrected must be seen.
@@ -115,15 +116,8 @@ export function createQueryBarStore({ query, ...tab }: Tab, services: QueryBarSe
 		recentQueries: [],
 		favoriteQueries: [],
 	};
-	return createStore(
-		(state: QueryBarState = initialState, action: QueryBarAction) => reduce(state, action),
-		applyMiddleware<ThunkDispatch<QueryBarState, QueryBarServices, QueryBarAction>, QueryBarState>(
-			withExtraArgument(services),
-		),
-	);
+	return queryBarStore.activate(initial, services);
 }
-
-export type QueryBarStore = ReturnType<typeof createQueryBarStore>;
 
 export const getLastAppliedQuery = ({ lastAppliedQuery }: QueryBarState, source = lastAppliedQuery.source) =>
 	(source && lastAppliedQuery.query[source]) ?? defaultQuery;

@@ -1,8 +1,7 @@
 import type { PluginHelpers } from '@gannet/gannet-app-registry';
+import { createFeatureStore } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import type { VeltoDBInstance } from '@gannet/instance-model';
-import throttle from 'lodash/throttle';
-import { createStore } from 'redux';
+import { followModel, type VeltoDBInstance } from '@gannet/instance-model';
 
 export interface Database {
 	name: string;
@@ -11,7 +10,7 @@ export interface Database {
 }
 
 /** By connection, for those that are open. */
-export type DatabasesState = Record<string, readonly Database[] | undefined>;
+type DatabasesState = Readonly<Record<string, readonly Database[] | undefined>>;
 
 interface DatabasesChanged {
 	type: 'sidebar/databases/CHANGED';
@@ -19,36 +18,41 @@ interface DatabasesChanged {
 	databases?: readonly Database[];
 }
 
+export const sidebarStore = createFeatureStore<DatabasesState, undefined, DatabasesChanged>((state, action) =>
+	action.type === 'sidebar/databases/CHANGED' ? { ...state, [action.connectionId]: action.databases } : state,
+);
+
 /** Follows the databases of all connected deployments. */
 export function activateSidebar(
 	{ instancesManager }: { instancesManager: VeltoDBInstancesManager },
 	{ on, addCleanup, cleanup }: Pick<PluginHelpers, 'on' | 'addCleanup' | 'cleanup'>,
 ) {
-	const store = createStore((state: DatabasesState = {}, action: DatabasesChanged) =>
-		action.type === 'sidebar/databases/CHANGED' ? { ...state, [action.connectionId]: action.databases } : state,
-	);
-	const updates = new Map<string, { cancel(): void }>();
+	const { store, context } = sidebarStore.activate({}, undefined);
+	/** By connection, how to stop following it. */
+	const followed = new Map<string, () => void>();
 
 	function follow(connectionId: string, instance: VeltoDBInstance) {
-		// Statistics arrive database by database.
-		const update = throttle(() => {
+		const copy = () => {
 			const databases = instance.databases.map(({ name, storage_size }) => ({ name, storageSize: storage_size }));
 			store.dispatch({ type: 'sidebar/databases/CHANGED', connectionId, databases });
-		}, 300);
-		updates.set(connectionId, update);
-		for (const event of ['add:databases', 'remove:databases', 'change:databases']) on(instance, event, update);
-		update();
+		};
+		const events = {
+			atOnce: ['change:databasesStatus'],
+			throttled: ['add:databases', 'remove:databases', 'change:databases'],
+		};
+		followed.set(connectionId, followModel(instance, events, copy));
+		copy();
 	}
 
 	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);
 	on(instancesManager, 'instance-started', follow);
 	on(instancesManager, 'instance-removed', (connectionId: string) => {
-		updates.get(connectionId)?.cancel();
-		updates.delete(connectionId);
+		followed.get(connectionId)?.();
+		followed.delete(connectionId);
 		store.dispatch({ type: 'sidebar/databases/CHANGED', connectionId });
 	});
 	addCleanup(() => {
-		for (const update of updates.values()) update.cancel();
+		for (const stop of followed.values()) stop();
 	});
-	return { store, deactivate: cleanup };
+	return { store, context, deactivate: cleanup };
 }

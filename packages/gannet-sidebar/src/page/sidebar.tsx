@@ -21,9 +21,8 @@ import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
-import { useSelector } from 'react-redux';
 import { ConnectionRow, type ConnectionRowProps } from './connection-row';
-import type { Database, DatabasesState } from './databases';
+import { type Database, sidebarStore } from './databases';
 import { Row } from './row';
 import { nameStyle, noteStyle, openStyle, rowHeight } from './row-styles';
 
@@ -64,7 +63,7 @@ function Connections() {
 	const { isInitialLoad } = useConnectionsListLoadingStatus();
 	const enableCreatingNewConnections = usePreference('enableCreatingNewConnections');
 	const { createNewConnection } = useConnectionActions();
-	const databases = useSelector((state: DatabasesState) => state);
+	const databases = sidebarStore.useSelector(state => state);
 	const rows = connections.flatMap(({ connectionInfo: info, connectionStatus: status }): SidebarItem[] => [
 		{ info, status },
 		...((status === 'connected' && databases[info.id]) || []).map(database => ({ connection: info, database })),

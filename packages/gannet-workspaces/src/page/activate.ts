@@ -4,8 +4,7 @@ import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
 import { getActiveTab, getNamespaceId } from './reducer';
-import { createWorkspacesStore, getCollectionTabInfo, releaseTab } from './store';
-import { WorkspacesStoreContext } from './store-context';
+import { activateTabs, getCollectionTabInfo, releaseTab } from './store';
 import { canCloseTab } from './tab-guards';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace } from './workspace';
@@ -23,7 +22,7 @@ export function activateWorkspaces(
 	{ connections, globalAppRegistry, instancesManager, logger }: Services,
 	{ on, addCleanup, cleanup }: PluginHelpers,
 ) {
-	const store = createWorkspacesStore(initialTabs, { connections, instancesManager, logger });
+	const { store, context } = activateTabs(initialTabs, { connections, instancesManager, logger });
 	const { dispatch } = store;
 	addCleanup(() => {
 		for (const { id } of store.getState().tabs) releaseTab(id);
@@ -81,5 +80,5 @@ export function activateWorkspaces(
 		globalAppRegistry.emit('open-import', { namespace, origin: 'menu' }, { connectionId }),
 	);
 
-	return { store, context: WorkspacesStoreContext, deactivate: cleanup };
+	return { store, context, deactivate: cleanup };
 }

@@ -1,7 +1,7 @@
 import { css, cx, palette, useDarkMode } from '@gannet/gannet-components/page';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { type CollectionTabInfo, getActiveTab, getNamespaceId } from './reducer';
-import { useWorkspacesSelector } from './store-context';
+import { workspacesStore } from './store';
 import { WorkspaceTabsPanel } from './tabs-panel';
 import type { Workspace, WorkspaceTabRecord } from './workspace';
 import { WorkspacesServiceProvider } from './workspaces-service';
@@ -39,8 +39,8 @@ export function WorkspacesLayout({
 	renderSidebar,
 	renderModals,
 }: WorkspacesLayoutProps) {
-	const activeTab = useWorkspacesSelector(getActiveTab);
-	const collectionInfo = useWorkspacesSelector(state => {
+	const activeTab = workspacesStore.useSelector(getActiveTab);
+	const collectionInfo = workspacesStore.useSelector(state => {
 		const tab = getActiveTab(state);
 		return tab?.type === 'Collection' ? state.collectionInfo[getNamespaceId(tab.connectionId, tab.namespace)] : null;
 	});

@@ -135,10 +135,7 @@ function selectSubtab(state: WorkspacesState, tabId: string, subTab: CollectionS
 }
 
 /** The rules of the strip. */
-export function workspacesReducer(
-	state: WorkspacesState = getInitialState(),
-	action: WorkspacesAction,
-): WorkspacesState {
+export function workspacesReducer(state: WorkspacesState, action: WorkspacesAction): WorkspacesState {
 	const { tabs } = state;
 	switch (action.type) {
 		case 'gannet-workspaces/OpenWorkspace':

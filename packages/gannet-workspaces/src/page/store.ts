@@ -1,11 +1,10 @@
+import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
 import { rafraf, showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
-import { applyMiddleware, createStore } from 'redux';
-import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-thunk';
 import {
 	type CollectionTabInfo,
 	getInitialState,
@@ -25,8 +24,12 @@ interface WorkspacesServices {
 	logger: Pick<Logger, 'debug'>;
 }
 
-type WorkspacesThunk<Result = void> = ThunkAction<Result, WorkspacesState, WorkspacesServices, WorkspacesAction>;
-export type WorkspacesStore = ReturnType<typeof createWorkspacesStore>;
+type WorkspacesThunk<Result = void> = FeatureThunk<Result, WorkspacesState, WorkspacesServices, WorkspacesAction>;
+export type WorkspacesStore = FeatureStore<WorkspacesState, WorkspacesServices, WorkspacesAction>;
+
+export const workspacesStore = createFeatureStore<WorkspacesState, WorkspacesServices, WorkspacesAction>(
+	workspacesReducer,
+);
 
 /** Ends everything that belongs to a tab. */
 export function releaseTab(tabId: string): void {
@@ -40,14 +43,8 @@ export function releaseTab(tabId: string): void {
 }
 
 /** The tabs of one window. */
-export function createWorkspacesStore(initialTabs: readonly Workspace[] | undefined, services: WorkspacesServices) {
-	const thunk = withExtraArgument<WorkspacesState, WorkspacesAction, WorkspacesServices>(services);
-	const store = createStore(
-		workspacesReducer,
-		getInitialState(initialTabs),
-		applyMiddleware<ThunkDispatch<WorkspacesState, WorkspacesServices, WorkspacesAction>, WorkspacesState>(thunk),
-	);
-
+export function activateTabs(initialTabs: readonly Workspace[] | undefined, services: WorkspacesServices) {
+	const { store, context } = workspacesStore.activate(getInitialState(initialTabs), services);
 	let { tabs } = store.getState();
 	store.subscribe(() => {
 		const before = tabs;
@@ -56,7 +53,7 @@ export function createWorkspacesStore(initialTabs: readonly Workspace[] | undefi
 		const ids = new Set(tabs.map(({ id }) => id));
 		for (const { id } of before) if (!ids.has(id)) releaseTab(id);
 	});
-	return store;
+	return { store, context };
 }
 
 export const getCollectionTabInfo = (model: CollectionModel): CollectionTabInfo => ({

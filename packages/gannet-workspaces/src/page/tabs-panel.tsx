@@ -14,8 +14,7 @@ import {
 import { useLogger } from '@gannet/gannet-logging/page';
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { getNamespaceId, type WorkspacesState } from './reducer';
-import { closeAllOtherTabs, closeTab } from './store';
-import { useWorkspacesDispatch, useWorkspacesSelector } from './store-context';
+import { closeAllOtherTabs, closeTab, workspacesStore } from './store';
 import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
 import type { Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
 import { useWorkspaceComponents, type WorkspaceTabHeaderProps } from './workspace-plugins';
@@ -37,11 +36,11 @@ interface WorkspaceTabsPanelProps {
 
 /** The strip of tabs, and below it the active one. */
 export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries' } }: WorkspaceTabsPanelProps) {
-	const dispatch = useWorkspacesDispatch();
-	const tabs = useWorkspacesSelector(state => state.tabs);
-	const activeTabId = useWorkspacesSelector(state => state.activeTabId);
-	const collectionInfo = useWorkspacesSelector(state => state.collectionInfo);
-	const databaseInfo = useWorkspacesSelector(state => state.databaseInfo);
+	const dispatch = workspacesStore.useDispatch();
+	const tabs = workspacesStore.useSelector(state => state.tabs);
+	const activeTabId = workspacesStore.useSelector(state => state.activeTabId);
+	const collectionInfo = workspacesStore.useSelector(state => state.collectionInfo);
+	const databaseInfo = workspacesStore.useSelector(state => state.databaseInfo);
 	const activeIndex = tabs.findIndex(({ id }) => id === activeTabId);
 	const activeTab = tabs[activeIndex];
 
@@ -162,7 +161,7 @@ function TabHeader({ tab, ...props }: WorkspaceTabHeaderProps & { tab: Workspace
 }
 
 function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
-	const dispatch = useWorkspacesDispatch();
+	const dispatch = workspacesStore.useDispatch();
 	const components = useWorkspaceComponents(tab.type);
 	if (!components) return null;
 	const { provider, content: Content } = components;

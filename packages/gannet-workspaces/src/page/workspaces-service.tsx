@@ -2,8 +2,7 @@ import type { Document } from '@gannet/bson';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { createContext, type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import { getActiveTab } from './reducer';
-import { openWorkspace, type WorkspacesStore } from './store';
-import { WorkspacesStoreContext } from './store-context';
+import { openWorkspace, type WorkspacesStore, workspacesStore } from './store';
 import { addTabGuard, type TabGuard } from './tab-guards';
 import { TabIdContext } from './tab-state';
 import type { CollectionOptions, CollectionSubtab, ShellOptions, Workspace, WorkspaceTabRecord } from './workspace';
@@ -88,7 +87,7 @@ interface WorkspacesServiceProviderProps {
 }
 
 export function WorkspacesServiceProvider({ value, children }: WorkspacesServiceProviderProps) {
-	const store = useContext(WorkspacesStoreContext)?.store as WorkspacesStore | undefined;
+	const store = workspacesStore.useOptionalStore();
 	const [service] = useState(() => value ?? createWorkspacesService(store ?? fail()));
 	return <WorkspacesServiceContext value={service}>{children}</WorkspacesServiceContext>;
 }
@@ -112,7 +111,7 @@ export const useOpenWorkspace = (): OpenOperations => useContext(WorkspacesServi
 const neverChanges = () => () => {};
 
 export function useActiveWorkspace(): WorkspaceTabRecord | null {
-	const store = useContext(WorkspacesStoreContext)?.store;
+	const store = workspacesStore.useOptionalStore();
 	const { getActiveWorkspace } = useContext(WorkspacesServiceContext);
 	return useSyncExternalStore(store?.subscribe ?? neverChanges, getActiveWorkspace);
 }

@@ -7,9 +7,9 @@ import {
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import parseQuery from '@gannet/veltodb-query-parser';
 import { type ComponentProps, type RefObject, useMemo, useRef } from 'react';
-import { useQueryBarDispatch, useQueryBarSelector } from '../context';
 import { applyFromHistory, historyItemsFor } from '../history';
 import { type QueryOption, queryOptions } from '../query-options';
+import { queryBarStore } from '../store';
 
 /** Shift and Enter begin a new line. */
 const commands = [
@@ -48,12 +48,12 @@ export function DocumentOptionEditor({ option, ...editorProps }: DocumentOptionE
 }
 
 function useCompleter(option: QueryOption, editor: RefObject<EditorHandle | null>): EditorProps['completer'] {
-	const dispatch = useQueryBarDispatch();
+	const dispatch = queryBarStore.useDispatch();
 	const theme = useDarkMode() ? 'dark' : 'light';
-	const fields = useAutocompleteFields(useQueryBarSelector(state => state.namespace));
-	const serverVersion = useQueryBarSelector(state => state.serverVersion);
-	const recentQueries = useQueryBarSelector(state => state.recentQueries);
-	const favoriteQueries = useQueryBarSelector(state => state.favoriteQueries);
+	const fields = useAutocompleteFields(queryBarStore.useSelector(state => state.namespace));
+	const serverVersion = queryBarStore.useSelector(state => state.serverVersion);
+	const recentQueries = queryBarStore.useSelector(state => state.recentQueries);
+	const favoriteQueries = queryBarStore.useSelector(state => state.favoriteQueries);
 	return useMemo(
 		() =>
 			createQueryWithHistoryAutocompleter({

@@ -2,11 +2,10 @@ import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts
 import { Button, css, cx, OptionsToggle, palette, useDarkMode } from '@gannet/gannet-components/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useId } from 'react';
-import { useQueryBarDispatch, useQueryBarSelector } from '../context';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
 import { areFieldsValid, defaultQuery, isQueryDefault, type QueryOption } from '../query-options';
-import { applyQuery, resetQuery } from '../store';
+import { applyQuery, queryBarStore, resetQuery } from '../store';
 import { QueryOptionInput } from './query-option-input';
 
 export interface QueryBarFormProps {
@@ -38,11 +37,11 @@ const optionRows: readonly (readonly QueryOption[])[] = [
 
 /** What the user sees of the query bar. */
 export function QueryBarForm({ source, buttonLabel = 'Apply', resultId, onApply, onReset }: QueryBarFormProps) {
-	const dispatch = useQueryBarDispatch();
-	const isExpanded = useQueryBarSelector(state => state.expanded);
-	const isChanged = useQueryBarSelector(({ fields }) => !isQueryDefault(fields));
-	const isValid = useQueryBarSelector(({ fields }) => areFieldsValid(fields));
-	const applyId = useQueryBarSelector(state => state.applyId);
+	const dispatch = queryBarStore.useDispatch();
+	const isExpanded = queryBarStore.useSelector(state => state.expanded);
+	const isChanged = queryBarStore.useSelector(({ fields }) => !isQueryDefault(fields));
+	const isValid = queryBarStore.useSelector(({ fields }) => areFieldsValid(fields));
+	const applyId = queryBarStore.useSelector(state => state.applyId);
 	const recentAccess = useRecentQueryStorageAccess();
 	const favoriteAccess = useFavoriteQueryStorageAccess();
 	const theme = useDarkMode() ? 'dark' : 'light';

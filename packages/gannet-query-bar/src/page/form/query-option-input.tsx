@@ -4,9 +4,8 @@ import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { useRef } from 'react';
-import { useQueryBarDispatch, useQueryBarSelector } from '../context';
 import type { QueryOption } from '../query-options';
-import { changeField } from '../store';
+import { changeField, queryBarStore } from '../store';
 import { DocumentOptionEditor } from './document-option-editor';
 
 const definitions: Record<QueryOption, { label: string; placeholder: string; isNumeric?: true }> = {
@@ -50,8 +49,8 @@ const numberStyle = css({
 
 /** One option of the query as text. Only the filter has no visible label. */
 export function QueryOptionInput({ option }: { option: QueryOption }) {
-	const dispatch = useQueryBarDispatch();
-	const { string: text, valid } = useQueryBarSelector(state => state.fields[option]);
+	const dispatch = queryBarStore.useDispatch();
+	const { string: text, valid } = queryBarStore.useSelector(state => state.fields[option]);
 	const maxTimeMSLimit = usePreference('maxTimeMS');
 	const theme = useDarkMode() ? 'dark' : 'light';
 

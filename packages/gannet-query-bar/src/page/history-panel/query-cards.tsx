@@ -12,8 +12,8 @@ import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { FavoriteQuery, RecentQuery } from '@gannet/my-queries-storage/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
 import { type ReactNode, useState } from 'react';
-import { useQueryBarDispatch } from '../context';
 import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery, toHistoryQuery } from '../history';
+import { queryBarStore } from '../store';
 import { SaveQueryForm } from './save-query-form';
 
 const cardStyle = css({
@@ -58,7 +58,7 @@ interface QueryCardProps {
 
 /** A click anywhere on the card fills the query bar; for the keyboard its title is a button. */
 function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCardProps) {
-	const dispatch = useQueryBarDispatch();
+	const dispatch = queryBarStore.useDispatch();
 	const properties = toHistoryQuery(query);
 	const apply = () => {
 		onApply();
@@ -97,7 +97,7 @@ function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCard
 
 /** A query that the user ran. `onSaved` tells that it has become a favourite. */
 export function RecentCard({ query, onSaved }: { query: RecentQuery; onSaved: () => void }) {
-	const dispatch = useQueryBarDispatch();
+	const dispatch = queryBarStore.useDispatch();
 	const track = useTelemetry();
 	const connection = useConnectionInfoRef();
 	const [isNaming, setIsNaming] = useState(false);
@@ -114,7 +114,7 @@ export function RecentCard({ query, onSaved }: { query: RecentQuery; onSaved: ()
 }
 
 export function FavoriteCard({ query }: { query: FavoriteQuery }) {
-	const dispatch = useQueryBarDispatch();
+	const dispatch = queryBarStore.useDispatch();
 	const track = useTelemetry();
 	const connection = useConnectionInfoRef();
 	const report = (event: string) =>

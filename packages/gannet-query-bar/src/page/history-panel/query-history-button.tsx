@@ -2,14 +2,14 @@ import { Button, css, Icon, InteractivePopover } from '@gannet/gannet-components
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
 import { useState } from 'react';
-import { useQueryBarDispatch } from '../context';
 import { fetchQueryHistory } from '../history';
+import { queryBarStore } from '../store';
 import { QueryHistoryPanel } from './query-history-panel';
 
 const buttonStyle = css({ flex: 'none' });
 
 export function QueryHistoryButton() {
-	const dispatch = useQueryBarDispatch();
+	const dispatch = queryBarStore.useDispatch();
 	const connection = useConnectionInfoRef();
 	const [isOpen, setIsOpen] = useState(false);
 	useTrackOnChange(track => track(`Query History ${isOpen ? 'Opened' : 'Closed'}`, {}, connection.current), [isOpen]);

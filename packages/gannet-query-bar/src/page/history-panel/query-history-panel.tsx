@@ -9,7 +9,7 @@ import {
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
 import { useId, useState } from 'react';
-import { useQueryBarSelector } from '../context';
+import { queryBarStore } from '../store';
 import { FavoriteCard, RecentCard } from './query-cards';
 
 const panelStyle = css({ display: 'flex', flexDirection: 'column', width: 500, maxHeight: '60vh' });
@@ -34,9 +34,9 @@ type List = 'recent' | 'favorite';
 
 /** The earlier queries of the collection. */
 export function QueryHistoryPanel() {
-	const namespace = useQueryBarSelector(state => state.namespace);
-	const recentQueries = useQueryBarSelector(state => state.recentQueries);
-	const favoriteQueries = useQueryBarSelector(state => state.favoriteQueries);
+	const namespace = queryBarStore.useSelector(state => state.namespace);
+	const recentQueries = queryBarStore.useSelector(state => state.recentQueries);
+	const favoriteQueries = queryBarStore.useSelector(state => state.favoriteQueries);
 	const connection = useConnectionInfoRef();
 	const listId = useId();
 	const [list, setList] = useState<List>('recent');

@@ -3,8 +3,8 @@ import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { RecentQuery } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
-import { useQueryBarDispatch } from '../context';
 import { saveRecentAsFavorite } from '../history';
+import { queryBarStore } from '../store';
 
 const formStyle = css({ display: 'flex', gap: 8 });
 const inputStyle = css({ flex: 1 });
@@ -17,7 +17,7 @@ interface SaveQueryFormProps {
 
 /** Asks for the name of a new favourite. */
 export function SaveQueryForm({ query, onSaved, onCancel }: SaveQueryFormProps) {
-	const dispatch = useQueryBarDispatch();
+	const dispatch = queryBarStore.useDispatch();
 	const track = useTelemetry();
 	const connection = useConnectionInfoRef();
 	const input = useRef<HTMLInputElement>(null);

@@ -1,20 +1,12 @@
 import type { QueryBarService, QuerySource } from '@gannet/collection-tab-contracts';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
-import { createContext, useMemo } from 'react';
-import { createSelectorHook, createStoreHook, type ReactReduxContextValue } from 'react-redux';
+import { useMemo } from 'react';
 import { isQueryEqual, queryFromFields } from './query-options';
-import { changeQuery, getLastAppliedQuery, type QueryBarAction, type QueryBarState, type QueryBarStore } from './store';
-
-/** Leads to the query bar from below the sub-tabs, which have stores of their own. */
-export const QueryBarContext = createContext<ReactReduxContextValue<QueryBarState, QueryBarAction> | null>(null);
-
-const useQueryBarStore = createStoreHook(QueryBarContext).withTypes<QueryBarStore>();
-export const useQueryBarSelector = createSelectorHook(QueryBarContext).withTypes<QueryBarState>();
-export const useQueryBarDispatch = () => useQueryBarStore().dispatch;
+import { changeQuery, getLastAppliedQuery, queryBarStore } from './store';
 
 /** The query bar of the enclosing collection. Asking it draws nothing again when the query changes. */
 export function useQueryBarService(): QueryBarService {
-	const { dispatch, getState } = useQueryBarStore();
+	const { dispatch, getState } = queryBarStore.useStore();
 	return useMemo(
 		() => ({
 			getCurrentQuery: () => queryFromFields(getState().fields),
@@ -30,7 +22,7 @@ export const queryBarServiceLocator = createServiceLocator(useQueryBarService, '
 
 /** What was applied last in a sub-tab, or in any. */
 export const useLastAppliedQuery = (source?: QuerySource) =>
-	useQueryBarSelector(state => getLastAppliedQuery(state, source));
+	queryBarStore.useSelector(state => getLastAppliedQuery(state, source));
 
 /** Whether another sub-tab has applied a different query since. */
 export function useIsLastAppliedQueryOutdated(source: QuerySource): boolean {

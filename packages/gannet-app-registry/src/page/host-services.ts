@@ -1,0 +1,16 @@
+import { type Connection, remote, type Service, type ServiceName } from '@gannet/ferrule-ipc';
+import { createContext, useContext } from 'react';
+import { createServiceLocator } from '../service-locator';
+
+const HostContext = createContext<Connection | null>(null);
+
+/** Lets the plugins below it find the services of the window's host. */
+export const HostProvider = HostContext.Provider;
+
+/** Hands a plugin a service of the window's host. What does the work there is loaded by the first call. */
+export const createHostServiceLocator = <T extends Service<T>>(name: ServiceName<T>) =>
+	createServiceLocator(() => {
+		const host = useContext(HostContext);
+		if (!host) throw new Error(`There is no host for the service "${name}"`);
+		return remote(host, name);
+	}, 'createHostServiceLocator');

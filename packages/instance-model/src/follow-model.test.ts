@@ -1,0 +1,19 @@
+import { Emitter } from '@gannet/gannet-utils';
+import { expect, test, vi } from 'vitest';
+import { followModel } from '.';
+
+test('a copy waits for the end of a burst, but not after an event that the user waits for', () => {
+	const model = new Emitter();
+	const copy = vi.fn();
+	const stop = followModel(model, { atOnce: ['change:status'], throttled: ['add:members'] }, copy);
+	const countAfter = (event: string) => {
+		model.emit(event);
+		return copy.mock.calls.length;
+	};
+	expect(['add:members', 'add:members', 'change:status', 'add:members', 'add:members'].map(countAfter)).toEqual([
+		1, 1, 2, 3, 3,
+	]);
+	stop();
+	expect(['change:status', 'add:members'].map(countAfter)).toEqual([3, 3]);
+	expect(model.eventNames()).toEqual([]);
+});
