@@ -11,13 +11,16 @@ import {
 	type Document,
 	Double,
 	deserialize,
+	deserializeToMap,
 	EJSON,
+	type EJSONFormat,
 	fromHex,
 	Int32,
 	Long,
 	MaxKey,
 	MinKey,
 	ObjectId,
+	print,
 	readDocuments,
 	serialize,
 	Timestamp,
@@ -305,4 +308,35 @@ describe('Extended JSON', () => {
 		const filter = { a: { $regex: 'x', $options: 'i' }, b: { $gt: 1 }, c: { $oid: 'x', more: 1 } };
 		expect(EJSON.parse(JSON.stringify(filter))).toEqual(filter);
 	});
+});
+
+test('a printed document keeps the order of its fields, and says its types as the format has them', () => {
+	const printed = (value: unknown, format: EJSONFormat) => {
+		const text = new TextDecoder().decode(print(serialize({ a: value }), format));
+		return JSON.stringify(JSON.parse(text).a);
+	};
+	const values: [value: unknown, relaxed: string, byDefault: string][] = [
+		[new Int32(-7), '-7', '-7'],
+		[new Double(0.5), '0.5', '0.5'],
+		[new Double(-0), '{"$numberDouble":"-0.0"}', '{"$numberDouble":"-0.0"}'],
+		[new Double(Number.NaN), '{"$numberDouble":"NaN"}', '{"$numberDouble":"NaN"}'],
+		[new Long(5_000_000_000), '5000000000', '{"$numberLong":"5000000000"}'],
+		[new Date(0), '{"$date":"1970-01-01T00:00:00Z"}', '{"$date":"1970-01-01T00:00:00.000Z"}'],
+		[new Date(-1), '{"$date":{"$numberLong":"-1"}}', '{"$date":{"$numberLong":"-1"}}'],
+		[new Code('f', { x: new Int32(1) }), '{"$code":"f","$scope":{"x":1}}', '{"$code":"f","$scope":{"x":1}}'],
+	];
+	for (const [value, relaxed, byDefault] of values) {
+		expect(printed(value, 'relaxed')).toBe(relaxed);
+		expect(printed(value, 'default')).toBe(byDefault);
+	}
+
+	const document = new Map<string, unknown>([
+		['b', [{}, []]],
+		['7', 9_007_199_254_740_993n],
+		// Its usual digits, 1152921504606847000, are those of another whole number.
+		['1', 2 ** 60],
+	]);
+	const text = '{\n  "b": [\n    {},\n    []\n  ],\n  "7": 9007199254740993,\n  "1": 1.152921504606847e+18\n}';
+	expect(new TextDecoder().decode(print(serialize(document), 'relaxed'))).toBe(text);
+	expect([...deserializeToMap(serialize(document)).keys()]).toEqual(['b', '7', '1']);
 });

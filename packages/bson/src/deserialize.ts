@@ -39,6 +39,12 @@ export function deserialize(bytes: Uint8Array, options: DeserializeOptions = {})
 	return reader.document(0, size, 1, options.raw ?? false);
 }
 
+/** The fields of a document and of those inside it as maps, which keep the order even of names that are numbers. */
+export function deserializeToMap(bytes: Uint8Array, options: DeserializeOptions = {}): Map<string, unknown> {
+	const reader = new Reader(bytes, options, true);
+	return reader.map(0, reader.documentSize(0, bytes.length), 1);
+}
+
 /** The documents of an encoded list, each decoded when it is asked for. Many come quicker so than one by one. */
 export function* readDocuments(list: Uint8Array, options: DeserializeOptions = {}): Generator<Document, undefined> {
 	const reader = new Reader(list, options);
@@ -54,7 +60,7 @@ export function* readDocuments(list: Uint8Array, options: DeserializeOptions = {
 /** Names that were read lately, each at its hash: most documents have the names of the one before. */
 const knownNames = new Array<string>(4096).fill('');
 
-class Reader {
+export class Reader {
 	readonly bytes: Uint8Array;
 	readonly view: DataView;
 	readonly options: DeserializeOptions;
@@ -64,7 +70,11 @@ class Reader {
 	/** Where the next value begins. */
 	at = 0;
 
-	constructor(bytes: Uint8Array, options: DeserializeOptions) {
+	constructor(
+		bytes: Uint8Array,
+		options: DeserializeOptions,
+		readonly makesMaps = false,
+	) {
 		this.bytes = bytes;
 		this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 		this.options = options;
@@ -93,6 +103,17 @@ class Reader {
 		}
 		this.at = end + 1;
 		return document;
+	}
+
+	map(start: number, size: number, depth: number): Map<string, unknown> {
+		const map = new Map<string, unknown>();
+		const end = this.open(start, size, depth);
+		while (this.at < end) {
+			const type = this.view.getInt8(this.at++);
+			map.set(this.name(end), this.value(type, end, depth, false));
+		}
+		this.at = end + 1;
+		return map;
 	}
 
 	array(start: number, size: number, depth: number, raw: boolean): unknown[] {
@@ -149,11 +170,21 @@ class Reader {
 	}
 
 	text(end: number): string {
+		const start = this.skipText(end);
+		return this.textAt(start, this.at - 1);
+	}
+
+	/** Moves behind a text and its closing zero, and gives its start. */
+	skipText(end: number): number {
 		const length = this.int32(end);
 		if (length < 1) throw new BSONError(`A text can't be ${length} bytes long`, this.at - 4);
 		const start = this.take(length, end);
 		if (this.bytes[this.at - 1] !== 0) throw new BSONError('A text lacks its closing zero', this.at - 1);
-		return readText(this.bytes, start, this.at - 1, this.strictText);
+		return start;
+	}
+
+	textAt(start: number, end: number): string {
+		return readText(this.bytes, start, end, this.strictText);
 	}
 
 	value(type: number, end: number, depth: number, raw: boolean): unknown {
@@ -190,6 +221,11 @@ class Reader {
 				const start = this.at;
 				const size = this.documentSize(start, end);
 				if (raw) return this.bytes.subarray(this.take(size, end), this.at);
+				if (this.makesMaps) {
+					const map = this.map(start, size, depth + 1);
+					const reference = map.has('$ref') && DBRef.fromDocument(Object.fromEntries(map));
+					return reference instanceof DBRef ? reference : map;
+				}
 				return DBRef.fromDocument(this.document(start, size, depth + 1, raw));
 			}
 			case BSONType.array:

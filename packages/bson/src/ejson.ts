@@ -126,7 +126,7 @@ function writeFields(object: Document, relaxed: boolean, depth: number): Documen
 	return document;
 }
 
-const lastReadableDate = Date.UTC(9999, 11, 31, 23, 59, 59, 999);
+export const lastReadableDate = Date.UTC(9999, 11, 31, 23, 59, 59, 999);
 
 function writeDate(date: Date, relaxed: boolean): unknown {
 	const time = timeOf(date);

@@ -10,12 +10,14 @@ import {
 	type Document,
 	Double,
 	deserialize,
+	deserializeToMap,
 	EJSON,
 	Int32,
 	Long,
 	MaxKey,
 	MinKey,
 	ObjectId,
+	print,
 	serialize,
 	Timestamp,
 } from './index';
@@ -62,6 +64,7 @@ function randomDocument(random: (limit: number) => number, depth = 0): Document 
 	return Object.fromEntries(values.map(value => [pick(names), value]));
 }
 
+const toText = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
 const typed = { promoteValues: false, bsonRegExp: true };
 const documents = Array.from({ length: 500 }, (_, seed) => randomDocument(randomNumbers(seed)));
 
@@ -71,6 +74,8 @@ test('any document comes back from its bytes and from canonical Extended JSON', 
 		expect(deserialize(bytes, typed)).toStrictEqual(document);
 		expect(EJSON.parse(EJSON.stringify(document, { relaxed: false }), { relaxed: false })).toStrictEqual(document);
 		expect(serialize(deserialize(bytes, typed))).toEqual(bytes);
+		expect(serialize(deserializeToMap(bytes, typed))).toEqual(bytes);
+		expect(toText(print(bytes, 'canonical'))).toBe(EJSON.stringify(document, null, 2, { relaxed: false }));
 	}
 });
 
