@@ -3,6 +3,7 @@ import { createWindowConnectionStorage } from '@gannet/connection-storage/page';
 import { bootRecord } from '@gannet/desktop-runtime';
 import { type Connection, remote, windowEndpoint } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { resetGlobalCSS } from '@gannet/gannet-components/page';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -53,20 +54,22 @@ export async function startApplication(host: Connection): Promise<void> {
 	resetGlobalCSS();
 	createRoot(container).render(
 		<StrictMode>
-			<RootProviders
-				appName={name}
-				preferences={preferences}
-				connectionStorage={createWindowConnectionStorage(endpoint)}
-				userData={remote(host, fileBackendName)}
-				connectFn={createDataServiceConnector(host)}
-				onAutoconnectInfoRequest={
-					autoConnect.shouldAutoConnect
-						? (storage: ConnectionStorage) => storage.getAutoConnectInfo(autoConnect)
-						: undefined
-				}
-				showWelcomeModal={isFirstStart}
-				notices={{ ...versions, isSecretStorageAvailable }}
-			/>
+			<HostProvider value={host}>
+				<RootProviders
+					appName={name}
+					preferences={preferences}
+					connectionStorage={createWindowConnectionStorage(endpoint)}
+					userData={remote(host, fileBackendName)}
+					connectFn={createDataServiceConnector(host)}
+					onAutoconnectInfoRequest={
+						autoConnect.shouldAutoConnect
+							? (storage: ConnectionStorage) => storage.getAutoConnectInfo(autoConnect)
+							: undefined
+					}
+					showWelcomeModal={isFirstStart}
+					notices={{ ...versions, isSecretStorageAvailable }}
+				/>
+			</HostProvider>
 		</StrictMode>,
 	);
 

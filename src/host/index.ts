@@ -6,6 +6,7 @@ import { forwardLogLines } from '@gannet/gannet-logging';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { createFileBackend, finishWrites } from '@gannet/gannet-user-data/host';
 import { describeError } from '@gannet/gannet-utils';
+import { serveParts } from './parts';
 
 // Names such as "localhost" lead to a server's IPv4 address first, also in the processes that this one starts.
 setDefaultResultOrder('ipv4first');
@@ -35,6 +36,7 @@ openHost(async () => {
 		serve(page, fileBackendName, createFileBackend());
 		onHostClose(finishWrites);
 		const dataServices = serveDataServices(page);
+		serveParts(page, dataServices);
 		onHostClose(() => dataServices.disconnect());
 	};
 });

@@ -1,6 +1,6 @@
-import { open, readFile } from 'node:fs/promises';
 import type { GannetConnectionStorage } from '@gannet/connection-storage/main';
 import type { AllPreferences, PreferenceLayers } from '@gannet/gannet-preferences-model';
+import { chosenFiles } from '@gannet/gannet-user-data/host';
 import type { GannetApplication } from './application';
 
 type Request = Partial<Pick<AllPreferences, 'exportConnections' | 'importConnections' | 'passphrase'>>;
@@ -46,28 +46,17 @@ async function transfer(
 	if (target) {
 		console.log(`Exporting connections to "${target}" ${remark}`);
 		const options = { passphrase, removeSecrets, trackingProps };
-		await writePrivateFile(target, await storage.exportConnections({ options }));
+		await chosenFiles.writePrivate(target, await storage.exportConnections({ options }));
 		if (!removeSecrets) tellOfMissingKeyring(storage, 'The file lacks the passwords that are saved.');
 	}
 	if (source) {
 		console.log(`Importing connections from "${source}" ${remark}`);
 		const options = { passphrase, trackingProps };
-		await storage.importConnections({ content: await readFile(source, 'utf8'), options });
+		await storage.importConnections({ content: await chosenFiles.read(source), options });
 		tellOfMissingKeyring(storage, 'Passwords are not saved.');
 	}
 }
 
 function tellOfMissingKeyring({ hasKeyring }: GannetConnectionStorage, consequence: string) {
 	if (!hasKeyring) console.error(`Gannet cannot access credential storage. ${consequence}`);
-}
-
-/** Nobody else may read the file, even if it was there before: it may hold passwords. */
-async function writePrivateFile(path: string, text: string) {
-	const file = await open(path, 'w', 0o600);
-	try {
-		if ((await file.stat()).isFile()) await file.chmod(0o600);
-		await file.writeFile(text);
-	} finally {
-		await file.close();
-	}
 }

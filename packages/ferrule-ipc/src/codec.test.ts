@@ -22,6 +22,14 @@ test.each([
 			bytes: [new Binary(new Uint8Array([1, 2]), 5), new UUID('0123456789ab4def8123456789abcdef')],
 		},
 	],
+	[
+		'long lists of BSON values',
+		Array.from({ length: 4 }, (_, i) => [
+			new ObjectId(`0123456789abcdef0123456${i}`),
+			...[new Int32(i), new Double(i), new Double(-0), new Long(i), new Decimal128('1.50')],
+			...[new MinKey(), new Timestamp({ t: 1, i }), new Code('a'), new Binary(new Uint8Array([i]), 5), new UUID()],
+		]).flat(),
+	],
 	['fields that look like tags', { $: 'date', value: 1, nested: { $: undefined } }],
 	['a field named __proto__', JSON.parse('{"__proto__": {"$": 1, "date": null}, "a": 1}')],
 ])('%s cross unchanged', (_, value) => {

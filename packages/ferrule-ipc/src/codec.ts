@@ -1,4 +1,4 @@
-import { BSONValue, EJSON, kDecoratedKeys } from '@gannet/bson';
+import { BSONValue, deserialize, EJSON, kDecoratedKeys, serialize } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { joinBytes } from './bytes';
 import { type ErrorRecord, fromErrorRecord, toErrorRecord } from './errors';
@@ -13,8 +13,8 @@ interface Tagged {
 	keys?: unknown;
 }
 
-/** A function among the arguments of a call. Nobody waits for it. */
-export type Callback = (...args: unknown[]) => void;
+/** A function among the arguments of a call */
+export type Callback = (...args: unknown[]) => unknown;
 
 /** What a message holds beside its JSON. */
 interface Packing {
@@ -30,6 +30,15 @@ function packBytes(value: Uint8Array, packing: Packing): Tagged {
 	packing.bytes.push(value);
 	packing.length += value.length;
 	return { $: 'bytes', value: [start, value.length] };
+}
+
+/** From so many on, BSON values in a list cross as BSON: that takes a fifth of the time. */
+const longList = 16;
+
+function packList(value: unknown[], packing: Packing) {
+	if (value.length >= longList && value.every(item => item instanceof BSONValue))
+		return { $: 'bsonList', value: packBytes(serialize({ list: value }), packing) };
+	return value.map(item => pack(item, packing));
 }
 
 function packRecord(value: Record<string, unknown>, packing: Packing) {
@@ -50,9 +59,7 @@ function packObject(value: object, packing: Packing): unknown {
 	if (value instanceof RegExp) return { $: 'regexp', value: [value.source, value.flags] };
 	if (value instanceof Map) return { $: 'map', value: pack([...value], packing) };
 	if (value instanceof Set) return { $: 'set', value: pack([...value], packing) };
-	const plain = Array.isArray(value)
-		? value.map(item => pack(item, packing))
-		: packRecord(value as Record<string, unknown>, packing);
+	const plain = Array.isArray(value) ? packList(value, packing) : packRecord(value as Record<string, unknown>, packing);
 	const keys = (value as Record<symbol, unknown>)[kDecoratedKeys];
 	return keys ? { $: 'decrypted', value: plain, keys } : plain;
 }
@@ -105,7 +112,7 @@ interface Unpacking {
 }
 
 /** Calls a function at the other end, given its place among the call's functions. */
-type CallBack = (index: number, args: unknown[]) => void;
+type CallBack = (index: number, args: unknown[]) => unknown;
 
 const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unknown> = {
 	undefined: () => undefined,
@@ -113,6 +120,8 @@ const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unk
 	bigint: ({ value }) => BigInt(value as string),
 	date: ({ value }) => new Date(value === null ? Number.NaN : (value as number)),
 	bson: ({ value }) => EJSON.deserialize(value, { relaxed: false }),
+	bsonList: ({ value }, unpacking) =>
+		deserialize(unpack(value, unpacking) as Uint8Array, { promoteValues: false }).list,
 	regexp: ({ value }) => new RegExp(...(value as [string, string])),
 	bytes({ value }, { bytes }) {
 		const [start, length] = value as [number, number];

@@ -6,8 +6,8 @@ import { createItemQueue, type ItemQueue } from './items';
 export interface Connection {
 	/**
 	 * Calls the handler of that name at the other end. An abort signal anywhere in the arguments reaches the handler and
-	 * aborts this call alone. A function there can be called by the handler, to tell how far it is; nobody waits for what
-	 * the function does, and after the answer it isn't called any more. An async iterable as answer arrives as one: its items follow one by one.
+	 * aborts this call alone. A function there can be called by the handler until it has answered, to tell how far it is or to
+	 * ask something: it gives a promise, whose failure nobody has to catch. An async iterable as answer arrives as one: its items follow one by one.
 	 */
 	invoke(name: string, args: unknown[]): Promise<unknown>;
 	/** Answers the calls of that name. */
@@ -26,7 +26,6 @@ interface Messages {
 	message: unknown[];
 	call: [id: number, name: string, args: unknown[]];
 	abort: [id: number, reason: unknown];
-	callback: [id: number, index: number, args: unknown[]];
 	answer: [id: number, value: unknown];
 	failure: [id: number, error: unknown];
 	items: [id: number];
@@ -39,9 +38,8 @@ interface Messages {
 interface WaitingCall {
 	resolve(value: unknown): void;
 	reject(error: unknown): void;
-	/** Stops listening to the call's abort signals. */
+	/** Lets go of the call's abort signals and functions. */
 	release(): void;
-	callbacks: Callback[];
 	items?: ItemQueue;
 }
 
@@ -58,6 +56,9 @@ const maxUntaken = 2;
 
 const isAsyncIterable = (value: unknown): value is AsyncIterable<unknown> =>
 	typeof value === 'object' && value !== null && Symbol.asyncIterator in value;
+
+/** The name of a function among the arguments of a call */
+const callbackName = (callId: number, index: number) => `function ${index} of call ${callId}`;
 
 const closedError = () => new Error('The process at the other end has ended');
 
@@ -86,12 +87,16 @@ export function connect(channel: Channel): Connection {
 			const callbacks: Callback[] = [];
 			const message = encode(['call', id, name, args], callbacks);
 			const { signals } = message;
+			callbacks.forEach((callback, index) => {
+				handlers.set(callbackName(id, index), args => callback(...args));
+			});
 			const abort = (event: Event) => send('abort', id, (event.target as AbortSignal).reason);
 			for (const signal of signals) signal.addEventListener('abort', abort);
 			const release = () => {
 				for (const signal of signals) signal.removeEventListener('abort', abort);
+				for (const index of callbacks.keys()) handlers.delete(callbackName(id, index));
 			};
-			waiting.set(id, { resolve, reject, release, callbacks });
+			waiting.set(id, { resolve, reject, release });
 			sendEncoded(message);
 		});
 
@@ -147,7 +152,6 @@ export function connect(channel: Channel): Connection {
 			for (const listener of messageListeners) listener(...message);
 		},
 		abort: (id, reason) => abort(running.get(id), reason),
-		callback: (id, index, args) => waiting.get(id)?.callbacks[index]?.(...args),
 		answer: (id, value) => settle(id)?.resolve(value),
 		failure: (id, error) => fail(settle(id), error),
 		items(id) {
@@ -180,7 +184,11 @@ export function connect(channel: Channel): Connection {
 			return;
 		}
 		const controller = new AbortController();
-		const callBack = (index: number, args: unknown[]) => send('callback', message[0] as number, index, args);
+		const callBack = (index: number, args: unknown[]) => {
+			const answer = invoke(callbackName(message[0] as number, index), args);
+			answer.catch(() => {});
+			return answer;
+		};
 		const [type, ...message] = decode(data, bytes, controller, callBack) as [keyof Messages, ...unknown[]];
 		bytes = undefined;
 		if (type === 'call') void answer(controller, ...(message as Messages['call']));

@@ -1,12 +1,17 @@
 import { connect, createChannelPair, remote, serve, serveOnDemand, serviceName } from '@gannet/ferrule-ipc';
 import { expect, test } from 'vitest';
 
+interface ClimbOptions {
+	onProgress(step: number): void;
+	askForName(): Promise<string>;
+}
+
 interface Jobs {
 	add(a: number, b: number): Promise<number>;
 	run(name: string, options: { signal?: AbortSignal }): Promise<string>;
 	count(end: number): Promise<AsyncIterable<number>>;
 	fail(): Promise<void>;
-	climb(steps: number, options: { onProgress(step: number): void }): Promise<string>;
+	climb(steps: number, options: ClimbOptions): Promise<string>;
 }
 
 const jobsName = serviceName<Jobs>('Jobs');
@@ -41,10 +46,10 @@ function setUp(overrides: Partial<Jobs> = {}) {
 		async fail() {
 			throw new TypeError('no');
 		}
-		async climb(steps: number, { onProgress }: { onProgress(step: number): void }) {
+		async climb(steps: number, { onProgress, askForName }: ClimbOptions) {
 			for (let step = 1; step <= steps; step++) onProgress(step);
 			this.report = onProgress;
-			return 'up';
+			return `${await askForName()} is up`;
 		}
 	}
 	serve(there, jobsName, Object.assign(new JobsImplementation(), overrides));
@@ -72,19 +77,16 @@ test('an abort signal stops its own call alone', async () => {
 	await expect(jobs.run('three', { signal: AbortSignal.abort() })).rejects.toThrow();
 });
 
-test('a function among the arguments hears how far the call is, until the answer', async () => {
+test('functions among the arguments hear how far the call is, and answer, until it has ended', async () => {
 	const { jobs } = setUp();
-	const [here, there]: number[][] = [[], []];
-	const answers = [
-		jobs.climb(3, { onProgress: step => here.push(step) }),
-		jobs.climb(2, { onProgress: step => there.push(step) }),
-	];
-	expect(await Promise.all(answers)).toEqual(['up', 'up']);
+	const steps: Record<string, number[]> = { Ada: [], Bob: [] };
+	const climb = (name: string, count: number) =>
+		jobs.climb(count, { onProgress: step => steps[name]?.push(step), askForName: async () => name });
+	expect(await Promise.all([climb('Ada', 3), climb('Bob', 2)])).toEqual(['Ada is up', 'Bob is up']);
 	await jobs.add(1, 1);
-	expect([here, there]).toEqual([
-		[1, 2, 3],
-		[1, 2],
-	]);
+	expect(steps).toEqual({ Ada: [1, 2, 3], Bob: [1, 2] });
+	const fail = () => Promise.reject(new RangeError('no name'));
+	await expect(jobs.climb(0, { onProgress() {}, askForName: fail })).rejects.toThrow(RangeError);
 });
 
 test('a service can be made by its first call', async () => {

@@ -1,2 +1,3 @@
+export { type ChosenFiles, chosenFilesName } from './chosen-files';
 export { type FileBackend, FileUserData, fileBackendName, invalidPathCode } from './file-user-data';
 export { z } from './validator';

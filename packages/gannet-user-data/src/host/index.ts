@@ -4,6 +4,8 @@ import { dirname, isAbsolute, join, relative } from 'node:path';
 import { type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
 
+export { chosenFiles } from './chosen-files';
+
 const runningWrites = new Set<Promise<void>>();
 
 /** Fulfils when what this process is writing is on the disk: it must not end before. */

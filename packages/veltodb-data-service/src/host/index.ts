@@ -1,2 +1,3 @@
 export type { HostDataService } from './operation';
 export { type DataServices, serveDataServices } from './serve';
+export { createTestWindow } from './test-window';

@@ -1,13 +1,14 @@
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { connect, createChannelPair } from '@gannet/ferrule-ipc';
 import { createDataServiceConnector } from '..';
-import { serveDataServices } from '.';
+import { serveDataServices } from './serve';
 
-/** For tests: the host and the page of a window in one process. */
+/** For tests: the host and the page of a window in one process, each with its connection to the other. */
 export function createTestWindow() {
 	const { ends, close } = createChannelPair();
-	const dataServices = serveDataServices(connect(ends[0]));
-	const connector = createDataServiceConnector(connect(ends[1]));
+	const [page, host] = [connect(ends[0]), connect(ends[1])];
+	const dataServices = serveDataServices(page);
+	const connector = createDataServiceConnector(host);
 	const connectTo = (connectionOptions: string | ConnectionOptions, signal = new AbortController().signal) =>
 		connector({
 			connectionOptions:
@@ -15,5 +16,5 @@ export function createTestWindow() {
 			proxyOptions: {},
 			signal,
 		});
-	return { dataServices, connectTo, close };
+	return { dataServices, connectTo, close, page, host };
 }

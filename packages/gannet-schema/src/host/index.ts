@@ -1,0 +1,1 @@
+export { createSchemaSampler } from './schema-sampler';

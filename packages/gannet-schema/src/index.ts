@@ -1,0 +1,1 @@
+export { type SchemaSampler, schemaSamplerName } from './schema-sampler';
