@@ -8,6 +8,8 @@ import type { VeltoCredentials } from './credentials';
 
 const derive = promisify(pbkdf2);
 const minIterations = 4096;
+/** Whoever asks for more only wants to keep this machine busy: it takes half a second already. */
+const maxIterations = 1_000_000;
 
 const algorithms = {
 	'SCRAM-SHA-1': { hash: 'sha1', length: 20 },
@@ -66,6 +68,8 @@ export class ScramProvider extends AuthProvider {
 		const iterations = Number(i);
 		if (!(iterations >= minIterations))
 			throw new VeltoRuntimeError(`The server asks for too few iterations of the password: ${i}`);
+		if (iterations > maxIterations)
+			throw new VeltoRuntimeError(`The server asks for too many iterations of the password: ${i}`);
 		const salted = await this.saltedPassword(credentials, s, iterations);
 		const { hash } = algorithms[this.mechanism];
 		const proof = prove(hash, salted, credentials.username, context.nonce as string, payload(first));
