@@ -49,6 +49,8 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	/** The batch under way: whoever needs documents meanwhile waits for the same one. */
 	private fetching?: Promise<void>;
 	private transform?: (document: Document) => unknown;
+	/** How many documents may still come: a server that goes on after what it was asked for would fill the memory. */
+	private left = Number.POSITIVE_INFINITY;
 
 	constructor(client: VeltoClient, namespace: VeltoDBNamespace, options: FindOptions = {}) {
 		this.client = client;
@@ -71,6 +73,11 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 
 	/** Runs the operation that opens the cursor. */
 	abstract _initialize(session: ClientSession): Promise<InitialResponse>;
+
+	/** The most documents that the command asks for. */
+	protected get longest(): number {
+		return Number.POSITIVE_INFINITY;
+	}
 
 	/** On the server; 0 when it has no further batch, absent before the first. */
 	get id(): Long | undefined {
@@ -154,9 +161,10 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	/** Ends the cursor on its server too, so that it holds nothing for it any more. */
 	async close(): Promise<void> {
 		if (this.state === 'closed') return;
+		const isReleased = this.state === 'exhausted';
 		this.state = 'closed';
 		this.response?.clear();
-		await this.release();
+		if (!isReleased) await this.release();
 	}
 
 	batchSize(value: number): this {
@@ -215,8 +223,9 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 			const response = this.state === 'new' ? await this.open() : await this.getMore();
 			if (this.closed) response.clear();
 			this.response = response;
+			this.left -= response.cut(this.left);
 			if (response.ns) this.namespace = response.ns;
-			if (response.id.value && !this.closed) return;
+			if (response.id.value && !this.closed && this.left > 0) return;
 			if (!this.closed) this.state = 'exhausted';
 			await this.release();
 		} catch (error) {
@@ -229,6 +238,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 
 	private async open(): Promise<CursorResponse | ExplainedCursorResponse> {
 		this.state = 'open';
+		this.left = this.longest;
 		this.session ??= this.client.startSession({ owner: this, explicit: false });
 		const { server, response } = await this._initialize(this.session);
 		this.#server = server;

@@ -12,6 +12,10 @@ import type { AggregateOptions } from '../types';
 import type { InitialResponse } from './abstract-cursor';
 import { type ExplainArgument, ExplainableCursor } from './explainable-cursor';
 
+/** These stages never give more documents than they get. */
+const oneToOne: ReadonlySet<string> = new Set(['$addFields', '$match', '$project', '$set', '$skip', '$sort', '$unset']);
+const isOneToOne = (stage: Document) => Object.keys(stage).every(name => oneToOne.has(name));
+
 /** The results of a pipeline, whose stages can be added until the first result is asked for. */
 export class AggregationCursor<T = Document> extends ExplainableCursor<T> {
 	constructor(
@@ -22,6 +26,11 @@ export class AggregationCursor<T = Document> extends ExplainableCursor<T> {
 	) {
 		super(client, namespace, aggregateOptions);
 		this.checkTimeout(pipeline.at(-1));
+	}
+
+	protected override get longest(): number {
+		const { $limit, $sample } = this.pipeline.findLast(stage => !isOneToOne(stage)) ?? {};
+		return Number($limit ?? $sample?.size) || Number.POSITIVE_INFINITY;
 	}
 
 	clone(): AggregationCursor<T> {

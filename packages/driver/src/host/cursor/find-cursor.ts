@@ -24,6 +24,10 @@ export class FindCursor<T = Document> extends ExplainableCursor<T> {
 		super(client, namespace, options);
 	}
 
+	protected override get longest(): number {
+		return Math.abs(this.cursorOptions.limit ?? 0) || Number.POSITIVE_INFINITY;
+	}
+
 	clone(): FindCursor<T> {
 		const { session, ...options } = this.cursorOptions;
 		return new FindCursor(this.client, this.namespace, this.query, options);

@@ -51,6 +51,12 @@ export class CursorResponse {
 		return this.documents.next().value ?? null;
 	}
 
+	/** Leaves out what comes after so many documents; gives how many are left. */
+	cut(count: number): number {
+		if (this.length > count) this.bounds.length = this.position + 2 * count;
+		return this.length;
+	}
+
 	clear(): void {
 		this.position = this.bounds.length;
 	}
@@ -72,6 +78,10 @@ export class ExplainedCursorResponse {
 		if (this.isTaken) return null;
 		this.isTaken = true;
 		return options?.raw ? this.reply.bytes : this.reply.decode(options);
+	}
+
+	cut(): number {
+		return this.length;
 	}
 
 	clear(): void {
