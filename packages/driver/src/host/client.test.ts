@@ -89,6 +89,40 @@ describe('a client', () => {
 		expect(names(received)).toEqual(['find', 'find', 'find', 'update']);
 	});
 
+	test('a command that only waited for a connection outlives the one that broke', async () => {
+		const limited = new VeltoClient(deployment.connectionString, { maxPoolSize: 2 });
+		const update = () =>
+			limited
+				.db('db')
+				.collection('c')
+				.updateMany({ _id: 1 }, { $set: { m: 1 } });
+		await update();
+		deployment.disturb('update', { close: 'before' });
+		const results = await Promise.allSettled(Array.from({ length: 50 }, update));
+		expect(results.filter(({ status }) => status === 'rejected').length).toBeLessThanOrEqual(2);
+		await limited.close();
+	});
+
+	test('a server that keeps failing is asked again less and less often', async () => {
+		const error = { code: 11600, codeName: 'InterruptedAtShutdown', errmsg: 'going down' };
+		const end = deployment.disturb('find', { times: 9999, error });
+		const find = (timeoutMS: number) => collection().find({}, { timeoutMS }).toArray();
+		await expect(find(300)).rejects.toMatchObject({ name: 'VeltoOperationTimeoutError' });
+		expect(names(received).length).toBeLessThan(15);
+		await expect(find(0)).rejects.toThrow('going down');
+		end();
+	});
+
+	test('only a refusal of transaction numbers leads to advice about retries', async () => {
+		const update = () => collection().updateOne({ _id: 1 }, { $set: { m: 1 } });
+		const refuse = (errmsg: string) =>
+			deployment.disturb('update', { error: { code: 20, codeName: 'IllegalOperation', errmsg } });
+		refuse('Transaction numbers are only allowed on a replica set member or router');
+		await expect(update()).rejects.toThrow('Please add retryWrites=false to your connection string.');
+		refuse('Cannot write to a view');
+		await expect(update()).rejects.toThrow('Cannot write to a view');
+	});
+
 	test('tells of a write that didn’t spread as far as it should', async () => {
 		const writeConcernError = { code: 64, codeName: 'WriteConcernFailed', errmsg: 'waited too long' };
 		deployment.disturb('insert', { reply: { writeConcernError } });

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { raceWithAbort } from '@gannet/gannet-utils';
 import { isRetryableReadError, isRetryableWriteError, VELTODB_ERROR_CODES } from '../error-codes';
 import {
@@ -122,17 +123,27 @@ async function tryOperation<Result>(
 		options.txnNumber = session.incrementTransactionNumber();
 	}
 
-	const attempts = willRetry ? (timeoutContext.csotEnabled ? Number.POSITIVE_INFINITY : 2) : 1;
+	let attemptsLeft = willRetry ? (timeoutContext.timeoutMS ? Number.POSITIVE_INFINITY : 2) : 1;
+	const selectionEnd = performance.now() + (timeoutContext.selectionLimitMS || Number.POSITIVE_INFINITY);
+	let failures = 0;
 	let previousError: VeltoError | undefined;
 	let previousServer: ServerDescription | undefined;
-	for (let attempt = 0; attempt < attempts; attempt++) {
+	while (attemptsLeft-- > 0) {
 		if (previousError) {
-			checkRetry(operation, previousError, isWrite);
+			if (!isUnsent(previousError)) checkRetry(operation, previousError, isWrite);
+			// a server that fails at once would be asked thousands of times a second
+			if (failures > 1) await setTimeout(Math.min(2 ** failures * 5, longestPauseMS), undefined, { signal });
 			if (previousError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
 				if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
 			}
-			server = await topology.selectServer(selector, { session, operationName, previousServer, signal });
-			if (isWrite && !supportsRetryableWrites(server)) {
+			server = await topology.selectServer(selector, {
+				session,
+				operationName,
+				previousServer,
+				timeoutContext,
+				signal,
+			});
+			if (mayRetryWrite && !supportsRetryableWrites(server)) {
 				throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
 			}
 			if (operation.hasAspect('COMMAND_BATCHING')) operation.resetBatch();
@@ -144,14 +155,27 @@ async function tryOperation<Result>(
 			if (previousError && error.hasErrorLabel('NoWritesPerformed')) throw previousError;
 			previousError = error;
 			previousServer = server.description;
+			const isWaiting = isUnsent(error) && !error.hasErrorLabel('HandshakeError');
+			if (!isWaiting) failures++;
+			if (session.inTransaction()) continue;
+			// who has only waited for a connection loses no attempt, and whose own connection failed gets a second one
+			if (isWaiting && performance.now() < selectionEnd) attemptsLeft++;
+			else if (isUnsent(error) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);
 		}
 	}
 	throw previousError ?? new VeltoRuntimeError('Tried to propagate retryability error, but no error was found.');
 }
 
+const longestPauseMS = 500;
+
+/** The command never left, so whatever it does may be tried again. */
+const isUnsent = (error: VeltoError): boolean => error.hasErrorLabel('PoolRequestedRetry');
+
 /** Fails unless the last failure allows another attempt. */
 function checkRetry(operation: AbstractOperation, error: VeltoError, isWrite: boolean): void {
-	if (isWrite && error.code === VELTODB_ERROR_CODES.IllegalOperation) {
+	const isAboutRetries =
+		error.code === VELTODB_ERROR_CODES.IllegalOperation && /transaction number/i.test(error.message);
+	if (isWrite && isAboutRetries) {
 		const message =
 			'This VeltoDB deployment does not support retryable writes. Please add retryWrites=false to your connection string.';
 		throw new VeltoServerError({ message, errmsg: message, originalError: error });

@@ -72,7 +72,11 @@ export class ConnectionPool {
 			else this.idle.push(connection);
 		}
 		if (interrupt) for (const connection of this.borrowed) connection.close(this.clearedError(cause));
-		if (!serviceId) for (const waiter of this.waiters.splice(0)) waiter.reject(this.pausedError(cause));
+		if (serviceId) return;
+		// one of them hears what became of the connection that was opened for it
+		if (cause instanceof VeltoNetworkError && cause.hasErrorLabel('HandshakeError'))
+			this.waiters.shift()?.reject(cause);
+		for (const waiter of this.waiters.splice(0)) waiter.reject(this.pausedError(cause));
 	}
 
 	/** Ends the connections that wait here, and those in use too with `force`; the others end when they come back. */
