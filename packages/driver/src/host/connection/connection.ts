@@ -21,7 +21,8 @@ import { networkError } from './socket';
 
 /** Beside the documents a message holds a command; the server allows it this much. */
 const messageOverhead = 16_384;
-const defaultMaxMessageSize = 48_000_000;
+/** No greeting raises it: the answer to a small question could then fill the memory. */
+const maxMessageSize = 48_000_000;
 
 export interface SendOptions extends MessageOptions {
 	/** How long the server may stay silent before it has answered. */
@@ -70,13 +71,17 @@ export class Connection {
 		return this.closeReason !== undefined;
 	}
 
+	throwIfClosed(): void {
+		if (this.closed) throw this.closeReason;
+	}
+
 	/** A command waits for its answer. */
 	get isBusy(): boolean {
 		return this.pending !== undefined;
 	}
 
 	private get maxMessageSize(): number {
-		return (this.hello?.maxMessageSizeBytes ?? defaultMaxMessageSize) + messageOverhead;
+		return Math.min(this.hello?.maxMessageSizeBytes ?? maxMessageSize, maxMessageSize) + messageOverhead;
 	}
 
 	/** Ends the connection; a command that waits for its answer fails with the reason. */
@@ -137,7 +142,7 @@ export class Connection {
 	}
 
 	private async exchange(request: WireRequest, options: SendOptions): Promise<RawDocument | undefined> {
-		if (this.closed) throw this.closeReason;
+		this.throwIfClosed();
 		if (this.pending)
 			throw new VeltoRuntimeError('A connection was given a second command before it answered the first');
 		const { signal, socketTimeoutMS } = options;
@@ -147,7 +152,7 @@ export class Connection {
 				? await new OpCompressedRequest(request, compression).toBin()
 				: request.toBin();
 		signal?.throwIfAborted(); // compressing takes a while
-		if (this.closed) throw this.closeReason;
+		this.throwIfClosed();
 		if (request.moreToCome) {
 			this.write(parts);
 			return undefined;

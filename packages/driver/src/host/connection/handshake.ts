@@ -9,6 +9,7 @@ import type { HostAddress } from '../host-address';
 import { availableCompressors, type CompressorName } from '../wire/compression';
 import { MIN_SUPPORTED_SERVER_VERSION, MIN_SUPPORTED_WIRE_VERSION } from '../wire/constants';
 import type { Connection } from './connection';
+import { readGreeting } from './greeting';
 
 export const apiFields = (serverApi: ServerApi | undefined): Document => {
 	if (!serverApi) return {};
@@ -45,7 +46,8 @@ export function chooseMechanism({ mechanism }: VeltoCredentials, hello: Document
 /** Introduces a connection on which only the server's state is asked for. */
 export async function introduce(connection: Connection, options: ClientOptions): Promise<Document> {
 	const { command, asQuery } = firstHello(options);
-	connection.hello = await connection.command('admin', command, { asQuery });
+	connection.hello = readGreeting(await connection.command('admin', command, { asQuery }));
+	connection.throwIfClosed(); // by something that came right behind the greeting
 	return connection.hello;
 }
 
@@ -67,7 +69,7 @@ export async function handshake(
 		if (mechanism === 'DEFAULT') prepared = { ...command, saslSupportedMechs: `${source}.${username}` };
 		prepared = await providers.getOrCreateProvider(guessed, credentials).prepare(prepared, context);
 	}
-	const hello = await connection.command('admin', prepared, { asQuery });
+	const hello = readGreeting(await connection.command('admin', prepared, { asQuery }));
 	connection.hello = hello;
 	if ((hello.maxWireVersion ?? 0) < MIN_SUPPORTED_WIRE_VERSION) {
 		throw new VeltoCompatibilityError(

@@ -2,6 +2,7 @@ import type { Document } from '@gannet/bson';
 import type { ClientOptions } from '../client-options';
 import { LEGACY_HELLO_COMMAND } from '../command-events';
 import type { Connection } from '../connection/connection';
+import { readGreeting } from '../connection/greeting';
 import { apiFields, introduce } from '../connection/handshake';
 import * as names from '../event-names';
 import * as events from '../events';
@@ -29,6 +30,8 @@ export class Monitor {
 	private readonly recentRoundTrips: number[] = [];
 	private readonly stopping = new AbortController();
 	private isListening = false;
+	/** Somebody has found out that what is known is wrong: the next check comes at once. */
+	private isDistrusted = false;
 	/** Cuts the pause under way down to a length. */
 	private shorten?: (duration: number) => void;
 
@@ -57,7 +60,9 @@ export class Monitor {
 	/** Something speaks against what is known: it is checked at once. */
 	distrust(): void {
 		this.shorten?.(0);
-		if (this.isListening) this.connection?.close();
+		if (!this.isListening) return;
+		this.isDistrusted = true;
+		this.connection?.close();
 	}
 
 	private async check(): Promise<ServerDescription> {
@@ -99,26 +104,27 @@ export class Monitor {
 		try {
 			const hello = await this.hello(connection, { topologyVersion, maxAwaitTimeMS: heartbeatFrequencyMS });
 			if (!this.stopping.signal.aborted) this.settings.report(this.describe(hello));
-			await this.pause(minHeartbeatFrequencyMS - (performance.now() - start));
 		} catch {
 			connection.close(); // the next heartbeat finds out what is wrong
-		} finally {
-			this.isListening = false;
 		}
+		this.isListening = false;
+		if (!this.isDistrusted) await this.pause(minHeartbeatFrequencyMS - (performance.now() - start));
+		this.isDistrusted = false;
 		return true;
 	}
 
-	private hello(
+	private async hello(
 		connection: Connection,
 		wait?: { topologyVersion: unknown; maxAwaitTimeMS: number },
 	): Promise<Document> {
 		const { serverApi, connectTimeoutMS, loadBalanced } = this.settings.options;
 		const name = connection.hello.helloOk || serverApi || loadBalanced ? 'hello' : LEGACY_HELLO_COMMAND;
-		return connection.command(
+		const hello = await connection.command(
 			'admin',
 			{ [name]: 1, ...apiFields(serverApi), ...wait },
 			wait && { socketTimeoutMS: connectTimeoutMS && connectTimeoutMS + wait.maxAwaitTimeMS },
 		);
+		return readGreeting(hello);
 	}
 
 	private describe(hello: Document): ServerDescription {

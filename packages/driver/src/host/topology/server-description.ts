@@ -10,12 +10,14 @@ interface TopologyVersion {
 
 const writable: ReadonlySet<ServerType> = new Set(['RSPrimary', 'Standalone', 'Veltos', 'LoadBalancer']);
 
+const maxHosts = 100;
+
 /** What a server says of itself in its answer to `hello`. */
 export class ServerDescription {
 	readonly type: ServerType;
 	/** Why the server is unknown. */
 	readonly error: Error | null;
-	/** Members of its replica set, as it sees them. */
+	/** Members of its replica set, as it sees them. A set has 50 at most; each that is named here gets a monitor. */
 	readonly hosts: readonly string[];
 	readonly tags: TagSet;
 	readonly minWireVersion: number;
@@ -54,6 +56,7 @@ export class ServerDescription {
 		this.error = known.error ?? null;
 		this.hosts = [hello?.hosts, hello?.passives, hello?.arbiters]
 			.flatMap(list => list ?? [])
+			.slice(0, maxHosts)
 			.map((host: string) => host.toLowerCase());
 		this.tags = hello?.tags ?? {};
 		this.minWireVersion = hello?.minWireVersion ?? 0;

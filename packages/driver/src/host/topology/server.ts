@@ -113,6 +113,7 @@ export class Server {
 			connection = new Connection(id, this.description.address, socket, options.connectTimeoutMS, listener);
 			connection.generation = generation;
 			await handshake(connection, this.hostAddress, options, providers);
+			connection.throwIfClosed(); // one that is over before its first command would only be opened again
 			if (connection.serviceId) connection.generation = this.pool.generation(connection.serviceId);
 			return connection;
 		} catch (error) {
