@@ -14,6 +14,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
+import { setAllExpanded } from '../cards/set-all-expanded';
 import { useCrudState, useCrudStore } from '../crud-context';
 import type { DocumentsView } from '../store/crud-state';
 import { exceededTimeLimit } from '../store/fetch-documents';
@@ -37,11 +38,7 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	const view = useCrudState(state => state.view);
 
 	const insertDocument = () => openInsertDocumentDialog({ _id: new ObjectId() });
-	const setExpanded = (expanded: boolean) => {
-		for (const doc of store.state.docs) {
-			if (doc.expanded !== expanded) expanded ? doc.expand() : doc.collapse();
-		}
-	};
+	const setExpanded = (expanded: boolean) => setAllExpanded(store.state.docs, expanded);
 	const contextMenu = useContextMenuItems(
 		() => [
 			{ label: 'Expand all documents', onAction: () => setExpanded(true) },
