@@ -1,0 +1,111 @@
+import type { Document } from '@gannet/bson';
+import { parse } from '@gannet/shell-literal-parser';
+import { type ArrayExpression, type Comment, type Expression, parseExpressionAt, type SpreadElement } from 'acorn';
+import { PipelineParserError } from './pipeline-parser-error';
+
+/** Reads a text in the shell's syntax that has to be a document or a list. */
+export function parseShellLiteral(text: string): Document {
+	const value = parse(text, { mode: 'loose' });
+	if (typeof value !== 'object' || value === null) throw new Error('Source expression is invalid');
+	return value;
+}
+
+/** Gives the value of any text in the shell's syntax. Says where the syntax is broken; all else is up to the caller. */
+function evaluate(text: string): unknown {
+	try {
+		return parse(text, { mode: 'loose' });
+	} catch (error) {
+		if (error instanceof SyntaxError && 'pos' in error) {
+			throw new PipelineParserError(error.message, Number(error.pos));
+		}
+	}
+}
+
+/** The text of a pipeline and what the parser made of it. */
+interface SourceTree {
+	source: string;
+	/** Null when a value in it isn't allowed or can't exist. */
+	pipeline: Document[] | null;
+	list: ArrayExpression;
+	comments: readonly Comment[];
+}
+
+/** Fails unless the text is a list of whatever. */
+export function parseList(source: string): SourceTree {
+	const pipeline = evaluate(source);
+	const comments: Comment[] = [];
+	const list = parseExpressionAt(source, 0, { ecmaVersion: 6, onComment: comments });
+	if (list.type !== 'ArrayExpression') {
+		throw new PipelineParserError('Pipeline must be an array of aggregation stages');
+	}
+	return { source, pipeline: Array.isArray(pipeline) ? pipeline : null, list, comments };
+}
+
+export interface CheckedSource {
+	/** Null when the text can't be read as one. */
+	pipeline: Document[] | null;
+	syntaxErrors: readonly PipelineParserError[];
+}
+
+/** Reads the text of a pipeline, and tells everything that is wrong with it. */
+export function checkSource(source: string): CheckedSource {
+	if (!source.trim()) return { pipeline: [], syntaxErrors: [] };
+	try {
+		const tree = parseList(source);
+		const syntaxErrors = tree.list.elements.flatMap(element => checkElement(tree, element) ?? []);
+		if (syntaxErrors.length === 0 && !tree.pipeline) throw new PipelineParserError('Invalid pipeline');
+		return { pipeline: tree.pipeline, syntaxErrors };
+	} catch (error) {
+		if (!(error instanceof PipelineParserError)) throw error;
+		return { pipeline: null, syntaxErrors: [error] };
+	}
+}
+
+function checkElement(
+	{ source, pipeline }: SourceTree,
+	element: Expression | SpreadElement | null,
+): PipelineParserError | undefined {
+	if (element?.type !== 'ObjectExpression') {
+		return new PipelineParserError('Each element of the pipeline array must be an object', element?.start);
+	}
+	const [property, ...others] = element.properties;
+	if (property?.type !== 'Property' || property.computed || others.length > 0) {
+		return new PipelineParserError(oneFieldMessage, (property ?? element).start);
+	}
+	const { key, value } = property;
+	const unrecognized = checkOperator(getKeyName(key));
+	if (unrecognized) return new PipelineParserError(unrecognized, key.start);
+	if (!pipeline && !isLiteral(source.slice(element.start, element.end))) {
+		return new PipelineParserError('Stage value is invalid', value.start);
+	}
+}
+
+const oneFieldMessage = 'A pipeline stage specification object must contain exactly one field.';
+
+const checkOperator = (name: string) =>
+	name.startsWith('$') ? undefined : `Unrecognized pipeline stage name${name && `: '${name}'`}`;
+
+export const getKeyName = (key: Expression | { type: 'PrivateIdentifier' }): string =>
+	key.type === 'Identifier' ? key.name : key.type === 'Literal' ? String(key.value) : '';
+
+function isLiteral(text: string): boolean {
+	try {
+		return Boolean(parseShellLiteral(text));
+	} catch {
+		return false;
+	}
+}
+
+/** Reads a stage that is written in two parts. Fails with what is wrong with it. */
+export function parseStage(operator: string, value: string): Document {
+	if (!operator.trim()) throw new PipelineParserError(oneFieldMessage);
+	const unrecognized = checkOperator(operator);
+	if (unrecognized) throw new PipelineParserError(unrecognized);
+	if (!value.trim()) throw new PipelineParserError('Stage value can not be empty');
+	evaluate(value); // says where the syntax is broken
+	try {
+		return parseShellLiteral(`{ ${JSON.stringify(operator)}: ${value}\n}`);
+	} catch {
+		throw new PipelineParserError('Stage value is invalid', 0);
+	}
+}
