@@ -8,6 +8,7 @@ import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@
 import { memo, useEffect, useState } from 'react';
 import { workspaces } from './plugins';
 import { type StartNotices, useStartNotices } from './start-notices';
+import { WindowDialogs } from './window-dialogs';
 import { getWindowTitle } from './window-title';
 
 interface HomeProps {
@@ -46,6 +47,7 @@ const WorkArea = memo(({ onTabChange }: { onTabChange: (tab: WorkspaceTabRecord 
 				openOnEmptyWorkspace={{ type: 'Welcome' }}
 				onActiveWorkspaceTabChange={onTabChange}
 				renderSidebar={() => <GannetSidebar />}
+				renderModals={() => <WindowDialogs />}
 			/>
 		</WorkspacesProvider>
 	</AppRegistryProvider>

@@ -11,7 +11,7 @@ interface SchemaSampleOptions
 
 /** Finds out what the documents of a namespace look like, in the window's host. */
 export interface SchemaSampler {
-	/** Takes the `id` of the data service through which to read. */
+	/** Takes the `id` of the data service through which to read. `createSchemaAccessor` turns the result into JSON Schema. */
 	sampleSchema(
 		dataServiceId: number,
 		ns: string,

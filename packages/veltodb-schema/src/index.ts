@@ -26,12 +26,16 @@ export async function analyzeDocuments(
 	source: SchemaSource,
 	options?: SchemaOptions,
 ): Promise<InternalSchemaBasedAccessor> {
-	return new InternalSchemaBasedAccessor(await parseSchema(source, options), {
+	return createSchemaAccessor(await parseSchema(source, options));
+}
+
+/** Gives a schema that is there already, such as one that came from another process, its other forms. */
+export const createSchemaAccessor = (schema: AnalyzedSchema) =>
+	new InternalSchemaBasedAccessor(schema, {
 		internalToStandard: convertInternalToStandard,
 		internalToVeltoDB: convertInternalToVeltodb,
 		internalToExpanded: convertInternalToExpanded,
 	});
-}
 
 export async function getSchemaPaths(source: SchemaSource): Promise<string[][]> {
 	return (await getCompletedSchemaAnalyzer(source)).getSchemaPaths();
