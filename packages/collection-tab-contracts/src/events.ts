@@ -27,7 +27,6 @@ export interface CollectionTabEvents {
 	'generate-aggregation-from-query': [
 		generated: { userInput: string; aggregation: { pipeline: string }; requestId: string },
 	];
-	'menu-share-schema-json': [];
 	'document-deleted': [deleted: { view: string; ns: string }];
 }
 
@@ -56,6 +55,11 @@ export interface CollectionEvents {
 	'view-edited': [namespace: string];
 	'open-import': [request: { namespace: string; origin: string }];
 	'open-export': [request: ExportRequest];
+}
+
+declare module '@gannet/gannet-app-registry' {
+	interface TabEvents extends CollectionTabEvents {}
+	interface ConnectionEvents extends CollectionEvents {}
 }
 
 /** A registry as the code of a tab sees it: `const tab: Registry<CollectionTabEvents> = localAppRegistry`. */

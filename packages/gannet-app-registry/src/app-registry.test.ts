@@ -13,7 +13,7 @@ test('a registry that deactivates ends its plugins in the order of activation an
 });
 
 test('the helpers of a plugin abort first, then clean up in the order of adding', () => {
-	const registry = new AppRegistry();
+	const registry = new AppRegistry<{ event: [text: string] }>();
 	const { on, addCleanup, cleanup, signal } = createPluginHelpers();
 	const calls: string[] = [];
 	const listener = (text: string) => calls.push(text);

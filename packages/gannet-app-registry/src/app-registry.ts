@@ -1,4 +1,5 @@
-import { Emitter } from '@gannet/gannet-utils';
+import { Emitter, type EventMap } from '@gannet/gannet-utils';
+import type { ConnectionEvents, GlobalEvents, TabEvents } from './events';
 
 /** What a plugin's `activate` leaves with the registry of its scope. */
 export interface PluginActivation {
@@ -9,7 +10,7 @@ export interface PluginActivation {
 }
 
 /** The events of one scope, and the plugins that are active in it. */
-export class AppRegistry extends Emitter {
+export class AppRegistry<Events extends EventMap<Events> = GlobalEvents> extends Emitter<Events> {
 	/** The class itself, for whoever was handed it under another name. */
 	static get AppRegistry() {
 		return AppRegistry;
@@ -19,8 +20,8 @@ export class AppRegistry extends Emitter {
 	readonly plugins = new Map<string, PluginActivation>();
 
 	/** The same as `on`. */
-	addListener(...args: Parameters<Emitter['on']>): this {
-		return this.on(...args);
+	addListener<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): this {
+		return this.on(name, listener);
 	}
 
 	registerPlugin(key: string, activation: PluginActivation): this {
@@ -46,6 +47,18 @@ export class AppRegistry extends Emitter {
 	}
 }
 
+export type TabRegistry = AppRegistry<TabEvents>;
+
 /** The one registry of the whole window. */
 export const globalAppRegistry = new AppRegistry();
 Object.freeze(globalAppRegistry);
+
+/** Tells the whole window of events, with the connection that they are about as the last argument. */
+export type ConnectionScopedAppRegistry = Pick<Emitter<ConnectionEvents>, 'emit'>;
+
+export const scopeToConnection = (
+	registry: AppRegistry,
+	getConnectionId: () => string,
+): ConnectionScopedAppRegistry => ({
+	emit: (event, ...args) => (registry as unknown as Emitter).emit(event, ...args, { connectionId: getConnectionId() }),
+});

@@ -1,9 +1,13 @@
-import type { Subscribable } from '@gannet/gannet-utils';
+import type { AnyEvents, EventMap, Subscribable } from '@gannet/gannet-utils';
 
 /** What a plugin gets to release everything it opened when its scope ends. */
 export interface PluginHelpers {
 	/** Listens until the clean-up. */
-	on<Args extends unknown[]>(emitter: Subscribable, name: string, listener: (...args: Args) => void): void;
+	on<Events extends EventMap<Events> = AnyEvents, Name extends keyof Events & string = keyof Events & string>(
+		emitter: Subscribable<Events>,
+		name: Name,
+		listener: (...args: Events[Name]) => void,
+	): void;
 	addCleanup(cleanup?: () => void): void;
 	/** Runs every clean-up in the order of adding; most plugins give it as their `deactivate`. */
 	cleanup(): void;

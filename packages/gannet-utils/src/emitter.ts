@@ -1,8 +1,16 @@
 // biome-ignore lint/suspicious/noExplicitAny: listeners of untyped events state the arguments they expect
 type AnyArguments = any[];
 
+/** The arguments of each event, by its name. */
+export type EventMap<Events> = { [Name in keyof Events]: unknown[] };
+
+export type AnyEvents = Record<string, AnyArguments>;
+
 /** Anything that can be listened to. */
-export interface Subscribable {
+// biome-ignore lint/suspicious/noExplicitAny: without a list of events, it may have any
+export interface Subscribable<Events = any> {
+	/** Only the compiler looks at it. */
+	readonly events?: Events;
 	on(name: string, listener: (...args: AnyArguments) => void): unknown;
 	removeListener(name: string, listener: (...args: AnyArguments) => void): unknown;
 }
@@ -19,7 +27,8 @@ const noEntries = new Map<never, Entry[]>();
  * Events delivered at once, in the order of subscription. `Events` maps each name to its arguments; without it any
  * name carries anything. A listener that fails stops the delivery, and its error reaches the emitting code.
  */
-export class Emitter<Events extends { [Name in keyof Events]: unknown[] } = Record<string, AnyArguments>> {
+export class Emitter<Events extends EventMap<Events> = AnyEvents> {
+	declare readonly events?: Events;
 	#entries: Map<keyof Events, Entry[]> = noEntries;
 
 	on<Name extends keyof Events>(name: Name, listener: (...args: Events[Name]) => void): this {

@@ -3,7 +3,7 @@ import { useDispatch, useSelector } from 'react-redux';
 import { createStore } from 'redux';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { AppRegistry, createServiceLocator, globalAppRegistry, type PluginHelpers } from '..';
+import { AppRegistry, createServiceLocator, globalAppRegistry, type PluginHelpers, type TabRegistry } from '..';
 import { AppRegistryProvider, createServiceProvider, registerGannetPlugin, useGlobalAppRegistry } from '.';
 
 const UserContext = createContext('nobody');
@@ -60,7 +60,7 @@ test('components of one scope share one activation, also in strict mode', async 
 
 test('each tab has its own activation, which outlives the tab on the screen when the registry is kept', async () => {
 	const { Plugin, activate, deactivate } = createCounterPlugin();
-	const tabs = [new AppRegistry(), new AppRegistry()];
+	const tabs: TabRegistry[] = [new AppRegistry(), new AppRegistry()];
 	const view = (tab: number) => (
 		<AppRegistryProvider>
 			<AppRegistryProvider key={tab} localAppRegistry={tabs[tab]} deactivateOnUnmount={false}>

@@ -1,7 +1,7 @@
 import { type ComponentType, type Context, createContext, type ReactNode, useContext, useState } from 'react';
 import { Provider, type ReactReduxContextValue } from 'react-redux';
 import type { Store } from 'redux';
-import { AppRegistry, type PluginActivation } from '../app-registry';
+import { AppRegistry, type PluginActivation, type TabRegistry } from '../app-registry';
 import { createPluginHelpers, type PluginHelpers } from '../plugin-helpers';
 import { isServiceLocator, type ServiceLocator, whileLocating } from '../service-locator';
 import { type EventStore, EventStoreConnector } from './event-store-connector';
@@ -12,7 +12,7 @@ type Locators = Record<string, ServiceLocator>;
 /** The registries of the plugin's scope and every service under the key of its locator. */
 export type PluginServices<L extends Locators = Record<never, never>> = {
 	globalAppRegistry: AppRegistry;
-	localAppRegistry: AppRegistry;
+	localAppRegistry: TabRegistry;
 } & { [Key in keyof L]: ReturnType<L[Key]> };
 
 // biome-ignore lint/suspicious/noExplicitAny: the context states which state and actions its own store has

@@ -1,15 +1,15 @@
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
-import { AppRegistry, globalAppRegistry } from '../app-registry';
+import { AppRegistry, globalAppRegistry, type TabRegistry } from '../app-registry';
 
 export const GlobalAppRegistryContext = createContext(globalAppRegistry);
-export const LocalAppRegistryContext = createContext<AppRegistry | null>(null);
+export const LocalAppRegistryContext = createContext<TabRegistry | null>(null);
 
 export const useGlobalAppRegistry = (): AppRegistry => useContext(GlobalAppRegistryContext);
 
 interface AppRegistryProviderProps {
 	children?: ReactNode;
 	/** The registry of this scope when somebody else keeps it; otherwise the scope makes one. */
-	localAppRegistry?: AppRegistry;
+	localAppRegistry?: AppRegistry | TabRegistry;
 	/** False leaves a given registry active when the scope leaves the screen. */
 	deactivateOnUnmount?: boolean;
 	/** Names the scope for people who look at the component tree. */
@@ -25,7 +25,7 @@ export function AppRegistryProvider({
 	const globalRegistry = useGlobalAppRegistry();
 	const isOutermost = useContext(LocalAppRegistryContext) === null;
 	const [{ registry, deactivates }] = useState(() => ({
-		registry: localAppRegistry ?? (isOutermost ? globalRegistry : new AppRegistry()),
+		registry: (localAppRegistry ?? (isOutermost ? globalRegistry : new AppRegistry())) as TabRegistry,
 		deactivates: !localAppRegistry || deactivateOnUnmount,
 	}));
 	const isShown = useRef(false);

@@ -1,5 +1,6 @@
 import { FakeDataService, plainInstance } from '@gannet/data-service-types';
-import { AppRegistry, createPluginHelpers } from '@gannet/gannet-app-registry';
+import { AppRegistry, createPluginHelpers, scopeToConnection } from '@gannet/gannet-app-registry';
+import type { ConnectionsEvents } from '@gannet/gannet-connections/page';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { createPreferencesAccess, InMemoryStorage, Preferences } from '@gannet/gannet-preferences-model';
 import { Emitter } from '@gannet/gannet-utils';
@@ -14,7 +15,9 @@ async function connect({ connectionString = 'veltodb://localhost:27017', hold = 
 	const stored = new Preferences({ logger, preferencesStorage: new InMemoryStorage({ enableDbAndCollStats: true }) });
 	const preferences = createPreferencesAccess(() => stored);
 	const dataService = new FakeDataService(content(), connectionString);
-	const connections = Object.assign(new Emitter(), { getDataServiceForConnection: () => dataService });
+	const connections = Object.assign(new Emitter<ConnectionsEvents>(), {
+		getDataServiceForConnection: () => dataService,
+	});
 	const registry = new AppRegistry();
 	const openToast = vi.fn();
 	const helpers = createPluginHelpers();
@@ -24,15 +27,16 @@ async function connect({ connectionString = 'veltodb://localhost:27017', hold = 
 	);
 	const { instancesManager } = store.state;
 	const held = hold ? dataService.hold('listDatabases') : undefined;
-	connections.emit('connected', 'one', {}, plainInstance);
+	connections.emit('connected', 'one', { id: 'one', connectionOptions: { connectionString } }, plainInstance);
 	const instance = instancesManager.getVeltoDBInstanceForConnection('one');
 	if (!hold) await vi.waitFor(() => expect(instance.refreshingStatus).toBe('ready'));
 	const names = (database = 'shop') => instance.databases.get(database)?.collections.map(({ name }) => name);
-	const emit = (event: string, ...args: unknown[]) => registry.emit(event, ...args, { connectionId: 'one' });
+	const { emit } = scopeToConnection(registry, () => 'one');
 	return {
 		connections,
 		dataService,
 		emit,
+		registry,
 		helpers,
 		held,
 		instance,
@@ -76,7 +80,7 @@ test('the tree follows what features say that they changed', async () => {
 	const first = () => instance.databases.get('new')?.collections.get('new.first');
 	await vi.waitFor(() => expect(first()).toMatchObject({ clustered: true, document_count: 1 }));
 	dataService.databases.new.first.documents?.push({ _id: 2 });
-	emit('document-inserted', { ns: 'new.first' });
+	emit('import-finished', { ns: 'new.first' });
 	await vi.waitFor(() => expect(first()?.document_count).toBe(2));
 	// The list of this database was never loaded, so there may be more in it.
 	emit('collection-dropped', 'new.first');
@@ -90,12 +94,12 @@ test('the tree follows what features say that they changed', async () => {
 	expect(warn).not.toHaveBeenCalled();
 });
 
-test.each(['refresh-databases', 'refresh-data'])('%s brings new databases and new statistics', async event => {
-	const { dataService, emit, instance } = await connect();
+test.each(['refresh-databases', 'refresh-data'] as const)('%s brings new databases and new statistics', async event => {
+	const { dataService, registry, instance } = await connect();
 	const count = (name: string) => instance.databases.get(name)?.document_count;
 	dataService.databases.shop?.orders?.documents?.push({ _id: 2 });
 	dataService.databases.fresh = { first: { documents: [{ _id: 1 }] } };
-	emit(event);
+	registry.emit(event, { connectionId: 'one' });
 	await vi.waitFor(() => expect([count('shop'), count('fresh')]).toEqual([2, 1]));
 });
 
@@ -109,7 +113,7 @@ test('a reaction that fails is logged and nothing more', async () => {
 		'Failed to refresh databases',
 		{ message: 'refused', connectionId: 'one' },
 	]);
-	connections.emit('disconnected', 'two');
+	connections.emit('disconnected', 'two', undefined);
 	expect(warn).toHaveBeenCalledTimes(2);
 });
 
@@ -123,7 +127,7 @@ test('the user hears of a first load that fails, unless they have disconnected',
 	const second = await connect({ hold: true });
 	const removed = vi.fn();
 	second.instancesManager.on('instance-removed', removed);
-	second.connections.emit('disconnected', 'one');
+	second.connections.emit('disconnected', 'one', undefined);
 	expect(removed).toHaveBeenCalledWith('one');
 	second.held?.fail(new Error('closed'));
 	await vi.waitFor(() => expect(second.instance.refreshingStatus).toBe('error'));

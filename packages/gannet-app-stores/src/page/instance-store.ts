@@ -1,5 +1,6 @@
-import type { DataService, InstanceInfo, TopologyDescription } from '@gannet/data-service-types';
-import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
+import type { DataService, TopologyDescription } from '@gannet/data-service-types';
+import type { AppRegistry, ConnectionEvents, PluginHelpers } from '@gannet/gannet-app-registry';
+import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { Subscribable } from '@gannet/gannet-utils';
@@ -8,8 +9,7 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { VeltoDBInstancesManager } from './instances-manager';
 
 interface InstanceStoreServices {
-	/** Tells "connected" and "disconnected". */
-	connections: Subscribable & { getDataServiceForConnection(connectionId: string): DataService };
+	connections: Pick<ConnectionsService, 'events' | 'on' | 'removeListener' | 'getDataServiceForConnection'>;
 	globalAppRegistry: AppRegistry;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	preferences: PreferencesAccess;
@@ -81,7 +81,7 @@ export function activateInstanceStore(
 		}),
 	);
 
-	on(connections, 'connected', (connectionId: string, _info: unknown, instanceInfo: InstanceInfo) => {
+	on(connections, 'connected', (connectionId, _info, instanceInfo) => {
 		const dataService = connections.getDataServiceForConnection(connectionId);
 		const instance = instancesManager.createVeltoDBInstanceForConnection(connectionId, {
 			...instanceInfo,
@@ -100,7 +100,7 @@ export function activateInstanceStore(
 		for (const instance of instancesManager.listVeltoDBInstances().values()) instance.removeAllListeners();
 	});
 
-	on(connections, 'disconnected', (connectionId: string) => {
+	on(connections, 'disconnected', connectionId => {
 		try {
 			instancesManager.getVeltoDBInstanceForConnection(connectionId).removeAllListeners();
 		} catch (error) {
@@ -110,22 +110,22 @@ export function activateInstanceStore(
 	});
 
 	/** Features name the connection in the last argument of their events. A failure is only logged. */
-	function react<Args extends unknown[]>(
-		event: string,
+	function react<Name extends keyof ConnectionEvents>(
+		event: Name,
 		[logId, warning]: [number, string],
-		reaction: (connected: Connected, ...args: Args) => unknown,
+		reaction: (connected: Connected, ...args: ConnectionEvents[Name]) => unknown,
 	) {
-		on(globalAppRegistry, event, async (...args: unknown[]) => {
+		on(globalAppRegistry as Subscribable, event, async (...args: unknown[]) => {
 			const { connectionId } = (args.at(-1) ?? {}) as { connectionId?: string };
 			try {
-				await reaction(find(connectionId), ...(args as Args));
+				await reaction(find(connectionId), ...(args as ConnectionEvents[Name]));
 			} catch (error) {
 				warn(logId, warning, error, { connectionId });
 			}
 		});
 	}
 
-	on(globalAppRegistry, 'refresh-data', (options?: RefreshOptions) => refreshAll(options));
+	on(globalAppRegistry, 'refresh-data', () => refreshAll());
 
 	react('refresh-databases', [1001000296, 'Failed to refresh databases'], async ({ instance, dataService }) => {
 		const options = { dataService, force: true };
@@ -142,17 +142,17 @@ export function activateInstanceStore(
 	react(
 		'sidebar-expand-database',
 		[1001000323, 'Failed to respond to sidebar-expand-database'],
-		({ instance, dataService }, name: string) => instance.databases.get(name)?.fetchCollections({ dataService }),
+		({ instance, dataService }, name) => instance.databases.get(name)?.fetchCollections({ dataService }),
 	);
 
-	react('database-dropped', [1001000325, 'Failed to respond to database-dropped'], ({ instance }, name: string) =>
+	react('database-dropped', [1001000325, 'Failed to respond to database-dropped'], ({ instance }, name) =>
 		instance.databases.remove(name)?.removeAllListeners(),
 	);
 
 	react(
 		'collection-dropped',
 		[1001000317, 'Failed to respond to collection-dropped'],
-		({ instance, dataService }, ns: string) => {
+		({ instance, dataService }, ns) => {
 			const database = instance.databases.get(new Namespace(ns).database);
 			if (!database?.collections.get(ns)) return;
 			// A database goes with its last collection. Before the list is loaded, nobody knows which is the last one.
@@ -165,40 +165,33 @@ export function activateInstanceStore(
 		},
 	);
 
-	react(
-		'collection-renamed',
-		[1001000318, 'Failed to respond to collection-renamed'],
-		({ instance }, { from, to }: { from: string; to: string }) =>
-			instance.databases.get(new Namespace(from).database)?.collections.get(from)?.set({ _id: to }),
+	react('collection-renamed', [1001000318, 'Failed to respond to collection-renamed'], ({ instance }, { from, to }) =>
+		instance.databases.get(new Namespace(from).database)?.collections.get(from)?.set({ _id: to }),
 	);
 
-	react('view-edited', [1001000321, 'Failed to respond to view-edited'], ({ instance, dataService }, ns: string) =>
+	react('view-edited', [1001000321, 'Failed to respond to view-edited'], ({ instance, dataService }, ns) =>
 		instance.databases.get(new Namespace(ns).database)?.collections.get(ns)?.fetch({ dataService, force: true }),
 	);
 
-	for (const event of ['document-deleted', 'document-inserted', 'import-finished']) {
-		react(event, [1001000319, 'Failed to refresh databases'], ({ instance, dataService }, { ns }: { ns: string }) => {
+	for (const event of ['document-deleted', 'document-inserted', 'import-finished'] as const) {
+		react(event, [1001000319, 'Failed to refresh databases'], ({ instance, dataService }, { ns }) => {
 			const database = instance.databases.get(new Namespace(ns).database);
 			const models = [database, database?.collections.get(ns)];
 			return Promise.allSettled(models.map(model => model?.fetch({ dataService, force: true })));
 		});
 	}
 
-	for (const event of ['collection-created', 'view-created', 'agg-pipeline-out-executed']) {
-		react(
-			event,
-			[1001000320, 'Failed to refresh collection model'],
-			async ({ instance, dataService }, ns: string | null) => {
-				if (!ns) return;
-				const name = new Namespace(ns).database;
-				const database = instance.databases.get(name) ?? instance.databases.add({ _id: name, name });
-				const known = database.collections.get(ns);
-				const collection = known ?? database.collections.add({ _id: ns });
-				const fetchInfo = !known || known.is_non_existent;
-				await Promise.allSettled([database.fetch({ dataService, force: true })]);
-				await Promise.allSettled([collection.fetch({ dataService, force: true, fetchInfo })]);
-			},
-		);
+	for (const event of ['collection-created', 'view-created', 'agg-pipeline-out-executed'] as const) {
+		react(event, [1001000320, 'Failed to refresh collection model'], async ({ instance, dataService }, ns) => {
+			if (!ns) return;
+			const name = new Namespace(ns).database;
+			const database = instance.databases.get(name) ?? instance.databases.add({ _id: name, name });
+			const known = database.collections.get(ns);
+			const collection = known ?? database.collections.add({ _id: ns });
+			const fetchInfo = !known || known.is_non_existent;
+			await Promise.allSettled([database.fetch({ dataService, force: true })]);
+			await Promise.allSettled([collection.fetch({ dataService, force: true, fetchInfo })]);
+		});
 	}
 
 	return { store: { state: { instancesManager } }, deactivate: cleanup };

@@ -1,6 +1,6 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { FakeDataService } from '@gannet/data-service-types';
-import type { AppRegistry } from '@gannet/gannet-app-registry';
+import type { TabRegistry } from '@gannet/gannet-app-registry';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import type { AnyWorkspacePlugin, CollectionSubtab, WorkspaceProps } from '@gannet/gannet-workspaces/page';
@@ -10,7 +10,7 @@ import { type CollectionTabPlugin, CollectionTabsProvider, CollectionWorkspace }
 import { renderTestWindow } from './test-window';
 import { getViewInsightSignals } from './view-insight-signals';
 
-let registry: AppRegistry;
+let registry: TabRegistry;
 let activated: string[];
 beforeEach(() => {
 	activated = [];

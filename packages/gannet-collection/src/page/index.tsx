@@ -1,3 +1,4 @@
+import type { TabEvents } from '@gannet/gannet-app-registry';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator } from '@gannet/gannet-app-stores/page';
 import { dataServiceLocator } from '@gannet/gannet-connections/page';
@@ -15,7 +16,7 @@ import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store'
 export { type CollectionTabPlugin, CollectionTabsProvider } from './collection-tabs';
 
 /** What other parts of the tab ask for, and the sub-tab in which the user sees it. */
-const subtabsByEvent: Record<string, CollectionSubtab> = {
+const subtabsByEvent: { readonly [Event in keyof TabEvents]?: CollectionSubtab } = {
 	'open-create-index-modal': 'Indexes',
 	'open-create-search-index-modal': 'Indexes',
 	'generate-aggregation-from-query': 'Aggregations',
@@ -36,7 +37,7 @@ const CollectionPlugin = registerGannetPlugin(
 				{ collection, dataService, workspaces },
 			);
 			const { dispatch } = activation.store;
-			for (const [event, name] of Object.entries(subtabsByEvent)) {
+			for (const [event, name] of Object.entries(subtabsByEvent) as [keyof TabEvents, CollectionSubtab][]) {
 				on(localAppRegistry, event, () => dispatch(selectCollectionSubtab(name)));
 			}
 			dispatch(fetchMetadata());

@@ -1,5 +1,5 @@
 import type { DataService } from '@gannet/data-service-types';
-import { type AppRegistry, createServiceLocator } from '@gannet/gannet-app-registry';
+import { type ConnectionScopedAppRegistry, createServiceLocator, scopeToConnection } from '@gannet/gannet-app-registry';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { createContext, type ReactNode, useContext } from 'react';
 import { connectionsLocator, useConnectionForId, useConnectionInfoForId, useConnectionInfoRefForId } from './hooks';
@@ -50,14 +50,11 @@ export const dataServiceLocator = createServiceLocator(function useDataService()
 	return getDataServiceForConnection(id);
 }, 'dataServiceLocator');
 
-/** Tells the whole window of events, with the connection that they are about as the last argument. */
-export type ConnectionScopedAppRegistry = Pick<AppRegistry, 'emit'>;
-
 export const connectionScopedAppRegistryLocator = createServiceLocator(
 	function useConnectionScopedAppRegistry(): ConnectionScopedAppRegistry {
 		const registry = useGlobalAppRegistry();
 		const info = useConnectionInfoRef();
-		return { emit: (event, ...args) => registry.emit(event, ...args, { connectionId: info.current.id }) };
+		return scopeToConnection(registry, () => info.current.id);
 	},
 	'connectionScopedAppRegistryLocator',
 );

@@ -51,7 +51,7 @@ const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 /** The connections of a window as its plugins have them. */
 export interface ConnectionsService
 	extends ConnectionActions,
-		Pick<Emitter<ConnectionsEvents>, 'on' | 'removeListener'> {
+		Pick<Emitter<ConnectionsEvents>, 'events' | 'on' | 'removeListener'> {
 	getConnectionById(id: string): TitledConnectionItem | undefined;
 	/** Fails unless the connection is open. */
 	getDataServiceForConnection(id: string): DataService;

@@ -1,7 +1,6 @@
 export type { AutoConnectSource } from './auto-connect';
 export {
 	ConnectionInfoProvider,
-	type ConnectionScopedAppRegistry,
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
 	dataServiceLocator,
@@ -29,3 +28,4 @@ export {
 } from './hooks';
 export { LegacyConnectionsModal } from './legacy-connections-modal';
 export { GannetConnections } from './plugin';
+export type { ConnectionsEvents } from './store';

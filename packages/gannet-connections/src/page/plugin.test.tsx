@@ -30,7 +30,7 @@ const Feature = registerGannetPlugin(
 		name: 'Feature',
 		component: () => <p>inside of {useConnectionInfo().title}</p>,
 		activate(_props: object, { dataService, registry }) {
-			registry.emit('open-import', { namespace: 'a.b' });
+			registry.emit('open-import', { namespace: 'a.b', origin: 'test' });
 			return { store: { state: { dataService } } };
 		},
 	},
@@ -105,7 +105,7 @@ test('features have the data service of the connection that they stand in, for a
 	await expect.element(screen.getByText('inside of a:27017')).toBeVisible();
 	await expect.element(screen.getByText('Connected to a:27017')).toBeVisible();
 	await expect.element(screen.getByText('b is initial')).toBeVisible();
-	expect(opened).toHaveBeenCalledExactlyOnceWith({ namespace: 'a.b' }, { connectionId: 'a' });
+	expect(opened).toHaveBeenCalledExactlyOnceWith({ namespace: 'a.b', origin: 'test' }, { connectionId: 'a' });
 
 	await screen.unmount();
 	await vi.waitFor(() => expect(dataService.isConnected()).toBe(false));

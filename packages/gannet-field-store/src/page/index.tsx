@@ -16,7 +16,7 @@ export const FieldStore = registerGannetPlugin(
 		component: ({ children }: { children?: ReactNode }) => children,
 		activate(_props, { connections, logger }, { on, cleanup }) {
 			const { store, context } = fieldStore.activate({}, { logger });
-			on(connections, 'disconnected', (connectionInfoId: string) =>
+			on(connections, 'disconnected', connectionInfoId =>
 				store.dispatch({ type: 'field-store/CONNECTION_DISCONNECTED', connectionInfoId }),
 			);
 			return { store, context, deactivate: cleanup };

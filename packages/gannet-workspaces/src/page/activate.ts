@@ -1,4 +1,4 @@
-import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
+import type { AppRegistry, PluginHelpers, WindowEvents } from '@gannet/gannet-app-registry';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
@@ -10,7 +10,7 @@ import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace } from './workspace';
 
 interface Services {
-	connections: Pick<ConnectionsService, 'getDataServiceForConnection' | 'on' | 'removeListener'>;
+	connections: Pick<ConnectionsService, 'getDataServiceForConnection' | 'events' | 'on' | 'removeListener'>;
 	globalAppRegistry: AppRegistry;
 	instancesManager: VeltoDBInstancesManager;
 	logger: Logger;
@@ -62,12 +62,12 @@ export function activateWorkspaces(
 	}
 	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);
 	on(instancesManager, 'instance-started', follow);
-	on(connections, 'disconnected', (connectionId: string) =>
+	on(connections, 'disconnected', connectionId =>
 		dispatch({ type: 'gannet-workspaces/ConnectionDisconnected', connectionId }),
 	);
 
 	/** Menu items that are about the collection on the screen. */
-	const onMenuItem = (event: string, act: (tab: CollectionTabRecord) => void) =>
+	const onMenuItem = (event: keyof WindowEvents, act: (tab: CollectionTabRecord) => void) =>
 		on(globalAppRegistry, event, () => {
 			const tab = getActiveTab(store.getState());
 			if (tab?.type === 'Collection') act(tab);

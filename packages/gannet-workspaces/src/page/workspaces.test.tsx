@@ -1,6 +1,6 @@
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
 import { FakeDataService } from '@gannet/data-service-types';
-import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { globalAppRegistry, scopeToConnection } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import { DrawerSection, GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
@@ -224,10 +224,10 @@ test('tabs follow the deployment that they show, and no other', async () => {
 	await expectTabs('Welcome', 'travel', 'shop.orders', 'shop.people', 'travel', 'shop.orders', 'shop.people');
 	await expect.element(screen.getByText('Content of shop.people')).toBeVisible();
 
-	const tell = (event: string, ...args: unknown[]) => globalAppRegistry.emit(event, ...args, { connectionId: 'two' });
-	tell('database-dropped', 'travel');
-	tell('collection-dropped', 'shop.orders');
-	tell('collection-renamed', { from: 'shop.people', to: 'shop.customers' });
+	const { emit } = scopeToConnection(globalAppRegistry, () => 'two');
+	emit('database-dropped', 'travel');
+	emit('collection-dropped', 'shop.orders');
+	emit('collection-renamed', { from: 'shop.people', to: 'shop.customers' });
 	await expectTabs('Welcome', 'travel', 'shop.orders', 'shop.people', 'shop.customers');
 	await expect.element(screen.getByText('Content of shop.customers')).toBeVisible();
 

@@ -1,0 +1,48 @@
+/**
+ * What the whole window can be told on its global registry, with what goes along. Features add theirs to these three
+ * lists, here or beside their own types: copy `collection-tab-contracts/src/events.ts`.
+ */
+export interface WindowEvents {
+	'refresh-data': [];
+	'connect-in-new-window': [connectionId: string];
+	/** With the tab to begin at. */
+	'open-gannet-settings': [tab?: string];
+	'open-active-namespace-export': [];
+	'open-active-namespace-import': [];
+	/** The user filters the sidebar, which wants to know all collections then. */
+	'sidebar-filter-navigation-list': [];
+	'menu-share-schema-json': [];
+}
+
+interface NamespaceRecord {
+	database: string;
+	collection: string;
+}
+
+/** What is about one connection: on the global registry `{ connectionId }` comes last. */
+export interface ConnectionEvents {
+	'refresh-databases': [];
+	'sidebar-expand-database': [database: string];
+
+	'open-create-database': [];
+	'open-create-collection': [namespace: NamespaceRecord];
+	'open-rename-collection': [namespace: NamespaceRecord];
+	'open-drop-database': [database: string];
+	'open-drop-collection': [namespace: NamespaceRecord];
+
+	'collection-created': [namespace: string];
+	'view-created': [namespace: string];
+	'collection-renamed': [namespaces: { from: string; to: string }];
+	'collection-dropped': [namespace: string];
+	'database-dropped': [database: string];
+	'import-finished': [imported: { ns: string }];
+}
+
+/** What the parts of one tab tell each other on its own registry. */
+export interface TabEvents {
+	'menu-share-schema-json': [];
+}
+
+export type GlobalEvents = WindowEvents & {
+	[Name in keyof ConnectionEvents]: [...ConnectionEvents[Name], about: { connectionId: string }];
+};
