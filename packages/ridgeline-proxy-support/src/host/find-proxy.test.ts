@@ -12,6 +12,7 @@ test.each([
 	['a variable for the scheme', environment({ https_proxy: proxy }), 'https://a.lan/', proxy],
 	['a variable for another scheme', environment({ HTTPS_PROXY: proxy }), 'http://a.lan/', ''],
 	['a variable for all', environment({ HTTPS_PROXY: 'http://other', ALL_PROXY: proxy }), 'http://a.lan/', proxy],
+	['a variable without a scheme', environment({ HTTP_PROXY: 'proxy:8080' }), 'http://a.lan/', proxy],
 	['an empty variable beside one for all', environment({ HTTP_PROXY: '', ALL_PROXY: proxy }), 'http://a.lan/', ''],
 	['exceptions of the environment', environment({ ALL_PROXY: proxy, no_proxy: 'b.lan,a.lan' }), 'http://a.lan/', ''],
 	[
@@ -46,5 +47,9 @@ test('a proxy that the driver knows is given to it', () => {
 	expect(read('socks5://[::1]')).toMatchObject({ proxyHost: '::1' });
 	expect(read('socks5h://proxy:1')).toBe(undefined);
 	expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1' })).toMatchObject({ proxyPort: 1 });
-	expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1', noProxyHosts: 'a.lan' })).toBe(undefined);
+	for (const target of [undefined, 'veltodb://']) {
+		expect(getSocks5OnlyProxyOptions({ proxy: 'socks5://proxy:1', noProxyHosts: 'a.lan' }, target)).toBe(undefined);
+	}
+	const env = { ALL_PROXY: 'socks5://proxy:1', NO_PROXY: 'a.lan' };
+	expect(getSocks5OnlyProxyOptions(environment(env), 'veltodb://')).toBe(undefined);
 });

@@ -2,6 +2,9 @@ import type { ProxyOptions } from '../proxy-options';
 
 const withoutColon = (scheme: string) => scheme.replace(/:$/, '');
 
+/** Whoever writes only "host:3128" means an HTTP proxy. */
+const withScheme = (proxy: string) => (/^(?:[a-z][\w+.-]*:\/\/|pac\+)/i.test(proxy) ? proxy : `http://${proxy}`);
+
 /** The proxies that the environment names, by the scheme that each is for ("all" for the others). */
 export function proxyConfForEnvVars(env: Record<string, string | undefined>) {
 	const map = new Map<string, string>();
@@ -10,7 +13,7 @@ export function proxyConfForEnvVars(env: Record<string, string | undefined>) {
 		const name = variable.toLowerCase();
 		if (value === undefined) continue;
 		if (name === 'no_proxy') noProxy = value;
-		else if (name.endsWith('_proxy')) map.set(name.slice(0, -'_proxy'.length), value || 'direct://');
+		else if (name.endsWith('_proxy')) map.set(name.slice(0, -'_proxy'.length), withScheme(value || 'direct://'));
 	}
 	return { map, noProxy };
 }
@@ -27,9 +30,14 @@ export function proxyForUrl(options: ProxyOptions, target: string, overrideProto
 
 	if (proxy) return select(proxy, noProxyHosts);
 	if (!useEnvironmentVariableProxies) return '';
-	const { map, noProxy } = proxyConfForEnvVars(env);
+	const { map } = proxyConfForEnvVars(env);
 	const scheme = withoutColon(overrideProtocol ?? url.protocol);
-	return select(map.get(scheme) ?? map.get('all'), joinExceptions(noProxy, noProxyHosts));
+	return select(map.get(scheme) ?? map.get('all'), readExceptions(options));
+}
+
+/** The hosts that are reached without the proxy, in one list. */
+function readExceptions({ proxy, noProxyHosts, env = process.env }: ProxyOptions): string {
+	return joinExceptions(proxy ? undefined : proxyConfForEnvVars(env).noProxy, noProxyHosts);
 }
 
 export const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
@@ -62,12 +70,12 @@ export interface Socks5Options {
 }
 
 /**
- * The driver's own options when the target's proxy is one that the driver can speak to by itself. Without a target the proxy has
- * to serve all of them.
+ * The driver's own options when the target's proxy is one that the driver can speak to by itself. The driver knows no exceptions,
+ * so the proxy has to serve all hosts.
  */
 export function getSocks5OnlyProxyOptions(options: ProxyOptions, target?: string): Socks5Options | undefined {
-	const proxy = target ? proxyForUrl(options, target) : !options.noProxyHosts && options.proxy;
-	if (!proxy || new URL(proxy).protocol !== 'socks5:') return;
+	const proxy = target ? proxyForUrl(options, target) : options.proxy;
+	if (!proxy || readExceptions(options).trim() || new URL(proxy).protocol !== 'socks5:') return;
 	const { host, port, username, password } = readServer(proxy, 1080);
 	return { proxyHost: host, proxyPort: port, proxyUsername: username, proxyPassword: password };
 }

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
@@ -165,7 +166,7 @@ test('a server that can’t be reached disturbs no other connection', async () =
 		await open(options);
 		tunnel.on('forwardingError', ({ message }) => errors.push(message));
 		const socket = await connectTo(echo.port);
-		await expect(connectTo(1)).rejects.toThrow();
+		await expect(connectTo(1)).rejects.toThrow('Socks5 proxy rejected connection - Failure');
 		expect(await ask(socket, 'still here')).toBe('STILL HERE');
 		expect(names()).toContain('socks5:failed-forwarding-request');
 		await tunnel.close();
@@ -217,22 +218,82 @@ test('fails at once and closes when the SSH server can’t be used', async () =>
 	expect(names().at(-1)).toBe('socks5:closing-tunnel');
 });
 
-test('signs in to the SSH server with a password', async () => {
-	const logins: unknown[] = [];
+/** An SSH server that asks as the test says: the decision gets each attempt, and lists what it still wants. */
+async function startDemandingServer(decide: (attempt: ssh2.AuthContext) => true | ssh2.AuthenticationType[]) {
 	const key = readFileSync(join(dirname(sshServer.identityKeyFile), 'host'));
 	const server = new ssh2.Server({ hostKeys: [key] }, client =>
 		client
 			.on('error', () => {})
-			.on('authentication', context => {
-				if (context.method !== 'password') return context.reject(['password']);
-				logins.push([context.username, context.password]);
-				context.accept();
+			.on('authentication', attempt => {
+				const answer = decide(attempt);
+				if (answer === true) attempt.accept();
+				else attempt.reject(answer, attempt.method !== 'none');
 			}),
 	);
 	await once(server.listen(0, '127.0.0.1'), 'listening');
-	await open({ proxy: `ssh://an%20n:s%40cret@127.0.0.1:${(server.address() as AddressInfo).port}` });
+	return { server, address: `127.0.0.1:${(server.address() as AddressInfo).port}` };
+}
+
+test('signs in to the SSH server with a password, however it asks for that', async () => {
+	const { server, address } = await startDemandingServer(attempt => {
+		if (attempt.method === 'password') return attempt.password === 's@cret' && attempt.username === 'an n' ? true : [];
+		return ['password'];
+	});
+	await open({ proxy: `ssh://an%20n:s%40cret@${address}` });
 	await tunnel.close();
-	expect(logins).toEqual([['an n', 's@cret']]);
+	server.close();
+
+	const asking = await startDemandingServer(() => ['keyboard-interactive']);
+	const answers: string[][] = [];
+	asking.server.removeAllListeners('connection').on('connection', client =>
+		client
+			.on('error', () => {})
+			.on('authentication', attempt => {
+				if (attempt.method === 'publickey') return attempt.reject(['keyboard-interactive'], true);
+				if (attempt.method !== 'keyboard-interactive') return attempt.reject(['publickey']);
+				attempt.prompt([{ prompt: 'Password: ', echo: false }], given => {
+					answers.push(given);
+					attempt.accept();
+				});
+			}),
+	);
+	await open({ ...sshOptions(), proxy: `ssh://ann:s%40cret@${asking.address}` });
+	await tunnel.close();
+	expect(answers).toEqual([['s@cret']]);
+	asking.server.close();
+});
+
+test('reads private keys in the form that OpenSSL writes', async () => {
+	const accepted: string[] = [];
+	const { server, address } = await startDemandingServer(attempt => {
+		if (attempt.method !== 'publickey') return ['publickey'];
+		const { algo, data } = attempt.key;
+		const key = ssh2.utils.parseKey(`${algo} ${data.toString('base64')}`) as ssh2.ParsedKey;
+		if (attempt.signature && key.verify(attempt.blob as Buffer, attempt.signature, attempt.hashAlgo) !== true)
+			return [];
+		if (attempt.signature) accepted.push(key.type);
+		return true;
+	});
+	const file = join(folder, 'key.pem');
+	const use = async (content: string | Buffer, identityKeyPassphrase?: string) => {
+		writeFileSync(file, content);
+		await open({ proxy: `ssh://ann@${address}`, sshOptions: { identityKeyFile: file, identityKeyPassphrase } });
+		await tunnel.close();
+	};
+	const encryption = { type: 'pkcs8', format: 'pem', cipher: 'aes-256-cbc', passphrase: 'phrase' } as const;
+	for (const { privateKey } of [
+		generateKeyPairSync('ed25519'),
+		generateKeyPairSync('rsa', { modulusLength: 2048 }),
+		generateKeyPairSync('ec', { namedCurve: 'P-256' }),
+	]) {
+		await use(privateKey.export(encryption), 'phrase');
+		await use(privateKey.export({ type: 'pkcs8', format: 'pem' }));
+	}
+	const types = ['ssh-ed25519', 'ssh-rsa', 'ecdsa-sha2-nistp256'];
+	expect(accepted).toEqual(types.flatMap(type => [type, type]));
+	const encrypted = generateKeyPairSync('ed25519').privateKey.export(encryption);
+	await expect(use(encrypted, 'wrong')).rejects.toThrow('can’t be decrypted with this passphrase');
+	await expect(use('PuTTY-User-Key-File-3: ssh-ed25519\n')).rejects.toThrow('Export OpenSSH key');
 	server.close();
 });
 

@@ -140,7 +140,7 @@ class Socks5Tunnel extends EventEmitter<TunnelEvents> implements Tunnel {
 			channel = await this.agent.openConnection(request.dstAddr, request.dstPort, this.protocol);
 		} catch (error) {
 			this.#tell('socks5:failed-forwarding-request', error as Error, request);
-			return deny();
+			return deny(error as Error);
 		}
 		const client = accept(true);
 		if (!client) return void channel.destroy();

@@ -7,6 +7,7 @@ import type { ProxyOptions } from '../proxy-options';
 import { describeFailure } from './describe-failure';
 import { readServer } from './find-proxy';
 import { checkHostKey, getKnownKeyTypes } from './known-hosts';
+import { readPrivateKey } from './private-key';
 
 const hostKeyAlgorithms: ServerHostKeyAlgorithm[] = [
 	'ssh-ed25519',
@@ -102,6 +103,10 @@ export class SSHAgent {
 		return new Promise((resolve, reject) => {
 			client
 				.once('ready', resolve)
+				// many servers ask for the password in this way alone
+				.on('keyboard-interactive', (_name, _instructions, _language, prompts, answer) =>
+					answer(prompts.map(() => config.password ?? '')),
+				)
 				.on('error', error => {
 					failure ??= error;
 					reject(failure);
@@ -133,15 +138,23 @@ async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promis
 	const server = readServer(proxy, 22);
 	const { host, port } = server;
 	const { identityKeyFile, identityKeyPassphrase } = sshOptions;
-	const [knownTypes, privateKey] = await Promise.all([
+	const [knownTypes, keyFile] = await Promise.all([
 		getKnownKeyTypes(host, port),
 		identityKeyFile ? readFile(identityKeyFile) : undefined,
 	]);
+	const { password } = server;
 	const isKnown = (algorithm: string) => knownTypes.includes(algorithm.replace(/^rsa-sha2-.*/, 'ssh-rsa'));
 	return {
 		...server,
-		privateKey,
+		privateKey: keyFile && readPrivateKey(keyFile, identityKeyPassphrase),
 		passphrase: identityKeyPassphrase,
+		tryKeyboard: password !== undefined,
+		// a server may want the key and the password
+		authHandler: [
+			'none',
+			...(keyFile ? (['publickey'] as const) : []),
+			...(password === undefined ? [] : (['password', 'keyboard-interactive'] as const)),
+		],
 		algorithms: {
 			serverHostKey: hostKeyAlgorithms.toSorted((a, b) => Number(isKnown(b)) - Number(isKnown(a))),
 		},
