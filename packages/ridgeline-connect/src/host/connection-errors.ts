@@ -46,17 +46,21 @@ export const isPotentialTLSCertificateError = (error: unknown): boolean =>
 
 const finalCodes = ['ECONNREFUSED', 'ENOTFOUND', 'ENETUNREACH', 'EINVAL'];
 const finalCodeInText = new RegExp(`\\b(?:${finalCodes.join('|')})\\b`);
+/** What a proxy answers when it can't or won't connect us. Our own tunnels are such proxies, too. */
+const refusalByProxy = /\bSocks5\b(?!.*TTLExpired)/;
+/** The two ends don't agree on how to speak, the server wants a certificate, or it has one for another name. */
+const isTLSRefusal = (code: unknown) => typeof code === 'string' && /^ERR_(?:SSL|TLS_CERT)_/.test(code);
 
 /** Whether waiting won't help: the server can't be found or reached, or refuses to speak to us. */
 export const isFastFailureConnectionError = (error: unknown): boolean =>
 	someInChain(error, ({ name, message, code }) => {
 		switch (name) {
 			case 'VeltoNetworkError':
-				return finalCodeInText.test(message);
+				return finalCodeInText.test(message) || refusalByProxy.test(message);
 			case 'VeltoError':
 			case 'VeltoServerError':
 				return message.includes('The apiVersion parameter is required');
 			default:
-				return finalCodes.includes(code as string) || certificateCodes.has(code);
+				return finalCodes.includes(code as string) || certificateCodes.has(code) || isTLSRefusal(code);
 		}
 	});

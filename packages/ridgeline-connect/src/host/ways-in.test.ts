@@ -5,6 +5,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { createServer as createSecureServer, type TlsOptions } from 'node:tls';
 import { Binary, type Document, deserialize, serialize } from '@gannet/bson';
 import { redactConnectionString } from '@gannet/connection-string';
 import { VeltoClient } from '@gannet/driver/host';
@@ -12,6 +13,7 @@ import { setApplicationFacts } from '@gannet/gannet-utils';
 import { createAgent } from '@gannet/ridgeline-proxy-support/host';
 import { NoAuthentication, Server } from '@gannet/socks5-server/host';
 import {
+	createAuthority,
 	type Deployment,
 	type HttpProxy,
 	type SSHServer,
@@ -183,6 +185,34 @@ test('a way that leads nowhere leaves nothing behind', async () => {
 	expect(messages().slice(-2)).toEqual(['Closing Socks5 tunnel', 'Destroyed OIDC plugin instance']);
 	const ssh = { proxy: `ssh://nobody@127.0.0.1:${sshServer.port}` };
 	await expect(connect({ proxy: ssh })).rejects.toThrow('authentication methods failed');
+});
+
+test('what waiting won’t mend is told at once', async () => {
+	const start = performance.now();
+	const closed = 'veltodb://127.0.0.1:1/';
+	const ways: RidgelineConnectOptions[] = [
+		{ proxy: { proxy: httpProxy.url } },
+		{ proxy: { proxy: `socks5://127.0.0.1:${socksProxy.address().port}` } },
+		{ proxy: sshProxy() },
+	];
+	for (const options of ways)
+		await expect(connect(options, closed)).rejects.toThrow('Socks5 proxy rejected connection');
+	await expect(connect({ proxy: { proxy: httpProxy.url.replace('ann', 'bob') } })).rejects.toThrow('Socks5');
+
+	const authority = createAuthority();
+	const certificate = (host: string) => authority.issue(host, [host]);
+	for (const [settings, message] of [
+		[certificate('other.lan'), 'altnames'],
+		[{ ...certificate('127.0.0.1'), maxVersion: 'TLSv1.1', ciphers: 'ALL:@SECLEVEL=0' }, /SSL/i],
+		[{ ...certificate('127.0.0.1'), requestCert: true, ca: authority.certificate }, /certificate required/i],
+	] as [TlsOptions, string | RegExp][]) {
+		const server = createSecureServer(settings, socket => socket.on('error', () => {}).resume());
+		await once(server.listen(0, '127.0.0.1'), 'listening');
+		const uri = `veltodb://127.0.0.1:${(server.address() as AddressInfo).port}/?tls=true`;
+		await expect(connect({ ca: authority.certificate }, uri)).rejects.toThrow(message);
+		server.close();
+	}
+	expect(performance.now() - start).toBeLessThan(15_000); // each of them took 30 s
 });
 
 describe('an identity provider', () => {

@@ -47,6 +47,7 @@ async function converse(port: number, bytes: number[]): Promise<number[]> {
 
 const password = UserPasswordAuthentication((name, secret) => name === 'ann' && secret === 'pässe');
 const login = (secret: string) => [1, 3, ...Buffer.from('ann'), Buffer.byteLength(secret), ...Buffer.from(secret)];
+const noAddress = [0, 1, 0, 0, 0, 0, 0, 0];
 const request = (command: number) => [5, command, 0, 1, 10, 0, 0, 1, 1, 0];
 
 test.each([
@@ -55,7 +56,7 @@ test.each([
 	['only methods that the server lacks', [5, 1, 0], [5, 255]],
 	['a wrong password', [5, 2, 0, 2, ...login('passe')], [5, 2, 1, 1]],
 	['an empty password', [5, 1, 2, 1, 1, 65, 0], [5, 2]],
-	['a command that is not served', [5, 1, 2, ...login('pässe'), ...request(2)], [5, 2, 1, 0, 5, 7]],
+	['a command that is not served', [5, 1, 2, ...login('pässe'), ...request(2)], [5, 2, 1, 0, 5, 7, ...noAddress]],
 	['a command that does not exist', [5, 1, 2, ...login('pässe'), ...request(9)], [5, 2, 1, 0]],
 	['an unknown kind of address', [5, 1, 2, ...login('pässe'), 5, 1, 0, 2], [5, 2, 1, 0]],
 ])('a client that comes with %s is sent away', async (_, bytes, answer) => {
@@ -87,7 +88,7 @@ test('a denied request is told as such, and accepting it afterwards does nothing
 		deny();
 		expect(accept()).toBe(undefined);
 	});
-	expect(await converse(await start(server), [5, 1, 0, ...request(1)])).toEqual([5, 0, 5, 2]);
+	expect(await converse(await start(server), [5, 1, 0, ...request(1)])).toEqual([5, 0, 5, 2, ...noAddress]);
 });
 
 test.each([
@@ -114,7 +115,7 @@ test('tells why a server can’t be reached', async () => {
 	const { port: freePort } = nobody.address() as { port: number };
 	await new Promise(resolve => nobody.close(resolve));
 	const address = [1, 127, 0, 0, 1, freePort >> 8, freePort & 255];
-	expect(await converse(port, [5, 1, 0, 5, 1, 0, ...address])).toEqual([5, 0, 5, 5]);
+	expect(await converse(port, [5, 1, 0, 5, 1, 0, ...address])).toEqual([5, 0, 5, 5, ...noAddress]);
 });
 
 test('a client shows who it is, and errors on the way are told', async () => {

@@ -20,7 +20,8 @@ export interface ConnectRequest {
 type ConnectionArguments = [
 	request: ConnectRequest,
 	accept: (takeOver?: boolean) => Socket | undefined,
-	deny: () => void,
+	/** A reason tells the client what has failed; without one it hears that it isn't allowed. */
+	deny: (reason?: NodeJS.ErrnoException) => void,
 ];
 export type ConnectionListener = (...args: ConnectionArguments) => void;
 
@@ -48,11 +49,16 @@ const replies: Record<string, number> = {
 	ECONNREFUSED: Reply.CONNREFUSED,
 };
 
+const replyTo = ({ code = '' }: NodeJS.ErrnoException) => replies[code] ?? Reply.GENFAIL;
+
 /** Whatever the client still sends has to be read, else its connection would never close. */
 const sendAway = (client: Socket) => void client.end().resume();
 
+/** No address, in a reply that needs none. */
+const noAddress = [0, 1, 0, 0, 0, 0, 0, 0];
+
 const refuse = (client: Socket, reply: number) => {
-	if (client.writable) client.write(Buffer.of(version, reply));
+	if (client.writable) client.write(Buffer.of(version, reply, ...noAddress));
 	sendAway(client);
 };
 
@@ -165,11 +171,11 @@ export class Server extends EventEmitter<ServerEvents> {
 		const accept = (takeOver = false) => {
 			if (!canAnswer()) return;
 			if (!takeOver) return void connectClient(client, request);
-			client.write(Buffer.of(version, Reply.SUCCESS, 0, 1, 0, 0, 0, 0, 0, 0));
+			client.write(Buffer.of(version, Reply.SUCCESS, ...noAddress));
 			return client;
 		};
-		const deny = () => {
-			if (canAnswer()) refuse(client, Reply.DISALLOW);
+		const deny = (reason?: NodeJS.ErrnoException) => {
+			if (canAnswer()) refuse(client, reason ? replyTo(reason) : Reply.DISALLOW);
 		};
 		this.emit('connection', request, accept, deny);
 	}
@@ -183,9 +189,9 @@ function connectClient(client: Socket, { dstAddr, dstPort }: ConnectRequest): vo
 		client.write(Buffer.concat([Buffer.of(version, Reply.SUCCESS, 0), formatAddress(server)]));
 		client.pipe(server).pipe(client);
 	});
-	server.on('error', ({ code = '' }: NodeJS.ErrnoException) => {
+	server.on('error', error => {
 		if (isConnected) client.destroy();
-		else refuse(client, replies[code] ?? Reply.GENFAIL);
+		else refuse(client, replyTo(error));
 	});
 	client.once('close', () => server.destroy());
 }
