@@ -14,8 +14,8 @@ export interface DriverCursor {
 	/** Null when there is none by now. */
 	tryNext(): Promise<Document | null>;
 	close(): Promise<void>;
-	toArray?(): Promise<Document[]>;
-	[Symbol.asyncIterator]?(): AsyncIterator<Document>;
+	toArray(): Promise<Document[]>;
+	[Symbol.asyncIterator](): AsyncIterator<Document>;
 	batchSize(size: number): unknown;
 	maxTimeMS(milliseconds: number): unknown;
 }

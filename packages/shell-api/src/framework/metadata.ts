@@ -11,6 +11,8 @@ export const Topologies = Object.freeze({
 export type Topology = keyof typeof Topologies;
 
 export const ALL_SERVER_VERSIONS: [string, string] = [ServerVersions.earliest, ServerVersions.latest];
+/** For what has come with a version of the server. */
+export const since = (version: string): [string, string] => [version, ServerVersions.latest];
 export const ALL_API_VERSIONS: [number, number] = [0, Number.POSITIVE_INFINITY];
 export const ALL_TOPOLOGIES: Topology[] = ['ReplSet', 'Sharded', 'LoadBalanced', 'Standalone'];
 export const ALL_PLATFORMS = ['Gannet', 'Browser', 'CLI'];

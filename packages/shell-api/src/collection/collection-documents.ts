@@ -1,0 +1,353 @@
+import type { Document } from '@gannet/bson';
+import { CommonErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
+import type {
+	BulkWriteReply,
+	DriverAggregationCursor,
+	DriverFindCursor,
+	InsertManyReply,
+	ServiceProvider,
+} from '@gannet/shell-service-provider';
+import { type AggregationCursor, Cursor } from '../cursors';
+import type { Database } from '../database/database';
+import { asPrintable, namespaceInfo } from '../framework/markers';
+import { notAvailable } from '../framework/not-available';
+import { ShellApiWithVeltoClass } from '../framework/shell-classes';
+import { aggregate } from '../helpers/aggregate';
+import { assertArgsDefinedType, assertKeysDefined, validateExplainableVerbosity } from '../helpers/arguments';
+import { inCompletionTime } from '../helpers/completion-time';
+import { processFindAndModifyOptions, processRemoveOptions } from '../helpers/options';
+import { markAsExplainOutput, maybeMarkAsExplainOutput, shallowClone } from '../helpers/results';
+import { BulkWriteResult, DeleteResult, InsertManyResult, InsertOneResult, UpdateResult } from '../results';
+import type { Velto } from '../velto';
+
+const toInsertManyResult = ({ acknowledged, insertedIds }: InsertManyReply) =>
+	new InsertManyResult(Boolean(acknowledged), insertedIds);
+
+function toUpdateResult(reply: Document, { explain }: Document): UpdateResult | Document {
+	if (explain) return markAsExplainOutput(reply);
+	const { acknowledged, matchedCount, modifiedCount, upsertedCount, upsertedId } = reply;
+	return new UpdateResult(Boolean(acknowledged), matchedCount, modifiedCount, upsertedCount, upsertedId);
+}
+
+function toDeleteResult(reply: Document, { explain }: Document): DeleteResult | Document {
+	if (explain) return markAsExplainOutput(reply);
+	return new DeleteResult(Boolean(reply.acknowledged), reply.deletedCount);
+}
+
+const toBulkWriteResult = (reply: BulkWriteReply) =>
+	new BulkWriteResult(
+		Boolean(reply.ok),
+		reply.insertedCount,
+		reply.insertedIds,
+		reply.matchedCount,
+		reply.modifiedCount,
+		reply.deletedCount,
+		reply.upsertedCount,
+		reply.upsertedIds,
+	);
+
+/** The document, or the explanation if that was asked for. */
+function toFoundDocument(reply: Document | null, { explain }: Document): Document | null | undefined {
+	return explain && reply ? markAsExplainOutput(reply) : reply?.value;
+}
+
+/** A false `explain` asks for the write; the driver would take it as a question for the server's plan. */
+function forWrite(options: Document): Document {
+	if (!('explain' in options) || options.explain) return options;
+	const { explain, ...rest } = options;
+	return rest;
+}
+
+const hasOperators = (update: Document) =>
+	Array.isArray(update) || Object.keys(update).some(name => name.startsWith('$'));
+
+/** Reads and writes the documents of a collection. */
+export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
+	_cachedSampleDocs: Document[] = [];
+
+	constructor(
+		velto: Velto,
+		readonly _database: Database,
+		readonly _name: string,
+	) {
+		super(velto);
+	}
+
+	/** What each call of the service provider begins with. */
+	get _ns(): [database: string, collection: string] {
+		return [this._database._name, this._name];
+	}
+
+	get _fullName(): string {
+		return this._ns.join('.');
+	}
+
+	override [asPrintable](): string {
+		return this._fullName;
+	}
+
+	[namespaceInfo](): { db: string; collection: string } {
+		return { db: this._database._name, collection: this._name };
+	}
+
+	get _provider(): ServiceProvider {
+		return this._velto._serviceProvider;
+	}
+
+	_emitCollectionApiCall(method: string, args: Document = {}): void {
+		const [db, coll] = this._ns;
+		this._instanceState.emitApiCallWithArgs({ method, class: 'Collection', db, coll, arguments: args });
+	}
+
+	/** The caller's options over those that all operations get. */
+	async _merge(options: Document): Promise<Document> {
+		return { ...(await this._database._baseOptions()), ...options };
+	}
+
+	async _find(
+		method: string,
+		query?: Document,
+		projection?: Document,
+		given: Document = {},
+	): Promise<DriverFindCursor> {
+		const options = projection ? { ...given, projection } : given;
+		this._emitCollectionApiCall(method, { query, options });
+		return this._provider.find(...this._ns, query, await this._merge(options));
+	}
+
+	async _openAggregation(
+		pipeline: Document[],
+		options: Document = {},
+		databaseOptions?: Document,
+	): Promise<DriverAggregationCursor> {
+		const merged = await this._merge(options);
+		return this._provider.aggregate(...this._ns, pipeline, merged, databaseOptions);
+	}
+
+	async _getSampleDocs(): Promise<Document[]> {
+		const options = { allowDiskUse: true, maxTimeMS: 1000, readPreference: 'secondaryPreferred' };
+		const sample = await this._openAggregation([{ $sample: { size: 10 } }], options);
+		this._cachedSampleDocs = await sample.toArray();
+		return this._cachedSampleDocs;
+	}
+
+	_getSampleDocsForCompletion(): Promise<Document[]> {
+		return inCompletionTime(this._getSampleDocs(), () => this._cachedSampleDocs);
+	}
+
+	async aggregate(...args: unknown[]): Promise<AggregationCursor | Document> {
+		return aggregate(this, args, details => this._emitCollectionApiCall('aggregate', details));
+	}
+
+	async bulkWrite(operations: Document[], options: Document = {}): Promise<BulkWriteResult> {
+		this._emitCollectionApiCall('bulkWrite', { options });
+		const merged = await this._merge(options);
+		return toBulkWriteResult(await this._provider.bulkWrite(...this._ns, operations, merged));
+	}
+
+	async count(query: Document = {}, options: Document = {}): Promise<number> {
+		await this._instanceState.printDeprecationWarning(
+			'Collection.count() is deprecated. Use countDocuments or estimatedDocumentCount.',
+		);
+		this._emitCollectionApiCall('count', { query, options });
+		return this._provider.count(...this._ns, query, await this._merge(options));
+	}
+
+	async countDocuments(query?: Document, options: Document = {}): Promise<number> {
+		this._emitCollectionApiCall('countDocuments', { query, options });
+		return this._provider.countDocuments(...this._ns, query, await this._merge(options));
+	}
+
+	async deleteMany(filter: Document, options: Document = {}): Promise<DeleteResult | Document> {
+		return this._delete('deleteMany', filter, options);
+	}
+
+	async deleteOne(filter: Document, options: Document = {}): Promise<DeleteResult | Document> {
+		return this._delete('deleteOne', filter, options);
+	}
+
+	async _delete(method: 'deleteMany' | 'deleteOne', filter: Document, options: Document) {
+		assertArgsDefinedType([filter], [true], `Collection.${method}`);
+		this._emitCollectionApiCall(method, { filter, options });
+		const merged = await this._merge(forWrite(options));
+		return toDeleteResult(await this._provider[method](...this._ns, filter, merged), options);
+	}
+
+	async distinct(field: string, query?: Document, options: Document = {}): Promise<unknown[] | Document> {
+		this._emitCollectionApiCall('distinct', { field, query, options });
+		const merged = await this._merge(options);
+		const values = await this._provider.distinct(...this._ns, field, query, merged);
+		return maybeMarkAsExplainOutput(values, options);
+	}
+
+	async estimatedDocumentCount(options: Document = {}): Promise<number> {
+		this._emitCollectionApiCall('estimatedDocumentCount', { options });
+		return this._provider.estimatedDocumentCount(...this._ns, await this._merge(options));
+	}
+
+	async find(query?: Document, projection?: Document, options?: Document): Promise<Cursor> {
+		const cursor = new Cursor(this._velto, await this._find('find', query, projection, options));
+		this._instanceState.currentCursor = cursor;
+		return cursor;
+	}
+
+	async findAndModify(spec: Document): Promise<Document | null | undefined> {
+		assertArgsDefinedType([spec], [true], 'Collection.findAndModify');
+		assertKeysDefined(spec, ['query']);
+		this._emitCollectionApiCall('findAndModify', { options: { ...spec, update: Boolean(spec.update) } });
+		const { query, update, fields, projection, ...rest } = spec;
+		if (fields !== undefined && projection !== undefined) {
+			throw new VeltoshInvalidInputError(
+				'Cannot specify both .fields and .projection for findAndModify()',
+				CommonErrors.InvalidArgument,
+			);
+		}
+		const shown = projection ?? fields;
+		const options = shown === undefined ? rest : { ...rest, projection: shown };
+		if (options.remove) return this.findOneAndDelete(query, options);
+		if (!update) {
+			throw new VeltoshInvalidInputError('Must specify options.update or options.remove', CommonErrors.InvalidArgument);
+		}
+		return hasOperators(update)
+			? this.findOneAndUpdate(query, update, options)
+			: this.findOneAndReplace(query, update, options);
+	}
+
+	async findOne(query: Document = {}, projection?: Document, options?: Document): Promise<Document | null> {
+		const cursor = await this._find('findOne', query, projection, options);
+		cursor.limit(1);
+		return cursor.tryNext();
+	}
+
+	async findOneAndDelete(filter: Document, options: Document = {}): Promise<Document | null | undefined> {
+		assertArgsDefinedType([filter], [true], 'Collection.findOneAndDelete');
+		this._emitCollectionApiCall('findOneAndDelete', { filter, options });
+		const merged = await this._merge(forWrite(options));
+		const reply = await this._provider.findOneAndDelete(...this._ns, filter, merged);
+		return toFoundDocument(reply, options);
+	}
+
+	async findOneAndReplace(filter: Document, replacement: Document, options: Document = {}) {
+		assertArgsDefinedType([filter], [true], 'Collection.findOneAndReplace');
+		const processed = processFindAndModifyOptions(forWrite(options));
+		this._emitCollectionApiCall('findOneAndReplace', { filter, findOneAndReplaceOptions: processed });
+		const reply = await this._provider.findOneAndReplace(
+			...this._ns,
+			filter,
+			replacement,
+			await this._merge(processed),
+		);
+		return toFoundDocument(reply, options);
+	}
+
+	async findOneAndUpdate(filter: Document, update: Document, options: Document = {}) {
+		assertArgsDefinedType([filter], [true], 'Collection.findOneAndUpdate');
+		const processed = processFindAndModifyOptions(forWrite(options));
+		this._emitCollectionApiCall('findOneAndUpdate', { filter, findOneAndUpdateOptions: processed });
+		const reply = await this._provider.findOneAndUpdate(...this._ns, filter, update, await this._merge(processed));
+		return toFoundDocument(reply, options);
+	}
+
+	async insert(documents: Document | Document[], options: Document = {}): Promise<InsertManyResult> {
+		await this._instanceState.printDeprecationWarning(
+			'Collection.insert() is deprecated. Use insertOne, insertMany, or bulkWrite.',
+		);
+		return this._insertMany('insert', [documents].flat(), documents, options);
+	}
+
+	async insertMany(documents: Document[], options: Document = {}): Promise<InsertManyResult> {
+		return this._insertMany('insertMany', documents, documents, options);
+	}
+
+	/** The driver gives documents an `_id`, which the user's own needn't get. */
+	async _insertMany(method: string, documents: Document[], given: unknown, options: Document) {
+		assertArgsDefinedType([given], [true], `Collection.${method}`);
+		this._emitCollectionApiCall(method, { options });
+		const copies = Array.isArray(documents) ? documents.map(shallowClone) : documents;
+		const merged = await this._merge(options);
+		return toInsertManyResult(await this._provider.insertMany(...this._ns, copies, merged));
+	}
+
+	async insertOne(document: Document, options: Document = {}): Promise<InsertOneResult> {
+		assertArgsDefinedType([document], [true], 'Collection.insertOne');
+		this._emitCollectionApiCall('insertOne', { options });
+		const merged = await this._merge(options);
+		const reply = await this._provider.insertOne(...this._ns, shallowClone(document), merged);
+		return new InsertOneResult(Boolean(reply.acknowledged), reply.insertedId);
+	}
+
+	async remove(query: Document, options?: boolean | Document): Promise<DeleteResult | Document> {
+		await this._instanceState.printDeprecationWarning(
+			'Collection.remove() is deprecated. Use deleteOne, deleteMany, findOneAndDelete, or bulkWrite.',
+		);
+		assertArgsDefinedType([query], [true], 'Collection.remove');
+		const { justOne, ...removeOptions } = processRemoveOptions(options);
+		this._emitCollectionApiCall('remove', { query, removeOptions });
+		const method = justOne ? 'deleteOne' : 'deleteMany';
+		const merged = await this._merge(forWrite(removeOptions));
+		const reply = await this._provider[method](...this._ns, query, merged);
+		return toDeleteResult(reply, removeOptions);
+	}
+
+	async replaceOne(filter: Document, replacement: Document, options: Document = {}) {
+		return this._update('replaceOne', filter, replacement, options);
+	}
+
+	async update(query: Document, update: Document, options: Document = {}): Promise<UpdateResult | Document> {
+		await this._instanceState.printDeprecationWarning(
+			'Collection.update() is deprecated. Use updateOne, updateMany, or bulkWrite.',
+		);
+		assertArgsDefinedType([query, update], [true, true], 'Collection.update');
+		this._emitCollectionApiCall('update', { filter: query, options });
+		const method = options.multi ? 'updateMany' : 'updateOne';
+		const merged = await this._merge(forWrite(options));
+		const reply = await this._provider[method](...this._ns, query, update, merged);
+		return toUpdateResult(reply, options);
+	}
+
+	async updateMany(filter: Document, update: Document, options: Document = {}): Promise<UpdateResult | Document> {
+		return this._update('updateMany', filter, update, options);
+	}
+
+	async updateOne(filter: Document, update: Document, options: Document = {}): Promise<UpdateResult | Document> {
+		return this._update('updateOne', filter, update, options);
+	}
+
+	async _update(
+		method: 'replaceOne' | 'updateMany' | 'updateOne',
+		filter: Document,
+		update: Document,
+		options: Document,
+	) {
+		assertArgsDefinedType([filter], [true], `Collection.${method}`);
+		this._emitCollectionApiCall(method, { filter, options });
+		const merged = await this._merge(forWrite(options));
+		const reply = await this._provider[method](...this._ns, filter, update, merged);
+		return toUpdateResult(reply, options);
+	}
+
+	getDB(): Database {
+		this._emitCollectionApiCall('getDB');
+		return this._database;
+	}
+
+	getVelto(): Velto {
+		this._emitCollectionApiCall('getVelto');
+		return this._velto;
+	}
+
+	getFullName(): string {
+		this._emitCollectionApiCall('getFullName');
+		return this._fullName;
+	}
+
+	getName(): string {
+		this._emitCollectionApiCall('getName');
+		return this._name;
+	}
+
+	explain(verbosity: unknown = 'queryPlanner'): never {
+		this._emitCollectionApiCall('explain', { verbosity: validateExplainableVerbosity(verbosity) });
+		return notAvailable('Explained calls');
+	}
+}

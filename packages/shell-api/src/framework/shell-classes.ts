@@ -1,0 +1,52 @@
+import { VeltoshInternalError } from '@gannet/shell-errors';
+import type { Velto } from '../velto';
+import { asPrintable, shellApiType } from './markers';
+import type { ShellState } from './shell-state';
+
+/**
+ * What all objects of the shell share. Members whose names begin with "_" are not for scripts. State and connection lead to
+ * passwords, so they are hidden from whoever prints an object.
+ */
+export abstract class ShellApiClass {
+	readonly #instanceState?: ShellState;
+
+	constructor(instanceState?: ShellState) {
+		this.#instanceState = instanceState;
+	}
+
+	get _instanceState(): ShellState {
+		if (this.#instanceState) return this.#instanceState;
+		throw new VeltoshInternalError('Not supported on this value class');
+	}
+
+	/** The registration of a class puts its name here. */
+	get [shellApiType](): string {
+		throw new VeltoshInternalError('Shell API Type did not use decorators');
+	}
+
+	[asPrintable](): unknown {
+		if (Array.isArray(this)) return [...this];
+		return Object.fromEntries(Object.entries(this).filter(([name]) => !name.startsWith('_')));
+	}
+}
+
+/** Objects that belong to a connection. */
+export abstract class ShellApiWithVeltoClass extends ShellApiClass {
+	readonly #velto: Velto;
+
+	constructor(velto: Velto) {
+		super(velto._instanceState);
+		this.#velto = velto;
+	}
+
+	get _velto(): Velto {
+		return this.#velto;
+	}
+}
+
+/** Plain records that calls give. */
+export abstract class ShellApiValueClass extends ShellApiClass {
+	get _velto(): never {
+		throw new VeltoshInternalError('Not supported on this value class');
+	}
+}

@@ -1,0 +1,38 @@
+import type { InterruptFlag } from '@gannet/shell-errors';
+import type { ApiCallEvent, ApiCallWithArgumentsEvent, MessageBus } from '@gannet/shell-logging';
+import type { BSONLibrary, ConnectionInfo, ServiceProvider } from '@gannet/shell-service-provider';
+import type { Database } from '../database/database';
+import type { EvaluationListener } from '../evaluation-listener';
+import type { Velto } from '../velto';
+
+/** What the shell's objects see of the shell that they belong to. */
+export interface ShellState {
+	readonly messageBus: MessageBus;
+	readonly interrupted: InterruptFlag;
+	/** How many calls of the shell's objects run right now. */
+	apiCallDepth: number;
+	emitApiCall(event: Omit<ApiCallEvent, 'callDepth'>): void;
+	emitApiCallWithArgs(event: ApiCallWithArgumentsEvent): void;
+	transformError(error: unknown): unknown;
+
+	/** Shows each text only once. */
+	printWarning(text: string): Promise<void>;
+	printDeprecationWarning(text: string): Promise<void>;
+	readonly shellApi: {
+		print(...values: unknown[]): Promise<void>;
+		printjson(...values: unknown[]): Promise<void>;
+		readonly config: { _get(key: string): Promise<unknown> };
+	};
+	readonly shellBson: Pick<BSONLibrary, 'Double'>;
+
+	/** What "it" goes on with. */
+	currentCursor: { _it(): Promise<unknown> } | null;
+	currentDb: Database;
+	/** The global object in which scripts run; setting its `db` changes the current database. */
+	context: Record<string, unknown>;
+	readonly veltos: Velto[];
+	displayBatchSizeFromDBQuery?: number;
+	readonly evaluationListener: EvaluationListener;
+	readonly initialServiceProvider: ServiceProvider;
+	fetchConnectionInfo(): Promise<ConnectionInfo | undefined>;
+}

@@ -1,0 +1,51 @@
+import { CommonErrors, VeltoshInvalidInputError, VeltoshUnimplementedError } from '@gannet/shell-errors';
+
+/** True for anything that is there, or names of types, where "bson:Long" stands for a BSON value; undefined is allowed if listed. */
+type Expected = true | string | readonly (string | undefined)[];
+
+const invalid = (message: string) => new VeltoshInvalidInputError(message, CommonErrors.InvalidArgument);
+
+export function assertArgsDefinedType(
+	values: readonly unknown[],
+	expected: readonly Expected[],
+	caller?: string,
+): void {
+	const suffix = caller ? ` (${caller})` : '';
+	for (const [position, types] of expected.entries()) {
+		const value = values[position];
+		if (value === undefined) {
+			if (Array.isArray(types) && types.includes(undefined)) continue;
+			throw invalid(`Missing required argument at position ${position}${suffix}`);
+		}
+		if (types === true) continue;
+		const allowed = [types].flat().filter(type => type !== undefined);
+		const bsonType = (value as { _bsontype?: string } | null)?._bsontype;
+		if (allowed.includes(typeof value) || (bsonType && allowed.includes(`bson:${bsonType}`))) continue;
+		const names = allowed.map(type => type.replace(/^bson:/, '')).join(' or ');
+		throw invalid(`Argument at position ${position} must be of type ${names}, got ${typeof value} instead${suffix}`);
+	}
+}
+
+export function assertKeysDefined(record: object, keys: readonly string[]): void {
+	for (const key of keys) {
+		if ((record as Record<string, unknown>)[key] === undefined) {
+			throw invalid(`Missing required property: ${JSON.stringify(key)}`);
+		}
+	}
+}
+
+export function assertCLI(platform: string, feature: string): void {
+	if (platform === 'CLI') return;
+	const message = `${feature} are not supported for current platform: ${platform}`;
+	throw new VeltoshUnimplementedError(message, CommonErrors.NotImplemented);
+}
+
+export const isValidDatabaseName = (name: string): boolean => Boolean(name) && !/[/\\. "\0]/.test(name);
+export const isValidCollectionName = (name: string): boolean => Boolean(name) && !/[$\0]/.test(name);
+
+export function validateExplainableVerbosity(verbosity: unknown): string {
+	if (verbosity === true) return 'allPlansExecution';
+	if (verbosity === false || verbosity === undefined) return 'queryPlanner';
+	if (typeof verbosity === 'string') return verbosity;
+	throw invalid('verbosity must be a string');
+}

@@ -1,0 +1,53 @@
+import type { Document } from '@gannet/bson';
+import { addHiddenDataProperty, shellApiType } from '../framework/markers';
+import type { CursorIterationResult } from '../results';
+
+export function markAsExplainOutput<T>(value: T): T {
+	if (typeof value === 'object' && value !== null) addHiddenDataProperty(value, shellApiType, 'ExplainOutput');
+	return value;
+}
+
+export const maybeMarkAsExplainOutput = <T>(value: T, options: Document): T =>
+	'explain' in options ? markAsExplainOutput(value) : value;
+
+interface ReadableCursor {
+	isClosed(): boolean;
+	tryNext(): Promise<Document | null>;
+}
+
+/** Adds as many of a cursor's documents as are there by now. */
+export async function iterate(
+	result: CursorIterationResult,
+	cursor: ReadableCursor,
+	count: number,
+): Promise<CursorIterationResult> {
+	if (cursor.isClosed()) return result;
+	for (let index = 0; index < count; index++) {
+		const document = await cursor.tryNext();
+		if (document === null) {
+			result.cursorHasMore = false;
+			break;
+		}
+		result.documents.push(document);
+	}
+	return result;
+}
+
+/** Pipelines that write run at once, and not when somebody reads what they give. */
+export const shouldRunAggregationImmediately = (pipeline: readonly Document[]): boolean =>
+	pipeline.some(stage => Object.keys(stage).some(name => name === '$merge' || name === '$out'));
+
+/** What the list of collections says beside a name; `names` are those of all collections. */
+export function getBadge({ name, type }: Document, names: ReadonlySet<string>): string {
+	if (type === 'timeseries') return '[time-series]';
+	if (type === 'view') return '[view]';
+	const isEncrypted =
+		!name.startsWith('enxcol_.') && names.has(`enxcol_.${name}.esc`) && names.has(`enxcol_.${name}.ecoc`);
+	return isEncrypted ? '[queryable-encryption]' : '';
+}
+
+/** One level deep, so that what is done to the copy doesn't show in the user's own value. */
+export function shallowClone<T>(value: T): T {
+	if (Array.isArray(value)) return [...value] as T;
+	return typeof value === 'object' && value !== null ? { ...value } : value;
+}

@@ -1,0 +1,3 @@
+export type { CliOptions, ConnectionInfo } from './cli-options';
+export { generateUri } from './generate-uri';
+export { generateConnectionInfoFromCliArgs, mapCliToDriver } from './map-cli-to-driver';

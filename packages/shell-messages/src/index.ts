@@ -1,0 +1,1 @@
+export { __, Translator, translator } from './translator';
