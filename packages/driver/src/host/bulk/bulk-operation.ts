@@ -109,7 +109,10 @@ export abstract class BulkOperation {
 
 	private add(kind: keyof typeof BatchType, operation: Document): this {
 		const { limits, encoding, batches } = this;
-		const encoded = serialize(operation, kind === 'INSERT' ? encoding : { ...encoding, checkKeys: false });
+		const encoded =
+			operation instanceof Uint8Array
+				? operation // a document to insert that the caller has encoded
+				: serialize(operation, kind === 'INSERT' ? encoding : { ...encoding, checkKeys: false });
 		if (encoded.length > limits.maxBsonObjectSize + (kind === 'INSERT' ? 0 : overhead)) {
 			throw new VeltoInvalidArgumentError(
 				`The server takes documents of ${limits.maxBsonObjectSize} bytes at most, and one has ${encoded.length}`,

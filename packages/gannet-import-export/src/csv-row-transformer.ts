@@ -1,0 +1,92 @@
+import { generalizeFieldPath, type PathSegment } from './field-path';
+import { castFieldValue, detectFieldType, type FieldType } from './field-types';
+import { parseHeaderPath } from './header-path';
+
+/** A row that can't be read stands as its error. */
+export type CSVRow = string[] | Error;
+
+interface Column {
+	index: number;
+	/** Without positions. */
+	path: string;
+	segments: PathSegment[];
+	type: FieldType;
+}
+
+/** Makes documents of the rows of a CSV file. */
+export class CSVRowTransformer {
+	/** Under their headers: of those that are the same, the last column counts. */
+	readonly #columns = new Map<string, Column>();
+	#headerCount = 0;
+
+	constructor(
+		/** Under the paths without positions. A field that isn't there is left out. */
+		private readonly fieldTypes: ReadonlyMap<string, FieldType>,
+		private readonly ignoreEmptyStrings: boolean,
+	) {}
+
+	/** The headers come in their order, before the first row. */
+	addHeaderField(header: string): void {
+		const index = this.#headerCount++;
+		const path = generalizeFieldPath(header);
+		const type = this.fieldTypes.get(path);
+		if (type) this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type });
+	}
+
+	/** The document is a map, which keeps the order of the columns even where they are named after years. */
+	transform(row: CSVRow): Map<string, unknown> {
+		if (row instanceof Error) throw row;
+		const document = new Map<string, unknown>();
+		for (const column of this.#columns.values()) {
+			const text = row[column.index] ?? '';
+			if (text === '' && this.ignoreEmptyStrings) continue;
+			try {
+				setValueAtPath(document, column.segments, this.#cast(text, column));
+			} catch (error) {
+				(error as Error).message += ` [Col ${column.index}]`;
+				throw error;
+			}
+		}
+		return document;
+	}
+
+	lineAnnotation(row: number): string {
+		return `[Row ${row}]`;
+	}
+
+	#cast(text: string, { type, path }: Column): unknown {
+		if (type !== 'mixed' && type !== 'number') return castFieldValue(text, type);
+		const detected = detectFieldType(text, path, this.ignoreEmptyStrings);
+		if (type === 'number' && !['int', 'long', 'double'].includes(detected))
+			throw new Error(`"${text}" is not a number (found "${detected}")`);
+		return castFieldValue(text, detected === 'regex' ? 'string' : detected);
+	}
+}
+
+/** Sets a value in a document, and makes the documents and lists around it that aren't there yet. */
+export function setValueAtPath(document: Map<string, unknown>, path: readonly PathSegment[], value: unknown): void {
+	let container: unknown = document;
+	for (const [place, segment] of path.entries()) {
+		const next = path[place + 1];
+		const createMember = () => (next?.type === 'field' ? new Map() : []);
+		if (segment.type === 'field') {
+			if (!(container instanceof Map)) refuse('parent must be an object');
+			if (!next) container.set(segment.name, value);
+			else if (container.get(segment.name) === undefined) container.set(segment.name, createMember());
+			container = container.get(segment.name);
+		} else {
+			if (!Array.isArray(container)) refuse('parent must be an array');
+			if (segment.index >= maxListLength) refuse(`no list has a position ${segment.index}`);
+			if (!next) container[segment.index] = value;
+			else container[segment.index] ??= createMember();
+			container = container[segment.index];
+		}
+	}
+}
+
+/** No document has room for a longer list, not even for one of nulls. */
+const maxListLength = 2_000_000;
+
+function refuse(message: string): never {
+	throw Object.assign(new Error(message), { name: 'AssertionError' });
+}

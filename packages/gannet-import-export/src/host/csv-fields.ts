@@ -1,0 +1,80 @@
+import { isCancelError } from '@gannet/gannet-utils';
+import throttle from 'lodash/throttle';
+import { type CSVAnalysis, type FieldAnalysis, resolveDetectedType } from '../csv-analysis';
+import { generalizeFieldPath } from '../field-path';
+import { detectFieldType } from '../field-types';
+import type { AnalysisOptions, CSVFormat, CSVPreview } from '../importer';
+import { readCSVRows } from './csv-rows';
+import { FileFormatError, FileText } from './file-text';
+
+const previewRows = 10;
+
+/** The header and the first rows of a file. */
+export async function listCSVFields(path: string, format: CSVFormat): Promise<CSVPreview> {
+	const preview: CSVPreview = { headers: [], rows: [] };
+	const onHeader = (headers: string[]) => {
+		preview.headers = headers;
+	};
+	for await (const rows of readCSVRows(new FileText(path), format, onHeader)) {
+		for (const row of rows) if (!(row instanceof Error)) preview.rows.push(row);
+		if (preview.rows.length >= previewRows) break;
+	}
+	preview.rows.length = Math.min(preview.rows.length, previewRows);
+	return preview;
+}
+
+/** Reads the whole file to find out of which types the values of each field are. When it is stopped, it tells what it knows. */
+export async function analyzeCSVFields(
+	path: string,
+	format: CSVFormat,
+	{ ignoreEmptyStrings, signal, onProgress }: AnalysisOptions,
+): Promise<CSVAnalysis> {
+	const analysis: CSVAnalysis = { totalRows: 0, aborted: false, fields: new Map() };
+	const columns: { path: string; field: FieldAnalysis }[] = [];
+
+	function addColumn(header: string) {
+		const path = generalizeFieldPath(header);
+		const field: FieldAnalysis = analysis.fields.get(path) ?? {
+			types: new Map(),
+			columnIndexes: [],
+			detected: 'mixed',
+		};
+		analysis.fields.set(path, field);
+		field.columnIndexes.push(columns.length);
+		columns.push({ path, field });
+	}
+
+	function addRow(row: readonly string[]) {
+		for (let index = 0; index < columns.length; index++) {
+			const { path, field } = columns[index] as (typeof columns)[number];
+			const value = row[index] ?? '';
+			const type = detectFieldType(value, path, ignoreEmptyStrings);
+			const met = field.types.get(type);
+			if (met) met.count++;
+			else {
+				const occurrence = { count: 1, firstRowIndex: analysis.totalRows, firstColumnIndex: index, firstValue: value };
+				field.types.set(type, occurrence);
+			}
+		}
+	}
+
+	const text = new FileText(path, signal);
+	const report = throttle(onProgress, 1000);
+	try {
+		for await (const rows of readCSVRows(text, format, headers => headers.forEach(addColumn))) {
+			for (const row of rows) {
+				if (row instanceof FileFormatError) throw row;
+				if (!(row instanceof Error)) addRow(row);
+				analysis.totalRows++;
+			}
+			report(text.bytesRead);
+		}
+	} catch (error) {
+		if (!isCancelError(error)) throw error;
+		analysis.aborted = true;
+	} finally {
+		report.cancel();
+	}
+	for (const field of analysis.fields.values()) field.detected = resolveDetectedType(field);
+	return analysis;
+}

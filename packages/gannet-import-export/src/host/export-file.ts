@@ -1,0 +1,89 @@
+import { constants } from 'node:fs';
+import { type FileHandle, mkdtemp, open, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+const enoughBytes = 2 ** 18;
+
+/** Writes into an open file. Many small pieces go there together. */
+export class FileWriter {
+	#pieces: Uint8Array[] = [];
+	#size = 0;
+
+	constructor(protected readonly file: FileHandle) {}
+
+	/** Gives something to wait for only now and then. */
+	write(piece: Uint8Array | string): Promise<void> | undefined {
+		const bytes = typeof piece === 'string' ? Buffer.from(piece) : piece;
+		this.#pieces.push(bytes);
+		this.#size += bytes.length;
+		return this.#size > enoughBytes ? this.flush() : undefined;
+	}
+
+	async flush(): Promise<void> {
+		const bytes = Buffer.concat(this.#pieces, this.#size);
+		this.#pieces = [];
+		this.#size = 0;
+		await this.file.writeFile(bytes);
+	}
+}
+
+/** The file that the user has chosen for an export. Until there is something to write, it keeps what it holds. */
+export class ExportFile extends FileWriter {
+	static async open(path: string): Promise<ExportFile> {
+		return new ExportFile(await open(path, constants.O_WRONLY | constants.O_CREAT));
+	}
+
+	async begin(): Promise<void> {
+		if ((await this.file.stat()).size > 0) await this.file.truncate();
+	}
+
+	/** A full disk may not be noticed before. */
+	close(): Promise<void> {
+		return this.file.close();
+	}
+}
+
+/** Keeps documents on the disk until they are read again. */
+export class DocumentStore extends FileWriter {
+	private constructor(
+		file: FileHandle,
+		private readonly remove: () => Promise<void>,
+	) {
+		super(file);
+	}
+
+	/** The file can be found by nobody else, and loses its name at once: however this process ends, nothing is left of it. */
+	static async open(): Promise<DocumentStore> {
+		const folder = await mkdtemp(join(tmpdir(), 'gannet-export-'));
+		const remove = () => rm(folder, { recursive: true, force: true });
+		try {
+			const file = await open(join(folder, 'documents'), 'wx+', 0o600);
+			await remove().catch(() => {}); // some systems only remove it when it is closed
+			return new DocumentStore(file, remove);
+		} catch (error) {
+			await remove();
+			throw error;
+		}
+	}
+
+	async *[Symbol.asyncIterator](): AsyncGenerator<Uint8Array> {
+		let rest: Buffer = Buffer.alloc(0);
+		for await (const chunk of this.file.createReadStream({ start: 0, autoClose: false }) as AsyncIterable<Buffer>) {
+			rest = rest.length ? Buffer.concat([rest, chunk]) : chunk;
+			let start = 0;
+			while (rest.length - start >= 4) {
+				const end = start + rest.readInt32LE(start);
+				if (end > rest.length) break;
+				yield rest.subarray(start, end);
+				start = end;
+			}
+			rest = rest.subarray(start);
+		}
+	}
+
+	async close(): Promise<void> {
+		await this.file.close();
+		await this.remove();
+	}
+}

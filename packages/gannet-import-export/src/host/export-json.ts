@@ -1,0 +1,43 @@
+import { type EJSONFormat, print } from '@gannet/bson';
+import type { ExportResult } from '../exporter';
+import type { ExportStream } from './exporter';
+
+/** Writes the documents as one JSON array, which is closed even when the export ends too early. */
+export async function exportJSON(
+	{ documents, output, signal, onProgress }: ExportStream,
+	format: EJSONFormat,
+): Promise<ExportResult> {
+	let docsWritten = 0;
+	let isBegun = false;
+	const begin = async () => {
+		isBegun = true;
+		await output.begin();
+		await output.write('[');
+	};
+	try {
+		for await (const document of documents) {
+			signal.throwIfAborted();
+			if (!isBegun) await begin();
+			const text = print(document, format);
+			if (docsWritten) output.write(',\n');
+			docsWritten++;
+			const writing = output.write(text);
+			if (writing) {
+				await writing;
+				onProgress(docsWritten, 'WRITE');
+			}
+		}
+		if (!isBegun) await begin();
+	} catch (error) {
+		if (isBegun) await finish().catch(() => {});
+		if (!signal.aborted) throw error;
+		return { docsWritten, aborted: true };
+	}
+	await finish();
+	return { docsWritten, aborted: false };
+
+	async function finish() {
+		await output.write(']');
+		await output.flush();
+	}
+}

@@ -1,0 +1,46 @@
+import { isAscii, isUtf8 } from 'node:buffer';
+import { createReadStream } from 'node:fs';
+
+/** A file that isn't what it is read as. Nothing more can be read of it. */
+export class FileFormatError extends Error {}
+
+/** Reads a file of UTF-8, piece by piece. */
+export class FileText implements AsyncIterable<string> {
+	bytesRead = 0;
+
+	constructor(
+		private readonly path: string,
+		private readonly signal?: AbortSignal,
+	) {}
+
+	/** A piece ends with a whole character, and is small enough for nobody to wait while somebody works on it. */
+	async *[Symbol.asyncIterator](): AsyncGenerator<string> {
+		let rest: Buffer = Buffer.alloc(0);
+		for await (const chunk of createReadStream(this.path, { signal: this.signal }) as AsyncIterable<Buffer>) {
+			const isFirst = this.bytesRead === 0;
+			this.bytesRead += chunk.length;
+			const bytes = rest.length ? Buffer.concat([rest, chunk]) : chunk;
+			const end = bytes.length - countUnfinished(bytes);
+			rest = bytes.subarray(end);
+			const text = decode(bytes.subarray(0, end));
+			yield isFirst && text.startsWith('\ufeff') ? text.slice(1) : text;
+		}
+		if (rest.length) decode(rest);
+	}
+}
+
+function decode(bytes: Buffer): string {
+	if (isAscii(bytes)) return bytes.toString('latin1');
+	if (isUtf8(bytes)) return bytes.toString('utf8');
+	throw new FileFormatError('The encoded data was not valid for encoding utf-8');
+}
+
+/** How many bytes at the end belong to a character that isn't whole yet. */
+function countUnfinished(bytes: Buffer): number {
+	for (let count = 1; count <= 3; count++) {
+		const byte = bytes[bytes.length - count] ?? 0;
+		if (byte < 0x80) return 0;
+		if (byte >= 0xc0) return count < (byte < 0xe0 ? 2 : byte < 0xf0 ? 3 : 4) ? count : 0;
+	}
+	return 0;
+}

@@ -1,0 +1,102 @@
+import { type Document, EJSON, serialize } from '@gannet/bson';
+import { isPlainRecord } from '@gannet/gannet-utils';
+import type { ImportResult } from '../importer';
+import { FileFormatError } from './file-text';
+import { type ImportWriter, ImportWriterError } from './import-writer';
+
+/** Makes documents of what a file holds. */
+export interface ValueTransformer<Value> {
+	transform(value: Value): Document;
+	/** Says at the end of a message which value it is about. The first one is number 1. */
+	lineAnnotation(count: number): string;
+}
+
+interface StreamOptions<Value> {
+	transformer: ValueTransformer<Value>;
+	writer: ImportWriter;
+	stopOnErrors: boolean;
+	signal: AbortSignal;
+	onProgress(docsWritten: number): void;
+	/** Hears of each document that wasn't imported. */
+	onError(error: Error): void;
+}
+
+/** Writes what the batches hold. Gives what ended it too early beside what has been done until then. */
+export async function runImportStream<Value>(
+	batches: AsyncIterable<Value[]>,
+	{ transformer, writer, stopOnErrors, signal, onProgress, onError }: StreamOptions<Value>,
+): Promise<{ result: ImportResult; error?: Error }> {
+	const statistics = new ImportDocStats();
+	let docsProcessed = 0;
+	const getResult = (aborted: boolean) => {
+		const { biggestDocSize, hasUnboundArray } = statistics;
+		return { docsProcessed, docsWritten: writer.docsWritten, biggestDocSize, hasUnboundArray, aborted };
+	};
+
+	function encode(value: Value): Uint8Array | undefined {
+		docsProcessed++;
+		try {
+			const document = transformer.transform(value);
+			const bytes = serialize(document);
+			if (bytes.length > maxDocumentSize)
+				throw new Error(`The document has ${bytes.length} bytes, and a collection takes ${maxDocumentSize} at most`);
+			statistics.add(document, bytes.length);
+			return bytes;
+		} catch (error) {
+			(error as Error).message += transformer.lineAnnotation(docsProcessed);
+			if (stopOnErrors || error instanceof FileFormatError) throw error;
+			onError(error as Error);
+		}
+	}
+
+	async function finishBatch() {
+		try {
+			await writer.finish();
+		} catch (error) {
+			if (!(error instanceof ImportWriterError)) throw error;
+			error.writeErrors.forEach(onError);
+		}
+	}
+
+	try {
+		for await (const batch of batches) {
+			for (const value of batch) {
+				signal.throwIfAborted();
+				const document = encode(value);
+				if (document && writer.add(document)) await finishBatch();
+			}
+			onProgress(writer.docsWritten);
+		}
+		signal.throwIfAborted();
+		await finishBatch();
+		return { result: getResult(false) };
+	} catch (error) {
+		return signal.aborted ? { result: getResult(true) } : { result: getResult(false), error: error as Error };
+	}
+}
+
+/** What servers take */
+const maxDocumentSize = 16_777_216;
+/** The JSON of a smaller document can't have ten million characters, from which on the user is told of it. */
+const notableSize = 1_000_000;
+/** A list of 250 values has more bytes. */
+const listSize = 1000;
+
+/** Finds out whether documents will make queries slow. */
+class ImportDocStats {
+	biggestDocSize = 0;
+	hasUnboundArray = false;
+
+	add(document: Document, byteCount: number) {
+		if (byteCount > listSize) this.hasUnboundArray ||= holdsLongList(document);
+		if (byteCount <= notableSize) return;
+		this.biggestDocSize = Math.max(this.biggestDocSize, EJSON.stringify(document).length);
+	}
+}
+
+/** Looks at the fields of the document and of those inside it, but not into lists. */
+function holdsLongList(document: unknown): boolean {
+	const isDocument = document instanceof Map || isPlainRecord(document);
+	const values = document instanceof Map ? [...document.values()] : isDocument ? Object.values(document) : [];
+	return values.some(value => (Array.isArray(value) ? value.length >= 250 : holdsLongList(value)));
+}

@@ -1,0 +1,287 @@
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Document, deserializeToMap, EJSON } from '@gannet/bson';
+import { setApplicationFacts } from '@gannet/gannet-utils';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { FieldType } from '../field-types';
+import type { FileFormat, ImportRequest } from '../importer';
+import { createImporter } from './importer';
+
+let folder: string;
+beforeEach(async () => {
+	folder = await mkdtemp(join(tmpdir(), 'gannet-import-'));
+	setApplicationFacts({ name: 'Gannet', storagePath: folder });
+});
+afterEach(async () => {
+	setApplicationFacts({});
+	await rm(folder, { recursive: true });
+});
+
+type BulkWrite = (documents: Uint8Array[], options: Document) => Promise<{ insertedCount: number }>;
+
+const insertAll: BulkWrite = async documents => ({ insertedCount: documents.length });
+/** What the driver throws when the server refuses some of the documents. */
+const refuse = (documents: Uint8Array[], ...places: number[]) =>
+	Object.assign(new Error('refused'), {
+		result: { insertedCount: documents.length - places.length },
+		writeErrors: places.map(index => ({ index, code: 121, errmsg: `no ${index}`, err: { op: documents[index] } })),
+	});
+
+/** An importer whose writes end as the test says. `batches` has what was written. */
+function createTestImporter(bulkWrite: BulkWrite = insertAll) {
+	const batches: Uint8Array[][] = [];
+	const dataService = {
+		bulkWrite: async (_ns: string, operations: Document[], options: Document) => {
+			const documents = operations.map(({ insertOne }) => insertOne.document as Uint8Array);
+			batches.push(documents);
+			return bulkWrite(documents, options);
+		},
+	};
+	return { importer: createImporter({ get: () => dataService as never }), batches };
+}
+
+async function save(content: string | Uint8Array, name = 'file') {
+	const path = join(folder, name);
+	await writeFile(path, content);
+	return path;
+}
+
+const jsonLines: FileFormat = { fileType: 'json', isMultiline: true };
+const jsonArray: FileFormat = { fileType: 'json', isMultiline: false };
+
+async function importText(
+	content: string | Uint8Array,
+	request: Partial<ImportRequest> = {},
+	bulkWrite?: BulkWrite,
+	controller = new AbortController(),
+) {
+	const { importer, batches } = createTestImporter(bulkWrite);
+	let log = '';
+	const outcome = await importer.importFile(
+		{
+			dataServiceId: 0,
+			ns: 'shop.orders',
+			fileName: await save(content),
+			format: jsonLines,
+			stopOnErrors: false,
+			ignoreEmptyStrings: true,
+			fieldTypes: new Map(),
+			...request,
+		},
+		{
+			signal: controller.signal,
+			onStart: path => {
+				log = path;
+			},
+			onProgress() {},
+		},
+	);
+	const documents = batches.flat().map(document => EJSON.stringify([...deserializeToMap(document)]));
+	return { ...outcome, log, batches, documents };
+}
+
+describe('a file is told by its beginning', () => {
+	const csv = (delimiter: string, newline = '\n') => ({ fileType: 'csv', delimiter, newline });
+	test.each<[content: string, format: unknown]>([
+		['\ufeff \n{\n"a": 1}', jsonLines],
+		[' [', jsonArray],
+		['a;b\n1,5;2\n2,5;3', csv(';')],
+		['a,b\r\n1,2', csv(',', '\r\n')],
+		['\ufeffa\tb\n1\t2\n', csv('\t')],
+		['name\nx\n', csv(',')],
+		['a b\n1\n2', csv(' ')],
+		['a,b\n', undefined],
+		['"text"', undefined],
+		['', undefined],
+		[`a,b\n"${'x'.repeat(1_100_000)}",2\n`, undefined],
+	])('%.20j', async (content, format) => {
+		expect(await createTestImporter().importer.inspectFile(await save(content))).toEqual({
+			size: Buffer.byteLength(content),
+			format,
+		});
+	});
+
+	test('unless it is missing or no text', async () => {
+		const { importer } = createTestImporter();
+		await expect(importer.inspectFile('/none')).rejects.toThrow('File /none not found');
+		const binary = await save(Uint8Array.of(65, 0xff, 10));
+		await expect(importer.inspectFile(binary)).rejects.toThrow('The encoded data was not valid for encoding utf-8');
+	});
+});
+
+describe('JSON', () => {
+	test('documents may follow each other in any way, and keep the order and the types of their fields', async () => {
+		const text =
+			'\ufeff{"b":1,"7":{"2":[{}],"1":2.0},"1":9007199254740993}{"__proto__":{"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"}}\n\n{"c":"}{\\\\\\""}';
+		const { documents, docsWritten, errorCount } = await importText(text);
+		expect(documents).toEqual([
+			'[["b",1],["7",{"1":2,"2":[{}]}],["1",{"$numberLong":"9007199254740993"}]]',
+			'[["__proto__",{"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"}]]',
+			'[["c","}{\\\\\\""]]',
+		]);
+		expect([docsWritten, errorCount]).toEqual([3, 0]);
+		expect((await importText('[ ]', { format: jsonArray })).docsProcessed).toBe(0);
+	});
+
+	test('characters and values are whole, however the file comes in pieces', async () => {
+		const values = Array.from({ length: 3000 }, (_, index) => ({ text: '\\"é漢🐦'.repeat(index % 29), index }));
+		const { documents } = await importText(JSON.stringify(values), { format: jsonArray });
+		expect(documents).toEqual(values.map(value => JSON.stringify(Object.entries(value))));
+	});
+
+	test.each([
+		['[{"a":1},]', 'has "]" after 1 complete values'],
+		['[{"a":1} {"a":2}]', 'has "{" after 1 complete values'],
+		['[{"a":1}] {}', 'has "{" after 1 complete values'],
+		['[{"a":1}', 'ends after 1 complete values'],
+		['[{"a":1},{"b"', 'ends after 1 complete values'],
+		['[{"a":1},{"b"}]', '[Index 1]'],
+	])('%s ends the import where it is wrong', async (text, message) => {
+		const { error } = await importText(text, { format: jsonArray });
+		expect(error?.message).toContain(message);
+	});
+
+	test('what is no document is told and left out', async () => {
+		const text = '{"a":1} 5 "x" [1] {"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"} {"d":{"$date":"never"}} {"a":2} null';
+		const { docsProcessed, docsWritten, firstErrors, errorCount, log } = await importText(text);
+		expect([docsProcessed, docsWritten, errorCount]).toEqual([8, 2, 6]);
+		expect(firstErrors.map(({ message }) => message)).toEqual([
+			...[1, 2, 3, 4].map(index => `Value is not an object [Index ${index}]`),
+			'{"$date":"never"} is not valid Extended JSON [Index 5]',
+		]);
+		expect(log).toBe(join(folder, 'Gannet', 'ImportErrorLogs', 'import-file.log'));
+		expect((await readFile(log, 'utf8')).trimEnd().split('\n')).toHaveLength(6);
+		expect((await stat(log)).mode & 0o777).toBe(0o600);
+
+		const stopped = await importText(text, { stopOnErrors: true });
+		expect(stopped.error?.message).toBe('Value is not an object [Index 1]');
+	});
+});
+
+describe('CSV', () => {
+	const format: FileFormat = { fileType: 'csv', delimiter: ',', newline: '\r\n' };
+	const fieldTypes = new Map<string, FieldType>([
+		['a', 'int'],
+		['b', 'string'],
+	]);
+
+	test("rows become documents, blank lines don't, and faulty rows are told", async () => {
+		const text = '\ufeffa,b,c\r\n\r\n1,"x, ""y""\r\nz",left out\r\n2\r\nno,x\r\n"3"4,"x"\r\n5,é';
+		const { documents, firstErrors } = await importText(text, { format, fieldTypes });
+		expect(documents).toEqual(['[["a",1],["b","x, \\"y\\"\\r\\nz"]]', '[["a",2]]', '[["a",5],["b","é"]]']);
+		expect(firstErrors.map(({ message }) => message)).toEqual([
+			'"no" is not a number [Col 0][Row 3]',
+			'A quote stands inside a quoted cell [Row 4]',
+		]);
+	});
+
+	test("a quote without its end doesn't swallow the rest of the file", async () => {
+		const text = `a,b\r\n1,x\r\n1,"x\r\n${'2,y\r\n'.repeat(50_000)}`;
+		const { error, docsWritten } = await importText(text, { format, fieldTypes });
+		expect([error?.message, docsWritten]).toEqual(['A quote has no end [Row 2]', 0]);
+	});
+
+	test('fields are listed and analysed without positions', async () => {
+		const { importer } = createTestImporter();
+		const rows = Array.from({ length: 25 }, (_, index) => (index % 2 ? `${index},,b` : `${index}.5,a,`));
+		const path = await save(`_id,tags[0],tags[1]\r\n${rows.join('\r\n')}\r\n`);
+		const preview = await importer.listCSVFields(path, format);
+		expect(preview.headers).toEqual(['_id', 'tags[0]', 'tags[1]']);
+		expect(preview.rows).toEqual(rows.slice(0, 10).map(row => row.split(',')));
+
+		const progress: number[] = [];
+		const controller = new AbortController();
+		const options = {
+			ignoreEmptyStrings: true,
+			signal: controller.signal,
+			onProgress: (bytes: number) => progress.push(bytes),
+		};
+		const { totalRows, aborted, fields } = await importer.analyzeCSVFields(path, format, options);
+		expect([totalRows, aborted, progress]).toEqual([25, false, [(await stat(path)).size]]);
+		expect([...fields].map(([name, { detected, columnIndexes }]) => [name, detected, columnIndexes])).toEqual([
+			['_id', 'number', [0]],
+			['tags[]', 'string', [1, 2]],
+		]);
+		expect(fields.get('tags[]')?.types.get('blank')).toEqual({
+			count: 25,
+			firstRowIndex: 0,
+			firstColumnIndex: 2,
+			firstValue: '',
+		});
+
+		controller.abort();
+		expect(await importer.analyzeCSVFields(path, format, options)).toMatchObject({ totalRows: 0, aborted: true });
+	});
+});
+
+describe('writing', () => {
+	const lines = (count: number) => Array.from({ length: count }, (_, index) => `{"a":${index}}`).join('\n');
+	const sizes = ({ batches }: { batches: Uint8Array[][] }) => batches.map(({ length }) => length);
+
+	test('batches hold 1000 documents, or less when these are large', async () => {
+		expect(sizes(await importText(lines(2500)))).toEqual([1000, 1000, 500]);
+		const large = JSON.stringify({ a: 'x'.repeat(6_000_000) });
+		expect(sizes(await importText(large.repeat(4)))).toEqual([3, 1]);
+		const { firstErrors, docsWritten } = await importText(`${JSON.stringify({ a: 'x'.repeat(2 ** 24) })}{}`);
+		expect(firstErrors[0]?.message).toContain('a collection takes 16777216 at most [Index 0]');
+		expect(docsWritten).toBe(1);
+	});
+
+	test('documents that the server refuses are logged, and the others count', async () => {
+		const { docsWritten, errorCount, log } = await importText(lines(1001), {}, async (documents, { ordered }) => {
+			expect(ordered).toBe(false);
+			if (documents.length > 1) throw refuse(documents, 3, 500);
+			return { insertedCount: 1 };
+		});
+		expect([docsWritten, errorCount]).toEqual([999, 2]);
+		const [first] = (await readFile(log, 'utf8')).split('\n');
+		expect(first).toBe('{"name":"WriteError","message":"no 3","index":3,"code":121,"op":{"a":3}}');
+
+		const stopped = await importText(lines(10), { stopOnErrors: true }, async documents => {
+			throw refuse(documents, 4, 5, 6, 7, 8, 9);
+		});
+		expect([stopped.docsWritten, stopped.error?.message]).toEqual([4, 'refused']);
+	});
+
+	test('a server that refuses batches gets one document at a time', async () => {
+		const outcome = await importText(lines(1003), {}, async documents => {
+			if (documents.length > 1) throw Object.assign(new Error('one at a time'), { code: 6371202 });
+			return { insertedCount: 1 };
+		});
+		expect(sizes(outcome)).toEqual([1000, ...Array(1003).fill(1)]);
+		expect([outcome.docsWritten, outcome.errorCount]).toEqual([1003, 0]);
+	});
+
+	test('a lost connection ends the import, with the documents that were written before', async () => {
+		let calls = 0;
+		const { docsWritten, error, errorCount } = await importText(lines(2500), {}, async documents => {
+			if (++calls === 2) throw Object.assign(new Error('connection closed'), { result: { insertedCount: 20 } });
+			return { insertedCount: documents.length };
+		});
+		expect([docsWritten, error?.message, errorCount]).toEqual([1020, 'connection closed', 0]);
+	});
+
+	test('a stop keeps what is written, and nothing follows', async () => {
+		const controller = new AbortController();
+		const outcome = await importText(
+			lines(1500),
+			{},
+			async documents => {
+				controller.abort();
+				return { insertedCount: documents.length };
+			},
+			controller,
+		);
+		expect(sizes(outcome)).toEqual([1000]);
+		expect(outcome).toMatchObject({ docsWritten: 1000, aborted: true, error: undefined });
+	});
+
+	test('documents that will make queries slow are noticed', async () => {
+		const list = (length: number) => Array.from({ length }, () => 'abc');
+		const isNoticed = async (document: unknown) => (await importText(JSON.stringify(document))).hasUnboundArray;
+		expect(await isNoticed({ a: { b: list(250) } })).toBe(true);
+		expect(await isNoticed({ a: list(249), b: [list(300)] })).toBe(false);
+		expect((await importText(JSON.stringify({ a: 'x'.repeat(11_000_000) }))).biggestDocSize).toBe(11_000_008);
+	});
+});

@@ -1,0 +1,76 @@
+import { stat } from 'node:fs/promises';
+import type { DataServices } from '@gannet/veltodb-data-service/host';
+import throttle from 'lodash/throttle';
+import { CSVRowTransformer } from '../csv-row-transformer';
+import type { ImportError, Importer, ImportOptions, ImportRequest } from '../importer';
+import { analyzeCSVFields, listCSVFields } from './csv-fields';
+import { readCSVRows } from './csv-rows';
+import { createErrorLog, type ErrorLog } from './error-log';
+import { FileText } from './file-text';
+import { guessFileType } from './guess-file-type';
+import { runImportStream, type ValueTransformer } from './import-stream';
+import { ImportWriter } from './import-writer';
+import { JSONValueTransformer } from './json-transformer';
+import { readJSONValues } from './json-values';
+
+export const createImporter = (dataServices: Pick<DataServices, 'get'>): Importer => ({
+	async inspectFile(path) {
+		const { size } = await stat(path).catch(error => {
+			throw error.code === 'ENOENT' ? new Error(`File ${path} not found`) : error;
+		});
+		return { size, format: await guessFileType(path) };
+	},
+	listCSVFields,
+	analyzeCSVFields,
+	importFile: (request, options) => importFile(dataServices, request, options),
+});
+
+/** So many errors are told to the user. The log has all. */
+const firstErrorCount = 5;
+
+async function importFile(
+	dataServices: Pick<DataServices, 'get'>,
+	{ dataServiceId, ns, fileName, format, stopOnErrors, ignoreEmptyStrings, fieldTypes }: ImportRequest,
+	{ signal, onStart, onProgress }: ImportOptions,
+) {
+	const firstErrors: ImportError[] = [];
+	let errorCount = 0;
+	let log: ErrorLog | undefined;
+	const onError = (error: Error) => {
+		errorCount++;
+		if (firstErrors.length < firstErrorCount) firstErrors.push({ name: error.name, message: error.message });
+		log?.add(error);
+	};
+	try {
+		log = await createErrorLog(fileName);
+	} catch (error) {
+		firstErrors.push({ name: 'Error', message: `unable to create import error log file: ${(error as Error).message}` });
+	}
+	onStart(log?.path ?? '');
+
+	const text = new FileText(fileName, signal);
+	const report = throttle(onProgress, 1000);
+	const run = async <Value>(batches: AsyncIterable<Value[]>, transformer: ValueTransformer<Value>) => {
+		const writer = new ImportWriter(dataServices.get(dataServiceId), ns, stopOnErrors);
+		const { result, error } = await runImportStream(batches, {
+			transformer,
+			writer,
+			stopOnErrors,
+			signal,
+			onProgress: docsWritten => report({ bytesProcessed: text.bytesRead, docsWritten, errorCount }),
+			onError,
+		});
+		return { ...result, error, errorCount, firstErrors };
+	};
+	try {
+		if (format.fileType === 'json') return await run(readJSONValues(text, !format.isMultiline), JSONValueTransformer);
+		const transformer = new CSVRowTransformer(fieldTypes, ignoreEmptyStrings);
+		const addHeaders = (headers: string[]) => {
+			for (const header of headers) transformer.addHeaderField(header);
+		};
+		return await run(readCSVRows(text, format, addHeaders), transformer);
+	} finally {
+		report.flush();
+		await log?.close();
+	}
+}

@@ -1,0 +1,2 @@
+export { createExporter } from './exporter';
+export { createImporter } from './importer';

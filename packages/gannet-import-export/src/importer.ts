@@ -1,0 +1,84 @@
+import { serviceName } from '@gannet/ferrule-ipc';
+import type { CSVAnalysis } from './csv-analysis';
+import type { FieldType } from './field-types';
+
+export interface CSVFormat {
+	delimiter: string;
+	newline: string;
+}
+
+/** What a file holds: documents one after the other (or in a list), or rows. */
+export type FileFormat = { fileType: 'json'; isMultiline: boolean } | ({ fileType: 'csv' } & CSVFormat);
+
+export interface CSVPreview {
+	headers: string[];
+	/** The first ones, each of which may have less cells than there are headers. */
+	rows: string[][];
+}
+
+export interface AnalysisOptions {
+	ignoreEmptyStrings: boolean;
+	/** Ends the analysis, which then tells what it knows so far. */
+	signal: AbortSignal;
+	/** Hears now and then how many bytes have been read. */
+	onProgress(bytes: number): void;
+}
+
+export interface ImportRequest {
+	/** The `id` of the data service through which to write. */
+	dataServiceId: number;
+	ns: string;
+	fileName: string;
+	format: FileFormat;
+	stopOnErrors: boolean;
+	ignoreEmptyStrings: boolean;
+	/** The fields of a CSV file that are wanted. */
+	fieldTypes: ReadonlyMap<string, FieldType>;
+}
+
+export interface ImportProgress {
+	bytesProcessed: number;
+	docsWritten: number;
+	errorCount: number;
+}
+
+export interface ImportOptions {
+	/** Ends the import after the batch that is being written. */
+	signal: AbortSignal;
+	/** Hears which file tells of the documents that fail; an empty text when there is none. */
+	onStart(errorLogFilePath: string): void;
+	/** Called at most once a second. */
+	onProgress(progress: ImportProgress): void;
+}
+
+export interface ImportResult {
+	docsProcessed: number;
+	docsWritten: number;
+	/** Characters of JSON. Documents that are far from being too big aren't measured. */
+	biggestDocSize: number;
+	hasUnboundArray: boolean;
+	aborted: boolean;
+}
+
+/** What is said of a document that wasn't imported. */
+export interface ImportError {
+	name: string;
+	message: string;
+}
+
+export interface ImportOutcome extends ImportResult {
+	errorCount: number;
+	firstErrors: ImportError[];
+	/** What ended the import before the file did. */
+	error?: Error;
+}
+
+/** Puts what files hold into collections, in the window's host. */
+export interface Importer {
+	/** Without a format the file is none that can be imported. */
+	inspectFile(path: string): Promise<{ size: number; format?: FileFormat }>;
+	listCSVFields(path: string, format: CSVFormat): Promise<CSVPreview>;
+	analyzeCSVFields(path: string, format: CSVFormat, options: AnalysisOptions): Promise<CSVAnalysis>;
+	importFile(request: ImportRequest, options: ImportOptions): Promise<ImportOutcome>;
+}
+export const importerName = serviceName<Importer>('Importer');

@@ -1,0 +1,2 @@
+export { exporterName } from './exporter';
+export { importerName } from './importer';

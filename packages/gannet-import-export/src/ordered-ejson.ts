@@ -1,0 +1,51 @@
+import { EJSON } from '@gannet/bson';
+import { isPlainRecord } from '@gannet/gannet-utils';
+
+const tokens = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{},:]|[^\s"[\]{},:]+/g;
+const canonical = { relaxed: false };
+
+/** Reads Extended JSON with its documents as maps: in records, names that are numbers would come first. */
+export function parseOrdered(text: string): unknown {
+	const value = EJSON.parse(text, canonical); // also refuses what is no JSON
+	if (!isPlainRecord(value) && !Array.isArray(value)) return value;
+	const parts = text.match(tokens) as string[];
+	let at = 0;
+
+	function read(): unknown {
+		const start = at;
+		const token = parts[at++] as string;
+		if (token === '[') return readList();
+		if (token !== '{') return EJSON.parse(token, canonical);
+		const document = readDocument();
+		const [name] = document.keys();
+		if (!name?.startsWith('$')) return document;
+		const special = EJSON.parse(parts.slice(start, at).join(''), canonical);
+		return isPlainRecord(special) ? document : special;
+	}
+
+	/** Moves behind a comma, or behind the bracket that ends everything. */
+	const isAtEnd = (bracket: string) => {
+		if (parts[at] === ',') at++;
+		if (parts[at] !== bracket) return false;
+		at++;
+		return true;
+	};
+
+	function readList() {
+		const list: unknown[] = [];
+		while (!isAtEnd(']')) list.push(read());
+		return list;
+	}
+
+	function readDocument() {
+		const document = new Map<string, unknown>();
+		while (!isAtEnd('}')) {
+			const name = JSON.parse(parts[at] as string);
+			at += 2;
+			document.set(name, read());
+		}
+		return document;
+	}
+
+	return read();
+}
