@@ -41,7 +41,11 @@ export interface StoredAuthState {
 	currentTokenSet: { set?: TokenSet };
 	lastIdTokenClaims?: IdentityClaims;
 	discardingTokenSets?: string[];
+	consent?: Consent;
 }
+
+/** Many identity providers give a refresh token only after the user was asked for consent, which is done once. */
+type Consent = 'missing' | 'asked';
 
 /** What all auth states of a plugin share. */
 interface PluginContext {
@@ -49,6 +53,9 @@ interface PluginContext {
 	readonly destroyed: boolean;
 	readonly emit: Emit;
 	readonly fetch: (url: string, options: RequestInit) => Promise<Response>;
+	serialize(): Promise<string>;
+	/** What a stored state has for one of the auth states. */
+	findStored(id: string, serializedState: string | undefined): StoredAuthState | undefined;
 }
 
 let authStateCount = 0;
@@ -71,6 +78,7 @@ export class AuthState {
 	#refresh = Promise.resolve(false);
 	#cancelTimer = () => {};
 	#config?: Configuration;
+	#consent?: Consent;
 
 	constructor(
 		private readonly plugin: PluginContext,
@@ -80,6 +88,7 @@ export class AuthState {
 		this.id = stored?.id ?? `${Date.now().toString(32)}-${authStateCount++}`;
 		this.discardingTokenSets = [...(stored?.discardingTokenSets ?? [])];
 		this.#lastIdTokenClaims = stored?.lastIdTokenClaims;
+		this.#consent = stored?.consent;
 		if (stored?.currentTokenSet.set) this.updateStateWithTokenSet(stored.currentTokenSet.set);
 	}
 
@@ -89,7 +98,8 @@ export class AuthState {
 		const lastIdTokenClaims = this.#lastIdTokenClaims;
 		if (!this.#tokenSet) return undefined;
 		const currentTokenSet = { set: this.#tokenSet };
-		return { id, serverOIDCMetadata, currentTokenSet, lastIdTokenClaims, discardingTokenSets };
+		const consent = this.#consent;
+		return { id, serverOIDCMetadata, currentTokenSet, lastIdTokenClaims, discardingTokenSets, consent };
 	}
 
 	destroy(): void {
@@ -163,7 +173,10 @@ export class AuthState {
 			try {
 				const { flows } = await import('./flows');
 				const getOIDCClientConfiguration = () => this.#getOIDCClientConfiguration();
-				this.updateStateWithTokenSet(await flows[flow]({ getOIDCClientConfiguration, options, emit, signal }));
+				const asksForConsent = this.#consent === 'missing';
+				const set = await flows[flow]({ getOIDCClientConfiguration, options, emit, signal, asksForConsent });
+				if (!set.refresh_token) this.#consent = this.#consent ? 'asked' : 'missing';
+				this.updateStateWithTokenSet(set);
 				return emit('auth-attempt-succeeded', { authStateId: this.id });
 			} catch (error) {
 				emit('auth-attempt-failed', { authStateId: this.id, error: errorString(error) });
@@ -222,16 +235,37 @@ export class AuthState {
 		if (!set.refresh_token) return false;
 		try {
 			const [{ refresh }, { config }] = await Promise.all([import('./flows'), this.#getOIDCClientConfiguration()]);
-			const renewed = await refresh(config, set.refresh_token);
-			if (this.plugin.destroyed) throw createDestroyedError();
-			emit('refresh-succeeded', event);
-			// Without a new refresh token the old one stays good.
-			this.updateStateWithTokenSet({ ...renewed, refresh_token: renewed.refresh_token ?? set.refresh_token });
+			const { renewAlone = async renew => void (await renew()) } = this.plugin.options;
+			await renewAlone(async storedState => {
+				if (this.plugin.destroyed) throw createDestroyedError();
+				const latest = this.#findLatest(set, storedState);
+				let next = latest;
+				if (getStableId(latest) === getStableId(set) || !this.#isGood(latest)) {
+					const renewed = await refresh(config, latest.refresh_token as string);
+					// Without a new refresh token the old one stays good.
+					next = { ...renewed, refresh_token: renewed.refresh_token ?? latest.refresh_token };
+				}
+				if (this.plugin.destroyed) throw createDestroyedError();
+				emit('refresh-succeeded', event);
+				this.updateStateWithTokenSet(next);
+				return next === latest ? undefined : this.plugin.serialize();
+			});
 			return true;
 		} catch (error) {
 			emit('refresh-failed', { error: errorString(await improveHTTPResponseBasedError(error)), ...event });
 			return false;
 		}
+	}
+
+	/** The same tokens, or those that somebody else has got for them. */
+	#findLatest(set: TokenSet, storedState: string | undefined): TokenSet {
+		const stored = this.plugin.findStored(this.id, storedState)?.currentTokenSet.set;
+		return stored?.refresh_token && (stored.expiresAt ?? 0) >= (set.expiresAt ?? 0) ? stored : set;
+	}
+
+	#isGood(set: TokenSet): boolean {
+		const lifetime = getRemainingLifetime(set, this.plugin.options.passIdTokenAsAccessToken);
+		return lifetime > minLifetime && !this.discardingTokenSets.includes(getStableId(set));
 	}
 
 	/** What speaks with the identity provider. The library behind it is large, and most connections never need it. */

@@ -6,7 +6,7 @@ import {
 	discovery,
 	None,
 } from 'openid-client';
-import { errorString, VeltoDBOIDCError } from './errors';
+import { errorString, innermostCause, VeltoDBOIDCError } from './errors';
 import { validateSecureHTTPUrl } from './secure-url';
 
 /** Asks an identity provider where it does what. */
@@ -16,7 +16,7 @@ export async function discover(issuer: string, clientId: string, fetch: CustomFe
 	try {
 		config = await discovery(new URL(issuer), clientId, undefined, None(), { [customFetch]: fetch, execute });
 	} catch (cause) {
-		const message = `Unable to fetch issuer metadata for ${JSON.stringify(issuer)}: ${errorString(cause)}`;
+		const message = `Unable to fetch issuer metadata for ${JSON.stringify(issuer)}: ${errorString(innermostCause(cause))}`;
 		throw new VeltoDBOIDCError(message, { codeName: 'IssuerMetadataDiscoveryFailed', cause });
 	}
 	const metadata = config.serverMetadata();

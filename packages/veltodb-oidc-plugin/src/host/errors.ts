@@ -33,6 +33,13 @@ export const createDestroyedError = () =>
 
 export const errorString = (error: unknown): string => String((error as Error | undefined)?.message ?? error);
 
+/** What a failure comes from in the end: libraries wrap it into errors that only say that something went wrong. */
+export function innermostCause(error: unknown): unknown {
+	const { cause, errors } = Object(error) as { cause?: unknown; errors?: unknown[] };
+	if (cause instanceof Error) return innermostCause(cause);
+	return errors?.[0] ? innermostCause(errors[0]) : error;
+}
+
 /** Failed answers, as the library tells of them: with the response as a cause, or with what it has read of that already. */
 interface HTTPFailure extends Partial<Error> {
 	response?: unknown;
@@ -44,12 +51,19 @@ interface HTTPFailure extends Partial<Error> {
 export async function improveHTTPResponseBasedError(error: unknown): Promise<unknown> {
 	const failure: HTTPFailure = Object(error);
 	const response = failure.response ?? failure.cause;
-	if (!(response instanceof Response)) return error;
+	if (!(response instanceof Response)) return explainNetworkFailure(error);
 	const { ok, status, statusText } = response;
 	// What came with a success may hold tokens.
 	const detail = ok ? '' : `: ${failure.error_description ?? failure.error ?? (await describeBody(response))}`;
 	const message = `${errorString(error)}: caused by HTTP response ${status} (${statusText})${detail}`;
 	return new VeltoDBOIDCError(message, { codeName: 'HTTPResponseError', cause: error });
+}
+
+function explainNetworkFailure(error: unknown): unknown {
+	const cause = innermostCause(error);
+	if (cause === error || VeltoDBOIDCError.isVeltoDBOIDCError(error)) return error;
+	const message = `The identity provider can't be reached: ${errorString(cause)}`;
+	return new VeltoDBOIDCError(message, { codeName: 'NetworkError', cause: error });
 }
 
 async function describeBody(response: Response): Promise<string> {

@@ -28,6 +28,8 @@ interface FlowRequest {
 	options: OIDCPluginOptions;
 	emit: Emit;
 	signal: AbortSignal;
+	/** Has the identity provider ask the user whether this program may renew its tokens. */
+	asksForConsent?: boolean;
 }
 
 /** Lets the user sign in with the browser, which then comes back to a server on this machine. */
@@ -54,6 +56,7 @@ async function authorizationCodeFlow(request: FlowRequest): Promise<TokenSet> {
 			code_challenge_method: 'S256',
 			state: expectedState,
 			...(expectedNonce && { nonce: expectedNonce }),
+			...(request.asksForConsent && { prompt: 'consent' }),
 			redirect_uri: server.listeningRedirectUrl as string,
 		});
 		validateSecureHTTPUrl(url, 'authCodeFlowUrl');

@@ -34,6 +34,11 @@ export interface OIDCPluginOptions {
 	passIdTokenAsAccessToken?: boolean;
 	/** Ends every sign-in that runs. */
 	signal?: AbortSignal;
+	/**
+	 * Keeps everybody else who has the same tokens from renewing them meanwhile: an identity provider that gets one of them twice
+	 * revokes all. `renew` takes what is stored by then, and gives what to store, if anything.
+	 */
+	renewAlone?(renew: (storedState?: string) => Promise<string | undefined>): Promise<void>;
 	/** Makes every request to the identity provider. */
 	customFetch?: (url: string, options: RequestInit) => Promise<Response>;
 	/** For these requests when there is no `customFetch`. */

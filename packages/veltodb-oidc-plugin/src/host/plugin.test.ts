@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { Agent } from 'node:http';
-import { startIdentityProvider, type TestIdentityProvider } from '@gannet/test-deployment/host';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startCertifiedProvider, startIdentityProvider, type TestIdentityProvider } from '@gannet/test-deployment/host';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
 	type CallbackParams,
 	createVeltoDBOIDCPlugin,
@@ -26,11 +26,13 @@ afterEach(() => {
 	for (const secret of provider.secrets) expect(written).not.toContain(secret);
 });
 
+type IdentityProvider = Pick<TestIdentityProvider, 'issuer' | 'clientId'>;
+
 /** Goes wherever it is led to. */
 const browse = async ({ url }: { url: string }) => void fetch(url).catch(() => {});
 const messages = () => log.map(({ msg }) => msg);
 
-function createPlugin(options: OIDCPluginOptions = {}) {
+function createPlugin(options: OIDCPluginOptions = {}, { issuer, clientId } = provider as IdentityProvider) {
 	const logger = new EventEmitter();
 	const write = (_c: string, { __value: id }: { __value: number }, _ctx: string, msg: string, attr?: unknown) =>
 		log.push({ id, msg, attr: attr as Record<string, unknown> });
@@ -38,7 +40,6 @@ function createPlugin(options: OIDCPluginOptions = {}) {
 	hookLoggerToVeltoLogWriter(logger, { info: write, warn: write, error: write, debug: write, veltoLogId }, 'test');
 	const redirectURI = 'http://localhost:0/redirect';
 	const plugin = createVeltoDBOIDCPlugin({ openBrowser: browse, redirectURI, logger, ...options });
-	const { issuer, clientId } = provider;
 	const ask = (params: Partial<CallbackParams> = {}) =>
 		plugin.veltoClientOptions.authMechanismProperties.OIDC_HUMAN_CALLBACK({
 			version: 1,
@@ -108,6 +109,53 @@ test('tokens are renewed in time, and a request that comes meanwhile waits for t
 	const next = createPlugin({ serializedState: await plugin.serialize() });
 	await next.ask();
 	expect(provider.requests.slice(5)).toEqual(['discovery', 'refresh_token']);
+});
+
+test('with a provider that keeps to the standard the user stays signed in, also in two windows', async () => {
+	const certified = await startCertifiedProvider(200);
+	onTestFinished(() => certified.close());
+	const options = { openBrowser: ({ url }: { url: string }) => certified.browse(url) };
+	const first = createPlugin(options, certified);
+	await first.ask();
+	expect(certified.prompts).toEqual(['']);
+	// The tokens can't be renewed, so the next sign-in asks the user for it.
+	await first.ask();
+	expect(certified.prompts).toEqual(['', 'consent']);
+
+	let stored = await first.plugin.serialize();
+	let last: Promise<unknown> = Promise.resolve();
+	const renewAlone: OIDCPluginOptions['renewAlone'] = async renew => {
+		const renewed = last.then(async () => {
+			stored = (await renew(stored)) ?? stored;
+		});
+		last = renewed.catch(() => {});
+		await renewed;
+	};
+	const windows = [1, 2].map(() => createPlugin({ ...options, renewAlone, serializedState: stored }, certified));
+	for (let round = 1; round <= 3; round++) {
+		const tokens = await Promise.all(windows.map(({ ask }) => ask()));
+		expect(await Promise.all(tokens.map(({ accessToken }) => certified.userOf(accessToken)))).toEqual(['ann', 'ann']);
+	}
+	expect(certified.renewals()).toBeGreaterThanOrEqual(3);
+	expect(certified.prompts).toHaveLength(2);
+});
+
+test('tokens that another window has renewed are taken over', async () => {
+	provider.lifetime = 100;
+	const { plugin, ask } = createPlugin();
+	await ask();
+	const serializedState = await plugin.serialize();
+	provider.lifetime = 3600;
+	const token = await ask();
+	provider.requests.length = 0;
+	const store = vi.fn();
+	const other = createPlugin({
+		serializedState,
+		renewAlone: async renew => store(await renew(await plugin.serialize())),
+	});
+	expect(await other.ask()).toEqual(token);
+	expect(store).toHaveBeenCalledExactlyOnceWith(undefined);
+	expect(provider.requests).toEqual(['discovery']);
 });
 
 test('after its end a plugin neither gives nor renews tokens', async () => {
@@ -214,6 +262,10 @@ test('failures say what the identity provider said, and leave nothing listening'
 		codeName: 'VeltoDBOIDCHTTPResponseError',
 		message: expect.stringMatching(/: caused by HTTP response 400 \(Bad Request\): expired$/),
 	});
+	const gone = await startIdentityProvider();
+	await gone.close();
+	const { ask: askAbsent } = createPlugin({}, gone);
+	await expect(askAbsent()).rejects.toThrow('ECONNREFUSED');
 	const { ask: askNobody } = createPlugin({ openBrowser: false });
 	await expect(askNobody()).rejects.toThrow('Could not retrieve valid access token');
 

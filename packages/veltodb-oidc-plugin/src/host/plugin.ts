@@ -77,6 +77,15 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 		return Buffer.from(JSON.stringify({ oidcPluginStateVersion: stateVersion, state })).toString('base64');
 	}
 
+	findStored(id: string, serializedState: string | undefined): StoredAuthState | undefined {
+		try {
+			const states = serializedState ? parseState(serializedState) : [];
+			return states.map(([, stored]) => stored).find(stored => stored.id === id);
+		} catch {
+			return undefined;
+		}
+	}
+
 	#deserialize(text: string): void {
 		try {
 			for (const [key, stored] of parseState(text)) {
