@@ -1,0 +1,114 @@
+import { type NodePath, types as t } from '@babel/core';
+
+/**
+ * Moves the statements of a script into a function that gives the value of the last expression that ran. What the script
+ * declares at its top, and every `var` and function outside of functions, becomes a variable that lasts.
+ */
+export function hoist(program: NodePath<t.Program>): void {
+	const { node, scope } = program;
+	const completion = scope.generateUidIdentifier('cr');
+	const variables = new Set<string>();
+	/** Made by the transforms before this one: they must not replace variables of earlier scripts. */
+	const temporaries = new Set<string>();
+	const functions: t.Statement[] = [];
+
+	const complete = (value: t.Expression) =>
+		t.expressionStatement(t.assignmentExpression('=', t.cloneNode(completion), value));
+	const assign = (name: string, value: t.Expression) => t.assignmentExpression('=', t.identifier(name), value);
+
+	/** The assignments that are left of a declaration whose variables are declared elsewhere. */
+	function declare({ declarations }: t.VariableDeclaration): t.Expression[] {
+		return declarations.flatMap(({ id, init }) => {
+			const { name, loc } = id as t.Identifier;
+			(loc ? variables : temporaries).add(name);
+			return init ? [assign(name, init)] : [];
+		});
+	}
+
+	/** What stands in the place of a statement outside of functions. */
+	function move(statement: t.Statement, isTop: boolean): t.Statement[] {
+		switch (statement.type) {
+			case 'VariableDeclaration':
+				if (!isTop && statement.kind !== 'var') return [statement];
+				return declare(statement).map(assignment => t.expressionStatement(assignment));
+			case 'FunctionDeclaration': {
+				const id = statement.id as t.Identifier;
+				if (!id.loc && isHelper(statement)) return [statement];
+				variables.add(id.name);
+				const name = t.identifier(id.name);
+				if (!isTop) {
+					// The function stays in its block, whose variables it may use.
+					const outside = t.memberExpression(t.identifier('globalThis'), t.cloneNode(name));
+					return [statement, complete(t.assignmentExpression('=', outside, name))];
+				}
+				const { params, body, generator, async, loc } = statement;
+				const value = t.functionExpression(null, params, body, generator, async);
+				functions.push(t.expressionStatement(assign(id.name, Object.assign(value, { loc }))));
+				return [complete(name)];
+			}
+			case 'ClassDeclaration': {
+				if (!isTop) return [statement];
+				const { name } = statement.id as t.Identifier;
+				variables.add(name);
+				const value = t.classExpression(statement.id, statement.superClass, statement.body);
+				return [t.expressionStatement(assign(name, value)), complete(t.identifier(name))];
+			}
+			case 'ExpressionStatement':
+				return [complete(statement.expression)];
+			default:
+				moveInside(statement);
+				return [statement];
+		}
+	}
+
+	const moveAll = (statements: t.Statement[]) => statements.flatMap(statement => move(statement, false));
+
+	function moveInside(node: t.Node): void {
+		const fields = node as unknown as Record<string, t.Node | t.Node[] | null | undefined>;
+		for (const key of t.VISITOR_KEYS[node.type] ?? []) {
+			const child = fields[key];
+			if (Array.isArray(child)) {
+				if (t.isSwitchStatement(node)) for (const item of child) moveInside(item);
+				else if (t.isBlockStatement(node) || t.isSwitchCase(node)) fields[key] = moveAll(child as t.Statement[]);
+			} else if (t.isVariableDeclaration(child, { kind: 'var' }) && t.isFor(node) && key !== 'body') {
+				const assignments = declare(child);
+				if (key === 'init') fields[key] = assignments.length ? t.sequenceExpression(assignments) : null;
+				else fields[key] = child.declarations[0]?.id;
+			} else if (t.isCatchClause(child)) {
+				moveInside(child);
+			} else if (t.isStatement(child)) {
+				const [first, ...more] = move(child, false);
+				fields[key] = first && !more.length ? first : t.blockStatement(first ? [first, ...more] : []);
+			}
+		}
+	}
+
+	const directives = node.directives.map(({ value }) =>
+		complete(t.stringLiteral(String(value.extra?.expressionValue ?? value.value))),
+	);
+	const statements = node.body.flatMap(statement => move(statement, true));
+	const declareAll = (names: Set<string>) =>
+		names.size
+			? [
+					t.variableDeclaration(
+						'var',
+						[...names].map(name => t.variableDeclarator(t.identifier(name))),
+					),
+				]
+			: [];
+	const body = t.blockStatement([
+		...declareAll(temporaries),
+		t.variableDeclaration('let', [t.variableDeclarator(completion)]),
+		...functions,
+		...directives,
+		...statements,
+		t.returnStatement(t.cloneNode(completion)),
+	]);
+	node.body = [
+		...declareAll(variables),
+		t.expressionStatement(t.callExpression(t.arrowFunctionExpression([], body), [])),
+	];
+}
+
+/** Functions that the transforms before this one have added. They call nothing that would have to be waited for. */
+export const isHelper = (node: t.Node) => '_compact' in node;

@@ -1,0 +1,59 @@
+import { type NodePath, type ParseResult, transformSync, traverse } from '@babel/core';
+import { generate } from '@babel/generator';
+import destructuring from '@babel/plugin-transform-destructuring';
+import parameters from '@babel/plugin-transform-parameters';
+import type * as t from '@babel/types';
+import { hoist } from './hoist';
+import { runtimeSupportCode } from './support-code';
+import { addWaiting } from './waiting';
+
+export { AsyncRewriterErrors } from './support-code';
+
+/** Longer inputs are printed without line breaks and indentation. */
+const maxReadableLength = 10_000;
+
+/**
+ * Rewrites what is typed into the shell, so that it waits by itself for the answers of the database, its declarations
+ * last, and it has the value of the last expression that ran.
+ */
+export class AsyncWriter {
+	process(code: string): string {
+		try {
+			const ast = normalize(code);
+			traverse.cache.clear();
+			traverse(ast, {
+				Program(program: NodePath<t.Program>) {
+					hoist(program);
+					program.scope.crawl();
+					addWaiting(program, code);
+					program.stop();
+				},
+			});
+			return generate(ast, { compact: code.length > maxReadableLength, comments: false }).code;
+		} catch (error) {
+			// What the parser calls a file without a name.
+			(error as Error).message = (error as Error).message.replace('unknown: ', '');
+			throw error;
+		}
+	}
+
+	/** Has to run once where rewritten code runs, before any of it. */
+	runtimeSupportCode(): string {
+		return runtimeSupportCode;
+	}
+}
+
+/** The script with plain names where it had patterns, and with the default values of parameters among the statements. */
+function normalize(code: string): ParseResult {
+	const result = transformSync(code, {
+		ast: true,
+		code: false,
+		configFile: false,
+		babelrc: false,
+		browserslistConfigFile: false,
+		sourceType: 'script',
+		parserOpts: { allowAwaitOutsideFunction: true },
+		plugins: [parameters, destructuring],
+	});
+	return result?.ast as ParseResult;
+}

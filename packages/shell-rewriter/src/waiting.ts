@@ -1,0 +1,399 @@
+import { type NodePath, types as t, template } from '@babel/core';
+import { isHelper } from './hoist';
+import { expandOptionalChain, isOptionalChain } from './optional-chain';
+import { sourceMarker } from './support-code';
+
+/**
+ * Stand beside rewritten code and can be told from all names in it.
+ *
+ * Answers of the database come as promises with a mark, "synthetic" ones; nothing else is waited for.
+ */
+const helpers = template.statements(`
+	const SYNTHETIC_PROMISE = Symbol.for('@@veltosh.syntheticPromise');
+	const SYNTHETIC_ITERABLE = Symbol.for('@@veltosh.syntheticAsyncIterable');
+	const UNCATCHABLE = Symbol.for('@@veltosh.uncatchable');
+	let VALUE;
+
+	function IS_SYNTHETIC(value) {
+		return typeof value === 'object' && value !== null && value[SYNTHETIC_PROMISE];
+	}
+	function MARK(promise, instance) {
+		if (instance) promise = promise.then(value => (Object(value) === value ? value : instance));
+		return Object.defineProperty(promise, SYNTHETIC_PROMISE, { value: true });
+	}
+	function REFUSE(value, excerpt, isIterated) {
+		if (IS_SYNTHETIC(value))
+			throw new VeltoshAsyncWriterError(
+				'Result of expression "' + excerpt + '" cannot be used in this context',
+				'SyntheticPromiseInAlwaysSyncContext'
+			);
+		if (isIterated && value && value[SYNTHETIC_ITERABLE])
+			throw new VeltoshAsyncWriterError(
+				'Result of expression "' + excerpt + '" cannot be iterated in this context',
+				'SyntheticAsyncIterableInAlwaysSyncContext'
+			);
+		return value;
+	}
+	function READABLE(error) {
+		if (Object.prototype.toString.call(error) === '[object Error]' && String(error.message).includes('\\ufeff'))
+			error.message = error.message.replace(
+				/\\(\\s*"\\ufeff(.+?)\\ufeff"\\s*,(?:[^(]|\\([^)]*\\))*\\)/gs,
+				(quoted, excerpt) => excerpt
+			);
+		return error;
+	}
+	function CAUGHT(error) {
+		if (error && error[UNCATCHABLE]) throw error;
+		return READABLE(error);
+	}
+	function LOOP(value) {
+		if (!value || !value[SYNTHETIC_ITERABLE]) return { items: value, waits: false };
+		const iterator = value[Symbol.asyncIterator]();
+		let isOpen = false;
+		const next = async () => {
+			isOpen = false;
+			const result = await iterator.next();
+			isOpen = !result.done;
+			return result;
+		};
+		return {
+			waits: true,
+			items: { [Symbol.iterator]: () => ({ next: () => ({ done: false, value: next() }) }) },
+			async close() {
+				try {
+					if (isOpen && iterator.return) await iterator.return();
+				} catch {}
+			},
+		};
+	}
+`);
+
+/**
+ * Runs a function's statements at once as far as they get without waiting. If that is to their end, the caller gets value
+ * or error as ever; otherwise a promise that the caller, being rewritten as well, waits for.
+ */
+const ordinaryBody = template.statements(`
+	let STATE = 'sync', RESULT;
+	const PROMISE = (async () => {
+		try {
+			BODY;
+		} catch (ERROR) {
+			ERROR = READABLE(ERROR);
+			if (STATE !== 'sync') throw ERROR;
+			STATE = 'threw';
+			RESULT = ERROR;
+		} finally {
+			if (STATE !== 'threw') STATE = 'returned';
+		}
+	})();
+	if (STATE === 'returned') return RESULT;
+	if (STATE === 'threw') throw RESULT;
+	STATE = 'async';
+	return MARK(PROMISE.then(() => RESULT), INSTANCE);
+`);
+
+const otherBody = template.statements('try { BODY; } catch (ERROR) { throw READABLE(ERROR); }');
+
+/** The user's code must neither handle an interruption nor go on after it. */
+const guardedFinally = template.statement(`{
+	let RUNS = true;
+	try {
+		BODY;
+	} catch (ERROR) {
+		RUNS = !(ERROR && ERROR[UNCATCHABLE]);
+		throw ERROR;
+	} finally {
+		if (RUNS) FINALLY;
+	}
+}`);
+
+const loop = template.statement(
+	`{
+	const RECORD = LOOP(ITEMS);
+	try {
+		FOR;
+	} finally {
+		if (RECORD.waits) await RECORD.close();
+	}
+}`,
+	{ allowAwaitOutsideFunction: true },
+);
+
+const eachItem = template.statement(
+	`for (let ITEM of ITEMS) {
+		if (RECORD.waits) {
+			ITEM = await ITEM;
+			if (ITEM.done) break;
+			ITEM = ITEM.value;
+		}
+		TAKE;
+		BODY;
+	}`,
+	{ allowAwaitOutsideFunction: true },
+);
+
+/** Names in the templates, and what the names in the code begin with. */
+const helperHints = {
+	SYNTHETIC_PROMISE: 'sp',
+	SYNTHETIC_ITERABLE: 'sai',
+	UNCATCHABLE: 'uc',
+	VALUE: 'ex',
+	IS_SYNTHETIC: 'isp',
+	MARK: 'msp',
+	REFUSE: 'ansp',
+	READABLE: 'de',
+	CAUGHT: 'ce',
+	LOOP: 'loop',
+};
+const nameHints = { ...helperHints, STATE: 'fs', RESULT: 'srv', PROMISE: 'arv', ERROR: 'err' };
+type Name = keyof typeof nameHints;
+const helperNames = Object.keys(helperHints) as Name[];
+
+type FunctionNode = Extract<t.Function, { body: t.BlockStatement | t.Expression }>;
+
+/** The function around the code that is being rewritten. */
+interface Surroundings {
+	/**
+	 * Ordinary functions start synchronously and may go on asynchronously. Generators and constructors can't: they refuse
+	 * what would have to be waited for.
+	 */
+	kind: 'ordinary' | 'asynchronous' | 'synchronous';
+	/** Whether anything in it had to be rewritten. */
+	isRewritten: boolean;
+	returns: t.ReturnStatement[];
+	/** How many `try` statements are around the code. */
+	tries: number;
+	temporaries: t.Identifier[];
+}
+
+/**
+ * Makes code wait for answers of the database wherever a value is used, which the user writes as if it were there at once.
+ * Functions that need no answer stay synchronous.
+ */
+export function addWaiting(program: NodePath<t.Program>, code: string): void {
+	const { scope } = program;
+	const names = { ...nameHints };
+	for (const name of Object.keys(names) as Name[]) names[name] = scope.generateUid(names[name]);
+	const use = (...used: Name[]) => Object.fromEntries(used.map(name => [name, t.identifier(names[name])]));
+	const call = (name: Name, ...values: t.Expression[]) => t.callExpression(t.identifier(names[name]), values);
+
+	/** Globals that may have been defined anywhere. */
+	const unbound = new Set<t.Node>();
+	program.traverse({
+		ReferencedIdentifier({ node, scope }) {
+			if (!scope.hasBinding(node.name)) unbound.add(node);
+		},
+	});
+
+	const sourceOf = ({ loc }: t.Node) => loc && code.slice(loc.start.index, loc.end.index);
+	function excerptOf(node: t.Node) {
+		const text = sourceOf(node) ?? '<unknown>';
+		return text.length > 25 ? `${text.slice(0, 14)} ... ${text.slice(-6)}` : text;
+	}
+
+	/** The engine quotes code in its messages. This puts the user's text where it can be found in them. */
+	const named = (excerpt: string, ...values: t.Expression[]) =>
+		t.sequenceExpression([t.stringLiteral(`\ufeff${excerpt}\ufeff`), ...values]);
+
+	function waitFor(value: t.Expression, around: Surroundings, isIterated = false): t.Expression {
+		around.isRewritten = true;
+		const excerpt = excerptOf(value);
+		if (around.kind === 'synchronous') {
+			const more = isIterated ? [t.booleanLiteral(true)] : [];
+			return named(excerpt, call('REFUSE', value, t.stringLiteral(excerpt), ...more));
+		}
+		const kept = t.identifier(names.VALUE);
+		const wait = t.conditionalExpression(call('IS_SYNTHETIC', kept), t.awaitExpression(kept), kept);
+		return named(excerpt, t.assignmentExpression('=', kept, value), wait);
+	}
+
+	function visitChildren(node: t.Node, around: Surroundings): void {
+		const fields = node as unknown as Record<string, t.Node | (t.Node | null)[] | null | undefined>;
+		for (const key of t.VISITOR_KEYS[node.type] ?? []) {
+			const child = fields[key];
+			if (Array.isArray(child)) fields[key] = child.map(item => item && visit(item, around, node, key));
+			else if (child) fields[key] = visit(child, around, node, key);
+		}
+	}
+
+	function visit(node: t.Node, around: Surroundings, parent: t.Node, key: string): t.Node {
+		if (t.isFunction(node)) return visitFunction(node as FunctionNode, around);
+		if (isOptionalChain(node)) {
+			const isDeleted = t.isUnaryExpression(parent, { operator: 'delete' });
+			const expanded = expandOptionalChain(
+				node,
+				() => {
+					const temporary = scope.generateUidIdentifier('oc');
+					around.temporaries.push(temporary);
+					return t.cloneNode(temporary);
+				},
+				isDeleted ? value => t.unaryExpression('delete', value) : undefined,
+			);
+			return visit(expanded, around, parent, key);
+		}
+		switch (node.type) {
+			case 'ClassProperty':
+			case 'ClassPrivateProperty':
+			case 'ClassAccessorProperty':
+			case 'StaticBlock':
+				return visitClassPart(node, around);
+			case 'ReturnStatement':
+				around.returns.push(node);
+				break;
+			case 'TryStatement':
+				return visitTry(node, around);
+			case 'LabeledStatement':
+			case 'ForOfStatement': {
+				const replaced = visitLoop(node, around);
+				if (replaced) return replaced;
+				break;
+			}
+			case 'AwaitExpression':
+				around.isRewritten = true;
+				break;
+		}
+		visitChildren(node, around);
+		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
+		const isIterated = t.isYieldExpression(parent) ? parent.delegate : t.isForOfStatement(parent);
+		return waitFor(node, around, isIterated);
+	}
+
+	/** Whether a value that may have to be waited for is used here, and not a place written to or a method called. */
+	function isUsedValue(node: t.Node, parent: t.Node, key: string): node is t.Expression {
+		switch (node.type) {
+			case 'Identifier':
+				if (!unbound.has(node) || t.isUnaryExpression(parent, { operator: 'typeof' })) return false;
+				if (t.isCallExpression(parent) && key === 'callee' && node.name === 'eval') return false;
+				break;
+			case 'MemberExpression':
+				if (t.isCallExpression(parent) && key === 'callee') return false;
+				if (t.isTaggedTemplateExpression(parent) && key === 'tag') return false;
+				break;
+			case 'CallExpression':
+			case 'NewExpression':
+			case 'TaggedTemplateExpression':
+			case 'YieldExpression':
+				break;
+			default:
+				return false;
+		}
+		if (t.isAssignmentExpression(parent) || t.isForXStatement(parent)) return key !== 'left';
+		if (t.isUpdateExpression(parent) || t.isAwaitExpression(parent)) return false;
+		return !t.isUnaryExpression(parent, { operator: 'delete' });
+	}
+
+	/** An ordinary function hands on what it returns; its caller waits. Not so where the function has to see it fail. */
+	const mustSettle = ({ kind, tries }: Surroundings) => kind !== 'ordinary' || tries > 0;
+
+	/** What initialises a class can't wait. */
+	function visitClassPart(
+		node: t.ClassProperty | t.ClassPrivateProperty | t.ClassAccessorProperty | t.StaticBlock,
+		around: Surroundings,
+	) {
+		const inside: Surroundings = { ...around, kind: 'synchronous', isRewritten: false };
+		if (t.isStaticBlock(node)) visitChildren(node, inside);
+		else {
+			if ('computed' in node && node.computed) node.key = visit(node.key, around, node, 'key') as t.Expression;
+			if (node.value) node.value = visit(node.value, inside, node, 'value') as t.Expression;
+		}
+		around.isRewritten ||= inside.isRewritten;
+		return node;
+	}
+
+	function visitFunction(node: FunctionNode, around?: Surroundings): t.Node {
+		if (isHelper(node)) return node;
+		if ('computed' in node && node.computed && around) {
+			node.key = visit(node.key as t.Node, around, node, 'key') as t.Expression;
+		}
+		if (!t.isBlockStatement(node.body)) node.body = t.blockStatement([t.returnStatement(node.body)]);
+		const { body } = node;
+		const isConstructor = t.isClassMethod(node, { kind: 'constructor' });
+		const inside: Surroundings = {
+			kind: node.async ? 'asynchronous' : node.generator || isConstructor ? 'synchronous' : 'ordinary',
+			isRewritten: false,
+			returns: [],
+			tries: 0,
+			temporaries: [],
+		};
+		visitChildren(body, inside);
+		if (inside.isRewritten) body.body = wrapBody(node, body.body, inside);
+		const source = sourceOf(node) ?? 'function () { [unknown code] }';
+		if (around) body.body.unshift(t.expressionStatement(t.stringLiteral(sourceMarker(source))));
+		else body.body.unshift(...helpers(use(...helperNames)));
+		return node;
+	}
+
+	function wrapBody(node: FunctionNode, statements: t.Statement[], { kind, returns, temporaries }: Surroundings) {
+		if (temporaries.length) {
+			statements.unshift(
+				t.variableDeclaration(
+					'let',
+					temporaries.map(id => t.variableDeclarator(id)),
+				),
+			);
+		}
+		const BODY = t.blockStatement(statements);
+		if (kind !== 'ordinary') return otherBody({ BODY, ...use('ERROR', 'READABLE') });
+		for (const statement of returns) {
+			if (!statement.argument) continue;
+			const keep = t.assignmentExpression('=', t.identifier(names.RESULT), statement.argument);
+			statement.argument = t.unaryExpression('void', keep);
+		}
+		const canConstruct = t.isFunctionDeclaration(node) || t.isFunctionExpression(node);
+		const target = t.metaProperty(t.identifier('new'), t.identifier('target'));
+		const INSTANCE = canConstruct ? t.logicalExpression('&&', target, t.thisExpression()) : t.nullLiteral();
+		return ordinaryBody({ BODY, INSTANCE, ...use('STATE', 'RESULT', 'PROMISE', 'ERROR', 'READABLE', 'MARK') });
+	}
+
+	function visitTry(node: t.TryStatement, around: Surroundings): t.Statement {
+		around.tries++;
+		visitChildren(node, around);
+		around.tries--;
+		const { block, handler, finalizer } = node;
+		if (handler) {
+			handler.param ??= t.identifier(names.ERROR);
+			const error = handler.param as t.Identifier;
+			const caught = t.assignmentExpression('=', t.cloneNode(error), call('CAUGHT', t.cloneNode(error)));
+			handler.body.body.unshift(t.expressionStatement(caught));
+		}
+		if (!finalizer) return node;
+		const BODY = handler ? t.tryStatement(block, handler) : block;
+		const RUNS = scope.generateUidIdentifier('runs');
+		return guardedFinally({ BODY, RUNS, FINALLY: finalizer, ...use('ERROR', 'UNCATCHABLE') });
+	}
+
+	/** Loops over the results of a query look like loops over a list. Others, also those that can't wait, stay as they are. */
+	function visitLoop(statement: t.LabeledStatement | t.ForOfStatement, around: Surroundings): t.Statement | undefined {
+		const labels: t.Identifier[] = [];
+		let node: t.Statement = statement;
+		for (; t.isLabeledStatement(node); node = node.body) labels.unshift(node.label);
+		if (!t.isForOfStatement(node) || node.await || around.kind === 'synchronous') return undefined;
+
+		const excerpt = excerptOf(node.right);
+		const ITEMS = visit(node.right, around, node, 'right') as t.Expression;
+		// What a loop returns has to be there before the loop closes its cursor.
+		around.tries++;
+		const left = visit(node.left, around, node, 'left') as t.VariableDeclaration | t.LVal;
+		const body = visit(node.body, around, node, 'body') as t.Statement;
+		around.tries--;
+		around.isRewritten = true;
+
+		const RECORD = scope.generateUidIdentifier('ii');
+		const ITEM = scope.generateUidIdentifier('i');
+		const take = t.isVariableDeclaration(left)
+			? t.variableDeclaration(
+					left.kind,
+					left.declarations.map(({ id }) => t.variableDeclarator(id, ITEM)),
+				)
+			: t.expressionStatement(t.assignmentExpression('=', left as t.Identifier, ITEM));
+		const items = named(excerpt, t.memberExpression(t.cloneNode(RECORD), t.identifier('items')));
+		const FOR = labels.reduce<t.Statement>(
+			(labeled, label) => t.labeledStatement(label, labeled),
+			eachItem({ RECORD, ITEM, ITEMS: items, TAKE: take, BODY: body }),
+		);
+		return loop({ RECORD, ITEMS, FOR, ...use('LOOP') });
+	}
+
+	const last = program.node.body.at(-1) as t.ExpressionStatement;
+	visitFunction((last.expression as t.CallExpression).callee as t.ArrowFunctionExpression);
+}
