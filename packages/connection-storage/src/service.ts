@@ -1,16 +1,17 @@
+import { allNames } from '@gannet/gannet-utils';
 import type { ConnectionStorage } from './connection-storage';
 
 /** Under this name the main process serves its storage to the windows. */
 export const serviceName = 'ConnectionStorage';
 
-export const serviceMethods: (keyof ConnectionStorage)[] = [
-	'loadAll',
-	'load',
-	'save',
-	'delete',
-	'getAutoConnectInfo',
-	'getLegacyConnections',
-	'deserializeConnections',
-	'exportConnections',
-	'importConnections',
-];
+export const serviceMethods = allNames<keyof ConnectionStorage>({
+	loadAll: true,
+	load: true,
+	save: true,
+	delete: true,
+	getAutoConnectInfo: true,
+	getLegacyConnections: true,
+	deserializeConnections: true,
+	exportConnections: true,
+	importConnections: true,
+});

@@ -4,6 +4,7 @@ import type { ServerType, TopologyType } from '@gannet/driver';
 import { Emitter, raceWithAbort } from '@gannet/gannet-utils';
 import type { DataService, DataServiceEvents, DocumentCursor } from './data-service';
 import { createAnswers, type FakeDatabases } from './fake-answers';
+import { addOperations } from './operation-answers';
 import type { FindOptions, Operations } from './operations';
 import type { CSFLEMode, TopologyDescription } from './records';
 
@@ -18,11 +19,14 @@ export interface HeldCall {
 	fail(error: Error): void;
 }
 
+/** The constructor adds the operations. */
+const OperatedEmitter = Emitter as new () => Emitter<DataServiceEvents> & Operations;
+
 /**
  * A data service for tests, connected from the start, whose deployment is a record in memory. A test may change the
  * `databases` at any time, set `answers` of its own, and `hold` calls back to settle them in the order it wants to try.
  */
-export class FakeDataService extends Emitter<DataServiceEvents> implements DataService {
+export class FakeDataService extends OperatedEmitter implements DataService {
 	readonly id = 0;
 	readonly answers: Partial<Answers>;
 	csfleMode: CSFLEMode = 'unavailable';
@@ -37,6 +41,7 @@ export class FakeDataService extends Emitter<DataServiceEvents> implements DataS
 	) {
 		super();
 		this.answers = { ...createAnswers(databases), getUpdatedSecrets: async () => ({}) };
+		addOperations(this, (name, args) => this.#answer(name, args));
 	}
 
 	/** Keeps the next call of a method waiting. */
@@ -79,7 +84,9 @@ export class FakeDataService extends Emitter<DataServiceEvents> implements DataS
 	addReauthenticationHandler(handler: () => Promise<void>) {
 		this.#reauthenticationHandlers.push(handler);
 	}
-	readonly getUpdatedSecrets = this.#answered('getUpdatedSecrets');
+	getUpdatedSecrets() {
+		return this.#answer('getUpdatedSecrets', []) as ReturnType<Answers['getUpdatedSecrets']>;
+	}
 
 	getConnectionOptions() {
 		return { connectionString: this.connectionString };
@@ -119,67 +126,14 @@ export class FakeDataService extends Emitter<DataServiceEvents> implements DataS
 		return createCursor(() => this.sample(...args));
 	}
 
-	readonly instance = this.#answered('instance');
-	readonly listDatabases = this.#answered('listDatabases');
-	readonly databaseStats = this.#answered('databaseStats');
-	readonly dropDatabase = this.#answered('dropDatabase');
-	readonly listCollections = this.#answered('listCollections');
-	readonly collectionInfo = this.#answered('collectionInfo');
-	readonly collectionStats = this.#answered('collectionStats');
-	readonly createCollection = this.#answered('createCollection');
-	readonly createView = this.#answered('createView');
-	readonly updateCollection = this.#answered('updateCollection');
-	readonly renameCollection = this.#answered('renameCollection');
-	readonly dropCollection = this.#answered('dropCollection');
-	readonly find = this.#answered('find');
-	readonly aggregate = this.#answered('aggregate');
-	readonly sample = this.#answered('sample');
-	readonly count = this.#answered('count');
-	readonly estimatedCount = this.#answered('estimatedCount');
-	readonly explainFind = this.#answered('explainFind');
-	readonly explainAggregate = this.#answered('explainAggregate');
-	readonly insertOne = this.#answered('insertOne');
-	readonly insertMany = this.#answered('insertMany');
-	readonly updateOne = this.#answered('updateOne');
-	readonly updateMany = this.#answered('updateMany');
-	readonly replaceOne = this.#answered('replaceOne');
-	readonly findOneAndUpdate = this.#answered('findOneAndUpdate');
-	readonly findOneAndReplace = this.#answered('findOneAndReplace');
-	readonly deleteOne = this.#answered('deleteOne');
-	readonly deleteMany = this.#answered('deleteMany');
-	readonly bulkWrite = this.#answered('bulkWrite');
-	readonly previewUpdate = this.#answered('previewUpdate');
-	readonly indexes = this.#answered('indexes');
-	readonly createIndex = this.#answered('createIndex');
-	readonly dropIndex = this.#answered('dropIndex');
-	readonly isListSearchIndexesSupported = this.#answered('isListSearchIndexesSupported');
-	readonly getSearchIndexes = this.#answered('getSearchIndexes');
-	readonly createSearchIndex = this.#answered('createSearchIndex');
-	readonly updateSearchIndex = this.#answered('updateSearchIndex');
-	readonly dropSearchIndex = this.#answered('dropSearchIndex');
-	readonly serverStatus = this.#answered('serverStatus');
-	readonly top = this.#answered('top');
-	readonly currentOp = this.#answered('currentOp');
-	readonly killOp = this.#answered('killOp');
-	readonly listStreamProcessors = this.#answered('listStreamProcessors');
-	readonly startStreamProcessor = this.#answered('startStreamProcessor');
-	readonly stopStreamProcessor = this.#answered('stopStreamProcessor');
-	readonly dropStreamProcessor = this.#answered('dropStreamProcessor');
-	readonly isUpdateAllowed = this.#answered('isUpdateAllowed');
-	readonly knownSchemaForCollection = this.#answered('knownSchemaForCollection');
-	readonly createDataKey = this.#answered('createDataKey');
-
-	/** A method that gives what `answers` holds under its name when it is called. */
-	#answered<Name extends keyof Answers>(name: Name): Answers[Name] {
-		const method = async (...args: never[]) => {
-			const { abortSignal } = (args.at(-1) ?? {}) as { abortSignal?: AbortSignal };
-			await this.#pass(name, args, abortSignal);
-			if (!this.#isConnected) throw new Error('Client not yet initialized [CRUD]');
-			const answer = this.answers[name] as ((...args: never[]) => Promise<unknown>) | undefined;
-			if (!answer) throw new Error(`The fake data service has no answer to ${name}: set answers.${name}`);
-			return answer(...args);
-		};
-		return method as unknown as Answers[Name];
+	/** Gives what `answers` holds under the method's name now. */
+	async #answer(name: keyof Answers, args: unknown[]): Promise<unknown> {
+		const { abortSignal } = (args.at(-1) ?? {}) as { abortSignal?: AbortSignal };
+		await this.#pass(name, args, abortSignal);
+		if (!this.#isConnected) throw new Error('Client not yet initialized [CRUD]');
+		const answer = this.answers[name] as ((...args: unknown[]) => Promise<unknown>) | undefined;
+		if (!answer) throw new Error(`The fake data service has no answer to ${name}: set answers.${name}`);
+		return answer(...args);
 	}
 
 	async #pass(name: Holdable, args: unknown[], signal?: AbortSignal): Promise<void> {

@@ -1,4 +1,5 @@
 export * from './abort';
+export * from './all-names';
 export * from './application';
 export * from './describe-error';
 export * from './emitter';

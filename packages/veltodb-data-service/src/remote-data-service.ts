@@ -1,6 +1,13 @@
-import { type DeserializeOptions, type Document, deserialize } from '@gannet/bson';
+import { type DeserializeOptions, deserialize } from '@gannet/bson';
 import type { ConnectionOptions } from '@gannet/connection-info';
-import type { DataService, DataServiceEvents, DocumentCursor } from '@gannet/data-service-types';
+import {
+	addOperations,
+	type DataService,
+	type DataServiceEvents,
+	type DocumentCursor,
+	type Operations,
+	operationAnswers,
+} from '@gannet/data-service-types';
 import { splitDocuments } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { ConnectionState } from './connection-state';
@@ -9,8 +16,13 @@ import type { DataServiceHost, Pieces } from './protocol';
 /** Asks for documents as the bytes that the server sent: they are decoded here, with the caller's options. */
 const raw = { raw: true };
 
+/** The constructor adds the operations. */
+const OperatedState = ConnectionState as new (
+	...args: ConstructorParameters<typeof ConnectionState>
+) => ConnectionState & Operations;
+
 /** The data service as the page has it: the window's host holds the client and does the work. */
-export class RemoteDataService extends ConnectionState implements DataService {
+export class RemoteDataService extends OperatedState implements DataService {
 	#status: 'disconnected' | 'connecting' | 'connected' = 'disconnected';
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
 	/** A connection string may ask to let broken texts pass. */
@@ -25,6 +37,7 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		private readonly listening: Map<number, RemoteDataService>,
 	) {
 		super(id, options);
+		addOperations(this, (name, args) => this.#runOperation(name, args));
 	}
 
 	async connect({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
@@ -70,75 +83,16 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		for (const handler of this.#reauthenticationHandlers) await handler();
 	}
 
-	readonly getUpdatedSecrets = this.#run('getUpdatedSecrets');
-	readonly instance = this.#run('instance');
+	getUpdatedSecrets() {
+		return this.host.run(this.id, 'getUpdatedSecrets', []) as ReturnType<DataService['getUpdatedSecrets']>;
+	}
 
-	readonly listDatabases = this.#runList('listDatabases');
-	readonly databaseStats = this.#run('databaseStats');
-	readonly dropDatabase = this.#run('dropDatabase');
-
-	readonly listCollections = this.#runList('listCollections');
-	readonly collectionInfo = this.#run('collectionInfo');
-	readonly collectionStats = this.#run('collectionStats');
-	readonly createCollection = this.#run('createCollection');
-	readonly createView = this.#run('createView');
-	readonly updateCollection = this.#run('updateCollection');
-	readonly renameCollection = this.#run('renameCollection');
-	readonly dropCollection = this.#run('dropCollection');
-
-	readonly find: DataService['find'] = (ns, filter, options, execution) =>
-		this.#readDocuments('find', [ns, filter, { ...options, ...raw }, execution], options);
-	readonly aggregate: DataService['aggregate'] = (ns, pipeline, options, execution) =>
-		this.#readDocuments('aggregate', [ns, pipeline, { ...options, ...raw }, execution], options);
-	readonly sample: DataService['sample'] = (ns, query, options, execution) =>
-		this.#readDocuments('sample', [ns, query, { ...options, ...raw }, execution], options);
-	readonly explainFind: DataService['explainFind'] = (ns, filter, options, execution) =>
-		this.#readDocument('explainFind', [ns, filter, { ...options, ...raw }, execution], options);
-	readonly explainAggregate: DataService['explainAggregate'] = (ns, pipeline, options, execution) =>
-		this.#readDocument('explainAggregate', [ns, pipeline, { ...options, ...raw }, execution], options);
-	readonly count = this.#run('count');
-	readonly estimatedCount = this.#run('estimatedCount');
 	readonly findCursor = this.#openCursor('findCursor');
 	readonly aggregateCursor = this.#openCursor('aggregateCursor');
 	readonly sampleCursor = this.#openCursor('sampleCursor');
 
-	readonly insertOne = this.#run('insertOne');
-	readonly insertMany = this.#run('insertMany');
-	readonly updateOne = this.#run('updateOne');
-	readonly updateMany = this.#run('updateMany');
-	readonly replaceOne = this.#run('replaceOne');
-	readonly findOneAndUpdate: DataService['findOneAndUpdate'] = (ns, filter, update, options) =>
-		this.#readDocument<null>('findOneAndUpdate', [ns, filter, update, { ...options, ...raw }], options);
-	readonly findOneAndReplace: DataService['findOneAndReplace'] = (ns, filter, replacement, options) =>
-		this.#readDocument<null>('findOneAndReplace', [ns, filter, replacement, { ...options, ...raw }], options);
-	readonly deleteOne = this.#run('deleteOne');
-	readonly deleteMany = this.#run('deleteMany');
-	readonly bulkWrite = this.#run('bulkWrite');
-
-	readonly indexes = this.#runList('indexes');
-	readonly createIndex = this.#run('createIndex');
-	readonly dropIndex = this.#run('dropIndex');
-	readonly isListSearchIndexesSupported = this.#run('isListSearchIndexesSupported');
-	readonly getSearchIndexes = this.#runList('getSearchIndexes');
-	readonly createSearchIndex = this.#run('createSearchIndex');
-	readonly updateSearchIndex = this.#run('updateSearchIndex');
-	readonly dropSearchIndex = this.#run('dropSearchIndex');
-
-	readonly serverStatus = this.#run('serverStatus');
-	readonly top = this.#run('top');
-	readonly currentOp = this.#run('currentOp');
-	readonly killOp = this.#run('killOp');
-
-	readonly listStreamProcessors = this.#runList('listStreamProcessors');
-	readonly startStreamProcessor = this.#run('startStreamProcessor');
-	readonly stopStreamProcessor = this.#run('stopStreamProcessor');
-	readonly dropStreamProcessor = this.#run('dropStreamProcessor');
-
-	readonly isUpdateAllowed = this.#run('isUpdateAllowed');
-	readonly knownSchemaForCollection = this.#run('knownSchemaForCollection');
-	readonly createDataKey = this.#run('createDataKey');
-
-	readonly previewUpdate: DataService['previewUpdate'] = async (ns, filter, update, options) => {
+	/** The only answer with documents inside. */
+	override async previewUpdate(...[ns, filter, update, options]: Parameters<Operations['previewUpdate']>) {
 		const args = [ns, filter, update, { ...options, ...raw }];
 		const { changes } = (await this.host.run(this.id, 'previewUpdate', args)) as {
 			changes: { before: Uint8Array; after: Uint8Array }[];
@@ -146,45 +100,21 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		const decoding = this.#getDecoding({ promoteValues: false });
 		const decode = (bytes: Uint8Array) => deserialize(bytes, decoding);
 		return { changes: changes.map(({ before, after }) => ({ before: decode(before), after: decode(after) })) };
-	};
-
-	/** An operation whose answer comes as the host has it. */
-	#run<Name extends keyof DataService>(name: Name): DataService[Name] {
-		return ((...args: unknown[]) => this.host.run(this.id, name, args)) as unknown as DataService[Name];
 	}
 
-	#runList<Name extends keyof DataService>(name: Name): DataService[Name] {
-		const method = async (...args: unknown[]) => {
-			const items: unknown[] = [];
-			for await (const piece of (await this.host.run(this.id, name, args)) as Pieces<unknown[]>) items.push(...piece);
-			return items;
-		};
-		return method as unknown as DataService[Name];
+	async #runOperation(name: keyof Operations, args: unknown[]): Promise<unknown> {
+		const answer = operationAnswers[name];
+		if (answer === 'value') return collect(await this.host.run(this.id, name, args));
+		const { decodedBy } = answer;
+		const options = args[decodedBy] as DeserializeOptions | undefined;
+		const rawArgs = Object.assign(Array.from({ length: decodedBy }), args, { [decodedBy]: { ...options, ...raw } });
+		return collect(await this.host.run(this.id, name, rawArgs), this.#getDecoding(options));
 	}
 
 	/** How to decode documents for a caller with these options. */
 	#getDecoding(options?: DeserializeOptions): DeserializeOptions {
 		this.#enableUtf8Validation ??= this.getConnectionString().searchParams.get('enableUtf8Validation') !== 'false';
 		return { enableUtf8Validation: this.#enableUtf8Validation, ...options };
-	}
-
-	async #readDocuments(name: string, args: unknown[], options?: DeserializeOptions): Promise<Document[]> {
-		const documents: Document[] = [];
-		const decoding = this.#getDecoding(options);
-		for await (const piece of (await this.host.run(this.id, name, args)) as Pieces<Uint8Array>) {
-			for (const bytes of splitDocuments(piece)) documents.push(deserialize(bytes, decoding));
-		}
-		return documents;
-	}
-
-	/** Type `null` for what may find no document. */
-	async #readDocument<None = never>(
-		name: string,
-		args: unknown[],
-		options?: DeserializeOptions,
-	): Promise<Document | None> {
-		const bytes = (await this.host.run(this.id, name, args)) as Uint8Array | None;
-		return bytes instanceof Uint8Array ? deserialize(bytes, this.#getDecoding(options)) : bytes;
 	}
 
 	#openCursor<Name extends 'findCursor' | 'aggregateCursor' | 'sampleCursor'>(name: Name): DataService[Name] {
@@ -215,3 +145,19 @@ export class RemoteDataService extends ConnectionState implements DataService {
 		return method as DataService[Name];
 	}
 }
+
+/** Puts the pieces of a list together. Bytes are documents when there is something to decode them by. */
+async function collect(answer: unknown, decoding?: DeserializeOptions): Promise<unknown> {
+	if (decoding && answer instanceof Uint8Array) return deserialize(answer, decoding);
+	if (!isInPieces(answer)) return answer;
+	const items: unknown[] = [];
+	for await (const piece of answer) {
+		if (!decoding) items.push(...(piece as unknown[]));
+		else for (const bytes of splitDocuments(piece as Uint8Array)) items.push(deserialize(bytes, decoding));
+	}
+	return items;
+}
+
+/** A list always comes in pieces, and nothing else does. */
+const isInPieces = (answer: unknown): answer is Pieces<unknown> =>
+	Array.isArray(answer) || (typeof answer === 'object' && answer !== null && Symbol.asyncIterator in answer);

@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import type { DataService, Operations, Privilege, Role } from '@gannet/data-service-types';
 import type { DeploymentConnection } from './deployment-connection';
 
@@ -20,11 +21,26 @@ export interface HostOperations
 /** The data service in the process that holds its client. */
 export type HostDataService = DeploymentConnection & HostOperations;
 
-/** The body of an operation. What it calls on the service is logged as an operation of its own. */
-export type Operation<Name extends keyof HostOperations> = (
-	service: HostDataService,
-	...args: Parameters<HostOperations[Name]>
-) => ReturnType<HostOperations[Name]>;
+interface Operation<Method extends (...args: never[]) => unknown> {
+	/** What it calls on the service is logged as an operation of its own. */
+	run(service: HostDataService, ...args: Parameters<Method>): ReturnType<Method>;
+	/** Absent for an operation that isn't logged. */
+	logId?: number;
+	/**
+	 * What the log says beside the name: the namespace or database, unless given. The result is missing when the operation
+	 * has failed.
+	 */
+	describe?(result: Awaited<ReturnType<Method>> | undefined, ...args: Parameters<Method>): object;
+}
+
+export type OperationTable = { readonly [Name in keyof HostOperations]: Operation<HostOperations[Name]> };
+
+/** For the log, also of what came out. */
+export const withResult =
+	<Args extends unknown[]>(describe: (...args: Args) => object) =>
+	(result: unknown, ...args: Args) => ({ ...describe(...args), ...(Boolean(result) && { result }) });
+
+export const stageNames = (pipeline: Document[]) => pipeline.map(stage => Object.keys(stage)[0]);
 
 /** Documents come as the bytes that the server sent: the page decodes them itself. */
 export interface RawOption {

@@ -2,6 +2,7 @@ import type { OIDCOptions } from '@gannet/connection-info';
 import type { DataServiceEvents } from '@gannet/data-service-types';
 import { type Connection, joinDocuments, remote, serve } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
+import { allNames } from '@gannet/gannet-utils';
 import { dataServiceHostName, dataServicePageName, registerDriverErrors } from '../protocol';
 import { createDataService } from './data-service';
 import type { HostDataService, HostOperations } from './operation';
@@ -15,13 +16,13 @@ export interface DataServices {
 	disconnect(): Promise<void>;
 }
 
-const eventNames: (keyof DataServiceEvents)[] = [
-	'topologyDescriptionChanged',
-	'serverHeartbeatFailed',
-	'close',
-	'connectionInfoSecretsChanged',
-	'oidcAuthFailed',
-];
+const eventNames = allNames<keyof DataServiceEvents>({
+	topologyDescriptionChanged: true,
+	serverHeartbeatFailed: true,
+	close: true,
+	connectionInfoSecretsChanged: true,
+	oidcAuthFailed: true,
+});
 
 export function serveDataServices(page: Connection): DataServices {
 	registerDriverErrors();

@@ -1,4 +1,4 @@
-import type { Operation } from '../operation';
+import { type OperationTable, withResult } from '../operation';
 import { runCommand } from '../run-command';
 
 // Counters and the ids of operations are a server's own. So all of these go to the same one, wherever the user reads from:
@@ -8,33 +8,54 @@ const readPreference = 'primaryPreferred';
 // Some servers answer with texts that aren't valid UTF-8.
 const options = { enableUtf8Validation: false, readPreference } as const;
 
-export const serverStatus: Operation<'serverStatus'> = async ({ client }) =>
-	runCommand(client.db('admin'), { serverStatus: 1 }, options);
+export const administration = {
+	serverStatus: {
+		logId: 1_001_000_061,
+		describe: withResult(() => ({})),
+		run: async ({ client }) => runCommand(client.db('admin'), { serverStatus: 1 }, options),
+	},
+	top: {
+		logId: 1_001_000_062,
+		describe: withResult(() => ({})),
+		run: async ({ client }) => runCommand(client.db('admin'), { top: 1 }, options),
+	},
+	currentOp: {
+		logId: 1_001_000_053,
+		async run({ client }) {
+			const $currentOp = { allUsers: true, idleConnections: false, truncateOps: false };
+			return { inprog: await client.db('admin').aggregate([{ $currentOp }], { readPreference }).toArray() };
+		},
+	},
+	killOp: {
+		logId: 1_001_000_031,
+		run: async ({ client }, op, comment) =>
+			runCommand(client.db('admin'), { killOp: 1, op, ...(comment !== undefined && { comment }) }, options),
+	},
 
-export const top: Operation<'top'> = async ({ client }) => runCommand(client.db('admin'), { top: 1 }, options);
-
-export const currentOp: Operation<'currentOp'> = async ({ client }) => {
-	const $currentOp = { allUsers: true, idleConnections: false, truncateOps: false };
-	return { inprog: await client.db('admin').aggregate([{ $currentOp }], { readPreference }).toArray() };
-};
-
-export const killOp: Operation<'killOp'> = async ({ client }, op, comment) =>
-	runCommand(client.db('admin'), { killOp: 1, op, ...(comment !== undefined && { comment }) }, options);
-
-export const listStreamProcessors: Operation<'listStreamProcessors'> = async ({ client }, filter) => {
-	const command = { listStreamProcessors: 1, ...(filter && { filter }) };
-	const { streamProcessors } = await runCommand(client.db('admin'), command);
-	return streamProcessors;
-};
-
-export const startStreamProcessor: Operation<'startStreamProcessor'> = async ({ client }, name) => {
-	await runCommand(client.db('admin'), { startStreamProcessor: name });
-};
-
-export const stopStreamProcessor: Operation<'stopStreamProcessor'> = async ({ client }, name) => {
-	await runCommand(client.db('admin'), { stopStreamProcessor: name });
-};
-
-export const dropStreamProcessor: Operation<'dropStreamProcessor'> = async ({ client }, name) => {
-	await runCommand(client.db('admin'), { dropStreamProcessor: name });
-};
+	listStreamProcessors: {
+		logId: 1_001_000_284,
+		async run({ client }, filter) {
+			const command = { listStreamProcessors: 1, ...(filter && { filter }) };
+			const { streamProcessors } = await runCommand(client.db('admin'), command);
+			return streamProcessors;
+		},
+	},
+	startStreamProcessor: {
+		logId: 1_001_000_285,
+		async run({ client }, name) {
+			await runCommand(client.db('admin'), { startStreamProcessor: name });
+		},
+	},
+	stopStreamProcessor: {
+		logId: 1_001_000_286,
+		async run({ client }, name) {
+			await runCommand(client.db('admin'), { stopStreamProcessor: name });
+		},
+	},
+	dropStreamProcessor: {
+		logId: 1_001_000_287,
+		async run({ client }, name) {
+			await runCommand(client.db('admin'), { dropStreamProcessor: name });
+		},
+	},
+} satisfies Partial<OperationTable>;

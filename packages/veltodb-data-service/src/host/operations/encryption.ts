@@ -1,13 +1,17 @@
 import { VeltoMissingDependencyError } from '@gannet/driver';
-import type { Operation } from '../operation';
+import type { OperationTable } from '../operation';
 
 // Without the library for in-use encryption no document that comes here has had a field decrypted.
 
-export const isUpdateAllowed: Operation<'isUpdateAllowed'> = async () => true;
-
-export const knownSchemaForCollection: Operation<'knownSchemaForCollection'> = async () => refuse();
-
-export const createDataKey: Operation<'createDataKey'> = async () => refuse();
+export const encryption = {
+	isUpdateAllowed: { run: async () => true },
+	knownSchemaForCollection: { run: async () => refuse() },
+	createDataKey: {
+		logId: 1_001_000_123,
+		describe: (_, provider) => ({ provider }),
+		run: async () => refuse(),
+	},
+} satisfies Partial<OperationTable>;
 
 function refuse(): never {
 	throw new VeltoMissingDependencyError('In-use encryption needs a library that this program does not include');

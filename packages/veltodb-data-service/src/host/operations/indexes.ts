@@ -1,7 +1,7 @@
 import type { Document } from '@gannet/bson';
-import type { IndexDefinition, IndexProperty, IndexType } from '@gannet/data-service-types';
-import type { ListIndexesOptions } from '@gannet/driver/host';
-import type { Operation } from '../operation';
+import type { IndexDefinition, IndexProperty, IndexType, SearchIndex } from '@gannet/data-service-types';
+import type { CreateIndexesOptions, ListIndexesOptions } from '@gannet/driver/host';
+import { type OperationTable, withResult } from '../operation';
 import { isNotAuthorized } from './instance';
 
 const usagePipeline = [
@@ -15,21 +15,63 @@ const sizePipeline = [
 	{ $group: { _id: '$indexSizes.k', size: { $sum: { $toDouble: '$indexSizes.v' } } } },
 ];
 
-export const indexes: Operation<'indexes'> = async (service, ns, options) => {
-	const collection = service.collection(ns);
-	const [descriptions, usages, sizes] = await Promise.all([
-		collection.indexes(options as ListIndexesOptions),
-		service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
-		collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
-	]);
-	const usageByName = new Map(usages.map(({ name, ...usage }) => [name, usage]));
-	const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
-	const largest = Math.max(...sizeByName.values());
-	return descriptions.map(description => {
-		const size = sizeByName.get(description.name) ?? 0;
-		return describeIndex(ns, description, usageByName.get(description.name), size, size && (size / largest) * 100);
-	});
-};
+export const indexes = {
+	indexes: {
+		logId: 1_001_000_047,
+		async run(service, ns, options) {
+			const collection = service.collection(ns);
+			const [descriptions, usages, sizes] = await Promise.all([
+				collection.indexes(options as ListIndexesOptions),
+				service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
+				collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
+			]);
+			const usageByName = new Map(usages.map(({ name, ...usage }) => [name, usage]));
+			const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
+			const largest = Math.max(...sizeByName.values());
+			return descriptions.map(description => {
+				const size = sizeByName.get(description.name) ?? 0;
+				return describeIndex(ns, description, usageByName.get(description.name), size, size && (size / largest) * 100);
+			});
+		},
+	},
+	createIndex: {
+		logId: 1_001_000_037,
+		describe: withResult((ns, spec, options) => ({ ns, spec, options })),
+		run: async (service, ns, spec, options) =>
+			service.collection(ns).createIndex(spec, options as CreateIndexesOptions),
+	},
+	dropIndex: {
+		logId: 1_001_000_182,
+		describe: withResult((ns, name) => ({ ns, name })),
+		run: async (service, ns, name) => service.collection(ns).dropIndex(name),
+	},
+
+	isListSearchIndexesSupported: {
+		logId: 1_001_000_237,
+		run: async (service, ns) =>
+			service.getSearchIndexes(ns).then(
+				() => true,
+				() => false,
+			),
+	},
+	getSearchIndexes: {
+		logId: 1_001_000_238,
+		run: async (service, ns) =>
+			(await service.collection(ns).listSearchIndexes().toArray()) as unknown[] as SearchIndex[],
+	},
+	createSearchIndex: {
+		logId: 1_001_000_239,
+		run: async (service, ns, description) => service.collection(ns).createSearchIndex(description),
+	},
+	updateSearchIndex: {
+		logId: 1_001_000_240,
+		run: async (service, ns, name, definition) => service.collection(ns).updateSearchIndex(name, definition),
+	},
+	dropSearchIndex: {
+		logId: 1_001_000_241,
+		run: async (service, ns, name) => service.collection(ns).dropSearchIndex(name),
+	},
+} satisfies Partial<OperationTable>;
 
 function nothingIfUnsupported(error: Error): Document[] {
 	if (isNotAuthorized(error) || error.message.includes('Unrecognized pipeline stage name')) return [];

@@ -3,7 +3,7 @@ import type { CollectionInfo, DatabaseStats, Privilege, Role } from '@gannet/dat
 import { isRetryableReadError, ReadPreference, VELTODB_ERROR_CODES, VeltoServerError } from '@gannet/driver';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { DeploymentConnection } from '../deployment-connection';
-import type { HostDataService, Operation } from '../operation';
+import type { HostDataService, OperationTable } from '../operation';
 import { runCommand } from '../run-command';
 
 /** A database or collection as the server lists it, or as far as it is known from rights alone. */
@@ -47,22 +47,48 @@ const readingRoles = ['read', 'readWrite', 'dbAdmin', 'dbOwner'];
 const readableDatabases = (roles: Role[]) =>
 	roles.filter(({ role }) => readingRoles.includes(role)).map(({ db }) => db);
 
-export const listDatabases: Operation<'listDatabases'> = async (
-	service,
-	{ nameOnly = false, privileges, roles } = {},
-) => {
-	const [listed, rights] = await Promise.all([
-		readDatabases(service, nameOnly),
-		privileges && roles ? { privileges, roles } : readRights(service),
-	]);
-	const resources = readableResources(privileges ?? rights.privileges);
-	const names = [...resources.map(({ db }) => db), ...readableDatabases(roles ?? rights.roles)];
-	return merge(listed, names).map(entry => ({
-		_id: entry.name,
-		is_non_existent: entry.is_non_existent,
-		...toDatabaseStats(entry.name, entry),
-	}));
-};
+export const listings = {
+	listDatabases: {
+		logId: 1_001_000_033,
+		describe: (result, { nameOnly = false } = {}) => ({ nameOnly, databasesCount: result?.length }),
+		async run(service, { nameOnly = false, privileges, roles } = {}) {
+			const [listed, rights] = await Promise.all([
+				readDatabases(service, nameOnly),
+				privileges && roles ? { privileges, roles } : readRights(service),
+			]);
+			const resources = readableResources(privileges ?? rights.privileges);
+			const names = [...resources.map(({ db }) => db), ...readableDatabases(roles ?? rights.roles)];
+			return merge(listed, names).map(entry => ({
+				_id: entry.name,
+				is_non_existent: entry.is_non_existent,
+				...toDatabaseStats(entry.name, entry),
+			}));
+		},
+	},
+	listCollections: {
+		logId: 1_001_000_032,
+		describe: (result, db, _filter, { nameOnly = false } = {}) => ({ db, nameOnly, collectionsCount: result?.length }),
+		async run(service, database, filter = {}, { nameOnly = false, privileges } = {}) {
+			const isFiltered = Object.keys(filter).length > 0;
+			const [listed, known] = await Promise.all([
+				readCollections(service, database, filter, nameOnly),
+				isFiltered ? [] : (privileges ?? readRights(service).then(rights => rights.privileges)),
+			]);
+			const readable = readableResources(known).filter(({ db }) => db === database);
+			return merge(
+				listed,
+				readable.map(({ collection }) => collection),
+			).map(entry => ({ is_non_existent: entry.is_non_existent, ...toCollectionInfo(database, entry) }));
+		},
+	},
+	collectionInfo: {
+		logId: 1_001_000_179,
+		async run(service, database, name) {
+			const [entry] = await readCollections(service, database, { name });
+			return entry ? toCollectionInfo(database, entry) : null;
+		},
+	},
+} satisfies Partial<OperationTable>;
 
 async function readRights(service: HostDataService) {
 	const { authInfo } = await service._connectionStatus();
@@ -89,29 +115,6 @@ export const toDatabaseStats = (name: string, counts: Document): DatabaseStats =
 	data_size: counts.dataSize ?? 0,
 	index_size: counts.indexSize ?? 0,
 });
-
-export const listCollections: Operation<'listCollections'> = async (
-	service,
-	database,
-	filter = {},
-	{ nameOnly = false, privileges } = {},
-) => {
-	const isFiltered = Object.keys(filter).length > 0;
-	const [listed, known] = await Promise.all([
-		readCollections(service, database, filter, nameOnly),
-		isFiltered ? [] : (privileges ?? readRights(service).then(rights => rights.privileges)),
-	]);
-	const readable = readableResources(known).filter(({ db }) => db === database);
-	return merge(
-		listed,
-		readable.map(({ collection }) => collection),
-	).map(entry => ({ is_non_existent: entry.is_non_existent, ...toCollectionInfo(database, entry) }));
-};
-
-export const collectionInfo: Operation<'collectionInfo'> = async (service, database, name) => {
-	const [entry] = await readCollections(service, database, { name });
-	return entry ? toCollectionInfo(database, entry) : null;
-};
 
 async function readCollections(
 	service: HostDataService,

@@ -2,20 +2,18 @@ import type { Document } from '@gannet/bson';
 import type { AggregateOptions, ExplainOptions, SampleOptions, SampleQuery } from '@gannet/data-service-types';
 import type * as driver from '@gannet/driver/host';
 import { runCancellable } from '../cancellable';
-import type { HostDataService, Operation } from '../operation';
-
-// What the page gives as options is the driver's too. It takes a session of ours beside them.
-export const findCursor = (service: HostDataService, ns: string, filter: Document, options?: object) =>
-	service.collection(ns).find(filter, options as driver.FindOptions);
-
-export const aggregateCursor = (service: HostDataService, ns: string, pipeline: Document[], options?: object) =>
-	service.collection(ns).aggregate(pipeline, options as driver.AggregateOptions);
-
-export const defaultVerbosity = 'executionStats';
+import { type HostDataService, type OperationTable, stageNames } from '../operation';
 
 type Cursor = driver.ExplainableCursor<Document>;
 type TimeLimit = { maxTimeMS?: number };
 type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: object) => Cursor;
+
+// What the page gives as options is the driver's too. It takes a session of ours beside them.
+const openFind = (service: HostDataService, ns: string, filter: Document, options?: object) =>
+	service.collection(ns).find(filter, options as driver.FindOptions);
+
+const openAggregate = (service: HostDataService, ns: string, pipeline: Document[], options?: object) =>
+	service.collection(ns).aggregate(pipeline, options as driver.AggregateOptions);
 
 // Besides killing the session, a cancelled call gives up its connection: the server that works on it may be another one than
 // the one that is told to kill.
@@ -33,33 +31,67 @@ const through =
 	};
 
 const readAll = (cursor: Cursor) => cursor.toArray();
+
+const defaultVerbosity = 'executionStats';
+
 /** The limit counts for the explanation itself: a detailed one runs the whole query. */
 const explain = (cursor: Cursor, { explainVerbosity = defaultVerbosity }: ExplainOptions, options?: TimeLimit) =>
 	cursor.explain({ verbosity: explainVerbosity, maxTimeMS: options?.maxTimeMS });
 
-export const find = through(findCursor, readAll);
-export const aggregate = through(aggregateCursor, readAll);
-export const explainFind = through(findCursor, explain);
-export const explainAggregate = through(aggregateCursor, explain);
+const describeExplain = (
+	_: unknown,
+	ns: string,
+	_query: unknown,
+	_options?: unknown,
+	execution: ExplainOptions = {},
+) => ({ ns, verbosity: execution.explainVerbosity ?? defaultVerbosity });
 
-export const count: Operation<'count'> = async (service, ns, filter, options, { abortSignal } = {}) =>
-	runCancellable(service, abortSignal, session =>
-		service
-			.collection(ns)
-			.countDocuments(filter, { ...(options as driver.CountOptions), session, signal: abortSignal }),
-	);
+const describeAggregate = (_: unknown, ns: string, pipeline: Document[], options?: TimeLimit) => ({
+	ns,
+	stages: stageNames(pipeline),
+	maxTimeMS: options?.maxTimeMS,
+});
 
-export const estimatedCount: Operation<'estimatedCount'> = async (service, ns, options, { abortSignal } = {}) =>
-	runCancellable(service, abortSignal, session => {
-		const { maxTimeMS = 500, ...rest } = (options ?? {}) as driver.CommandOperationOptions;
-		return service.collection(ns).estimatedDocumentCount({ ...rest, maxTimeMS, session, signal: abortSignal });
-	});
+export const reads = {
+	find: {
+		logId: 1_001_000_060,
+		describe: (_, ns, _filter, options) => ({ ns, maxTimeMS: options?.maxTimeMS }),
+		run: through(openFind, readAll),
+	},
+	findCursor: { logId: 1_001_000_043, run: openFind },
+	aggregate: { logId: 1_001_000_181, describe: describeAggregate, run: through(openAggregate, readAll) },
+	aggregateCursor: { logId: 1_001_000_041, describe: describeAggregate, run: openAggregate },
+	explainFind: { logId: 1_001_000_046, describe: describeExplain, run: through(openFind, explain) },
+	explainAggregate: { logId: 1_001_000_177, describe: describeExplain, run: through(openAggregate, explain) },
 
-export const sample: Operation<'sample'> = (service, ns, query, options, execution) =>
-	service.aggregate(ns, samplePipeline(query), sampleOptions(service, options, execution), execution);
+	sample: {
+		run: (service, ns, query, options, execution) =>
+			service.aggregate(ns, samplePipeline(query), sampleOptions(service, options, execution), execution),
+	},
+	sampleCursor: {
+		run: (service, ns, query, options, execution) =>
+			service.aggregateCursor(ns, samplePipeline(query), sampleOptions(service, options, execution)),
+	},
 
-export const sampleCursor: Operation<'sampleCursor'> = (service, ns, query, options, execution) =>
-	service.aggregateCursor(ns, samplePipeline(query), sampleOptions(service, options, execution));
+	count: {
+		logId: 1_001_000_035,
+		run: async (service, ns, filter, options, { abortSignal } = {}) =>
+			runCancellable(service, abortSignal, session =>
+				service
+					.collection(ns)
+					.countDocuments(filter, { ...(options as driver.CountOptions), session, signal: abortSignal }),
+			),
+	},
+	estimatedCount: {
+		logId: 1_001_000_034,
+		describe: (_, ns, options) => ({ ns, maxTimeMS: options?.maxTimeMS }),
+		run: async (service, ns, options, { abortSignal } = {}) =>
+			runCancellable(service, abortSignal, session => {
+				const { maxTimeMS = 500, ...rest } = (options ?? {}) as driver.CommandOperationOptions;
+				return service.collection(ns).estimatedDocumentCount({ ...rest, maxTimeMS, session, signal: abortSignal });
+			}),
+	},
+} satisfies Partial<OperationTable>;
 
 const samplePipeline = ({ query = {}, size = 1000, fields = {} }: SampleQuery = {}) => [
 	...(Object.keys(query).length ? [{ $match: query }] : []),

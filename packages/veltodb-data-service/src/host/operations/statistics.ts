@@ -1,12 +1,7 @@
 import type { Document } from '@gannet/bson';
-import type { Operation } from '../operation';
+import { type OperationTable, withResult } from '../operation';
 import { runCommand } from '../run-command';
 import { listingReadPreference, toDatabaseStats } from './listings';
-
-export const databaseStats: Operation<'databaseStats'> = async (service, database) => {
-	const options = { enableUtf8Validation: false, ...listingReadPreference(service) };
-	return toDatabaseStats(database, await runCommand(service.client.db(database), { dbStats: 1 }, options));
-};
 
 /** A sharded collection has one document of statistics for each shard. */
 const sumOverShards = [
@@ -33,37 +28,50 @@ const sumOverShards = [
 	},
 ];
 
-export const collectionStats: Operation<'collectionStats'> = async (service, database, name) => {
-	const ns = `${database}.${name}`;
-	const hasNoStatistics = ({ message }: Error) =>
-		[
-			'not valid for Data Lake',
-			'is a view, not a collection',
-			`Database [${database}] not found`,
-			`Collection [${ns}] not found`,
-		].some(reason => message.includes(reason));
+export const statistics = {
+	databaseStats: {
+		logId: 1_001_000_057,
+		async run(service, database) {
+			const options = { enableUtf8Validation: false, ...listingReadPreference(service) };
+			return toDatabaseStats(database, await runCommand(service.client.db(database), { dbStats: 1 }, options));
+		},
+	},
+	collectionStats: {
+		logId: 1_001_000_178,
+		describe: withResult((database, collection) => ({ ns: `${database}.${collection}` })),
+		async run(service, database, name) {
+			const ns = `${database}.${name}`;
+			const hasNoStatistics = ({ message }: Error) =>
+				[
+					'not valid for Data Lake',
+					'is a view, not a collection',
+					`Database [${database}] not found`,
+					`Collection [${ns}] not found`,
+				].some(reason => message.includes(reason));
 
-	const stats = await service
-		.collection(ns)
-		.aggregate(sumOverShards, { enableUtf8Validation: false })
-		.toArray()
-		.then(([summary]) => {
-			if (!summary) throw new Error(`Error running $collStats aggregation stage on ${ns}`);
-			return summary;
-		})
-		.catch((error): Document => {
-			if (!hasNoStatistics(error)) throw error;
-			return {};
-		});
-	return {
-		...{ ns, name, database },
-		is_capped: stats.capped,
-		document_count: stats.count ?? 0,
-		document_size: stats.size,
-		avg_document_size: stats.avgObjSize ?? 0,
-		storage_size: stats.storageSize ?? 0,
-		free_storage_size: stats.freeStorageSize ?? 0,
-		index_count: stats.nindexes ?? 0,
-		index_size: stats.totalIndexSize ?? 0,
-	};
-};
+			const stats = await service
+				.collection(ns)
+				.aggregate(sumOverShards, { enableUtf8Validation: false })
+				.toArray()
+				.then(([summary]) => {
+					if (!summary) throw new Error(`Error running $collStats aggregation stage on ${ns}`);
+					return summary;
+				})
+				.catch((error): Document => {
+					if (!hasNoStatistics(error)) throw error;
+					return {};
+				});
+			return {
+				...{ ns, name, database },
+				is_capped: stats.capped,
+				document_count: stats.count ?? 0,
+				document_size: stats.size,
+				avg_document_size: stats.avgObjSize ?? 0,
+				storage_size: stats.storageSize ?? 0,
+				free_storage_size: stats.freeStorageSize ?? 0,
+				index_count: stats.nindexes ?? 0,
+				index_size: stats.totalIndexSize ?? 0,
+			};
+		},
+	},
+} satisfies Partial<OperationTable>;
