@@ -1,9 +1,10 @@
+import { AggregationsTab } from '@gannet/gannet-aggregations/page';
 import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '@gannet/gannet-collection/page';
 import { DocumentsTab } from '@gannet/gannet-crud/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 
-const collectionTabs = { queryBar: QueryBarPlugin, tabs: [DocumentsTab] };
+const collectionTabs = { queryBar: QueryBarPlugin, tabs: [DocumentsTab, AggregationsTab] };
 
 const FrameProvider = CollectionFrame.provider;
 

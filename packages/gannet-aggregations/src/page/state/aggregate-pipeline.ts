@@ -1,0 +1,33 @@
+import type { Document } from '@gannet/bson';
+import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
+import type { AggregationsThunk } from './store';
+
+interface AggregateOptions {
+	signal?: AbortSignal;
+	/** That of the options unless given. */
+	collation?: Document | null;
+	skip?: number;
+	limit?: number;
+}
+
+/** Everything that this tab asks the server for passes here. Numbers keep their types. */
+export const aggregatePipeline =
+	(pipeline: readonly Document[], options: AggregateOptions = {}): AggregationsThunk<Promise<Document[]>> =>
+	(_dispatch, getState, { dataService, preferences }) => {
+		const { namespace, options: chosen } = getState();
+		const { signal, collation = chosen.collationString.value, skip, limit } = options;
+		const stages = [...pipeline, ...(skip ? [{ $skip: skip }] : []), ...(limit ? [{ $limit: limit }] : [])];
+		return dataService.aggregate(
+			namespace,
+			stages,
+			{
+				promoteValues: false,
+				allowDiskUse: true,
+				bsonRegExp: true,
+				maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, chosen.maxTimeMS || DEFAULT_MAX_TIME_MS),
+				...(collation && { collation }),
+			},
+			{ abortSignal: signal },
+		);
+	};

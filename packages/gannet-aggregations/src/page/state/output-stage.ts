@@ -1,0 +1,110 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import { Document } from '@gannet/document-model';
+import { parseShellLiteral } from '../pipeline/source';
+import { getDestinationNamespace, stageOperatorOf } from '../pipeline/stage-table';
+import { aggregatePipeline } from './aggregate-pipeline';
+import { isStageItem, isUsable, type StageItem } from './cards';
+import type { AggregationsAction, AggregationsThunk } from './store';
+
+/** The run of a pipeline that writes, from the text editor of an edition without a general run. */
+export interface OutputStage {
+	readonly isLoading: boolean;
+	readonly isComplete: boolean;
+	readonly serverError: Error | null;
+}
+
+type Type<Name extends string> = `gannet-aggregations/pipeline-builder/text-editor-output-stage/${Name}`;
+/** Spelt as it always was. */
+const fetchSucceededType = 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchSucceded';
+
+export type OutputStageAction =
+	{ type: Type<'FetchStarted'> | typeof fetchSucceededType } | { type: Type<'FetchFailed'>; error: Error };
+
+export const idleOutputStage: OutputStage = { isLoading: false, isComplete: false, serverError: null };
+
+export function reduceOutputStage(state: OutputStage, action: AggregationsAction): OutputStage {
+	if ('stages' in action) return idleOutputStage;
+	switch (action.type) {
+		case 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchStarted':
+			return { ...idleOutputStage, isLoading: true };
+		case fetchSucceededType:
+			return { ...idleOutputStage, isComplete: true };
+		case 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchFailed':
+			return { ...idleOutputStage, serverError: action.error };
+		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorValueChange':
+			return idleOutputStage;
+		default:
+			return state;
+	}
+}
+
+/** The stage as a document, undefined while its text can't be read. */
+export function readStageItem({ stageOperator, value }: StageItem): PlainDocument | undefined {
+	try {
+		return parseShellLiteral(`{ ${stageOperator}: ${value}\n}`);
+	} catch {
+		return undefined;
+	}
+}
+
+/** Runs a pipeline to its end, also when the tab is closed meanwhile, and tells the window what was written to. */
+const write =
+	(pipeline: readonly PlainDocument[]): AggregationsThunk<Promise<PlainDocument[]>> =>
+	async (dispatch, getState, { connectionScopedAppRegistry }) => {
+		const documents = await dispatch(aggregatePipeline(pipeline));
+		const destination = getDestinationNamespace(getState().namespace, pipeline.at(-1));
+		connectionScopedAppRegistry.emit('agg-pipeline-out-executed', destination);
+		return documents;
+	};
+
+/** Whether this edition leaves runs that write to the output stages themselves. */
+const canWriteHere = (preferences: { enableAggregationBuilderRunPipeline: boolean; readOnly: boolean }) =>
+	!preferences.enableAggregationBuilderRunPipeline && !preferences.readOnly;
+
+/** Runs the pipeline up to this stage. */
+export const runOutputStage =
+	(id: number): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineBuilder, preferences }) => {
+		const { cards } = getState();
+		const position = cards.findIndex(card => card.id === id);
+		const item = cards[position];
+		const stages = cards.slice(0, position + 1).filter(isStageItem);
+		if (!isStageItem(item) || item.disabled || !stages.every(stage => isUsable(stage, true))) return;
+		if (!canWriteHere(preferences.getPreferences())) return;
+		const pipeline = pipelineBuilder.getPipelineFromStages(pipelineBuilder.stages.slice(0, item.idxInPipeline + 1));
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRun', id });
+		try {
+			const previewDocs = (await dispatch(write(pipeline))).map(document => new Document(document));
+			dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRunSuccess', id, previewDocs });
+		} catch (error) {
+			const type = 'gannet-aggregations/pipeline-builder/stage-editor/StageRunError';
+			dispatch({ type, id, error: error as Error });
+		}
+	};
+
+/** Runs the whole pipeline of the text editor. */
+export const saveCollection =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineBuilder, preferences }) => {
+		const { options, textEditor } = getState();
+		const isReady = options.autoPreview && textEditor.syntaxErrors.length === 0;
+		if (!isReady || !canWriteHere(preferences.getPreferences())) return;
+		const pipeline = pipelineBuilder.getPipelineFromSource();
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchStarted' });
+		try {
+			await dispatch(write(pipeline));
+			dispatch({ type: fetchSucceededType });
+		} catch (error) {
+			const type = 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchFailed';
+			dispatch({ type, error: error as Error });
+		}
+	};
+
+/** Shows the collection that a stage writes to, in a tab of its own. */
+export const openOutputCollection =
+	(stage: PlainDocument | undefined): AggregationsThunk =>
+	(_dispatch, getState, { workspaces, connectionInfoRef }) => {
+		if (!stageOperatorOf(stage)) return;
+		const destination = getDestinationNamespace(getState().namespace, stage);
+		if (destination) workspaces.openCollectionWorkspace(connectionInfoRef.current.id, destination, { newTab: true });
+	};

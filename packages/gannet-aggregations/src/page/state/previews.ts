@@ -1,0 +1,114 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import { Document } from '@gannet/document-model';
+import { abortableWait, isCancelError } from '@gannet/gannet-utils';
+import isEqual from 'lodash/isEqual';
+import { buildPreviewPipeline, isEndless, withoutOutputStage } from '../pipeline/stage-table';
+import { aggregatePipeline } from './aggregate-pipeline';
+import { isStageItem, isUsable, type ListPosition, type StageItem } from './cards';
+import type { AggregationsThunk } from './store';
+
+/** Milliseconds in which further edits may follow. */
+const pause = 700;
+
+/** Waits for the last of several edits, then gives the first results of the pipeline as it is by then. */
+const fetchPreview =
+	(getPipeline: () => PlainDocument[], signal: AbortSignal): AggregationsThunk<Promise<Document[]>> =>
+	async (dispatch, getState) => {
+		await abortableWait(pause, signal);
+		const { options, collectionStats } = getState();
+		const pipeline = buildPreviewPipeline(getPipeline(), {
+			previewSize: options.limit,
+			sampleSize: options.largeLimit,
+			totalDocumentCount: collectionStats.document_count,
+		});
+		const found = await dispatch(aggregatePipeline(pipeline, { signal }));
+		signal.throwIfAborted();
+		// Some first stages can't be limited.
+		return found.slice(0, options.limit).map(document => new Document(document));
+	};
+
+/** Shows anew what the stages give, from this card on. */
+export const previewStagesFrom =
+	(from: ListPosition): AggregationsThunk =>
+	(dispatch, getState, { previews, pipelineBuilder }) => {
+		const { cards, options } = getState();
+		const usable = cards.findIndex(card => isStageItem(card) && !isUsable(card));
+		const first = pipelineBuilder.stages.find(stage => !stage.disabled && !stage.isEmpty);
+		const end = usable < 0 ? cards.length : usable;
+		const isShown = (card: StageItem, position: ListPosition) =>
+			options.autoPreview && !card.disabled && position < end && first?.operator !== '$changeStream';
+
+		const shown: StageItem[] = [];
+		const skipped: number[] = [];
+		for (const [position, card] of cards.entries()) {
+			if (position < from || !isStageItem(card)) continue;
+			previews.stop(card.id);
+			if (isShown(card, position)) shown.push(card);
+			else skipped.push(card.id);
+		}
+		if (skipped.length > 0) {
+			dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchSkipped', ids: skipped });
+		}
+		if (shown.length === 0) return;
+		const ids = shown.map(({ id }) => id);
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetch', ids });
+		for (const id of ids) void dispatch(previewStage(id));
+	};
+
+const previewStage =
+	(id: number): AggregationsThunk<Promise<void>> =>
+	async (dispatch, _getState, { previews, pipelineBuilder }) => {
+		const signal = previews.start(id);
+		// Empty stages may have come before it meanwhile.
+		const getPipeline = () => {
+			const { stages } = pipelineBuilder;
+			return pipelineBuilder.getPipelineFromStages(stages.slice(0, stages.findIndex(stage => stage.id === id) + 1));
+		};
+		try {
+			const previewDocs = await dispatch(fetchPreview(getPipeline, signal));
+			const type = 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchSuccess';
+			dispatch({ type, id, previewDocs });
+		} catch (error) {
+			if (signal.aborted || isCancelError(error)) return;
+			const type = 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchError';
+			dispatch({ type, id, error: error as Error });
+		}
+	};
+
+/** Shows what the pipeline in the text editor gives, unless that is what is shown. An output stage is left out. */
+export const previewTextPipeline =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { previews, pipelineBuilder }) => {
+		const { textEditor, options } = getState();
+		const pipeline = withoutOutputStage(textEditor.pipeline);
+		if (isEqual(textEditor.previewedPipeline, pipeline)) return;
+		previews.stop('text');
+		if (!options.autoPreview || pipelineBuilder.syntaxErrors.length > 0 || isEndless(pipeline)) {
+			dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/EditorPreviewFetchSkipped' });
+			return;
+		}
+		const signal = previews.start('text');
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetch', pipeline });
+		try {
+			const previewDocs = await dispatch(fetchPreview(() => pipeline, signal));
+			const type = 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetchSuccess';
+			dispatch({ type, previewDocs });
+		} catch (error) {
+			if (signal.aborted || isCancelError(error)) return;
+			const type = 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetchError';
+			dispatch({ type, serverError: error as Error });
+		}
+	};
+
+/** Shows everything anew, also what hasn't changed. */
+export const refreshPreviews =
+	(): AggregationsThunk =>
+	(dispatch, getState, { previews }) => {
+		previews.stopAll();
+		if (getState().pipelineMode === 'builder-ui') {
+			dispatch(previewStagesFrom(0));
+			return;
+		}
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/EditorPreviewFetchSkipped' });
+		void dispatch(previewTextPipeline());
+	};

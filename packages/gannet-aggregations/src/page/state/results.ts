@@ -1,0 +1,227 @@
+import type { Document as PlainDocument } from '@gannet/bson';
+import { Document } from '@gannet/document-model';
+import { isCancelError } from '@gannet/gannet-utils';
+import { getDestinationNamespace, isWriting, stageOperatorOf } from '../pipeline/stage-table';
+import { aggregatePipeline } from './aggregate-pipeline';
+import { fetchExplainForPipeline } from './insights';
+import { editorViewTypeOf, pipelineForMode } from './pipeline-mode';
+import type { AggregationsAction, AggregationsThunk } from './store';
+import { trackEvent } from './track-event';
+import { confirmWrite } from './write-confirmation';
+
+/** What the tab shows below its toolbar. */
+export type Workspace = 'builder' | 'results';
+
+/** What is run, settled before the user is asked about it. */
+export interface Run {
+	readonly pipeline: readonly PlainDocument[];
+	readonly collation: PlainDocument | null;
+}
+
+interface Page {
+	readonly documents: readonly Document[];
+	/** Counts from 1. */
+	readonly page: number;
+	readonly isLast: boolean;
+	/** Why the page couldn't be loaded. */
+	readonly error: { readonly message: string; readonly info?: unknown } | null;
+}
+
+/** One page of what a run gives. */
+export interface Aggregation extends Run, Page {
+	readonly loading: boolean;
+	readonly resultsViewType: ResultsViewType;
+	/** What is shown again when the user stops the load. */
+	readonly previousPageData: Page;
+}
+
+export type ResultsViewType = 'document' | 'json';
+
+export interface Count {
+	readonly loading: boolean;
+	/** Missing until the user has asked for it. */
+	readonly count?: number;
+}
+
+/** Spelt as it always was. */
+const runAggregationType = 'gannet-aggeregations/runAggregation';
+
+export type ResultsAction =
+	| ({ type: typeof runAggregationType } & Run)
+	| { type: 'gannet-aggregations/aggregationStarted' | 'gannet-aggregations/aggregationCancelledByUser' }
+	| ({ type: 'gannet-aggregations/aggregationFinished' } & Omit<Page, 'error'>)
+	| { type: 'gannet-aggregations/aggregationFailed'; error: Page['error']; page: number }
+	| { type: 'gannet-aggregations/lastPageReached'; page: number }
+	| { type: 'gannet-aggregations/resultViewTypeChanged'; viewType: ResultsViewType }
+	| { type: 'gannet-aggregations/countStarted' | 'gannet-aggregations/countFailed' }
+	| { type: 'gannet-aggregations/countFinished'; count: number }
+	| { type: 'gannet-aggregations/workspaceChanged'; view: Workspace };
+
+export const resultsPerPage = 20;
+const noPage: Page = { documents: [], page: 1, isLast: false, error: null };
+
+export const noAggregation: Aggregation = {
+	...noPage,
+	pipeline: [],
+	collation: null,
+	loading: false,
+	resultsViewType: 'document',
+	previousPageData: noPage,
+};
+
+export function reduceAggregation(state: Aggregation, action: AggregationsAction): Aggregation {
+	switch (action.type) {
+		case runAggregationType:
+			return { ...state, pipeline: action.pipeline, collation: action.collation };
+		case 'gannet-aggregations/aggregationStarted': {
+			const { documents, page, isLast, error } = state;
+			const previousPageData = state.loading ? state.previousPageData : { documents, page, isLast, error };
+			return { ...state, loading: true, error: null, documents: [], previousPageData };
+		}
+		case 'gannet-aggregations/aggregationFinished': {
+			const { documents, page, isLast } = action;
+			return { ...state, loading: false, documents, page, isLast };
+		}
+		case 'gannet-aggregations/aggregationFailed':
+			return { ...state, loading: false, documents: [], error: action.error, page: action.page };
+		case 'gannet-aggregations/aggregationCancelledByUser':
+			return { ...state, loading: false, ...(state.loading && state.previousPageData) };
+		case 'gannet-aggregations/lastPageReached':
+			return { ...state, loading: false, isLast: true, page: action.page };
+		case 'gannet-aggregations/resultViewTypeChanged':
+			return { ...state, resultsViewType: action.viewType };
+		case 'gannet-aggregations/workspaceChanged':
+		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+			return noAggregation;
+		default:
+			return state;
+	}
+}
+
+export function reduceCount(state: Count, action: AggregationsAction): Count {
+	switch (action.type) {
+		case 'gannet-aggregations/countStarted':
+			return { ...state, loading: true };
+		case 'gannet-aggregations/countFinished':
+			return { loading: false, count: action.count };
+		case 'gannet-aggregations/countFailed':
+			return { ...state, loading: false };
+		case 'gannet-aggregations/workspaceChanged':
+		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+			return { loading: false };
+		default:
+			return state;
+	}
+}
+
+export function reduceWorkspace(workspace: Workspace, action: AggregationsAction): Workspace {
+	switch (action.type) {
+		case runAggregationType:
+			return 'results';
+		case 'gannet-aggregations/workspaceChanged':
+			return action.view;
+		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+			return 'builder';
+		default:
+			return workspace;
+	}
+}
+
+/** Runs the whole pipeline. One that writes only after the user has consented to exactly that. */
+export const runAggregation =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineBuilder, preferences }) => {
+		const pipeline = pipelineForMode(getState(), pipelineBuilder);
+		const run: Run = { pipeline, collation: getState().options.collationString.value };
+		if (isWriting(pipeline)) {
+			if (preferences.getPreferences().readOnly || !(await dispatch(confirmWrite(pipeline)))) return;
+		}
+		void dispatch(fetchExplainForPipeline());
+		dispatch({ type: runAggregationType, ...run });
+		dispatch(
+			trackEvent('Aggregation Executed', {
+				num_stages: pipeline.length,
+				editor_view_type: editorViewTypeOf(getState()),
+				stage_operators: pipeline.map(stageOperatorOf),
+			}),
+		);
+		await dispatch(fetchAggregationPage());
+	};
+
+export const fetchAggregationPage =
+	(page = 1): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { calls, logger, connectionScopedAppRegistry }) => {
+		const { namespace, aggregation, options } = getState();
+		const { pipeline, collation } = aggregation;
+		const writes = isWriting(pipeline);
+		const signal = calls.start('results', { writes });
+		dispatch({ type: 'gannet-aggregations/aggregationStarted' });
+		try {
+			const range = writes ? {} : { skip: (page - 1) * resultsPerPage, limit: resultsPerPage };
+			const found = await dispatch(aggregatePipeline(pipeline, { signal, collation, ...range }));
+			if (writes) {
+				connectionScopedAppRegistry.emit(
+					'agg-pipeline-out-executed',
+					getDestinationNamespace(namespace, pipeline.at(-1)),
+				);
+			}
+			signal.throwIfAborted();
+			if (found.length === 0) dispatch({ type: 'gannet-aggregations/lastPageReached', page });
+			else {
+				const documents = found.map(document => new Document(document));
+				const isLast = found.length < resultsPerPage;
+				dispatch({ type: 'gannet-aggregations/aggregationFinished', documents, page, isLast });
+			}
+		} catch (error) {
+			if (signal.aborted || isCancelError(error)) return;
+			const { message, codeName, errInfo } = error as Error & { codeName?: string; errInfo?: unknown };
+			dispatch({ type: 'gannet-aggregations/aggregationFailed', error: { message, info: errInfo }, page });
+			if (codeName === 'MaxTimeMSExpired') {
+				dispatch(trackEvent('Aggregation Timed Out', { max_time_ms: options.maxTimeMS }));
+			}
+			const { log, veltoLogId } = logger;
+			log.warn(veltoLogId(1_001_000_106), 'Aggregations', 'Failed to run aggregation', { message });
+		}
+	};
+
+/** Loads the page beside the one that is shown, or with 0 the same once more. */
+export const turnPage =
+	(step: -1 | 0 | 1): AggregationsThunk =>
+	(dispatch, getState) => {
+		const { page, isLast } = getState().aggregation;
+		if (page + step < 1 || (step > 0 && isLast)) return;
+		void dispatch(fetchAggregationPage(page + step));
+	};
+
+export const cancelAggregation =
+	(): AggregationsThunk =>
+	(dispatch, _getState, { calls }) => {
+		dispatch(trackEvent('Aggregation Canceled'));
+		calls.stop('results');
+		dispatch({ type: 'gannet-aggregations/aggregationCancelledByUser' });
+	};
+
+/** Runs the pipeline once more to know how much it gives. */
+export const countAggregationDocuments =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { calls }) => {
+		const { pipeline, collation } = getState().aggregation;
+		const signal = calls.start('count');
+		dispatch({ type: 'gannet-aggregations/countStarted' });
+		try {
+			const [result] = await dispatch(aggregatePipeline([...pipeline, { $count: 'count' }], { signal, collation }));
+			signal.throwIfAborted();
+			dispatch({ type: 'gannet-aggregations/countFinished', count: Number(result.count) });
+		} catch {
+			if (!signal.aborted) dispatch({ type: 'gannet-aggregations/countFailed' });
+		}
+	};
+
+/** Goes back to the builder. */
+export const editPipeline =
+	(): AggregationsThunk =>
+	(dispatch, _getState, { calls }) => {
+		dispatch(cancelAggregation());
+		calls.stop('count');
+		dispatch({ type: 'gannet-aggregations/workspaceChanged', view: 'builder' });
+	};

@@ -1,0 +1,7 @@
+import type { AggregationsThunk } from './store';
+
+/** Records a usage event of the tab's connection. */
+export const trackEvent =
+	(name: string, properties: Record<string, unknown> = {}): AggregationsThunk =>
+	(_dispatch, _getState, { track, connectionInfoRef }) =>
+		track(name, properties, connectionInfoRef.current);

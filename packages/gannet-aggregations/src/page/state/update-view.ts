@@ -1,0 +1,45 @@
+import { Namespace } from '@gannet/veltodb-ns';
+import { editorViewTypeOf, pipelineForMode } from './pipeline-mode';
+import type { AggregationsAction, AggregationsThunk } from './store';
+import { trackEvent } from './track-event';
+
+export type UpdateViewAction =
+	| { type: 'aggregations/update-view/ERROR_UPDATING_VIEW'; error: string }
+	| { type: 'aggregations/update-view/DISMISS_VIEW_UPDATE_ERROR' };
+
+export function reduceUpdateViewError(error: string | null, action: AggregationsAction): string | null {
+	switch (action.type) {
+		case 'aggregations/update-view/ERROR_UPDATING_VIEW':
+			return action.error;
+		case 'aggregations/update-view/DISMISS_VIEW_UPDATE_ERROR':
+		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+			return null;
+		default:
+			return error;
+	}
+}
+
+/** Gives the view the pipeline of this tab, and shows it. */
+export const updateView =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, pipelineBuilder, logger, workspaces, ...services }) => {
+		const { connectionScopedAppRegistry, connectionInfoRef } = services;
+		const { editViewName, namespace } = getState();
+		dispatch({ type: 'aggregations/update-view/DISMISS_VIEW_UPDATE_ERROR' });
+		if (!editViewName) return;
+		try {
+			const pipeline = pipelineForMode(getState(), pipelineBuilder);
+			const { cards, textEditor } = getState();
+			await dataService.updateCollection(editViewName, { viewOn: new Namespace(namespace).collection, pipeline });
+			const properties = { num_stages: pipeline.length, editor_view_type: editorViewTypeOf(getState()) };
+			dispatch(trackEvent('View Updated', properties));
+			// Edits that were made meanwhile are still to be saved.
+			const isSame = getState().cards === cards && getState().textEditor === textEditor;
+			if (isSame) dispatch({ type: 'gannet-aggregations/PipelineSaved' });
+			connectionScopedAppRegistry.emit('view-edited', editViewName);
+			workspaces.openCollectionWorkspace(connectionInfoRef.current.id, editViewName);
+		} catch (error) {
+			logger.debug('Unexpected error updating view', error);
+			dispatch({ type: 'aggregations/update-view/ERROR_UPDATING_VIEW', error: String(error) });
+		}
+	};

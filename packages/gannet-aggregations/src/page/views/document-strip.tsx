@@ -1,0 +1,30 @@
+import type { Document } from '@gannet/document-model';
+import { css, KeylineCard, spacing } from '@gannet/gannet-components/page';
+import { DocumentView } from '@gannet/gannet-crud/views';
+import { memo } from 'react';
+
+const stripStyle = css({
+	display: 'flex',
+	gap: spacing[300],
+	margin: 0,
+	padding: spacing[100],
+	overflowX: 'auto',
+	listStyle: 'none',
+});
+const itemStyle = css({ flex: 'none' });
+const cardStyle = css({ boxSizing: 'border-box', width: 384, height: 170, overflow: 'auto' });
+
+/** A few documents side by side. */
+export const DocumentStrip = memo(function DocumentStrip({ docs }: { docs: readonly Document[] }) {
+	return (
+		<ol className={stripStyle}>
+			{docs.map(doc => (
+				<li key={doc.uuid} className={itemStyle}>
+					<KeylineCard className={cardStyle}>
+						<DocumentView doc={doc} />
+					</KeylineCard>
+				</li>
+			))}
+		</ol>
+	);
+});

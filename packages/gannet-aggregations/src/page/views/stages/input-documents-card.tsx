@@ -1,0 +1,54 @@
+import {
+	Body,
+	css,
+	Icon,
+	IconButton,
+	KeylineCard,
+	Overline,
+	SpinLoaderWithLabel,
+	spacing,
+} from '@gannet/gannet-components/page';
+import { refreshInputDocuments } from '../../state/input-documents';
+import { aggregationsStore } from '../../state/store';
+import { DocumentStrip } from '../document-strip';
+
+const headerStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], padding: spacing[200] });
+const contentStyle = css({ padding: `0 ${spacing[300]}px ${spacing[300]}px` });
+
+/** What the first stage gets. */
+export function InputDocumentsCard() {
+	const dispatch = aggregationsStore.useDispatch();
+	const { documents, isExpanded, isLoading } = aggregationsStore.useSelector(state => state.inputDocuments);
+	const count = aggregationsStore.useSelector(state => state.collectionStats.document_count);
+	const label = isExpanded ? 'Collapse' : 'Expand';
+	return (
+		<KeylineCard data-testid="input-documents">
+			<div className={headerStyle}>
+				<IconButton
+					aria-label={label}
+					title={label}
+					aria-expanded={isExpanded}
+					onClick={() => dispatch({ type: 'aggregations/input-documents/CollapseToggled' })}
+				>
+					<Icon glyph={isExpanded ? 'ChevronDown' : 'ChevronRight'} />
+				</IconButton>
+				<Body>
+					{count ?? 'N/A'} Document{count !== 1 && 's'} in the collection
+				</Body>
+				<IconButton aria-label="Refresh" title="Refresh" onClick={() => void dispatch(refreshInputDocuments())}>
+					<Icon glyph="Refresh" />
+				</IconButton>
+			</div>
+			{isExpanded && (
+				<div className={contentStyle}>
+					<Overline>Preview of documents</Overline>
+					{isLoading ? (
+						<SpinLoaderWithLabel progressText="Sampling Documents..." />
+					) : (
+						<DocumentStrip docs={documents} />
+					)}
+				</div>
+			)}
+		</KeylineCard>
+	);
+}

@@ -1,0 +1,77 @@
+import { Banner, css, spacing, useRequiredURLSearchParams } from '@gannet/gannet-components/page';
+import { CodemirrorMultilineEditor, createStageAutocompleter, type EditorHandle } from '@gannet/gannet-editor/page';
+import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
+import { type Ref, useMemo, useRef } from 'react';
+import type { PipelineParserError } from '../../pipeline/pipeline-parser-error';
+import type { ListPosition, StageItem } from '../../state/cards';
+import { changeStageValue, reportStageEdit } from '../../state/stage-editor';
+import { aggregationsStore } from '../../state/store';
+import { markErrors } from '../mark-errors';
+
+const bannersStyle = css({ display: 'grid', gap: spacing[200], padding: spacing[200] });
+const titleStyle = css({ fontWeight: 'bold' });
+
+interface StageEditorProps {
+	card: StageItem;
+	position: ListPosition;
+	ref: Ref<EditorHandle>;
+}
+
+/** The body of a stage, and what is wrong with it. */
+export function StageEditor({ card, position, ref }: StageEditorProps) {
+	const { id, value, stageOperator, empty } = card;
+	const dispatch = aggregationsStore.useDispatch();
+	const syntaxError = empty ? null : card.syntaxError;
+	const serverError = empty ? null : card.serverError;
+	const reported = useRef(value);
+	return (
+		<>
+			<CodemirrorMultilineEditor
+				ref={ref}
+				id={`aggregations-stage-editor-${position}`}
+				aria-label={`Body of stage ${card.idxInPipeline + 1}`}
+				text={value}
+				onChangeText={text => dispatch(changeStageValue(id, text))}
+				annotations={useMemo(() => markErrors(syntaxError ? [syntaxError] : []), [syntaxError])}
+				completer={useStageCompleter(stageOperator)}
+				onBlur={() => {
+					if (!value || value === reported.current) return;
+					reported.current = value;
+					dispatch(reportStageEdit(id));
+				}}
+			/>
+			{(syntaxError || serverError) && (
+				<div className={bannersStyle}>
+					{syntaxError && (
+						<Banner variant="warning">
+							<div className={titleStyle}>{syntaxError.message}</div>
+							{describe(card, syntaxError)}
+						</Banner>
+					)}
+					{serverError && <Banner variant="danger">{serverError.message}</Banner>}
+				</div>
+			)}
+		</>
+	);
+}
+
+function describe({ stageOperator, value }: StageItem, { message }: PipelineParserError | Error): string | undefined {
+	const text = !stageOperator ? 'Stage operator is required' : !value ? 'Stage value can not be empty' : message;
+	return text === message ? undefined : text;
+}
+
+/** Made at the first completion: a pipeline may have many stages. */
+function useStageCompleter(stageOperator: string) {
+	const serverVersion = aggregationsStore.useSelector(state => state.serverVersion);
+	const fields = useAutocompleteFields(aggregationsStore.useSelector(state => state.namespace));
+	const { utmSource, utmMedium } = useRequiredURLSearchParams();
+	return useMemo(() => {
+		type Completer = ReturnType<typeof createStageAutocompleter>;
+		let complete: Completer | undefined;
+		const completer: Completer = context => {
+			complete ??= createStageAutocompleter({ serverVersion, stageOperator, fields, utmSource, utmMedium });
+			return complete(context);
+		};
+		return completer;
+	}, [serverVersion, stageOperator, fields, utmSource, utmMedium]);
+}

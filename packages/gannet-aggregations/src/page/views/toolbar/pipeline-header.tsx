@@ -1,0 +1,145 @@
+import {
+	Body,
+	Button,
+	css,
+	Icon,
+	Link,
+	OptionsToggle,
+	PerformanceSignals,
+	Pipeline,
+	SignalPopover,
+	Stage,
+	spacing,
+	Tooltip,
+} from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { shallowEqual } from 'react-redux';
+import { isOutputStage } from '../../pipeline/stage-table';
+import { isStageItem } from '../../state/cards';
+import { hasSyntaxErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
+import { editPipeline, runAggregation } from '../../state/results';
+import { addStageAfter } from '../../state/stage-editor';
+import { type AggregationsState, aggregationsStore } from '../../state/store';
+import { updateView } from '../../state/update-view';
+
+const { useDispatch, useSelector } = aggregationsStore;
+
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+const summaryStyle = css({ flex: '1 1 0', minWidth: 0, display: 'flex', alignItems: 'center', gap: spacing[200] });
+const stripStyle = css({ flex: '0 1 auto', minWidth: 0 });
+
+interface PipelineHeaderProps {
+	isOptionsExpanded: boolean;
+	onToggleOptions: () => void;
+	optionsId: string;
+}
+
+/** What the pipeline consists of, and what can be done with the whole of it. */
+export function PipelineHeader({ isOptionsExpanded, onToggleOptions, optionsId }: PipelineHeaderProps) {
+	const hasOptions = usePreference('enableAggregationBuilderExtraOptions');
+	return (
+		<div className={rowStyle}>
+			<PipelineSummary />
+			<PipelineActions />
+			{hasOptions && (
+				<OptionsToggle isExpanded={isOptionsExpanded} onToggleOptions={onToggleOptions} aria-controls={optionsId} />
+			)}
+		</div>
+	);
+}
+
+const selectOperators = (state: AggregationsState) => stageOperatorsForMode(state).filter(operator => operator !== '');
+
+function PipelineSummary() {
+	const dispatch = useDispatch();
+	const operators = useSelector(selectOperators, shallowEqual);
+	const isInResults = useSelector(state => state.workspace === 'results');
+	const lacksStages = useSelector(
+		({ pipelineMode, cards }) =>
+			pipelineMode === 'builder-ui' && !cards.some(card => isStageItem(card) && !card.disabled),
+	);
+	return (
+		<div className={summaryStyle} data-testid="pipeline-summary">
+			{operators.length > 0 ? (
+				<Pipeline size="small" className={stripStyle}>
+					{operators.map((operator, index) => (
+						<Stage key={index}>{operator}</Stage>
+					))}
+				</Pipeline>
+			) : (
+				<Body>
+					Your pipeline is currently empty.
+					{lacksStages && !isInResults && (
+						<>
+							&nbsp;To get started add the&nbsp;
+							<Link as="button" type="button" hideExternalIcon onClick={() => dispatch(addStageAfter())}>
+								first stage.
+							</Link>
+						</>
+					)}
+				</Body>
+			)}
+			{isInResults && (
+				<Button
+					size="small"
+					variant="primaryOutline"
+					leftGlyph={<Icon glyph="Edit" />}
+					onClick={() => dispatch(editPipeline())}
+				>
+					Edit
+				</Button>
+			)}
+		</div>
+	);
+}
+
+function PipelineActions() {
+	const dispatch = useDispatch();
+	const editViewName = useSelector(state => state.editViewName);
+	const isModified = useSelector(state => state.saved.isModified);
+	const hasErrors = useSelector(hasSyntaxErrors);
+	const writes = useSelector(state => isOutputStage(selectOperators(state).at(-1) ?? ''));
+	const canRun = usePreference('enableAggregationBuilderRunPipeline');
+	const isReadOnly = usePreference('readOnly');
+	return (
+		<>
+			<CollectionScanInsight />
+			{editViewName && !isReadOnly && (
+				<Button
+					size="small"
+					variant="primary"
+					aria-label="Update view"
+					disabled={!isModified || hasErrors}
+					onClick={() => void dispatch(updateView())}
+				>
+					Update view
+				</Button>
+			)}
+			{!editViewName && canRun && (
+				<Tooltip
+					enabled={isReadOnly && writes}
+					trigger={
+						<Button
+							size="small"
+							variant="primary"
+							aria-label="Run aggregation"
+							disabled={hasErrors || (isReadOnly && writes)}
+							onClick={() => void dispatch(runAggregation())}
+						>
+							Run
+						</Button>
+					}
+				>
+					This pipeline writes to a collection, which isn’t allowed in read-only mode.
+				</Tooltip>
+			)}
+		</>
+	);
+}
+
+function CollectionScanInsight() {
+	const isShown = usePreference('showInsights');
+	const isCollectionScan = useSelector(state => state.insights.isCollectionScan);
+	const signal = PerformanceSignals.get('aggregation-executed-without-index');
+	return isShown && isCollectionScan && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
+}

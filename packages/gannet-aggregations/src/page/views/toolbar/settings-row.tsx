@@ -1,0 +1,94 @@
+import {
+	Badge,
+	Button,
+	css,
+	Icon,
+	IconButton,
+	Label,
+	SegmentedControl,
+	SegmentedControlOption,
+	spacing,
+	Toggle,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
+import { useId } from 'react';
+import { toggleAutoPreview } from '../../state/options';
+import { changePipelineMode, hasSyntaxErrors, type PipelineMode } from '../../state/pipeline-mode';
+import { createNewPipeline } from '../../state/saved-pipelines';
+import { aggregationsStore } from '../../state/store';
+
+const { useDispatch, useSelector } = aggregationsStore;
+
+const rowStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: spacing[200] });
+const groupStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200], minWidth: 0 });
+const badgeStyle = css({ height: 'auto', overflowWrap: 'anywhere' });
+/** Leaves only the glyphs. */
+const hiddenWhenNarrowStyle = css({
+	[`@container ${WorkspaceContainer.toolbarContainerQueryName} (width < 900px)`]: { display: 'none' },
+});
+
+/** How the pipeline is edited. */
+export function SettingsRow() {
+	const dispatch = useDispatch();
+	const editViewName = useSelector(state => state.editViewName);
+	const autoPreview = useSelector(state => state.options.autoPreview);
+	const mode = useSelector(state => state.pipelineMode);
+	const hasErrors = useSelector(hasSyntaxErrors);
+	const previewId = useId();
+	return (
+		<div className={rowStyle}>
+			<div className={groupStyle}>
+				{!editViewName && (
+					<Button
+						size="xsmall"
+						variant="primary"
+						leftGlyph={<Icon glyph="Plus" />}
+						onClick={() => void dispatch(createNewPipeline())}
+					>
+						Create new
+					</Button>
+				)}
+				{editViewName && (
+					<Badge variant="blue" className={badgeStyle}>
+						Modifying pipeline backing "{editViewName}"
+					</Badge>
+				)}
+			</div>
+			<div className={groupStyle}>
+				<Toggle
+					id={previewId}
+					size="xsmall"
+					aria-label="Toggle Auto Preview"
+					checked={autoPreview}
+					onChange={checked => dispatch(toggleAutoPreview(checked))}
+				/>
+				<Label htmlFor={previewId}>Preview</Label>
+				<SegmentedControl
+					aria-label="Pipeline editor"
+					size="xsmall"
+					value={mode}
+					onChange={value => dispatch(changePipelineMode(value as PipelineMode))}
+				>
+					<SegmentedControlOption
+						value="builder-ui"
+						aria-label="Stages"
+						disabled={hasErrors}
+						glyph={<Icon glyph="CurlyBraces" />}
+					>
+						<span className={hiddenWhenNarrowStyle}>Stages</span>
+					</SegmentedControlOption>
+					<SegmentedControlOption value="as-text" aria-label="Text" disabled={hasErrors} glyph={<Icon glyph="Code" />}>
+						<span className={hiddenWhenNarrowStyle}>Text</span>
+					</SegmentedControlOption>
+				</SegmentedControl>
+				<IconButton
+					aria-label="More Settings"
+					title="More Settings"
+					onClick={() => dispatch({ type: 'aggregations/settings/TOGGLE_IS_EXPANDED' })}
+				>
+					<Icon glyph="Settings" />
+				</IconButton>
+			</div>
+		</div>
+	);
+}
