@@ -1,14 +1,18 @@
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 
-/** A local address that only one process can listen on. Linux and Windows free it themselves when the process dies. */
-function addressOf(name: string) {
+/**
+ * A local address that only one process can listen on. Linux and Windows free it themselves when the process dies, unless
+ * it is a file in a folder.
+ */
+function addressOf(name: string, folder: string | undefined) {
 	const id = `gannet-${createHash('sha256').update(name).digest('hex').slice(0, 32)}`;
-	if (process.platform === 'linux') return `\0${id}`;
-	return process.platform === 'win32' ? `\\\\.\\pipe\\${id}` : join(tmpdir(), id);
+	if (process.platform === 'win32') return `\\\\.\\pipe\\${id}`;
+	if (folder) return join(folder, id.slice(0, 16)); // the whole path may have some hundred letters
+	return process.platform === 'linux' ? `\0${id}` : join(tmpdir(), id);
 }
 
 const listen = (address: string) =>
@@ -33,12 +37,13 @@ export const isAnswering = (address: string) =>
 
 /**
  * Takes a lock that ends with this process at the latest. Gives the function that frees it, or nothing when another
- * process has it.
+ * process has it. On Linux any user can take it, unless it stands in a folder that only one may write to.
  */
-export async function takeLock(name: string): Promise<(() => void) | undefined> {
-	const address = addressOf(name);
+export async function takeLock(name: string, folder?: string): Promise<(() => void) | undefined> {
+	const address = addressOf(name, folder);
+	if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
 	let server = await listen(address);
-	if (!server && process.platform === 'darwin' && !(await isAnswering(address))) {
+	if (!server && isAbsolute(address) && process.platform !== 'win32' && !(await isAnswering(address))) {
 		rmSync(address, { force: true }); // left behind by a process that was killed
 		server = await listen(address);
 	}

@@ -79,6 +79,19 @@ test('a keyring that is locked for a while keeps its key', async () => {
 	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).decryptString(sealed)).toBe('kept'), 9000);
 });
 
+test('a storage that found the keyring locked can ask again', async () => {
+	const sealed = (await openSafeStorage('Gannet Test')).encryptString('kept');
+	await startKeyring();
+	let storage = await openSafeStorage('Gannet Test');
+	await vi.waitFor(async () => {
+		storage = await openSafeStorage('Gannet Test');
+		expect(storage.isEncryptionAvailable()).toBe(false);
+	}, 9000);
+	await startKeyring('--unlock');
+	await vi.waitFor(async () => expect(await storage.unlock()).toBe(true), 9000);
+	expect(storage.decryptString(sealed)).toBe('kept');
+});
+
 test('without a keyring nothing is sealed', async () => {
 	for (const child of started) child.kill();
 	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).backend).toBe('none'));

@@ -1,53 +1,85 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { homedir } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import { takeLock } from './lock';
+import { getUserDataPath } from './system';
 
 /** Seals short texts with a key that only the system's keyring keeps. */
 export interface SafeStorage {
 	isEncryptionAvailable(): boolean;
 	/** The keyring in use. */
-	backend: 'secret-service' | 'keychain' | 'credential-manager' | 'none';
+	readonly backend: 'secret-service' | 'keychain' | 'credential-manager' | 'none';
 	encryptString(text: string): Uint8Array;
 	/** Fails for bytes that were not sealed with this key. */
 	decryptString(sealed: Uint8Array): string;
+	/** Asks once more for a keyring that wasn't open; gives whether it is now. */
+	unlock(): Promise<boolean>;
 }
 
 const backends = { linux: 'secret-service', darwin: 'keychain', win32: 'credential-manager' } as const;
 const cipher = 'aes-256-gcm';
 const ivLength = 12;
 const tagLength = 16;
+const keyLength = 32;
+
+/** Another copy of the program needs much less to write its key. */
+const longestWaitMS = 5000;
 
 /** Gets the program's key from the keyring, where the first start puts a random one. */
 async function getKey(appName: string) {
 	const { AsyncEntry } = await import('@napi-rs/keyring');
 	// The other store on Linux, the kernel's, forgets everything when the machine restarts.
-	const entry = new AsyncEntry(appName, 'Safe Storage', { linux: { store: 'secret-service' } });
+	const getEntry = (name: string) => new AsyncEntry(appName, name, { linux: { store: 'secret-service' } });
+	const entry = getEntry('Safe Storage');
 	const saved = await entry.getPassword();
 	if (saved) return Buffer.from(saved, 'base64');
-	// Two copies that start for the first time together must not end up with a key each.
-	let unlock: (() => void) | undefined;
-	const lock = `${appName} Safe Storage of ${homedir()}`; // other users of the machine have keyrings of their own
-	while (!unlock) unlock = (await takeLock(lock)) ?? (await wait(20, undefined));
+
+	// A keyring that is locked may say that it has nothing, and a new key would make all sealed texts unreadable. Writing
+	// something without a meaning opens the keyring, or fails.
+	const probe = getEntry('Unlock');
+	await probe.setPassword('-');
+	await probe.deletePassword();
+
+	const unlock = await waitForLock(appName);
 	try {
 		const other = await entry.getPassword();
-		if (!other) await entry.setPassword(randomBytes(32).toString('base64'));
+		if (!other) await entry.setPassword(randomBytes(keyLength).toString('base64'));
 		return Buffer.from((await entry.getPassword()) ?? '', 'base64');
 	} finally {
 		unlock();
 	}
 }
 
+/** Two copies that start for the first time together must not end up with a key each. */
+async function waitForLock(appName: string) {
+	const start = performance.now();
+	// In the user's own folder nobody else can hold the lock, or listen in its place.
+	const folder = process.env.XDG_RUNTIME_DIR || getUserDataPath(appName);
+	while (performance.now() - start < longestWaitMS) {
+		const unlock = await takeLock(`${appName} Safe Storage`, folder);
+		if (unlock) return unlock;
+		await wait(20);
+	}
+	throw new Error('Another copy of the program holds the keyring');
+}
+
 export async function openSafeStorage(appName: string): Promise<SafeStorage> {
-	const key = await getKey(appName).catch(() => undefined);
-	const isAvailable = key?.length === 32;
+	let key: Buffer | undefined;
+	let opening: Promise<boolean> | undefined;
+
+	async function open() {
+		const found = await getKey(appName).catch(() => undefined);
+		if (found?.length === keyLength) key = found;
+		return key !== undefined;
+	}
 	const getAvailableKey = () => {
-		if (!key || !isAvailable) throw new Error('The system has no keyring that could keep secrets');
+		if (!key) throw new Error('The system has no keyring that could keep secrets');
 		return key;
 	};
-	return {
-		isEncryptionAvailable: () => isAvailable,
-		backend: (isAvailable && backends[process.platform as keyof typeof backends]) || 'none',
+	const storage: SafeStorage = {
+		isEncryptionAvailable: () => key !== undefined,
+		get backend() {
+			return (key && backends[process.platform as keyof typeof backends]) || 'none';
+		},
 		encryptString(text) {
 			const iv = randomBytes(ivLength);
 			const seal = createCipheriv(cipher, getAvailableKey(), iv);
@@ -61,5 +93,14 @@ export async function openSafeStorage(appName: string): Promise<SafeStorage> {
 			seal.setAuthTag(sealed.subarray(-tagLength));
 			return Buffer.concat([seal.update(content), seal.final()]).toString('utf8');
 		},
+		async unlock() {
+			if (key) return true;
+			opening ??= open().finally(() => {
+				opening = undefined;
+			});
+			return opening;
+		},
 	};
+	await storage.unlock();
+	return storage;
 }
