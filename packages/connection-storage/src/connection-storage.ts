@@ -1,4 +1,4 @@
-import type { ConnectionInfo } from '@gannet/connection-info';
+import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info';
 
 interface Cancellable {
 	signal?: AbortSignal;
@@ -29,12 +29,28 @@ export interface ExportOptions extends ImportOptions {
 	removeSecrets?: boolean;
 }
 
+/** What the connections of a window change without the user. */
+export interface ConnectionUse {
+	lastUsed?: Date;
+	/** Such as the tokens of a sign-in. */
+	secrets?: Partial<ConnectionOptions>;
+}
+
 /** The user's saved connections. Windows ask the main process, which keeps them. */
 export interface ConnectionStorage {
 	loadAll(options?: Cancellable): Promise<ConnectionInfo[]>;
+	/** Asks for a keyring to be opened when the connection's secrets need it. */
 	load(options: { id: string } & Cancellable): Promise<ConnectionInfo | undefined>;
+	/** How many files in which folder hold a connection that can't be read. */
+	findUnreadable(options?: Cancellable): Promise<{ count: number; folder: string }>;
 	save(options: { connectionInfo: ConnectionInfo } & Cancellable): Promise<void>;
+	/** Changes the connection as it is saved by now, and gives it. One that is gone stays gone. */
+	update(options: { id: string } & ConnectionUse & Cancellable): Promise<ConnectionInfo | undefined>;
 	delete(options: { id: string } & Cancellable): Promise<void>;
+	/** Waits until no other window renews the sign-in of a connection, and gives the one that is saved by then. */
+	lockSignIn(options: { id: string } & Cancellable): Promise<string | undefined>;
+	/** Saves the new sign-in, if there is one, and lets the next window come. */
+	unlockSignIn(options: { id: string; serializedState?: string } & Cancellable): Promise<void>;
 	getAutoConnectInfo(preferences: AutoConnectPreferences & Cancellable): Promise<ConnectionInfo | undefined>;
 	/** Connections in a form that is no longer read. */
 	getLegacyConnections(options?: Cancellable): Promise<{ name: string }[]>;

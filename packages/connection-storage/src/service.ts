@@ -7,8 +7,12 @@ export const serviceName = 'ConnectionStorage';
 export const serviceMethods = allNames<keyof ConnectionStorage>({
 	loadAll: true,
 	load: true,
+	findUnreadable: true,
 	save: true,
+	update: true,
 	delete: true,
+	lockSignIn: true,
+	unlockSignIn: true,
 	getAutoConnectInfo: true,
 	getLegacyConnections: true,
 	deserializeConnections: true,

@@ -1,3 +1,4 @@
 export { type ChosenFiles, chosenFilesName } from './chosen-files';
 export { type FileBackend, FileUserData, fileBackendName, invalidPathCode } from './file-user-data';
+export { createSemaphore } from './semaphore';
 export { z } from './validator';

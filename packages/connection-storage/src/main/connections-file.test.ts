@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { EJSON } from '@gannet/bson';
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { expect, test } from 'vitest';
@@ -38,6 +39,17 @@ test('connections travel with their secrets, without them, or with sealed ones',
 		'Could not parse connections list: Cannot decrypt due to corrupt data or wrong passphrase',
 	);
 	await expect(writeConnectionsFile(infos, { removeSecrets: true, passphrase: 'x' })).rejects.toThrow('Cannot both');
+});
+
+test('sealing many connections keeps nobody from reading a file', async () => {
+	let isDone = false;
+	const many = Array.from({ length: 30 }, () => infos[0]);
+	const sealing = writeConnectionsFile(many, { passphrase: 'p' }).then(() => {
+		isDone = true;
+	});
+	await readFile(import.meta.filename);
+	expect(isDone).toBe(false);
+	await sealing;
 });
 
 test('a file that was sealed elsewhere opens', async () => {

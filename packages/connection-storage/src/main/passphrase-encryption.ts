@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, pbkdf2, randomBytes } from 'node:crypto';
 import { promisify } from 'node:util';
+import { createSemaphore } from '@gannet/gannet-user-data';
 
 // Version (2 bytes), salt, initialisation vector, tag, then the encrypted text.
 const formatVersion = 1;
@@ -9,7 +10,11 @@ const tagStart = 34;
 const contentStart = 50;
 const cipher = 'aes-256-gcm';
 
-const deriveKey = (passphrase: string, salt: Buffer) => promisify(pbkdf2)(passphrase, salt, 100_000, 32, 'sha512');
+/** Node has four threads for slow work. Reading a file needs one of them, too, and must not wait for hundreds of keys. */
+const limitKeys = createSemaphore(2);
+
+const deriveKey = (passphrase: string, salt: Buffer) =>
+	limitKeys(() => promisify(pbkdf2)(passphrase, salt, 100_000, 32, 'sha512'));
 
 /** Encrypts a text so that only the passphrase opens it. The result is base64. */
 export async function encrypt(text: string, passphrase: string): Promise<string> {

@@ -17,6 +17,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 /** Turns texts round, unless it is locked. */
 const safeStorage = {
 	backend: 'secret-service' as const,
+	unlock: async () => !isLocked,
 	isEncryptionAvailable: () => !isLocked,
 	encryptString(text: string) {
 		if (isLocked) throw new Error('locked');
@@ -126,6 +127,84 @@ test('a locked keyring costs no secrets', async () => {
 	// One that the user removes is gone.
 	await openStorage().save({ connectionInfo: createInfo({ connectionString: 'veltodb://u@a/' }) });
 	expect(readStored()).not.toHaveProperty('connectionSecrets');
+});
+
+test('what a locked keyring could not seal is sealed as soon as it opens', async () => {
+	const sshTunnel = { host: 'h', username: 'u', password: 'tunnel' };
+	await openStorage().save({ connectionInfo: createInfo({ sshTunnel }) });
+	isLocked = true;
+	const storage = openStorage();
+	const [shown] = await storage.loadAll();
+	const typed = { ...shown.connectionOptions, connectionString: 'veltodb://u:new@a/' };
+	await storage.save({ connectionInfo: { ...shown, connectionOptions: typed } });
+	isLocked = false;
+	expect((await storage.load({ id: getId(0) }))?.connectionOptions).toEqual({ ...typed, sshTunnel });
+	expect((await openStorage().loadAll())[0].connectionOptions).toEqual({ ...typed, sshTunnel });
+});
+
+test('a window that has connected changes nothing but what comes of that', async () => {
+	const storage = openStorage();
+	await storage.save({ connectionInfo: createInfo({}, { favorite: { name: 'Old' } }) });
+	await openStorage().save({ connectionInfo: createInfo({ connectionString: 'veltodb://u:other@b/' }) });
+	const lastUsed = new Date(5);
+	const secrets = { oidc: { serializedState: 'tokens' } };
+	const expected = createInfo({ connectionString: 'veltodb://u:other@b/', ...secrets }, { lastUsed });
+	expect(await storage.update({ id: getId(0), lastUsed, secrets })).toEqual(expected);
+	expect(await openStorage().loadAll()).toEqual([expected]);
+	await storage.delete({ id: getId(0) });
+	expect(await storage.update({ id: getId(0), lastUsed })).toBeUndefined();
+	expect(await storage.loadAll()).toEqual([]);
+});
+
+test('one window at a time renews a sign-in, and the next one finds what has come of it', async () => {
+	const storage = openStorage();
+	const id = getId(0);
+	await storage.save({ connectionInfo: createInfo({ oidc: { serializedState: 'first' } }) });
+	expect(await storage.lockSignIn({ id })).toBe('first');
+	const next = storage.lockSignIn({ id });
+	await storage.lockSignIn({ id: getId(1) }); // others don't wait
+	await storage.unlockSignIn({ id, serializedState: 'second' });
+	expect(await next).toBe('second');
+
+	vi.useFakeTimers({ toFake: ['setTimeout'] });
+	await storage.unlockSignIn({ id });
+	await storage.lockSignIn({ id });
+	const patient = storage.lockSignIn({ id }); // the window before it was closed
+	vi.advanceTimersByTime(30_000);
+	expect(await patient).toBe('second');
+	vi.useRealTimers();
+});
+
+test('one damaged file hides no other connection, and is counted', async () => {
+	const storage = openStorage();
+	for (const index of [0, 1]) await storage.save({ connectionInfo: createInfo({}, { id: getId(index) }) });
+	const { connectionInfo, ...stored } = readStored();
+	const fleOptions = { storeCredentials: false, autoEncryption: { extraOptions: { cryptSharedLibPath: '/x.so' } } };
+	const connectionOptions = { ...connectionInfo.connectionOptions, fleOptions };
+	writeStored(getId(0), { ...stored, connectionInfo: { ...connectionInfo, connectionOptions, favorite: { name: 5 } } });
+	writeFileSync(getFile(getId(2)), '{');
+	writeStored(getId(3), { connectionInfo: { id: getId(3), connectionOptions: {} } });
+	const infos = await storage.loadAll();
+	expect(infos.map(({ id, favorite }) => [id, favorite?.name])).toEqual([
+		[getId(0), ''],
+		[getId(1), undefined],
+	]);
+	expect(infos[0].connectionOptions.fleOptions).toEqual({ storeCredentials: false, autoEncryption: {} });
+	expect(await storage.findUnreadable()).toEqual({ count: 2, folder: join(folder, 'Connections') });
+});
+
+test('an import keeps all its connections, and lets older recent ones go', async () => {
+	const storage = openStorage();
+	await storage.save({ connectionInfo: createInfo({}, { id: getId(99), lastUsed: new Date(1) }) });
+	const infos = Array.from({ length: 12 }, (_, index) => createInfo({}, { id: getId(index) }));
+	const source = new GannetConnectionStorage(safeStorage, join(folder, 'source'));
+	await source.importConnections({
+		content: JSON.stringify({ type: 'Gannet Connections', version: 1, connections: infos }),
+	});
+	const filterConnectionIds = infos.map(({ id }) => id);
+	const content = await source.exportConnections({ options: { filterConnectionIds } });
+	await storage.importConnections({ content });
+	expect(new Set((await storage.loadAll()).map(({ id }) => id))).toEqual(new Set(filterConnectionIds));
 });
 
 test('only the oldest of many recent connections goes', async () => {

@@ -1,14 +1,21 @@
+import { join } from 'node:path';
 import type { ConnectionInfo } from '@gannet/connection-info';
 import type { SafeStorage } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import { FileUserData } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
-import { throwIfAborted } from '@gannet/gannet-utils';
+import { getStoragePath, throwIfAborted } from '@gannet/gannet-utils';
 import isEmpty from 'lodash/isEmpty';
-import partition from 'lodash/partition';
+import merge from 'lodash/merge';
 import sortBy from 'lodash/sortBy';
-import type { AutoConnectPreferences, ConnectionStorage, ExportOptions, ImportOptions } from '../connection-storage';
+import type {
+	AutoConnectPreferences,
+	ConnectionStorage,
+	ConnectionUse,
+	ExportOptions,
+	ImportOptions,
+} from '../connection-storage';
 import { findAutoConnectInfo } from './auto-connect';
 import { readConnectionsFile, writeConnectionsFile } from './connections-file';
 import { readKeychain } from './keychain';
@@ -27,6 +34,8 @@ const subdir = 'Connections';
 /** Of the files that are written now. */
 const version = 1;
 const maxAllowedRecentConnections = 10;
+/** A window that renews a sign-in may be closed in the middle of it. */
+const longestRenewalMS = 30_000;
 
 interface Cancellable {
 	signal?: AbortSignal;
@@ -40,8 +49,13 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	readonly #unsealed = new Map<string, ConnectionSecrets>();
 	#lastChange: Promise<unknown> = Promise.resolve();
+	/** By connection, while a window renews its sign-in. */
+	readonly #renewals = new Map<string, { ended: Promise<void>; end: () => void }>();
 
-	constructor(safeStorage: SafeStorage, basePath?: string) {
+	constructor(
+		safeStorage: SafeStorage,
+		private readonly basePath?: string,
+	) {
 		this.#safeStorage = safeStorage;
 		this.#backend = createFileBackend(basePath);
 		this.#files = new FileUserData(storedConnection, { subdir, backend: this.#backend });
@@ -54,38 +68,77 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async loadAll({ signal }: Cancellable = {}): Promise<ConnectionInfo[]> {
 		throwIfAborted(signal);
-		return (await this.#readAll()).filter(isReadable).flatMap(stored => {
-			try {
-				return [toConnectionInfo(stored, this.#unsealed.get(stored.connectionInfo.id) ?? this.#open(stored))];
-			} catch (error) {
-				logFailure(1001000101, 'Failed to load connections', error);
-				return [];
-			}
-		});
+		return (await this.#readAll()).filter(isReadable).flatMap(stored => this.#read(stored) ?? []);
 	}
 
 	async load({ id, signal }: { id: string } & Cancellable): Promise<ConnectionInfo | undefined> {
-		return (await this.loadAll({ signal })).find(info => info.id === id);
+		throwIfAborted(signal);
+		const stored = await this.#find(id);
+		if (!stored) return undefined;
+		if (stored.connectionSecrets || this.#unsealed.size) await this.#unlock();
+		return this.#read((await this.#find(id)) ?? stored);
+	}
+
+	async findUnreadable({ signal }: Cancellable = {}): Promise<{ count: number; folder: string }> {
+		throwIfAborted(signal);
+		const { data, errors } = await this.#files.readAll({ ignoreErrors: false });
+		const unusable = data.filter(isReadable).filter(stored => !this.#read(stored));
+		return { count: errors.length + unusable.length, folder: join(this.basePath ?? getStoragePath(), subdir) };
 	}
 
 	async save({ connectionInfo, signal }: { connectionInfo: ConnectionInfo } & Cancellable): Promise<void> {
 		throwIfAborted(signal);
 		await this.#change([1001000103, 'Failed to save connection'], async () => {
-			const saved = (await this.#readAll()).filter(isReadable);
-			const [same, others] = partition(saved, other => other.connectionInfo.id === connectionInfo.id);
-			await this.#update(connectionInfo, same[0]);
-			if (isRecent(connectionInfo)) await this.#trimRecentConnections(others);
+			await this.#update(connectionInfo, await this.#find(connectionInfo.id));
+			if (isRecent(connectionInfo)) await this.#trimRecentConnections(new Set([connectionInfo.id]));
 		});
+	}
+
+	async update({ id, lastUsed, secrets, signal }: { id: string } & ConnectionUse & Cancellable) {
+		throwIfAborted(signal);
+		let updated: ConnectionInfo | undefined;
+		await this.#change([1001000103, 'Failed to save connection'], async () => {
+			const stored = await this.#find(id);
+			const info = stored && this.#read(stored);
+			if (!info) return;
+			updated = merge({}, info, { lastUsed, connectionOptions: secrets });
+			await this.#update(updated, stored);
+		});
+		return updated;
 	}
 
 	async delete({ id, signal }: { id: string } & Cancellable): Promise<void> {
 		throwIfAborted(signal);
 		await this.#change([1001000104, 'Failed to delete connection'], async () => {
-			const files = await this.#backend.list(subdir);
-			if (!files.includes(`${id}.json`)) return; // it was never saved
+			if (!(await this.#has(id))) return; // it was never saved
 			if (!(await this.#files.delete(id))) throw new Error('The file of the connection could not be deleted.');
 			this.#unsealed.delete(id);
 		});
+	}
+
+	async lockSignIn({ id, signal }: { id: string } & Cancellable): Promise<string | undefined> {
+		for (let other = this.#renewals.get(id); other; other = this.#renewals.get(id)) await other.ended;
+		throwIfAborted(signal);
+		let end = () => {};
+		const ended = new Promise<void>(resolve => {
+			const timer = setTimeout(() => end(), longestRenewalMS).unref();
+			end = () => {
+				clearTimeout(timer);
+				this.#renewals.delete(id);
+				resolve();
+			};
+		});
+		this.#renewals.set(id, { ended, end });
+		const stored = await this.#find(id);
+		return stored && this.#read(stored)?.connectionOptions.oidc?.serializedState;
+	}
+
+	async unlockSignIn({ id, serializedState }: { id: string; serializedState?: string }): Promise<void> {
+		try {
+			if (serializedState) await this.update({ id, secrets: { oidc: { serializedState } } });
+		} finally {
+			this.#renewals.get(id)?.end();
+		}
 	}
 
 	async getAutoConnectInfo({ signal, ...preferences }: AutoConnectPreferences & Cancellable) {
@@ -120,8 +173,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		const connections = await this.deserializeConnections(file);
 		const attributes = { count: connections.length };
 		log.info(veltoLogId(1001000149), 'Connection Import', 'Starting connection import', attributes);
-		const saves = connections.map(connectionInfo => this.save({ connectionInfo, signal: file.signal }));
-		for (const result of await Promise.allSettled(saves)) if (result.status === 'rejected') throw result.reason;
+		await this.#change([1001000103, 'Failed to save connection'], () => this.#saveAll(connections, file.signal));
 		log.info(veltoLogId(1001000150), 'Connection Import', 'Connection import complete', attributes);
 	}
 
@@ -156,8 +208,50 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		if (failed > 0) track('Keychain Secrets Migration Failed', counts);
 	}
 
+	/** One that can't be saved doesn't keep the others from it. */
+	async #saveAll(infos: ConnectionInfo[], signal?: AbortSignal): Promise<void> {
+		const saved = new Map((await this.#readAll()).filter(isReadable).map(stored => [stored.connectionInfo.id, stored]));
+		const failures: unknown[] = [];
+		for (const info of infos) {
+			throwIfAborted(signal);
+			await this.#update(info, saved.get(info.id)).catch(error => failures.push(error));
+		}
+		if (infos.some(isRecent)) await this.#trimRecentConnections(new Set(infos.map(({ id }) => id)));
+		if (failures.length) throw failures[0];
+	}
+
 	async #readAll(): Promise<StoredConnection[]> {
 		return (await this.#files.readAll()).data;
+	}
+
+	async #has(id: string): Promise<boolean> {
+		return (await this.#backend.list(subdir)).includes(`${id}.json`);
+	}
+
+	async #find(id: string): Promise<ReadableConnection | undefined> {
+		const stored = (await this.#has(id).catch(() => false)) ? await this.#files.readOne(id) : undefined;
+		return stored && isReadable(stored) ? stored : undefined;
+	}
+
+	#read(stored: ReadableConnection): ConnectionInfo | undefined {
+		try {
+			return toConnectionInfo(stored, this.#unsealed.get(stored.connectionInfo.id) ?? this.#open(stored));
+		} catch (error) {
+			logFailure(1001000101, 'Failed to load connections', error);
+		}
+	}
+
+	/** Asks for a keyring that wasn't open, and seals what had to wait for it. */
+	async #unlock(): Promise<void> {
+		if (this.hasKeyring && !this.#unsealed.size) return;
+		if (!(await this.#safeStorage.unlock())) return;
+		for (const [id, secrets] of this.#unsealed) {
+			const stored = await this.#find(id);
+			// What was there before couldn't be seen, so nobody has removed it.
+			const all = { ...(stored && this.#open(stored)), ...secrets };
+			if (stored) await this.#write({ ...stored, connectionSecrets: this.#seal(all), version });
+			this.#unsealed.delete(id);
+		}
 	}
 
 	async #write({ connectionInfo, ...stored }: ReadableConnection) {
@@ -169,6 +263,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async #update(info: ConnectionInfo, saved?: ReadableConnection) {
 		const { connectionInfo, secrets } = extractSecrets(info);
+		if (!isEmpty(secrets)) await this.#unlock();
 		const sealed = this.#sealOrRemember(info.id, secrets);
 		// While the keyring is locked, connections come without their secrets. Saving one must not cost it those it has.
 		const keepsSecrets = !sealed && saved && !this.#open(saved);
@@ -176,12 +271,15 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		await this.#write({ connectionInfo, connectionSecrets, version: savedVersion });
 	}
 
-	async #trimRecentConnections(others: ReadableConnection[]) {
-		const recent = sortBy(
-			others.map(({ connectionInfo }) => connectionInfo).filter(isRecent),
-			({ lastUsed }) => lastUsed?.getTime() ?? 0,
-		);
-		if (recent.length >= maxAllowedRecentConnections) await this.#files.delete(recent[0].id);
+	/** What the user has just saved stays in any case. */
+	async #trimRecentConnections(justSaved: ReadonlySet<string>) {
+		if ((await this.#backend.list(subdir)).length <= maxAllowedRecentConnections) return;
+		const infos = (await this.#readAll()).filter(isReadable).map(({ connectionInfo }) => connectionInfo);
+		const recent = infos.filter(isRecent);
+		const oldest = sortBy(recent, ({ lastUsed }) => lastUsed?.getTime() ?? 0).filter(({ id }) => !justSaved.has(id));
+		for (const { id } of oldest.slice(0, Math.max(0, recent.length - maxAllowedRecentConnections))) {
+			await this.#files.delete(id);
+		}
 	}
 
 	#seal(secrets: ConnectionSecrets): string | undefined {

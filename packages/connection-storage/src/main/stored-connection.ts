@@ -1,6 +1,8 @@
-import { type ConnectionInfo, pickStoredOIDCOptions } from '@gannet/connection-info';
+import { type ConnectionInfo, type ConnectionOptions, pickStoredOIDCOptions } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
 import { z } from '@gannet/gannet-user-data';
+import { isPlainRecord } from '@gannet/gannet-utils';
+import omit from 'lodash/omit';
 import { type ConnectionSecrets, mergeSecrets } from './secrets';
 
 /** What the file of a connection holds. Other fields of the record don't come back when it is read. */
@@ -48,12 +50,29 @@ export function toConnectionInfo({ connectionInfo }: ReadableConnection, secrets
 	};
 }
 
-/** The record without anything that could run a command; for records from files that somebody else may have written. */
-export function withSafeOptions(info: ConnectionInfo): ConnectionInfo {
-	const { oidc, ...connectionOptions } = info.connectionOptions;
-	if (!oidc) return info;
-	return { ...info, connectionOptions: { ...connectionOptions, oidc: pickStoredOIDCOptions(oidc) } };
+/**
+ * The record without anything that could run a command or load a library, and with a name that is one; for records from
+ * files that somebody else may have written.
+ */
+export function withSafeOptions({ favorite, ...info }: ConnectionInfo): ConnectionInfo {
+	const { oidc, fleOptions, ...connectionOptions } = info.connectionOptions;
+	return {
+		...info,
+		...(isPlainRecord(favorite) && { favorite: { ...favorite, name: toText(favorite.name) } }),
+		connectionOptions: {
+			...connectionOptions,
+			...(oidc && { oidc: pickStoredOIDCOptions(oidc) }),
+			...(fleOptions && { fleOptions: withoutExtraOptions(fleOptions) }),
+		},
+	};
 }
+
+const toText = (name: unknown) => (typeof name === 'string' ? name : '');
+
+const withoutExtraOptions = (fleOptions: NonNullable<ConnectionOptions['fleOptions']>) => ({
+	...fleOptions,
+	...(fleOptions.autoEncryption && { autoEncryption: omit(fleOptions.autoEncryption, 'extraOptions') }),
+});
 
 /** Older versions saved the name under which they had connected. */
 function dropOwnAppName(text: string): string {
