@@ -18,6 +18,8 @@ export class Binary extends BSONValue {
 		if (subtype === Binary.SUBTYPE_UUID && bytes.length === 16 && new.target === Binary) return new UUID(this.bytes);
 	}
 
+	/** Only known to scripts: bytes are never kept in larger pieces. */
+	static readonly BUFFER_SIZE = 256;
 	static readonly SUBTYPE_DEFAULT = 0;
 	static readonly SUBTYPE_FUNCTION = 1;
 	static readonly SUBTYPE_BYTE_ARRAY = 2;

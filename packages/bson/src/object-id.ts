@@ -25,6 +25,9 @@ export class ObjectId extends BSONValue {
 		else throw new BSONError('An ObjectId is 24 hexadecimal digits, 12 bytes or a whole number of seconds');
 	}
 
+	/** Only known to scripts: an id always keeps its digits. */
+	static readonly cacheHexString = true;
+
 	static isValid(id: unknown): boolean {
 		try {
 			return id !== undefined && Boolean(new ObjectId(id as string));

@@ -71,6 +71,24 @@ test('updates and replacements can’t be taken for each other', async () => {
 	expect(received).toEqual([]);
 });
 
+test('an explained write tells the plan and writes nothing', async () => {
+	const explain = 'queryPlanner';
+	const before = await all();
+	expect(await collection.replaceOne({ _id: 1 }, { b: 1 }, { explain })).toHaveProperty('queryPlanner');
+	expect(await collection.updateOne({ _id: 1 }, { $set: { b: 1 } }, { explain })).toHaveProperty('queryPlanner');
+	expect(await collection.deleteMany({}, { explain })).toHaveProperty('queryPlanner');
+	expect(await all()).toEqual(before);
+});
+
+test('a cursor that failed has no end to show', async () => {
+	const cursor = collection.find({}, { batchSize: 1 });
+	await cursor.next();
+	deployment.disturb('getMore', { error: { code: 96, errmsg: 'no' } });
+	await expect(cursor.next()).rejects.toThrow('no');
+	await expect(cursor.next()).rejects.toThrow('no');
+	await expect(cursor.toArray()).rejects.toThrow('no');
+});
+
 test('writes go to the primary also when reads don’t', async () => {
 	const members = await startDeployment({ members: 3 });
 	const reader = new VeltoClient(members.connectionString, { readPreference: 'secondary' });

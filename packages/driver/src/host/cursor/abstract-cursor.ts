@@ -45,6 +45,8 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 	private session?: ClientSession;
 	/** Hidden as it knows the password, and cursors get printed. */
 	#server?: Server;
+	/** Why the documents ended too early. It is said again and again, or whoever goes on reading would miss the rest. */
+	#failure?: { error: unknown };
 	protected response?: CursorResponse | ExplainedCursorResponse;
 	/** The batch under way: whoever needs documents meanwhile waits for the same one. */
 	private fetching?: Promise<void>;
@@ -208,6 +210,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 
 	/** Gets another batch. False when there is none, or none that could hold documents. */
 	private async fetch(): Promise<boolean> {
+		if (this.#failure) throw this.#failure.error;
 		if (this.state === 'closed' || this.state === 'exhausted') return false;
 		this.fetching ??= this.fetchBatch().finally(() => {
 			this.fetching = undefined;
@@ -231,6 +234,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 		} catch (error) {
 			if (this.closed) return; // whoever has closed the cursor doesn't wait for its documents any more
 			this.state = 'closed';
+			this.#failure = { error };
 			this.release().catch(() => {});
 			throw error;
 		}

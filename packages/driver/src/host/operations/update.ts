@@ -93,4 +93,4 @@ export class ReplaceOneOperation extends SingleUpdateOperation {
 		checkReplacement(replacement);
 	}
 }
-defineAspects(ReplaceOneOperation, ['RETRYABLE', 'WRITE_OPERATION', 'SKIP_COLLATION']);
+defineAspects(ReplaceOneOperation, ['RETRYABLE', 'WRITE_OPERATION', 'EXPLAINABLE', 'SKIP_COLLATION']);
