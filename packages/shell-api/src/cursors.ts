@@ -38,10 +38,9 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 
 	/** Reads as many documents as are shown at a time. */
 	async _it(): Promise<CursorIterationResult> {
-		const result = new CursorIterationResult();
-		this._currentIterationResult = result;
-		await iterate(result, this, await this._velto._displayBatchSize());
+		const result = await iterate(new CursorIterationResult(), this, await this._velto._displayBatchSize());
 		result.cursorHasMore = !this.isExhausted();
+		this._currentIterationResult = result;
 		return result;
 	}
 

@@ -14,7 +14,7 @@ export {
 } from './framework/metadata';
 export { signatures } from './framework/register-class';
 export { toShellResult } from './framework/to-shell-result';
-export type { ShellInstanceState } from './instance-state';
+export { ShellInstanceState } from './instance-state';
 export {
 	BulkWriteResult,
 	ClientBulkWriteResult,
@@ -25,5 +25,16 @@ export {
 	InsertOneResult,
 	UpdateResult,
 } from './results';
+export { ShellApi, VELTOSH_VERSION } from './shell-api';
 export type { ResultSource, ShellResult } from './shell-result';
+export {
+	CliUserConfig,
+	CliUserConfigValidator,
+	ShellUserConfig,
+	ShellUserConfigValidator,
+	SnippetShellUserConfig,
+	SnippetShellUserConfigValidator,
+	TimingCategories,
+	type TimingCategory,
+} from './user-config';
 export { Velto } from './velto';

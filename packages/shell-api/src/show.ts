@@ -20,6 +20,8 @@ const commands = new Map<string, ShowCommand>([
 	['tables', showCollections],
 ]);
 
+export const showCommands = [...commands.keys()];
+
 /** The command "show". A connection lists its own databases; everything else is about the current database. */
 export async function show(velto: Velto, command: string, argument?: string): Promise<CommandResult> {
 	const run = commands.get(command);

@@ -200,6 +200,8 @@ export interface ServiceProvider {
 	getReadPreference(): { mode: string; tags?: unknown };
 	getReadConcern(): { level: string } | undefined;
 	getWriteConcern(): unknown;
+	/** The form in which servers keep a password that the client has digested. */
+	digestPassword(username: string, password: string): string;
 
 	// What not every provider has
 	getURI?(): string | undefined;

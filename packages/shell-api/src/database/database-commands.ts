@@ -68,8 +68,8 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 	}
 
 	_send(command: Document, options: Document): Promise<Document> {
-		const { _serviceProvider: provider, _instanceState: state } = this._velto;
-		return provider.runCommandWithCheck(this._name, adjustRunCommand(command, state.shellBson), options);
+		const { _serviceProvider: provider } = this._velto;
+		return provider.runCommandWithCheck(this._name, adjustRunCommand(command, provider.bsonLibrary), options);
 	}
 
 	get _admin(): Database {
@@ -85,11 +85,11 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 	}
 
 	async _runCursorCommand(command: Document, options?: Document): Promise<RunCommandCursor> {
-		const { _serviceProvider: provider, _instanceState: state } = this._velto;
-		const adjusted = adjustRunCommand(command, state.shellBson);
+		const { _serviceProvider: provider } = this._velto;
+		const adjusted = adjustRunCommand(command, provider.bsonLibrary);
 		const driverCursor = provider.runCursorCommand(this._name, adjusted, await this._readOptions(options));
 		const cursor = new RunCommandCursor(this._velto, driverCursor);
-		state.currentCursor = cursor;
+		this._instanceState.currentCursor = cursor;
 		return cursor;
 	}
 

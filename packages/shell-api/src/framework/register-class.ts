@@ -30,10 +30,14 @@ type MethodDescription = Partial<Omit<MethodSignature, 'type' | 'returnType' | '
 };
 
 type Method = (...args: never[]) => unknown;
+/** A method that gives a promise has to say so, and no other may. */
+type DescriptionOf<Result> = [Result] extends [never]
+	? MethodDescription
+	: MethodDescription & (Result extends Promise<unknown> ? { returnsPromise: true } : { returnsPromise?: false });
 type PublicMethods<T> = {
 	[Name in keyof T as T[Name] extends Method
 		? Exclude<Name, symbol | `_${string}` | 'toJSON'>
-		: never]: MethodDescription;
+		: never]: T[Name] extends (...args: never[]) => infer Result ? DescriptionOf<Result> : never;
 };
 
 interface ClassDescription<T, Base> {

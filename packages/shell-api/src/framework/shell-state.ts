@@ -1,6 +1,6 @@
 import type { InterruptFlag } from '@gannet/shell-errors';
 import type { ApiCallEvent, ApiCallWithArgumentsEvent, MessageBus } from '@gannet/shell-logging';
-import type { BSONLibrary, ConnectionInfo, ServiceProvider } from '@gannet/shell-service-provider';
+import type { ConnectionInfo, ServiceProvider } from '@gannet/shell-service-provider';
 import type { Database } from '../database/database';
 import type { EvaluationListener } from '../evaluation-listener';
 import type { Velto } from '../velto';
@@ -23,7 +23,6 @@ export interface ShellState {
 		printjson(...values: unknown[]): Promise<void>;
 		readonly config: { _get(key: string): Promise<unknown> };
 	};
-	readonly shellBson: Pick<BSONLibrary, 'Double'>;
 
 	/** What "it" goes on with. */
 	currentCursor: { _it(): Promise<unknown> } | null;
@@ -31,6 +30,9 @@ export interface ShellState {
 	/** The global object in which scripts run; setting its `db` changes the current database. */
 	context: Record<string, unknown>;
 	readonly veltos: Velto[];
+	/** Closes all of them. */
+	close(force: boolean): Promise<void>;
+	readonly isInteractive: boolean;
 	displayBatchSizeFromDBQuery?: number;
 	readonly evaluationListener: EvaluationListener;
 	readonly initialServiceProvider: ServiceProvider;

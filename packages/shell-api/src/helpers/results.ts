@@ -10,18 +10,12 @@ export function markAsExplainOutput<T>(value: T): T {
 export const maybeMarkAsExplainOutput = <T>(value: T, options: Document): T =>
 	'explain' in options ? markAsExplainOutput(value) : value;
 
-interface ReadableCursor {
-	isClosed(): boolean;
-	tryNext(): Promise<Document | null>;
-}
-
 /** Adds as many of a cursor's documents as are there by now. */
 export async function iterate(
 	result: CursorIterationResult,
-	cursor: ReadableCursor,
+	cursor: { tryNext(): Promise<Document | null> },
 	count: number,
 ): Promise<CursorIterationResult> {
-	if (cursor.isClosed()) return result;
 	for (let index = 0; index < count; index++) {
 		const document = await cursor.tryNext();
 		if (document === null) {

@@ -1,0 +1,2 @@
+export { getConnectExtraInfo } from './connect-extra-info';
+export { DriverServiceProvider } from './driver-service-provider';
