@@ -11,7 +11,10 @@ interface WindowDialog {
 }
 
 /** The dialogs that belong to no tab */
-const windowDialogs: WindowDialog[] = [];
+const windowDialogs: WindowDialog[] = [
+	{ events: ['open-import'], load: async () => (await import('@gannet/gannet-import-export/page')).ImportPlugin },
+	{ events: ['open-export'], load: async () => (await import('@gannet/gannet-import-export/page')).ExportPlugin },
+];
 
 export const WindowDialogs = ({ dialogs = windowDialogs }: { dialogs?: WindowDialog[] }) =>
 	dialogs.map(dialog => <LazyDialog key={dialog.events[0]} {...dialog} />);

@@ -1,5 +1,8 @@
+import { join } from 'node:path';
 import { type Connection, serveOnDemand } from '@gannet/ferrule-ipc';
+import { exporterName, importerName } from '@gannet/gannet-import-export';
 import { schemaSamplerName } from '@gannet/gannet-schema';
+import { shellHistoryName, shellsName } from '@gannet/gannet-shell';
 import { chosenFilesName } from '@gannet/gannet-user-data';
 import { chosenFiles } from '@gannet/gannet-user-data/host';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
@@ -7,7 +10,18 @@ import type { DataServices } from '@gannet/veltodb-data-service/host';
 /** The features' work in the host. The code of each part is loaded when the page first asks for it. */
 export function serveParts(page: Connection, dataServices: DataServices) {
 	serveOnDemand(page, chosenFilesName, async () => chosenFiles);
+	serveOnDemand(page, importerName, async () =>
+		(await import('@gannet/gannet-import-export/host')).createImporter(dataServices),
+	);
+	serveOnDemand(page, exporterName, async () =>
+		(await import('@gannet/gannet-import-export/host')).createExporter(dataServices),
+	);
 	serveOnDemand(page, schemaSamplerName, async () =>
 		(await import('@gannet/gannet-schema/host')).createSchemaSampler(dataServices),
 	);
+	serveOnDemand(page, shellsName, async () => {
+		const { createShells } = await import('@gannet/gannet-shell/host');
+		return createShells(dataServices, join(import.meta.dirname, 'shell-worker.js'));
+	});
+	serveOnDemand(page, shellHistoryName, async () => (await import('@gannet/gannet-shell/host')).createShellHistory());
 }

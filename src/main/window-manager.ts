@@ -1,6 +1,7 @@
+import { extname } from 'node:path';
 import { UUID } from '@gannet/bson';
 import type { AutoConnectPreferences } from '@gannet/connection-storage';
-import { type DesktopWindow, type FindOptions, showItemInFolder } from '@gannet/desktop-runtime/main';
+import { type DesktopWindow, type FindOptions, openPath, showItemInFolder } from '@gannet/desktop-runtime/main';
 import type { MainEvent } from '@gannet/ferrule-ipc';
 import { debug } from '@gannet/gannet-logging';
 import type { MainApplication } from './application';
@@ -74,6 +75,9 @@ export function setupWindowManager(application: MainApplication) {
 	});
 	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
 		showItemInFolder(path).catch(error => print(`Could not show ${path}`, error));
+	});
+	runtime.endpoint.on('open-log-file', (_: MainEvent, path: string) => {
+		if (extname(path) === '.log') openPath(path).catch(error => print(`Could not open ${path}`, error));
 	});
 	runtime.on('quit-requested', () => {
 		const [first] = runtime.windows;

@@ -118,6 +118,7 @@ export {
 	createDummyFileInputBackend,
 	type FileInputBackend,
 	FileInputBackendProvider,
+	useFileInputBackend,
 } from './file-inputs/file-input-backend';
 export { FilePickerDialog } from './file-inputs/file-picker-dialog';
 export { FileSelector } from './file-inputs/file-selector';

@@ -1,0 +1,58 @@
+import { Body, Code, css, Language, spacing } from '@gannet/gannet-components/page';
+import { prettify } from '@gannet/gannet-editor/page';
+import { Namespace } from '@gannet/veltodb-ns';
+import { stringify } from '@gannet/veltodb-query-parser';
+import type { ExportAggregation, ExportQuery } from '../../exporter';
+import { queryHasProjection } from '../../projection';
+import { exportStore, getExportQuery } from './export-store';
+
+/** Whatever the name holds, it can't end the text that it stands in. */
+const printCollection = (namespace: string) => `db.getCollection(${stringify(new Namespace(namespace).collection)})`;
+
+export function printQuery(namespace: string, query: ExportQuery): string {
+	const { filter = {}, projection, collation, sort, limit, skip } = query;
+	const args = [filter, ...(queryHasProjection(query) ? [projection] : [])].map(stringify);
+	return [
+		`${printCollection(namespace)}.find(${args.join(',')})`,
+		collation && `.collation(${stringify(collation)})`,
+		sort && `.sort(${stringify(sort)})`,
+		limit && `.limit(${limit})`,
+		skip && `.skip(${skip})`,
+	]
+		.filter(Boolean)
+		.join('');
+}
+
+export function printAggregation(namespace: string, { stages, options = {} }: ExportAggregation): string {
+	const given = Object.entries(options).filter(([, value]) => value !== undefined && value !== null);
+	const printed = given.length ? `,${stringify(Object.fromEntries(given))}` : '';
+	return `${printCollection(namespace)}.aggregate([${stages.map(stringify).join(',')}]${printed});`;
+}
+
+/** What can't be laid out is still worth reading. */
+function layOut(code: string): string {
+	try {
+		return prettify(code, 'javascript', { singleQuote: true });
+	} catch {
+		return code;
+	}
+}
+
+const previewStyle = css({ display: 'grid', gap: spacing[200], marginBottom: spacing[400] });
+
+/** The code with which the shell gives the same documents. */
+export function CodePreview() {
+	const state = exportStore.useSelector(state => state);
+	const { namespace, aggregation } = state;
+	const code = aggregation ? printAggregation(namespace, aggregation) : printQuery(namespace, getExportQuery(state));
+	return (
+		<div className={previewStyle}>
+			<Body>Export results from the {aggregation ? 'aggregation' : 'query'} below</Body>
+			<div id="export-collection-code-preview-wrapper" data-testid="export-collection-code-preview-wrapper">
+				<Code language={Language.JavaScript} copyable>
+					{layOut(code)}
+				</Code>
+			</div>
+		</div>
+	);
+}

@@ -1,0 +1,310 @@
+import type { EJSONFormat } from '@gannet/bson';
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Accordion,
+	Banner,
+	Button,
+	css,
+	FormFieldContainer,
+	Label,
+	Link,
+	Modal,
+	ModalBody,
+	ModalFooter,
+	ModalHeader,
+	Radio,
+	RadioBox,
+	RadioBoxGroup,
+	RadioGroup,
+	spacing,
+	useFileInputBackend,
+	useId,
+} from '@gannet/gannet-components/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type { ExportFormat } from '../../exporter';
+import { queryHasProjection } from '../../projection';
+import { InProgressDialog } from '../in-progress-dialog';
+import { CodePreview } from './code-preview';
+import { exportStore } from './export-store';
+import { FieldsTable } from './fields-table';
+import { backToSelectFieldOptions, closeExport, runExport, selectFieldsToExport } from './run-export';
+
+const { useDispatch, useSelector } = exportStore;
+
+export function ExportDialogs() {
+	const dispatch = useDispatch();
+	const { isOpen, isInProgressMessageOpen, namespace, aggregation, exportFullCollection } = useSelector(state => state);
+	useTrackOnChange(track => isOpen && track('Screen', { name: 'export_modal' }), [isOpen]);
+	return (
+		<>
+			<Modal
+				open={isOpen}
+				setOpen={() => dispatch(closeExport())}
+				initialFocus={exportFullCollection ? undefined : '#export-collection-code-preview-wrapper button'}
+				data-testid="export-modal"
+			>
+				<ModalHeader title="Export" subtitle={`${aggregation ? 'Aggregation on' : 'Collection'} ${namespace}`} />
+				{/* It is drawn anew at each opening, so its choices begin anew, too. */}
+				<ExportForm />
+			</Modal>
+			<InProgressDialog
+				operation="export"
+				open={isInProgressMessageOpen}
+				onClose={() => dispatch({ type: 'gannet-import-export/export/CloseInProgressMessage' })}
+				data-testid="export-in-progress-modal"
+			/>
+		</>
+	);
+}
+
+function ExportForm() {
+	const status = useSelector(state => state.status);
+	const [fileType, setFileType] = useState<ExportFormat['fileType']>('json');
+	const [variant, setVariant] = useState<EJSONFormat>('default');
+	const [fieldOption, setFieldOption] = useState('all-fields');
+	switch (status) {
+		case 'select-field-options':
+			return <FieldOptionsStep option={fieldOption} onChange={setFieldOption} />;
+		case 'select-fields-to-export':
+			return <SelectFieldsStep />;
+		default:
+			return <FormatStep {...{ fileType, setFileType, variant, setVariant }} />;
+	}
+}
+
+const CloseButton = () => {
+	const dispatch = useDispatch();
+	return (
+		<Button data-testid="export-close-export-button" onClick={() => dispatch(closeExport())}>
+			Cancel
+		</Button>
+	);
+};
+
+function FieldOptionsStep({ option, onChange }: { option: string; onChange: (option: string) => void }) {
+	const dispatch = useDispatch();
+	const labelId = useId();
+	const [isHintShown, setIsHintShown] = useState(true);
+	const goOn = () => {
+		if (option === 'select-fields') void dispatch(selectFieldsToExport());
+		else dispatch({ type: 'gannet-import-export/export/ReadyToExport', selectedFieldOption: 'all-fields' });
+	};
+	return (
+		<>
+			<ModalBody>
+				<CodePreview />
+				<Label id={labelId} htmlFor={`${labelId}-group`}>
+					Fields to export
+				</Label>
+				<RadioBoxGroup
+					id={`${labelId}-group`}
+					aria-labelledby={labelId}
+					size="compact"
+					value={option}
+					onChange={event => onChange(event.target.value)}
+				>
+					<RadioBox value="all-fields">All fields</RadioBox>
+					<RadioBox value="select-fields">Select fields in table</RadioBox>
+				</RadioBoxGroup>
+				{isHintShown && (
+					<FormFieldContainer>
+						<Banner dismissible onClose={() => setIsHintShown(false)}>
+							You can also use the <strong>Project</strong> field in the query bar to specify which fields to return or
+							export.
+						</Banner>
+					</FormFieldContainer>
+				)}
+			</ModalBody>
+			<ModalFooter>
+				<Button variant="primary" data-testid="export-next-step-button" onClick={goOn}>
+					Next
+				</Button>
+				<CloseButton />
+			</ModalFooter>
+		</>
+	);
+}
+
+function SelectFieldsStep() {
+	const dispatch = useDispatch();
+	const isLoading = useSelector(state => state.fieldsToExportAbortController !== undefined);
+	return (
+		<>
+			<ModalBody>
+				<FieldsTable isLoading={isLoading} />
+			</ModalBody>
+			<ModalFooter>
+				<Button
+					variant="primary"
+					data-testid="export-next-step-button"
+					disabled={isLoading}
+					onClick={() => dispatch({ type: 'gannet-import-export/export/ReadyToExport' })}
+				>
+					Next
+				</Button>
+				<Button onClick={() => dispatch(backToSelectFieldOptions())}>Back</Button>
+			</ModalFooter>
+		</>
+	);
+}
+
+interface FormatStepProps {
+	fileType: ExportFormat['fileType'];
+	setFileType: (fileType: ExportFormat['fileType']) => void;
+	variant: EJSONFormat;
+	setVariant: (variant: EJSONFormat) => void;
+}
+
+function FormatStep({ fileType, setFileType, variant, setVariant }: FormatStepProps) {
+	const dispatch = useDispatch();
+	const state = useSelector(state => state);
+	const { namespace, query, aggregation, exportFullCollection, selectedFieldOption, exportFileError } = state;
+	const labelId = useId();
+	const chooseFile = useSaveDialog(path => {
+		void dispatch(runExport(path, fileType === 'csv' ? { fileType } : { fileType, jsonFormatVariant: variant }));
+	});
+	const openSaveDialog = () =>
+		chooseFile({
+			title: 'Target output file',
+			defaultPath: `${namespace}.${fileType}`,
+			buttonLabel: 'Select',
+			filters: [
+				{ name: fileType, extensions: [fileType] },
+				{ name: 'All Files', extensions: ['*'] },
+			],
+		});
+
+	const hasProjection = !aggregation && !exportFullCollection && queryHasProjection(query);
+	const isFirstStep = aggregation || exportFullCollection || hasProjection;
+	const goBack = () =>
+		selectedFieldOption === 'select-fields'
+			? dispatch({ type: 'gannet-import-export/export/BackToSelectFieldsToExport' })
+			: dispatch(backToSelectFieldOptions());
+	return (
+		<>
+			<ModalBody>
+				{!exportFullCollection && <CodePreview />}
+				{hasProjection && (
+					<Banner data-testid="export-projection-banner">
+						Only projected fields will be exported. To export all fields, go back and leave the <strong>Project</strong>{' '}
+						field empty.
+					</Banner>
+				)}
+				<FormFieldContainer>
+					<Label id={labelId} htmlFor={`${labelId}-group`}>
+						Export File Type
+					</Label>
+					<RadioBoxGroup
+						id={`${labelId}-group`}
+						aria-labelledby={labelId}
+						data-testid="select-file-type"
+						size="compact"
+						value={fileType}
+						onChange={event => setFileType(event.target.value as ExportFormat['fileType'])}
+					>
+						<RadioBox value="json" data-testid="select-file-type-json">
+							JSON
+						</RadioBox>
+						<RadioBox value="csv" data-testid="select-file-type-csv">
+							CSV
+						</RadioBox>
+					</RadioBoxGroup>
+				</FormFieldContainer>
+				{fileType === 'csv' ? (
+					<Banner variant="warning">
+						Exporting with CSV may lose type information and is not suitable for backing up your data.{' '}
+						<Link href={makerPage('/docs/gannet/current/import-export/#export-data-from-a-collection')}>
+							Learn more
+						</Link>
+					</Banner>
+				) : (
+					<JSONFormatOptions variant={variant} setVariant={setVariant} />
+				)}
+				{exportFileError && (
+					<FormFieldContainer>
+						<Banner variant="danger">Error creating output file: {exportFileError}</Banner>
+					</FormFieldContainer>
+				)}
+			</ModalBody>
+			<ModalFooter>
+				<Button variant="primary" data-testid="export-button" onClick={openSaveDialog}>
+					Export…
+				</Button>
+				{isFirstStep ? <CloseButton /> : <Button onClick={goBack}>Back</Button>}
+			</ModalFooter>
+		</>
+	);
+}
+
+type SaveDialogOptions = Omit<
+	Parameters<NonNullable<ReturnType<typeof useFileInputBackend>>['openFileChooser']>[0],
+	'mode'
+>;
+
+/** Gives the function that asks for a file. */
+function useSaveDialog(onChosen: (path: string) => void) {
+	const backend = useFileInputBackend();
+	const latest = useRef(onChosen);
+	useEffect(() => {
+		latest.current = onChosen;
+	});
+	useEffect(() => backend?.onFilesChosen(([path]) => path && latest.current(path)), [backend]);
+	return (options: SaveDialogOptions) => backend?.openFileChooser({ ...options, mode: 'save' });
+}
+
+const bigNumber = '"bignumber": { "$numberLong": "5000000000" }';
+const variants: { value: EJSONFormat; name: string; description: ReactNode }[] = [
+	{
+		value: 'default',
+		name: 'Default Extended JSON',
+		description: `Example:  { "fortyTwo": 42, "oneHalf": 0.5, ${bigNumber} }`,
+	},
+	{
+		value: 'relaxed',
+		name: 'Relaxed Extended JSON',
+		description:
+			'Example: { "fortyTwo": 42, "oneHalf": 0.5, "bignumber": 5000000000 }. Large numbers (>= 2^^53) will change with this format.',
+	},
+	{
+		value: 'canonical',
+		name: 'Canonical Extended JSON',
+		description: `Example: { "fortyTwo": { "$numberInt": "42" }, "oneHalf": { "$numberDouble": "0.5" }, ${bigNumber} }`,
+	},
+];
+
+const formatOptionsStyle = css({ display: 'grid', gap: spacing[400], padding: `${spacing[200]}px 0` });
+
+function JSONFormatOptions({ variant, setVariant }: Pick<FormatStepProps, 'variant' | 'setVariant'>) {
+	const warning = useRef<HTMLDivElement>(null);
+	useEffect(() => {
+		if (variant === 'relaxed') warning.current?.scrollIntoView({ block: 'nearest' });
+	}, [variant]);
+	return (
+		<Accordion text="Advanced JSON Format" data-testid="export-advanced-json-format">
+			<div className={formatOptionsStyle}>
+				<RadioGroup
+					aria-label="JSON Format"
+					data-testid="export-json-format-options"
+					value={variant}
+					onChange={event => setVariant(event.target.value as EJSONFormat)}
+				>
+					{variants.map(({ value, name, description }) => (
+						<Radio key={value} value={value} description={description} data-testid={`export-json-format-${value}`}>
+							{name}
+						</Radio>
+					))}
+				</RadioGroup>
+				<Link href={makerPage('/docs/gannet/current/import-export/')}>Learn more about JSON format</Link>
+				{variant === 'relaxed' && (
+					<div ref={warning}>
+						<Banner variant="warning">
+							Large numbers (&gt;= 2^^53) will lose precision with the relaxed EJSON format. This format is not
+							recommended for data integrity.
+						</Banner>
+					</div>
+				)}
+			</div>
+		</Accordion>
+	);
+}

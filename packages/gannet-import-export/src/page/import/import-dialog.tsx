@@ -1,0 +1,223 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Body,
+	Button,
+	Checkbox,
+	css,
+	ErrorSummary,
+	FilePickerDialog,
+	FormFieldContainer,
+	Label,
+	Link,
+	Modal,
+	ModalBody,
+	ModalFooter,
+	ModalHeader,
+	Option,
+	palette,
+	Select,
+	SpinLoader,
+	Subtitle,
+	spacing,
+} from '@gannet/gannet-components/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useEffect, useRef } from 'react';
+import { InProgressDialog } from '../in-progress-dialog';
+import { selectImportFileName, setDelimiter, skipCSVAnalyze } from './choose-file';
+import { importStore } from './import-store';
+import { PreviewTable } from './preview-table';
+import { cancelImport, startImport } from './run-import';
+
+const { useDispatch, useSelector } = importStore;
+
+export function ImportDialogs() {
+	const dispatch = useDispatch();
+	const isInProgressMessageOpen = useSelector(state => state.isInProgressMessageOpen);
+	return (
+		<>
+			<ImportModal />
+			<InProgressDialog
+				operation="import"
+				open={isInProgressMessageOpen}
+				onClose={() => dispatch({ type: 'import-export/import/CLOSE_IN_PROGRESS_MESSAGE' })}
+				data-testid="import-modal"
+			/>
+		</>
+	);
+}
+
+const wideStyle = css({ width: 'min(960px, 100%)' });
+
+function ImportModal() {
+	const dispatch = useDispatch();
+	const { isOpen, namespace, firstErrors, fileType, fileName, analyzeStatus, analyzeError } = useSelector(
+		state => state,
+	);
+	useTrackOnChange(track => isOpen && track('Screen', { name: 'import_modal' }), [isOpen]);
+	const body = useRef<HTMLDivElement>(null);
+	useEffect(() => {
+		if (isOpen && firstErrors.length) body.current?.scrollTo({ top: body.current.scrollHeight });
+	}, [isOpen, firstErrors]);
+
+	const isCSV = fileType === 'csv';
+	const isReady = fileName !== '' && (!isCSV || analyzeStatus === 'COMPLETED');
+	const close = () => {
+		dispatch(cancelImport());
+		dispatch({ type: 'import-export/import/CLOSE' });
+	};
+	if (!fileName && !firstErrors.length) {
+		return (
+			isOpen && (
+				<div hidden>
+					<ImportFilePicker autoOpen onCancel={close} />
+				</div>
+			)
+		);
+	}
+	return (
+		<Modal open={isOpen} setOpen={close} contentClassName={isCSV ? wideStyle : undefined} data-testid="import-modal">
+			<ModalHeader title="Import" subtitle={`To collection ${namespace}`} />
+			<ModalBody ref={body}>
+				<ImportOptions />
+				{isCSV && !analyzeError && <Fields />}
+				{firstErrors.length > 0 && <ErrorSummary errors={firstErrors.map(({ message }) => message)} />}
+				{analyzeError && <ErrorSummary data-testid="analyze-error" errors={analyzeError.message} />}
+			</ModalBody>
+			<ModalFooter>
+				<Button
+					variant="primary"
+					data-testid="import-button"
+					disabled={!isReady}
+					onClick={() => dispatch(startImport())}
+				>
+					Import
+				</Button>
+				<Button data-testid="cancel-button" onClick={close}>
+					Cancel
+				</Button>
+			</ModalFooter>
+		</Modal>
+	);
+}
+
+function ImportFilePicker({ autoOpen, onCancel }: { autoOpen?: boolean; onCancel?: () => void }) {
+	const dispatch = useDispatch();
+	const fileName = useSelector(state => state.fileName);
+	return (
+		<FilePickerDialog
+			id="import-file"
+			label="Import file:"
+			title="Select JSON or CSV to import"
+			buttonLabel="Select"
+			mode="open"
+			variant="small"
+			autoOpen={autoOpen}
+			values={fileName ? [fileName] : []}
+			onChange={([path]) => {
+				if (path) void dispatch(selectImportFileName(path));
+				else onCancel?.();
+			}}
+		/>
+	);
+}
+
+const delimiters = { Comma: ',', Tab: '\t', Semicolon: ';', Space: ' ' };
+
+const optionsStyle = css({ display: 'grid', gap: spacing[200] });
+const delimiterStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+const delimiterSelectStyle = css({ minWidth: 130 });
+
+function ImportOptions() {
+	const dispatch = useDispatch();
+	const { fileType, delimiter, ignoreBlanks, stopOnErrors } = useSelector(state => state);
+	return (
+		<form onSubmit={event => event.preventDefault()}>
+			<ImportFilePicker />
+			<FormFieldContainer className={optionsStyle}>
+				<Subtitle as="h2">Options</Subtitle>
+				{fileType === 'csv' && (
+					<>
+						<div className={delimiterStyle}>
+							<Label htmlFor="import-delimiter">Select delimiter</Label>
+							<Select
+								id="import-delimiter"
+								aria-label="Delimiter"
+								data-testid="import-delimiter-select"
+								className={delimiterSelectStyle}
+								allowDeselect={false}
+								size="small"
+								value={delimiter}
+								onChange={value => void dispatch(setDelimiter(value))}
+							>
+								{Object.entries(delimiters).map(([name, value]) => (
+									<Option key={name} value={value}>
+										{name}
+									</Option>
+								))}
+							</Select>
+						</div>
+						<Checkbox
+							label="Ignore empty strings"
+							checked={ignoreBlanks}
+							onChange={() => dispatch({ type: 'import-export/import/SET_IGNORE_BLANKS', ignoreBlanks: !ignoreBlanks })}
+						/>
+					</>
+				)}
+				<Checkbox
+					label="Stop on errors"
+					data-testid="import-stop-on-errors"
+					checked={stopOnErrors}
+					onChange={() => dispatch({ type: 'import-export/import/SET_STOP_ON_ERRORS', stopOnErrors: !stopOnErrors })}
+				/>
+			</FormFieldContainer>
+		</form>
+	);
+}
+
+const sectionStyle = css({ display: 'grid', gap: spacing[200], marginBottom: spacing[400] });
+
+function Fields() {
+	const isAnalyzed = useSelector(state => state.analyzeStatus === 'COMPLETED');
+	return (
+		<section className={sectionStyle}>
+			<Subtitle as="h2">Specify Fields and Types</Subtitle>
+			<Body>
+				<Link href={makerPage('/docs/veltodb-shell/reference/data-types/')}>Learn more about data types</Link>
+			</Body>
+			{isAnalyzed ? <PreviewTable /> : <AnalysisProgress />}
+		</section>
+	);
+}
+
+const progressStyle = css({
+	display: 'grid',
+	justifyItems: 'center',
+	gap: spacing[200],
+	padding: spacing[400],
+	border: `1px solid ${palette.gray.base}`,
+	borderRadius: spacing[200],
+	textAlign: 'center',
+});
+const percentageStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+
+function AnalysisProgress() {
+	const dispatch = useDispatch();
+	const { analyzeBytesProcessed, analyzeBytesTotal } = useSelector(state => state);
+	return (
+		<div className={progressStyle}>
+			<Body weight="medium">Detecting field types</Body>
+			{analyzeBytesTotal > 0 && (
+				<Body as="div" className={percentageStyle}>
+					<SpinLoader /> {Math.round((analyzeBytesProcessed / analyzeBytesTotal) * 100)}%
+				</Body>
+			)}
+			<Body>
+				We are scanning your CSV file row by row to detect the field types. You can skip this step and manually assign
+				field types at any point during the process.
+			</Body>
+			<Button size="small" data-testid="skip-csv-analyze-button" onClick={() => dispatch(skipCSVAnalyze())}>
+				Skip
+			</Button>
+		</div>
+	);
+}

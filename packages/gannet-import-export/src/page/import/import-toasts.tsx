@@ -1,0 +1,119 @@
+import { closeToast, css, Link, openToast, showErrorDetails, ToastBody } from '@gannet/gannet-components/page';
+import { countOf, getBaseName } from '../../file-name';
+import type { ImportError, ImportOutcome, ImportProgress } from '../../importer';
+
+/** Each toast takes the place of the one before. */
+const toastId = 'import-toast';
+const reviewToastId = 'import-toast-bloated-document';
+
+function showRunning(fileName: string, statusMessage: string, onStop: () => void, progress?: number) {
+	openToast(toastId, {
+		title: `Importing ${getBaseName(fileName)}…`,
+		description: <ToastBody statusMessage={statusMessage} actionText="stop" actionHandler={onStop} />,
+		variant: 'progress',
+		progress,
+		dismissible: false,
+	});
+}
+
+export const showStart = (fileName: string, onStop: () => void) => showRunning(fileName, 'Starting…', onStop);
+
+export function showProgress(
+	fileName: string,
+	size: number,
+	{ bytesProcessed, docsWritten, errorCount }: ImportProgress,
+	onStop: () => void,
+) {
+	const errors = errorCount ? ` ${countOf(errorCount, 'error')}.` : '';
+	const message = `${countOf(docsWritten, 'document')} written.${errors}`;
+	showRunning(fileName, message, onStop, size ? bytesProcessed / size : undefined);
+}
+
+/** What the server says of a document that it refuses. */
+type DetailedError = Error & { writeErrors?: { errInfo?: unknown }[] };
+
+export function showFailure(error: DetailedError) {
+	const details = error.writeErrors?.[0]?.errInfo;
+	const showDetails = () => {
+		showErrorDetails({ details, closeAction: 'close' });
+		closeToast(toastId);
+	};
+	openToast(toastId, {
+		title: 'Failed to import with the following error:',
+		description: (
+			<>
+				{error.message}&nbsp;
+				{details !== undefined && (
+					<Link as="button" hideExternalIcon data-testid="import-error-details-button" onClick={showDetails}>
+						View error details
+					</Link>
+				)}
+			</>
+		),
+		variant: 'warning',
+	});
+}
+
+interface Actions {
+	/** Shows the collection in a new tab. */
+	reviewDocuments(): void;
+	/** Exists when there is a log. */
+	viewLog?(): void;
+}
+
+export function showOutcome(outcome: ImportOutcome, { reviewDocuments, viewLog }: Actions) {
+	const { aborted, docsWritten, docsProcessed, firstErrors } = outcome;
+	if (!aborted) showReview(outcome, reviewDocuments);
+	if (firstErrors.length) {
+		const title = aborted
+			? 'Import aborted with the following errors:'
+			: `Import completed ${docsWritten}/${docsProcessed} with errors:`;
+		const message = <span className={messageStyle}>{summarize(firstErrors)}</span>;
+		const description = <ToastBody statusMessage={message} actionText="view log" actionHandler={viewLog} />;
+		openToast(toastId, { title, description, variant: 'warning' });
+	} else if (aborted) openToast(toastId, { title: 'Import aborted.', variant: 'warning' });
+	else {
+		const description = `${countOf(docsWritten, 'document')} imported.`;
+		openToast(toastId, { title: 'Import completed.', description, variant: 'success' });
+	}
+}
+
+const messageStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
+const reviewStyle = css({ fontWeight: 'bold' });
+
+/** Tells of documents that will make queries slow. */
+function showReview({ biggestDocSize, hasUnboundArray }: ImportOutcome, reviewDocuments: () => void) {
+	const show = (title: string, text: string) =>
+		openToast(reviewToastId, {
+			title,
+			description: (
+				<>
+					{text}
+					<br />
+					<Link as="button" hideExternalIcon className={reviewStyle} onClick={reviewDocuments}>
+						Review Documents
+					</Link>
+				</>
+			),
+			variant: 'note',
+		});
+	if (hasUnboundArray) {
+		show(
+			'Large array detected',
+			'Some of the imported documents contained unbounded arrays that may degrade efficiency',
+		);
+	} else if (biggestDocSize > 10_000_000) {
+		show('Possibly bloated documents', 'The imported documents might exceed a reasonable size for performance.');
+	}
+}
+
+const maxSummaryLength = 180;
+
+function summarize(errors: readonly ImportError[]): string {
+	const text = errors
+		.slice(0, 2)
+		.map(({ message }) => message)
+		.join('\n');
+	const shown = text.length > maxSummaryLength ? `${text.slice(0, maxSummaryLength)}…` : text;
+	return errors.length > 2 ? `${shown}\nMore errors occurred, open the error log to view.\n` : shown;
+}

@@ -1,0 +1,39 @@
+import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { connectionsLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
+import { importerName } from '../../importer';
+import { ImportDialogs } from './import-dialog';
+import { importStore, initialImportState } from './import-store';
+import { cancelImport, openImport } from './run-import';
+
+/** The dialog that imports a file, and the import. A window has one of each. */
+export const ImportPlugin = registerGannetPlugin(
+	{
+		name: 'Import',
+		component: ImportDialogs,
+		activate(_props, { localAppRegistry: _, ...services }, { on, addCleanup, cleanup }) {
+			const { globalAppRegistry, connections, logger } = services;
+			const activation = importStore.activate(initialImportState, services);
+			const { dispatch, getState } = activation.store;
+			addCleanup(() => dispatch(cancelImport()));
+			on(globalAppRegistry, 'open-import', ({ namespace, origin }, { connectionId } = { connectionId: '' }) => {
+				if (!connectionId) throw new Error('Cannot open Import modal without a connectionId');
+				dispatch(openImport(namespace, connectionId, origin));
+			});
+			on(connections, 'disconnected', (connectionId: string) => {
+				logger.debug('connectionDisconnected', { connectionId, currentConnectionId: getState().connectionId });
+				if (connectionId === getState().connectionId) dispatch(cancelImport());
+			});
+			return { ...activation, deactivate: cleanup };
+		},
+	},
+	{
+		importer: createHostServiceLocator(importerName),
+		connections: connectionsLocator,
+		workspaces: workspacesServiceLocator,
+		logger: createLoggerLocator('GANNET-IMPORT-UI'),
+		track: telemetryLocator,
+	},
+);

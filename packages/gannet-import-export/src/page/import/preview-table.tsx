@@ -1,0 +1,221 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Cell,
+	Checkbox,
+	css,
+	cx,
+	HeaderCell,
+	HeaderRow,
+	Icon,
+	IconButton,
+	Option,
+	palette,
+	Row,
+	Select,
+	spacing,
+	Table,
+	TableBody,
+	TableHead,
+	Tooltip,
+	useDarkMode,
+} from '@gannet/gannet-components/page';
+import type { ReactNode } from 'react';
+import { findIncompatibleType, type TypeOccurrence } from '../../csv-analysis';
+import { type DetectedType, FIELD_TYPE_LABELS, type FieldType } from '../../field-types';
+import { type ImportField, importStore } from './import-store';
+
+const { useDispatch, useSelector } = importStore;
+
+/** The user may not know that the values of a field will be of several types. */
+const hasMixedTypes = ({ result, type }: ImportField) =>
+	(type === 'mixed' || type === 'number') && result?.detected === type;
+
+const findMismatch = ({ result, type }: ImportField) => result && findIncompatibleType(result.types, type);
+
+const scrollStyle = css({ overflow: 'auto', maxHeight: 400 });
+const cellStyle = css({ maxWidth: 300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const excludedStyle = css({ opacity: 0.4 });
+const highlights = {
+	light: css({ backgroundColor: palette.yellow.light3 }),
+	dark: css({ backgroundColor: palette.yellow.dark3 }),
+};
+
+/** The fields of a CSV file above its first rows. */
+export function PreviewTable() {
+	const { fields, values } = useSelector(state => state);
+	const highlight = highlights[useDarkMode() ? 'dark' : 'light'];
+	const styles = fields.map(field => (hasMixedTypes(field) || findMismatch(field) ? highlight : undefined));
+	return (
+		// biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keyboard
+		<section className={scrollStyle} aria-label="Fields" tabIndex={0}>
+			<Table shouldAlternateRowColor data-testid="import-preview">
+				<TableHead isSticky>
+					<HeaderRow>
+						<HeaderCell aria-label="Row" />
+						{fields.map((field, index) => (
+							<HeaderCell key={field.path} className={styles[index]}>
+								<PreviewFieldHeader field={field} />
+							</HeaderCell>
+						))}
+					</HeaderRow>
+				</TableHead>
+				<TableBody>
+					{values.map((row, rowIndex) => (
+						<Row key={String(rowIndex)}>
+							<Cell>{rowIndex + 1}</Cell>
+							{fields.map((field, index) => (
+								<Cell key={field.path} className={cx(styles[index], !field.checked && excludedStyle)}>
+									<PreviewValue value={row[index]} />
+								</Cell>
+							))}
+						</Row>
+					))}
+				</TableBody>
+			</Table>
+		</section>
+	);
+}
+
+const maxValueLength = 1000;
+
+function PreviewValue({ value }: { value?: string }) {
+	if (value === undefined) return null;
+	const text = value.length > maxValueLength ? `${value.slice(0, maxValueLength)}…` : value;
+	return (
+		<div className={cellStyle} title={text || 'empty string'}>
+			{text || <em>empty string</em>}
+		</div>
+	);
+}
+
+const headerStyle = css({ display: 'grid', gap: spacing[100], minWidth: 150, fontWeight: 'normal' });
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100] });
+const nameStyle = css({ ...ellipsis(), maxWidth: 200, fontWeight: 'bold' });
+const typeStyle = css({ minWidth: 120 });
+
+function ellipsis() {
+	return { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const;
+}
+
+function PreviewFieldHeader({ field }: { field: ImportField }) {
+	const dispatch = useDispatch();
+	const { path, checked, isArray, type } = field;
+	const effect = checked ? `${path} values will be imported` : `Values for ${path} will be ignored`;
+	const isMixed = hasMixedTypes(field);
+	const mismatch = findMismatch(field);
+	const header = (
+		<div className={headerStyle} data-testid={`preview-field-header-${path}`}>
+			<div className={rowStyle}>
+				<Checkbox
+					aria-label={effect}
+					title={effect}
+					data-testid={`toggle-import-field-checkbox-${path}`}
+					checked={checked}
+					onChange={() => dispatch({ type: 'import-export/import/TOGGLE_INCLUDE_FIELD', path })}
+				/>
+				<span className={nameStyle} title={path}>
+					{path}
+				</span>
+			</div>
+			<div className={rowStyle}>
+				{isArray && 'Array of'}
+				<FieldTypeSelect
+					path={path}
+					value={type}
+					onChange={bsonType => dispatch({ type: 'import-export/import/SET_FIELD_TYPE', path, bsonType })}
+				/>
+				{isMixed && (
+					<IconButton
+						aria-label="Types documentation"
+						href={makerPage('/docs/manual/reference/bson-types/')}
+						target="_blank"
+					>
+						<Icon glyph="InfoWithCircle" role="presentation" />
+					</IconButton>
+				)}
+				{mismatch && <Icon glyph="Warning" title="Some values are of another type" />}
+			</div>
+		</div>
+	);
+	if (!isMixed && !mismatch) return header;
+	return (
+		<Tooltip trigger={header} align="top">
+			{isMixed ? <MixedTypes field={field} /> : mismatch && <TypeMismatch field={field} mismatch={mismatch} />}
+		</Tooltip>
+	);
+}
+
+const typeOptions = Object.entries(FIELD_TYPE_LABELS) as [FieldType, string][];
+
+function FieldTypeSelect({
+	path,
+	value,
+	onChange,
+}: {
+	path: string;
+	value: FieldType;
+	onChange: (type: FieldType) => void;
+}) {
+	return (
+		<Select
+			aria-label="Field type"
+			data-testid={`import-preview-field-type-select-menu-${path}`}
+			className={typeStyle}
+			allowDeselect={false}
+			size="xsmall"
+			value={value}
+			onChange={type => onChange(type as FieldType)}
+		>
+			{typeOptions.map(([type, label]) => (
+				<Option key={type} value={type}>
+					{label}
+				</Option>
+			))}
+		</Select>
+	);
+}
+
+const labelOf = (type: DetectedType) => (type === 'blank' ? 'Blank' : FIELD_TYPE_LABELS[type]);
+
+function DetectedTypes({ field, children }: { field: ImportField; children: ReactNode }) {
+	return (
+		<>
+			{children}
+			<ul>
+				{[...(field.result?.types ?? [])].map(([type, { count }]) => (
+					<li key={type}>
+						{labelOf(type)} * {count}
+					</li>
+				))}
+			</ul>
+		</>
+	);
+}
+
+const MixedTypes = ({ field }: { field: ImportField }) => (
+	<>
+		<DetectedTypes field={field}>
+			This field has {field.type === 'number' ? 'mixed numeric types' : 'mixed data types'}:
+		</DetectedTypes>
+		To standardize your data, select a different type.
+	</>
+);
+
+const maxShownLength = 80;
+
+function TypeMismatch({
+	field,
+	mismatch: [, { firstRowIndex, firstValue }],
+}: {
+	field: ImportField;
+	mismatch: [DetectedType, TypeOccurrence];
+}) {
+	const value = firstValue.length < maxShownLength ? firstValue : `${firstValue.slice(0, maxShownLength)}…`;
+	return (
+		<>
+			<DetectedTypes field={field}>This field has these detected types:</DetectedTypes>
+			Row {firstRowIndex + 1} contains the value <em>"{value}"</em>. This will cause an error for type{' '}
+			{FIELD_TYPE_LABELS[field.type]}.
+		</>
+	);
+}

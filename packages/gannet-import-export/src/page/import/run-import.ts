@@ -1,0 +1,121 @@
+import { windowEndpoint } from '@gannet/ferrule-ipc';
+import type { FileFormat, ImportOutcome, ImportRequest } from '../../importer';
+import { skipCSVAnalyze } from './choose-file';
+import type { ImportState, ImportThunk } from './import-store';
+import * as toasts from './import-toasts';
+
+/** Opens the dialog, unless an import is still running. */
+export const openImport =
+	(namespace: string, connectionId: string, origin: string): ImportThunk =>
+	(dispatch, getState, { track, connections }) => {
+		if (getState().status === 'STARTED') {
+			dispatch({ type: 'import-export/import/OPEN_IN_PROGRESS_MESSAGE' });
+			return;
+		}
+		track('Import Opened', { origin }, connections.getConnectionById(connectionId)?.info);
+		dispatch(skipCSVAnalyze());
+		dispatch({ type: 'import-export/import/OPEN', namespace, connectionId });
+	};
+
+/** Ends whatever is running: the analysis of a file, and the import itself. */
+export const cancelImport = (): ImportThunk => (dispatch, getState) => {
+	dispatch(skipCSVAnalyze());
+	getState().abortController?.abort();
+};
+
+function toFormat({ fileType, fileIsMultilineJSON, delimiter = ',', newline = '\n' }: ImportState): FileFormat {
+	return fileType === 'csv' ? { fileType, delimiter, newline } : { fileType: 'json', isMultiline: fileIsMultilineJSON };
+}
+
+/** Imports the chosen file. The dialog closes, and toasts tell how far it is and how it ends. */
+export const startImport =
+	(): ImportThunk<Promise<void>> =>
+	async (dispatch, getState, { importer, connections, workspaces, globalAppRegistry, logger, track }) => {
+		const { log, veltoLogId } = logger;
+		const state = getState();
+		const { namespace: ns, connectionId, fileName, fileStats, fields, stopOnErrors } = state;
+		const start = Date.now();
+		const format = toFormat(state);
+		const ignoreEmptyStrings = format.fileType === 'csv' && state.ignoreBlanks;
+		const connectionInfo = connections.getConnectionById(connectionId)?.info;
+		const abortController = new AbortController();
+		const stop = () => dispatch(cancelImport());
+		const size = fileStats?.size ?? 0;
+		let errorLogFilePath = '';
+
+		function logStart(path: string) {
+			errorLogFilePath = path;
+			const excluded = fields.filter(({ checked }) => !checked).map(({ path }) => path);
+			log.info(veltoLogId(1_001_000_080), 'Import', 'Start reading from source file', {
+				...{ ns, fileName, ...format, fileSize: size, ignoreBlanks: ignoreEmptyStrings, stopOnErrors },
+				...{ errorLogFilePath, exclude: excluded, transform: fields.map(({ path, type }) => [path, type]) },
+			});
+		}
+
+		function reportEnd(outcome: Partial<ImportOutcome>) {
+			const { docsWritten, error } = outcome;
+			track(
+				'Import Completed',
+				{
+					...{ duration: Date.now() - start, file_type: format.fileType, number_of_docs: docsWritten },
+					...(format.fileType === 'csv' && { ...format, ignore_empty_strings: ignoreEmptyStrings }),
+					all_fields: fields.every(({ checked }) => checked),
+					...{ stop_on_error_selected: stopOnErrors, success: !error, aborted: abortController.signal.aborted },
+				},
+				connectionInfo,
+			);
+			if (!error) {
+				const { docsProcessed } = outcome;
+				log.info(veltoLogId(1_001_000_082), 'Import', 'Import completed', { ns, docsWritten, docsProcessed });
+				return;
+			}
+			const { name, message } = error;
+			const details = { ns, errorLogFilePath, docsWritten, error: message };
+			log.error(veltoLogId(1_001_000_081), 'Import', 'Import failed', details);
+			toasts.showFailure(error);
+			dispatch({ type: 'import-export/import/FAILED', error: { name, message } });
+		}
+
+		dispatch({ type: 'import-export/import/STARTED', abortController });
+		toasts.showStart(fileName, stop);
+		let outcome: ImportOutcome;
+		try {
+			if (!connectionId) throw new Error('ConnectionId not provided');
+			const request: ImportRequest = {
+				...{ dataServiceId: connections.getDataServiceForConnection(connectionId).id, ns, fileName, format },
+				...{ stopOnErrors, ignoreEmptyStrings },
+				fieldTypes: new Map(fields.filter(({ checked }) => checked).map(({ path, type }) => [path, type])),
+			};
+			outcome = await importer.importFile(request, {
+				signal: abortController.signal,
+				onStart: logStart,
+				onProgress: progress => toasts.showProgress(fileName, size, progress, stop),
+			});
+		} catch (error) {
+			reportEnd({ error: error as Error });
+			return;
+		}
+		reportEnd(outcome);
+		if (outcome.error) return;
+
+		const { aborted, firstErrors, errorCount } = outcome;
+		toasts.showOutcome(outcome, {
+			reviewDocuments: () => workspaces.openCollectionWorkspace(connectionId, ns, { newTab: true }),
+			viewLog: errorLogFilePath
+				? () => {
+						track('Import Error Log Opened', { errorCount }, connectionInfo);
+						windowEndpoint?.send('open-log-file', errorLogFilePath);
+					}
+				: undefined,
+		});
+		dispatch({ type: 'import-export/import/FINISHED', aborted, firstErrors });
+		if (isConnected()) globalAppRegistry.emit('import-finished', { ns }, { connectionId });
+
+		function isConnected() {
+			try {
+				return connections.getDataServiceForConnection(connectionId).isConnected();
+			} catch {
+				return false;
+			}
+		}
+	};

@@ -1,0 +1,2 @@
+export { ExportPlugin } from './export';
+export { ImportPlugin } from './import';
