@@ -52,6 +52,9 @@ export interface OIDCOptions {
 	/** This and `notifyDeviceFlow` are added right before connecting and never saved. */
 	openBrowser?: { command: string };
 	notifyDeviceFlow?(info: { verificationUrl: string; userCode: string }): void;
+	/** These two too: they keep other windows from renewing the tokens meanwhile. */
+	lockSignIn?(): Promise<string | undefined>;
+	unlockSignIn?(serializedState?: string): Promise<void>;
 }
 
 /** How the driver encrypts and decrypts fields; options that the form doesn't know stay as they are. */

@@ -18,10 +18,13 @@ export function createDataServiceConnector(host: Connection): ConnectFunction {
 	registerDriverErrors();
 	const dataServiceHost = remote(host, dataServiceHostName);
 	const listening = new Map<number, RemoteDataService>();
+	const getOIDCOptions = (id: number) => listening.get(id)?.getConnectionOptions().oidc;
 	serve(host, dataServicePageName, {
 		emit: async (id, name, args) => listening.get(id)?.receive(name, args),
 		requestReauthentication: async id => listening.get(id)?.requestReauthentication(),
-		notifyDeviceFlow: async (id, info) => listening.get(id)?.getConnectionOptions().oidc?.notifyDeviceFlow?.(info),
+		notifyDeviceFlow: async (id, info) => getOIDCOptions(id)?.notifyDeviceFlow?.(info),
+		lockSignIn: async id => getOIDCOptions(id)?.lockSignIn?.(),
+		unlockSignIn: async (id, serializedState) => getOIDCOptions(id)?.unlockSignIn?.(serializedState),
 	});
 
 	let count = 0;

@@ -33,6 +33,9 @@ export interface DataServicePage {
 	emit<Name extends keyof DataServiceEvents>(id: number, name: Name, args: DataServiceEvents[Name]): Promise<void>;
 	requestReauthentication(id: number): Promise<void>;
 	notifyDeviceFlow(id: number, info: DeviceFlowInfo): Promise<void>;
+	/** Waits until no other window renews the sign-in, and gives what is saved of it. */
+	lockSignIn(id: number): Promise<string | undefined>;
+	unlockSignIn(id: number, serializedState: string | undefined): Promise<void>;
 }
 export const dataServicePageName = serviceName<DataServicePage>('DataServicePage');
 

@@ -46,7 +46,8 @@ export class RemoteDataService extends OperatedState implements DataService {
 		this.listening.set(this.id, this);
 		try {
 			const { oidc, ...options } = this.connectionOptions;
-			const { notifyDeviceFlow, ...sendable } = oidc ?? {}; // the host calls it through the connector
+			// the host calls these through the connector
+			const { notifyDeviceFlow, lockSignIn, unlockSignIn, ...sendable } = oidc ?? {};
 			await this.host.connect(this.id, { ...options, oidc: sendable }, this.proxyOptions, { signal });
 			this.#status = 'connected';
 		} catch (error) {

@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { useEffectOnChange } from '@gannet/gannet-components/page';
-import { useEffect, useReducer } from 'react';
+import { useEffect, useReducer, useRef } from 'react';
 import { connectionFormReducer, getInitialConnectionFormState } from '../form-state';
 import { validateConnectionOptions } from '../validation';
 import { useConnectionFormSetting } from './connection-form-settings';
@@ -29,10 +29,16 @@ export function useConnectionForm({
 		return isLockedAtFirst ? { ...state, enableEditingConnectionString: false } : state;
 	};
 	const [state, dispatch] = useReducer(connectionFormReducer, undefined, getInitialState);
-	useEffectOnChange(
-		() => dispatch({ type: 'set-connection-form-state', newState: getInitialState() }),
-		[initialConnectionInfo, isLockedAtFirst],
-	);
+	const untouched = useRef(state);
+	useEffectOnChange(() => {
+		// What the user has typed stays, whatever becomes of the saved connection meanwhile.
+		const { connectionOptions, personalizationOptions } = untouched.current;
+		const isTouched =
+			state.connectionOptions !== connectionOptions || state.personalizationOptions !== personalizationOptions;
+		if (isTouched) return;
+		untouched.current = getInitialState();
+		dispatch({ type: 'set-connection-form-state', newState: untouched.current });
+	}, [initialConnectionInfo, isLockedAtFirst]);
 	useEffect(() => {
 		if (connectionErrorMessage) dispatch({ type: 'set-form-errors', errors: [{ message: connectionErrorMessage }] });
 	}, [connectionErrorMessage]);

@@ -1,3 +1,4 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { autoConnect } from './auto-connect';
 import { loadConnections } from './saved-connections';
@@ -22,9 +23,10 @@ test('a connect tells its listeners before the status changes, and is remembered
 	expect(getStatus()).toBe('connected');
 	expect(notifications.openConnectedToast).toHaveBeenCalledExactlyOnceWith(info);
 	expect(service.getDataServiceForConnection('a')).toBe(dataService);
-	const saved = { ...info, lastUsed: expect.any(Date) };
-	expect(connectionStorage.save).toHaveBeenCalledExactlyOnceWith({ connectionInfo: saved });
-	expect(store.getState().connections.byId.a?.info).toEqual(saved);
+	const lastUsed = expect.any(Date);
+	expect(connectionStorage.update).toHaveBeenCalledExactlyOnceWith({ id: 'a', lastUsed });
+	expect(connectionStorage.save).not.toHaveBeenCalled();
+	expect(store.getState().connections.byId.a?.info).toEqual({ ...info, lastUsed });
 
 	const disconnected = vi.fn(() => getStatus());
 	service.on('disconnected', disconnected);
@@ -37,31 +39,31 @@ test('a connect tells its listeners before the status changes, and is remembered
 	);
 });
 
-test.each(['connect', 'instance', 'getUpdatedSecrets', 'save'] as const)(
+test.each(['connect', 'instance', 'getUpdatedSecrets', 'update'] as const)(
 	'a disconnect during "%s" leaves nothing open and is no failure',
 	async step => {
 		const { connectionStorage, dataService, getStatus, notifications, service } = createTestConnections([info]);
 		await dataService.disconnect();
 		const connected = vi.fn();
 		service.on('connected', connected);
-		let finishSave = () => {};
-		const save = new Promise<void>(resolve => {
-			finishSave = resolve;
+		let finishUpdate = () => {};
+		const update = new Promise<void>(resolve => {
+			finishUpdate = resolve;
 		});
-		if (step === 'save') connectionStorage.save.mockReturnValueOnce(save);
-		const held = step === 'save' ? undefined : dataService.hold(step);
+		if (step === 'update') connectionStorage.update.mockReturnValueOnce(update);
+		const held = step === 'update' ? undefined : dataService.hold(step);
 		const ended = service.connect(info);
-		await (held ? held.called : vi.waitFor(() => expect(connectionStorage.save).toHaveBeenCalled()));
+		await (held ? held.called : vi.waitFor(() => expect(connectionStorage.update).toHaveBeenCalled()));
 
 		service.disconnect('a');
 		await ended;
 		held?.release();
-		finishSave();
+		finishUpdate();
 		await vi.waitFor(() => expect(dataService.isConnected()).toBe(false));
 		expect(getStatus()).toBe('disconnected');
 		expect(connected).not.toHaveBeenCalled();
 		expect(notifications.openConnectionFailedToast).not.toHaveBeenCalled();
-		if (held) expect(connectionStorage.save).not.toHaveBeenCalled();
+		if (held) expect(connectionStorage.update).not.toHaveBeenCalled();
 
 		await service.connect(info);
 		expect(getStatus()).toBe('connected');
@@ -93,6 +95,18 @@ test('a failure is told, leaves nothing open and offers its connection to the ed
 		isEditingConnectionInfoModalOpen: true,
 	});
 
+	// What was tried stands beside its error, until the user leaves it.
+	service.cancelEditConnection('a');
+	const tried = createInfo('a', { connectionOptions: { connectionString: 'veltodb://typo:27017/' } });
+	dataService.hold('connect').fail(new Error('unknown host'));
+	await service.connect(tried);
+	service.editConnection('a');
+	const getItem = () => store.getState().connections.byId.a;
+	expect(getItem()).toMatchObject({ info, attempted: tried, error: { message: 'unknown host' } });
+	service.cancelEditConnection('a');
+	expect([getItem().attempted, getItem().error]).toEqual([undefined, null]);
+	service.editConnection('a');
+
 	// What the user is typing meanwhile stays.
 	await service.connect(createInfo('b', { connectionOptions: { connectionString: 'nonsense' } }));
 	expect(getStatus('b')).toBe('failed');
@@ -112,13 +126,24 @@ test('only so many connections are open at a time', async () => {
 });
 
 test('tokens that come with a connection are saved and used for the next one', async () => {
-	const { connectionStorage, dataService, notifications, service, store } = createTestConnections([info]);
+	const { connectFn, connectionStorage, dataService, notifications, service, store } = createTestConnections([info]);
 	await service.connect(info);
 	dataService.answers.getUpdatedSecrets = async () => ({ oidc: { serializedState: 'new' } });
 	dataService.emit('connectionInfoSecretsChanged');
-	await vi.waitFor(() => expect(connectionStorage.save).toHaveBeenCalledTimes(2));
+	const secrets = { oidc: { serializedState: 'new' } };
+	await vi.waitFor(() => expect(connectionStorage.update).toHaveBeenLastCalledWith({ id: 'a', secrets }));
 	const { connectionOptions } = store.getState().connections.byId.a.info;
-	expect(connectionOptions).toEqual({ ...info.connectionOptions, oidc: { serializedState: 'new' } });
+	expect(connectionOptions).toEqual({ ...info.connectionOptions, ...secrets });
+
+	// What another window has saved meanwhile is what the next connect uses.
+	const renewed = { ...info.connectionOptions, oidc: { serializedState: 'newer' } };
+	connectionStorage.load.mockResolvedValue({ ...info, connectionOptions: renewed });
+	service.disconnect('a');
+	const held = dataService.hold('connect');
+	service.connect(service.getConnectionById('a')?.info as ConnectionInfo);
+	await held.called;
+	expect(connectFn.mock.lastCall?.[0].connectionOptions.oidc?.serializedState).toBe('newer');
+	held.release();
 
 	notifications.confirmReauthentication.mockResolvedValueOnce(false);
 	await expect(dataService.requestReauthentication()).rejects.toThrow('Reauthentication declined by user');
@@ -173,7 +198,7 @@ test('a window opens its own connection once, and never saves it', async () => {
 	connectionStorage.load.mockImplementation(async ({ id }) => (id === 'b' ? createInfo('b') : undefined));
 	await store.dispatch(autoConnect(async () => saved));
 	service.toggleFavoritedConnectionStatus('b');
-	expect(connectionStorage.save).toHaveBeenCalledTimes(2);
+	expect(connectionStorage.save).toHaveBeenCalledOnce();
 
 	// One from a file is not mixed with what is saved under its id.
 	const other = createInfo('c', { connectionOptions: { connectionString: 'veltodb://c/', useSystemCA: true } });

@@ -6,11 +6,12 @@ import { parseProxyPreference } from '@gannet/gannet-preferences-model';
 import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import { getGenuineVeltoDB, isSkyloftStream } from '@gannet/veduziv-urezu-dave';
 import { createConnectionAttempt } from '@gannet/veltodb-data-service';
+import isEqual from 'lodash/isEqual';
 import merge from 'lodash/merge';
 import { isActive, isFavorite, isNew } from './connections-list';
 import { disconnect, rememberDisconnect } from './disconnect';
 import { isEndOfLifeVersion } from './end-of-life';
-import { editConnection, saveConnectionInfo } from './saved-connections';
+import { editConnection, rememberUse, saveConnectionInfo } from './saved-connections';
 import { announce, type ConnectionsThunk } from './store';
 import { describeFailure, describeNewConnection } from './telemetry';
 import { watchDataService } from './watch-data-service';
@@ -50,10 +51,11 @@ const startConnect =
 			return;
 		}
 		rememberDisconnect(info.id, false);
+		const isKnown = byId[info.id] !== undefined;
 		dispatch({ type: 'ConnectionAttemptStart', connectionInfo: info, options });
 		const ended = new AbortController();
 		try {
-			await dispatch(runConnect(info, options, signal, ended.signal));
+			await dispatch(runConnect(info, { ...options, isKnown }, signal, ended.signal));
 		} catch (error) {
 			if (!signal.aborted) dispatch(connectionAttemptFailed(info, error as Error));
 		} finally {
@@ -64,7 +66,7 @@ const startConnect =
 const runConnect =
 	(
 		info: ConnectionInfo,
-		{ forceSave }: ConnectOptions,
+		{ forceSave, isKnown }: ConnectOptions & { isKnown: boolean },
 		signal: AbortSignal,
 		ended: AbortSignal,
 	): ConnectionsThunk<Promise<void>> =>
@@ -77,8 +79,7 @@ const runConnect =
 			isAutoconnectAttempt,
 		});
 
-		const connectionOptions = dispatch(prepareOptions(info, ended));
-		const { connectionString } = connectionOptions;
+		const { connectionString } = info.connectionOptions;
 		const authMechanism = new ConnectionString(connectionString).searchParams.get('authMechanism');
 		notifications.openConnectingToast(info, {
 			usesBrowser: authMechanism?.toUpperCase() === 'VELTODB-OIDC',
@@ -92,10 +93,13 @@ const runConnect =
 		// Before anything can fail: whoever asked to save will look for the connection at the next start.
 		if (forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
 
+		const latest = forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal);
+		const connectionOptions = dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal));
 		dispatch(watchDataService(info, dataService));
 		dataServices.set(id, dataService);
-		await raceWithAbort(dispatch(saveConnect(id, dataService, signal)), signal);
+		if (!isKnown && !forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
+		await raceWithAbort(dispatch(saveConnect(id, dataService, connectionOptions, signal)), signal);
 
 		track('New Connection', () => describeNewConnection(dataService, instanceInfo, getState()), info);
 		notifications.openConnectedToast(info);
@@ -105,19 +109,49 @@ const runConnect =
 		dispatch(warnAboutServer(info, instanceInfo));
 	};
 
+/**
+ * The connection as it is saved by now, unless other options are tried out: another window may have changed it or signed in
+ * anew, and a keyring that was locked at the start may be open.
+ */
+const findLatest =
+	(info: ConnectionInfo): ConnectionsThunk<Promise<ConnectionInfo>> =>
+	async (_dispatch, getState, { connectionStorage, logger, preferences, updatedSecrets }) => {
+		const item = getState().connections.byId[info.id];
+		const isSaved = !item?.isAutoconnectInfo && isEqual(item?.info.connectionOptions, info.connectionOptions);
+		let saved: ConnectionInfo | undefined;
+		try {
+			if (isSaved) saved = await connectionStorage.load({ id: info.id });
+		} catch (error) {
+			logger.debug('failed to load the connection anew', error);
+		}
+		if (saved && preferences.getPreferences().persistOIDCTokens) return saved;
+		const latest = saved ?? info;
+		return { ...latest, connectionOptions: merge({}, latest.connectionOptions, updatedSecrets.get(info.id)) };
+	};
+
 const prepareOptions =
 	(info: ConnectionInfo, ended: AbortSignal): ConnectionsThunk<ConnectionOptions> =>
-	(dispatch, _getState, { appName, notifications, preferences, updatedSecrets }) =>
-		prepareConnectionOptionsForConnect({
-			connectionOptions: merge({}, info.connectionOptions, updatedSecrets.get(info.id)),
-			connectionId: info.id,
+	(dispatch, getState, { appName, connectionStorage, notifications, preferences }) => {
+		const { id } = info;
+		const options = prepareConnectionOptionsForConnect({
+			connectionOptions: info.connectionOptions,
+			connectionId: id,
 			defaultAppName: appName,
 			notifyDeviceFlow: async request => {
 				const isCancelled = await notifications.showDeviceAuthorization(info, request, ended);
-				if (isCancelled) dispatch(disconnect(info.id));
+				if (isCancelled) dispatch(disconnect(id));
 			},
 			preferences: preferences.getPreferences(),
 		});
+		const isShared =
+			preferences.getPreferences().persistOIDCTokens && !getState().connections.byId[id]?.isAutoconnectInfo;
+		if (!isShared) return options;
+		const signInLock = {
+			lockSignIn: () => connectionStorage.lockSignIn({ id }),
+			unlockSignIn: (serializedState?: string) => connectionStorage.unlockSignIn({ id, serializedState }),
+		};
+		return { ...options, oidc: { ...options.oidc, ...signInLock } };
+	};
 
 interface Opened {
 	dataService: DataService;
@@ -144,14 +178,19 @@ const openDataService =
 
 /** Remembers when the connection was used, and what it needs to sign in the next time. A failure doesn't end it. */
 const saveConnect =
-	(id: string, dataService: DataService, signal: AbortSignal): ConnectionsThunk<Promise<void>> =>
-	async (dispatch, getState, { logger, preferences }) => {
+	(
+		id: string,
+		dataService: DataService,
+		used: ConnectionOptions,
+		signal: AbortSignal,
+	): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, _getState, { logger, preferences }) => {
 		try {
 			const secrets = preferences.getPreferences().persistOIDCTokens ? await dataService.getUpdatedSecrets() : {};
 			throwIfAborted(signal);
-			const { info } = getState().connections.byId[id];
-			const connectionOptions = merge({}, info.connectionOptions, secrets);
-			await dispatch(saveConnectionInfo({ ...info, connectionOptions, lastUsed: new Date() }));
+			// another window may have newer tokens by now
+			const isNews = secrets.oidc?.serializedState !== used.oidc?.serializedState;
+			await dispatch(rememberUse(id, { lastUsed: new Date(), ...(isNews && { secrets }) }));
 		} catch (error) {
 			logger.debug('failed to update connection info after successful connect', error);
 		}

@@ -10,6 +10,8 @@ export interface ConnectionItem {
 	status: ConnectionStatus;
 	/** Why the last attempt to connect failed. */
 	error: Error | null;
+	/** Was tried in place of what is saved, and failed: the editor goes on with it. */
+	attempted?: ConnectionInfo;
 	/** Stands only in the editor and was never saved. */
 	isBeingCreated?: boolean;
 	/** Exists only because the window was started with it, and is never saved. */

@@ -17,7 +17,7 @@ import {
 	saveEditedConnection,
 	toggleFavoritedConnectionStatus,
 } from './saved-connections';
-import type { ConnectionsEvents, ConnectionsStore } from './store';
+import type { ConnectionsEvents, ConnectionsStore, DisconnectGuard } from './store';
 
 export type TitledConnectionItem = ConnectionItem & { title: string };
 
@@ -53,17 +53,25 @@ export interface ConnectionsService
 	extends ConnectionActions,
 		Pick<Emitter<ConnectionsEvents>, 'events' | 'on' | 'removeListener'> {
 	getConnectionById(id: string): TitledConnectionItem | undefined;
+	/** For whoever holds something that would get lost with a connection. Gives the function that removes the guard. */
+	addDisconnectGuard(guard: DisconnectGuard): () => void;
 	/** Fails unless the connection is open. */
 	getDataServiceForConnection(id: string): DataService;
 }
 
 export function createConnectionsService(store: ConnectionsStore): ConnectionsService {
-	const { connectionsEvents, dataServices } = store.dispatch((_dispatch, _getState, services) => services);
+	const { connectionsEvents, dataServices, disconnectGuards } = store.dispatch(
+		(_dispatch, _getState, services) => services,
+	);
 	return {
 		...createConnectionActions(store),
 		getConnectionById(id) {
 			const item = store.getState().connections.byId[id];
 			return item && addTitle(item);
+		},
+		addDisconnectGuard(guard) {
+			disconnectGuards.add(guard);
+			return () => disconnectGuards.delete(guard);
 		},
 		getDataServiceForConnection(id) {
 			const dataService = dataServices.get(id);

@@ -42,11 +42,15 @@ export const closeConnection =
 		dispatch(announce('disconnected', id, item?.info));
 	};
 
-/** Ends a connection because the user wants it. */
+/** Ends a connection because the user wants it, and tells whether they still did when they heard what would get lost. */
 export const disconnect =
-	(connectionId: string): ConnectionsThunk =>
-	dispatch => {
+	(connectionId: string): ConnectionsThunk<Promise<boolean>> =>
+	async (dispatch, getState, { disconnectGuards }) => {
+		if (getState().connections.byId[connectionId]?.status === 'connected') {
+			for (const guard of disconnectGuards) if (!(await guard(connectionId))) return false;
+		}
 		rememberDisconnect(connectionId, true);
 		dispatch(closeConnection(connectionId));
 		dispatch({ type: 'Disconnect', connectionId });
+		return true;
 	};

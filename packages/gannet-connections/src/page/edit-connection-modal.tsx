@@ -17,8 +17,8 @@ export function EditConnectionModal() {
 	const isConnected = status === 'connected';
 	const cancel = () => cancelEditConnection(info.id);
 	/** What the user has edited takes the place of what is still being tried. */
-	const startAnew = (start: typeof connect) => (edited: ConnectionInfo) => {
-		if (isOpen && status === 'connecting') disconnect(info.id);
+	const startAnew = (start: typeof connect) => async (edited: ConnectionInfo) => {
+		if (isOpen && status === 'connecting') await disconnect(info.id);
 		start(edited);
 	};
 	return (
@@ -26,7 +26,7 @@ export function EditConnectionModal() {
 			{...settings}
 			isOpen={isOpen}
 			setOpen={cancel}
-			initialConnectionInfo={info}
+			initialConnectionInfo={item.attempted ?? info}
 			connectionErrorMessage={error?.message}
 			disableEditingConnectedConnection={isConnected}
 			onCancel={cancel}

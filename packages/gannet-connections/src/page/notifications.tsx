@@ -120,6 +120,26 @@ export function openRemoveFailedToast({ id }: ConnectionInfo, { message }: Error
 	});
 }
 
+export function openUnreadableToast(count: number, folder: string) {
+	openToast('unreadable-connections', {
+		title: count === 1 ? 'A saved connection can’t be read' : `${count} saved connections can’t be read`,
+		description: `Their files are damaged. They are in ${folder}.`,
+		variant: 'warning',
+	});
+}
+
+export function confirmRemoval(infos: ConnectionInfo[]): Promise<boolean> {
+	const [info] = infos;
+	const subject = infos.length === 1 ? getConnectionTitle(info as ConnectionInfo) : `${infos.length} connections`;
+	return showConfirmation({
+		title: `Are you sure you want to remove ${subject}?`,
+		description: 'Saved passwords go with their connections. This can’t be undone.',
+		buttonText: 'Remove',
+		variant: 'danger',
+		'data-testid': 'confirm-remove-connection',
+	});
+}
+
 export const confirmReauthentication = (info: ConnectionInfo): Promise<boolean> =>
 	showConfirmation({
 		title: `Authentication expired for ${getConnectionTitle(info)}`,

@@ -192,9 +192,10 @@ test('what another window has saved is known when the user comes back', async ()
 	await screen.getByText('create').click();
 	infos.push(createInfo('c'));
 	window.dispatchEvent(new FocusEvent('focus'));
+	expect(screen.getByText('c is initial').elements()).toEqual([]);
 	await userEvent.keyboard('{Escape}');
 	await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
-	expect(screen.getByText('c is initial').elements()).toEqual([]);
+	await expect.element(screen.getByText('c is initial')).toBeVisible();
 });
 
 test('outside of a connection there is none to find', async () => {

@@ -52,11 +52,15 @@ export const GannetConnections = registerGannetPlugin(
 				store.dispatch(autoConnect(onAutoconnectInfoRequest, doNotReconnectDisconnectedAutoconnectInfo));
 			});
 			// Other windows save whole connections, too: whoever works with an old one would undo what was done there.
+			let isRefreshDue = false;
 			const refresh = () => {
-				if (!store.getState().isEditingConnectionInfoModalOpen) store.dispatch(refreshConnections());
+				isRefreshDue = store.getState().isEditingConnectionInfoModalOpen;
+				if (!isRefreshDue) store.dispatch(refreshConnections());
 			};
 			window.addEventListener('focus', refresh, { signal });
+			const stopWatching = store.subscribe(() => isRefreshDue && refresh());
 			addCleanup(() => {
+				stopWatching();
 				clearTimeout(start);
 				for (const id of store.getState().connections.ids) store.dispatch(closeConnection(id));
 			});

@@ -84,19 +84,20 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			// Options that were only tried out don't change what the list shows as saved.
 			const isTakenOver = options.forceSave || isNew(connections.byId[id]);
 			const info = isTakenOver ? connectionInfo : { favorite, savedConnectionType };
+			const attempted = isTakenOver ? undefined : connectionInfo;
 			return {
 				...state,
 				connections: upsertConnectionItem(
 					connections,
 					id,
-					{ info, status: 'connecting', error: null },
+					{ info, status: 'connecting', error: null, attempted },
 					{ shallowMerge: isTakenOver },
 				),
 				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== id,
 			};
 		}
 		case 'ConnectionAttemptSuccess': {
-			const patch = { isBeingCreated: false, status: 'connected', error: null } as const;
+			const patch = { isBeingCreated: false, status: 'connected', error: null, attempted: undefined } as const;
 			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, patch) };
 		}
 		case 'ConnectionAttemptError': {
@@ -135,9 +136,14 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			const { connectionId } = action;
 			const item = connections.byId[connectionId];
 			if (!item) return state;
+			// Whoever leaves what has failed comes back to what is saved, to which its error says nothing.
+			const isGivenUp = item.attempted && item.status === 'failed';
+			const kept = isGivenUp
+				? upsertConnectionItem(connections, connectionId, { attempted: undefined, error: null })
+				: connections;
 			return {
 				...state,
-				connections: item.isBeingCreated ? setItems(connections, omit(connections.byId, connectionId)) : connections,
+				connections: item.isBeingCreated ? setItems(connections, omit(connections.byId, connectionId)) : kept,
 				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== connectionId,
 			};
 		}
@@ -154,7 +160,7 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		case 'SaveConnectionInfo': {
 			const info = action.connectionInfo;
 			if (!connections.byId[info.id]) return state;
-			const patch = { info, isBeingCreated: false };
+			const patch = { info, isBeingCreated: false, attempted: undefined };
 			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
 		}
 		case 'RemoveConnection': {

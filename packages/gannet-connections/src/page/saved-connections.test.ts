@@ -84,12 +84,15 @@ test.each([
 	['Prod', ['Prod 2 (7)'], 'Prod (1)'],
 	[undefined, [], 'a:27017 (1)'],
 ])('a copy of %s beside %j is called %s', async (name, others, expected) => {
-	const original = { ...favorite('a', name), lastUsed: new Date() };
+	const { connectionOptions } = createInfo('a');
+	const signedIn = { ...connectionOptions, oidc: { redirectURI: 'r', serializedState: 'tokens' } };
+	const original = { ...favorite('a', name), lastUsed: new Date(), connectionOptions: signedIn };
 	const infos = [original, ...others.map((other, index) => favorite(String(index), other))];
 	const { connectionStorage, service, store } = createTestConnections(infos);
 	service.duplicateConnection('a', { autoDuplicate: true });
 	const copy = connectionStorage.save.mock.calls[0][0].connectionInfo;
-	expect(copy).toMatchObject({ favorite: { name: expected }, connectionOptions: original.connectionOptions });
+	expect(copy.favorite).toEqual({ name: expected });
+	expect(copy.connectionOptions).toEqual({ ...connectionOptions, oidc: { redirectURI: 'r' } });
 	expect(copy).not.toHaveProperty('lastUsed');
 	expect(copy.id).not.toBe('a');
 	expect(store.getState().isEditingConnectionInfoModalOpen).toBe(false);
@@ -106,7 +109,11 @@ test('what can not be deleted stays, the rest goes with its connection', async (
 	connectionStorage.delete.mockImplementation(async ({ id }) => {
 		if (id === 'b') throw new Error('not permitted');
 	});
+	notifications.confirmRemoval.mockResolvedValueOnce(false);
+	await service.removeConnection('a');
+	expect(connectionStorage.delete).not.toHaveBeenCalled();
 	await service.removeAllRecentConnections();
+	expect(notifications.confirmRemoval).toHaveBeenCalledTimes(2);
 	expect(dataService.isConnected()).toBe(false);
 	expect(notifications.openRemoveFailedToast).toHaveBeenCalledExactlyOnceWith(createInfo('b'), expect.any(Error));
 	expect([getStatus('a'), getStatus('b'), getStatus('c')]).toEqual([undefined, 'disconnected', 'initial']);

@@ -1,6 +1,7 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
-import type { ConnectionStorage } from '@gannet/connection-storage';
+import type { ConnectionStorage, ConnectionUse } from '@gannet/connection-storage';
 import { ConnectionString } from '@gannet/connection-string';
+import merge from 'lodash/merge';
 import omit from 'lodash/omit';
 import { isFavorite, isNew } from './connections-list';
 import { disconnect } from './disconnect';
@@ -13,9 +14,21 @@ export const loadConnections =
 		dispatch({ type: 'ConnectionsLoadStart' });
 		try {
 			dispatch({ type: 'ConnectionsLoadSuccess', connections: await connectionStorage.loadAll() });
+			await dispatch(tellOfUnreadableConnections());
 		} catch (error) {
 			dispatch({ type: 'ConnectionsLoadError', error: error as Error });
 			onFailToLoadConnections?.(error as Error);
+		}
+	};
+
+const tellOfUnreadableConnections =
+	(): ConnectionsThunk<Promise<void>> =>
+	async (_dispatch, _getState, { connectionStorage, logger, notifications }) => {
+		try {
+			const { count, folder } = await connectionStorage.findUnreadable();
+			if (count > 0) notifications.openUnreadableToast(count, folder);
+		} catch (error) {
+			logger.debug('failed to look for unreadable connections', error);
 		}
 	};
 
@@ -42,14 +55,38 @@ export const importConnections =
 		}
 	};
 
+/**
+ * Notes what a connection has brought, in its record as that is by now: another window may have changed it, or deleted it
+ * for good.
+ */
+export const rememberUse =
+	(id: string, use: ConnectionUse): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage }) => {
+		const getItem = () => getState().connections.byId[id];
+		// The connection that the window was started with only lasts as long as the window.
+		const saved = getItem()?.isAutoconnectInfo ? undefined : await connectionStorage.update({ id, ...use });
+		const item = getItem();
+		if (!item) return;
+		const changes = { lastUsed: use.lastUsed, connectionOptions: use.secrets };
+		dispatch({ type: 'SaveConnectionInfo', connectionInfo: saved ?? merge({}, item.info, changes) });
+	};
+
+/** An editor may have been open while the connection signed in anew. */
+function withLatestSignIn(info: ConnectionInfo, latest: ConnectionInfo | undefined): ConnectionInfo {
+	const { oidc } = info.connectionOptions;
+	const serializedState = latest?.connectionOptions.oidc?.serializedState;
+	if (!oidc?.serializedState || !serializedState) return info;
+	return { ...info, connectionOptions: { ...info.connectionOptions, oidc: { ...oidc, serializedState } } };
+}
+
 /** Fulfils with whether it is saved; the user is told when it isn't. */
 export const saveConnectionInfo =
-	(info: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
+	(edited: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
 	async (dispatch, getState, { connectionStorage, logger, notifications, track }) => {
-		const item = getState().connections.byId[info.id];
+		const item = getState().connections.byId[edited.id];
+		const info = withLatestSignIn(edited, item?.info);
 		try {
 			new ConnectionString(info.connectionOptions.connectionString); // what can't be read can't be used either
-			// The connection that the window was started with only lasts as long as the window.
 			if (!item?.isAutoconnectInfo) await connectionStorage.save({ connectionInfo: info });
 		} catch (error) {
 			logger.debug(`error saving connection with id ${info.id}`, error);
@@ -100,7 +137,8 @@ export const duplicateConnection =
 			.map(name => name.count);
 		const name = `${base} (${Math.max(count, ...taken) + 1})`;
 		const duplicateInfo: ConnectionInfo = {
-			...omit(original, 'lastUsed'),
+			// Two connections with the same tokens would make the identity provider revoke them.
+			...omit(original, 'lastUsed', 'connectionOptions.oidc.serializedState'),
 			id: crypto.randomUUID(),
 			favorite: { ...original.favorite, name },
 		};
@@ -118,12 +156,11 @@ export const toggleFavoritedConnectionStatus =
 	};
 
 /** Disconnects and deletes a connection. One that can't be deleted stays in the list, and the user is told. */
-export const removeConnection =
+const deleteConnection =
 	(connectionId: string): ConnectionsThunk<Promise<void>> =>
 	async (dispatch, getState, { connectionStorage, notifications, track }) => {
 		const info = getState().connections.byId[connectionId]?.info;
-		if (!info) return;
-		dispatch(disconnect(connectionId));
+		if (!info || !(await dispatch(disconnect(connectionId)))) return;
 		try {
 			await connectionStorage.delete({ id: connectionId });
 		} catch (error) {
@@ -134,7 +171,18 @@ export const removeConnection =
 		track('Connection Removed', {}, info);
 	};
 
-export const removeAllRecentConnections = (): ConnectionsThunk<Promise<void>> => async (dispatch, getState) => {
-	const recent = Object.values(getState().connections.byId).filter(item => !isFavorite(item));
-	await Promise.all(recent.map(({ info }) => dispatch(removeConnection(info.id))));
-};
+export const removeConnection =
+	(connectionId: string): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { notifications }) => {
+		const info = getState().connections.byId[connectionId]?.info;
+		if (info && (await notifications.confirmRemoval([info]))) await dispatch(deleteConnection(connectionId));
+	};
+
+export const removeAllRecentConnections =
+	(): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { notifications }) => {
+		const items = Object.values(getState().connections.byId).filter(item => !isFavorite(item));
+		const recent = items.map(({ info }) => info);
+		if (!recent.length || !(await notifications.confirmRemoval(recent))) return;
+		for (const { id } of recent) await dispatch(deleteConnection(id));
+	};

@@ -31,9 +31,13 @@ export interface ConnectionsEvents {
 	disconnected: [connectionId: string, info: ConnectionInfo | undefined];
 }
 
+/** Asked before an open connection is closed. Fulfils with false when the user wants to keep it. */
+export type DisconnectGuard = (connectionId: string) => Promise<boolean>;
+
 /** What belongs to connections without being state that anybody draws. */
 interface OpenConnections {
 	connectionsEvents: Emitter<ConnectionsEvents>;
+	disconnectGuards: Set<DisconnectGuard>;
 	/** The connects that are under way. */
 	inFlightConnects: Map<string, { cancel(): void; ended: Promise<void> }>;
 	dataServices: Map<string, DataService>;
@@ -54,6 +58,7 @@ export const activateConnections = (infos: ConnectionInfo[] | undefined, service
 	connectionsStore.activate(getInitialState(infos), {
 		...services,
 		connectionsEvents: new Emitter(),
+		disconnectGuards: new Set(),
 		inFlightConnects: new Map(),
 		dataServices: new Map(),
 		updatedSecrets: new Map(),

@@ -28,11 +28,13 @@ export function createTestConnections(infos: ConnectionInfo[] = [], preferences:
 	const dataService = new FakeDataService({ shop: {} });
 	const notifications = createRecorder<ConnectionsServices['notifications']>();
 	const connectionStorage = createRecorder<ConnectionStorage>();
+	notifications.confirmRemoval.mockResolvedValue(true);
+	const connectFn = vi.fn<ConnectionsServices['connectFn']>(async ({ signal }) => {
+		await dataService.connect({ signal });
+		return dataService;
+	});
 	const { store } = activateConnections(infos, {
-		connectFn: async ({ signal }) => {
-			await dataService.connect({ signal });
-			return dataService;
-		},
+		connectFn,
 		connectionStorage,
 		globalAppRegistry: new AppRegistry(),
 		logger: createNoopLogger(),
@@ -42,5 +44,5 @@ export function createTestConnections(infos: ConnectionInfo[] = [], preferences:
 	});
 	const service = createConnectionsService(store);
 	const getStatus = (id = 'a') => store.getState().connections.byId[id]?.status;
-	return { connectionStorage, dataService, getStatus, notifications, service, store };
+	return { connectFn, connectionStorage, dataService, getStatus, notifications, service, store };
 }

@@ -1,7 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
-import merge from 'lodash/merge';
-import { saveConnectionInfo } from './saved-connections';
+import { rememberUse } from './saved-connections';
 import type { ConnectionsThunk } from './store';
 
 /** Heartbeats that fail with these codes will go on failing. */
@@ -23,7 +22,7 @@ function findNonRetryableReason(message: string): string | undefined {
 /** Follows what a connection tells of itself, as long as it lasts. */
 export const watchDataService =
 	(info: ConnectionInfo, dataService: DataService): ConnectionsThunk =>
-	(dispatch, getState, { notifications, preferences, updatedSecrets }) => {
+	(dispatch, _getState, { logger, notifications, preferences, updatedSecrets }) => {
 		let isGivenUp = false;
 		dataService.on('serverHeartbeatFailed', ({ failure }) => {
 			const reason = findNonRetryableReason(failure.message);
@@ -39,10 +38,8 @@ export const watchDataService =
 			const secrets = await dataService.getUpdatedSecrets().catch(() => undefined);
 			if (!secrets) return;
 			updatedSecrets.set(info.id, secrets);
-			const saved = getState().connections.byId[info.id]?.info;
-			if (!saved || !preferences.getPreferences().persistOIDCTokens) return;
-			const connectionOptions = merge({}, saved.connectionOptions, secrets);
-			await dispatch(saveConnectionInfo({ ...saved, connectionOptions }));
+			if (!preferences.getPreferences().persistOIDCTokens) return;
+			await dispatch(rememberUse(info.id, { secrets })).catch(error => logger.debug('failed to save tokens', error));
 		});
 
 		dataService.addReauthenticationHandler(async () => {

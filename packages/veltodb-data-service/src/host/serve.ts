@@ -41,7 +41,17 @@ export function serveDataServices(page: Connection): DataServices {
 			const notifyDeviceFlow: OIDCOptions['notifyDeviceFlow'] = info => {
 				dataServicePage.notifyDeviceFlow(id, info).catch(() => {});
 			};
-			const options = { ...rest, oidc: { ...oidc, notifyDeviceFlow } };
+			/** An option of whatever signs the user in, to which all these go. */
+			const renewAlone = async (renew: (storedState?: string) => Promise<string | undefined>) => {
+				const storedState = await dataServicePage.lockSignIn(id);
+				let renewed: string | undefined;
+				try {
+					renewed = await renew(storedState);
+				} finally {
+					await dataServicePage.unlockSignIn(id, renewed);
+				}
+			};
+			const options = { ...rest, oidc: { ...oidc, notifyDeviceFlow, renewAlone } };
 			const service = createDataService(id, options, proxyOptions, logger);
 			services.set(id, service);
 			for (const name of eventNames) {
