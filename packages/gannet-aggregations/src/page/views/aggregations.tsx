@@ -5,8 +5,10 @@ import { StageBuilder } from './stages/stage-builder';
 import { TextBuilder } from './text/text-builder';
 import { PipelineToolbar } from './toolbar/pipeline-toolbar';
 import { SettingsPanel } from './toolbar/settings-panel';
+import { workspaceId } from './workspace-id';
 
 const frameStyle = css({ position: 'relative', flex: 1, minWidth: 0 });
+const workspaceStyle = css({ height: '100%' });
 const bannerStyle = css({ margin: `0 ${spacing[400]}px ${spacing[400]}px` });
 
 /** The whole sub-tab. */
@@ -20,7 +22,9 @@ export function Aggregations() {
 			{isPanelOpen && <SettingsPanel />}
 			<WorkspaceContainer toolbar={<PipelineToolbar />}>
 				<UpdateViewError />
-				{workspace === 'results' ? <Results /> : mode === 'builder-ui' ? <StageBuilder /> : <TextBuilder />}
+				<div id={workspaceId} className={workspaceStyle}>
+					{workspace === 'results' ? <Results /> : mode === 'builder-ui' ? <StageBuilder /> : <TextBuilder />}
+				</div>
 			</WorkspaceContainer>
 		</div>
 	);

@@ -14,6 +14,7 @@ import { isWriting } from '../../pipeline/stage-table';
 import { countAggregationDocuments, type ResultsViewType, resultsPerPage, turnPage } from '../../state/results';
 import { aggregationsStore } from '../../state/store';
 import { OutputOptionsMenu } from '../output-options-menu';
+import { workspaceId } from '../workspace-id';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -40,6 +41,7 @@ export function ResultsHeader() {
 				<OutputOptionsMenu docs={documents} />
 				<SegmentedControl
 					aria-label="View"
+					aria-controls={workspaceId}
 					size="xsmall"
 					value={resultsViewType}
 					onChange={value =>

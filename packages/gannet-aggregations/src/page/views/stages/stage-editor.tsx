@@ -8,6 +8,8 @@ import { changeStageValue, reportStageEdit } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
 import { markErrors } from '../mark-errors';
 
+const columnStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
+const editorStyle = css({ flex: '1 1 auto', height: 'auto' });
 const bannersStyle = css({ display: 'grid', gap: spacing[200], padding: spacing[200] });
 const titleStyle = css({ fontWeight: 'bold' });
 
@@ -25,9 +27,10 @@ export function StageEditor({ card, position, ref }: StageEditorProps) {
 	const serverError = empty ? null : card.serverError;
 	const reported = useRef(value);
 	return (
-		<>
+		<div className={columnStyle}>
 			<CodemirrorMultilineEditor
 				ref={ref}
+				className={editorStyle}
 				id={`aggregations-stage-editor-${position}`}
 				aria-label={`Body of stage ${card.idxInPipeline + 1}`}
 				text={value}
@@ -51,7 +54,7 @@ export function StageEditor({ card, position, ref }: StageEditorProps) {
 					{serverError && <Banner variant="danger">{serverError.message}</Banner>}
 				</div>
 			)}
-		</>
+		</div>
 	);
 }
 

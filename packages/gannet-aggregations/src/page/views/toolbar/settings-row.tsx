@@ -16,6 +16,7 @@ import { toggleAutoPreview } from '../../state/options';
 import { changePipelineMode, hasSyntaxErrors, type PipelineMode } from '../../state/pipeline-mode';
 import { createNewPipeline } from '../../state/saved-pipelines';
 import { aggregationsStore } from '../../state/store';
+import { workspaceId } from '../workspace-id';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -65,6 +66,7 @@ export function SettingsRow() {
 				<Label htmlFor={previewId}>Preview</Label>
 				<SegmentedControl
 					aria-label="Pipeline editor"
+					aria-controls={workspaceId}
 					size="xsmall"
 					value={mode}
 					onChange={value => dispatch(changePipelineMode(value as PipelineMode))}

@@ -1,0 +1,132 @@
+import type { Document } from '@gannet/bson';
+import { FakeDataService } from '@gannet/data-service-types';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
+import { FieldStore } from '@gannet/gannet-field-store/page';
+import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import axe from 'axe-core';
+import type { ReactNode } from 'react';
+import { expect, test } from 'vitest';
+import { type Locator, userEvent } from 'vitest/browser';
+import { AggregationsTab } from '.';
+
+const Provider = CollectionWorkspace.provider;
+const kind = {
+	...CollectionWorkspace,
+	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+		<FieldStore>
+			<CollectionTabsProvider value={{ tabs: [AggregationsTab] }}>
+				<Provider {...props} />
+			</CollectionTabsProvider>
+		</FieldStore>
+	),
+} as AnyWorkspacePlugin;
+
+async function open(initialPipelineText: string, preferences: Partial<AllPreferences> = {}) {
+	const dataService = new FakeDataService({ shop: { orders: { documents: [{ _id: 1 }] } } });
+	const pipelines: Document[][] = [];
+	dataService.answers.aggregate = async (_ns, pipeline) => {
+		pipelines.push(pipeline);
+		return pipeline.some(stage => stage.$out) ? [] : [{ _id: 1, state: 'paid' }];
+	};
+	dataService.answers.explainAggregate = async () => ({});
+	const screen = await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialPipelineText }],
+		dataService,
+		preferences,
+	});
+	await expect.element(screen.getByTestId('aggregations')).toBeVisible();
+	return { screen, dataService, pipelines, readOrder: () => readOrder(screen.getByTestId('pipeline-summary')) };
+}
+
+const readOrder = (summary: Locator) => [...summary.element().querySelectorAll('li')].map(stage => stage.textContent);
+const write = (editor: Locator, text: string) =>
+	setCodemirrorEditorValue(editor.element().closest('[data-codemirror]') as HTMLElement, text);
+
+const write$out = "[{ $match: { a: 1 } }, { $out: 'copy' }]";
+
+test('exactly the pipeline runs that the user has confirmed', async () => {
+	const { screen, dataService, pipelines } = await open(write$out);
+	const lookup = dataService.hold('collectionInfo');
+	await screen.getByRole('button', { name: 'Run aggregation' }).click();
+	await lookup.called;
+	// The server is slow to say whether the collection exists, and the user goes on writing.
+	await write(screen.getByRole('textbox', { name: 'Body of stage 1' }), '{ a: 2 }');
+	lookup.release();
+	const question = screen.getByRole('dialog', { name: 'A write operation will occur' });
+	await expect.element(question).toHaveTextContent('execute a $out operation, creating "shop.copy".');
+	await question.getByRole('button', { name: 'Yes, run pipeline' }).click();
+	await expect.element(screen.getByText('Results persisted in shop.copy namespace')).toBeVisible();
+	expect(pipelines.filter(pipeline => pipeline.some(stage => stage.$out))).toEqual([
+		[{ $match: { a: 1 } }, { $out: 'copy' }],
+	]);
+
+	await screen.getByRole('button', { name: 'Edit' }).click();
+	dataService.answers.collectionInfo = async () => {
+		throw new Error('not authorized');
+	};
+	await screen.getByRole('button', { name: 'Run aggregation' }).click();
+	await expect.element(question).toHaveTextContent('overwriting "shop.copy"');
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
+	expect(pipelines.filter(pipeline => pipeline.some(stage => stage.$out))).toHaveLength(1);
+});
+
+test('a pipeline that writes cannot be run in read-only mode', async () => {
+	const { screen } = await open(write$out, { readOnly: true });
+	await expect
+		.element(screen.getByRole('button', { name: 'Run aggregation' }))
+		.toHaveAttribute('aria-disabled', 'true');
+});
+
+test('stages are moved, added and deleted by the keyboard, and the focus stays with them', async () => {
+	const { screen, readOrder } = await open('[{ $match: {} }, { $sort: { a: 1 } }, { $limit: 1 }]');
+	await expect.poll(readOrder).toEqual(['$match', '$sort', '$limit']);
+	const handle = screen.getByRole('button', { name: 'Stage 3' });
+	(handle.element() as HTMLElement).focus();
+	for (const key of [' ', '{ArrowUp}', ' ']) {
+		await userEvent.keyboard(key);
+		await new Promise(resolve => setTimeout(resolve, 300)); // the cards slide to their places
+	}
+	await expect.poll(readOrder).toEqual(['$match', '$limit', '$sort']);
+	await expect.element(screen.getByRole('button', { name: 'Stage 2' })).toHaveFocus();
+
+	const options = screen.getByTestId('stage-card').nth(1).getByRole('button', { name: 'Options' });
+	await options.click();
+	await screen.getByRole('menuitem', { name: 'Delete stage' }).click();
+	await expect.poll(readOrder).toEqual(['$match', '$sort']);
+	await expect.element(screen.getByRole('button', { name: 'Stage 2' })).toHaveFocus();
+	await screen.getByRole('button', { name: 'Add stage' }).first().click();
+	await userEvent.keyboard('$cou{Enter}');
+	await expect.poll(readOrder).toEqual(['$count', '$match', '$sort']);
+	await expect.element(screen.getByRole('textbox', { name: 'Body of stage 1' })).toHaveFocus();
+	await userEvent.keyboard('n');
+	await expect.element(screen.getByRole('textbox', { name: 'Body of stage 1' })).toHaveTextContent("'n'");
+});
+
+test('every part of the tab is accessible, and none hides text of another theme', async () => {
+	const { screen } = await open("[{ $match: { a: } }, { $out: 'copy' }]");
+	const check = async (part: string) => {
+		const { violations } = await axe.run(screen.getByTestId('aggregations').element(), {
+			rules: { 'color-contrast': { enabled: false } },
+		});
+		expect(
+			violations.map(({ id, nodes }) => `${id}: ${nodes.map(node => node.html).join('\n')}`),
+			part,
+		).toEqual([]);
+	};
+	await expect.element(screen.getByTestId('pipeline-text-errors')).toBeVisible();
+	await check('errors of a text');
+	await write(screen.getByRole('textbox', { name: 'Pipeline' }), "[{ $match: {} }, { $search: {} }, { $out: 'copy' }]");
+	await screen.getByRole('tab', { name: 'Stages' }).click();
+	await expect.element(screen.getByTestId('stage-card').first()).toBeVisible();
+	await screen.getByRole('button', { name: 'More Options' }).click();
+	await check('stages');
+	await screen.getByRole('button', { name: 'More Settings' }).click();
+	await check('settings');
+	await userEvent.keyboard('{Escape}');
+	await expect.element(screen.getByRole('button', { name: 'More Settings' })).toHaveFocus();
+});

@@ -1,0 +1,64 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import type { Environment } from '@gannet/query-vocabulary';
+import { Namespace } from '@gannet/veltodb-ns';
+import { toJSString } from '@gannet/veltodb-query-parser';
+import { PipelineBuilder } from '../pipeline/pipeline-builder';
+import { toStageItem } from './cards';
+import { noInputDocuments, refreshInputDocuments } from './input-documents';
+import { noInsights } from './insights';
+import { LatestCalls } from './latest-calls';
+import { defaultOptions } from './options';
+import { idleOutputStage } from './output-stage';
+import { modeFor } from './pipeline-mode';
+import { refreshPreviews } from './previews';
+import { noAggregation } from './results';
+import { unsavedPipeline } from './saved-pipelines';
+import { type AggregationsServices, aggregationsStore } from './store';
+import { emptyTextEditor } from './text-editor';
+
+type Facts = Pick<CollectionTabProps, 'namespace' | 'serverVersion' | 'isTimeSeries'> &
+	Partial<Pick<CollectionTabProps, 'sourceName' | 'editViewName' | 'pipeline' | 'pipelineText'>> & {
+		env: Environment;
+		documentCount?: number;
+	};
+
+/** Makes the store of one tab, with the pipeline that the tab was opened with. The signal ends everything but writes. */
+export function activateAggregations(
+	{ namespace, env, documentCount, editViewName, pipeline, pipelineText, sourceName, ...facts }: Facts,
+	services: Omit<AggregationsServices, 'pipelineBuilder' | 'previews' | 'calls'>,
+	closing: AbortSignal,
+) {
+	if (editViewName && !pipeline) {
+		throw new Error('Option `editViewName` can be used only if `pipeline` is provided');
+	}
+	if (!new Namespace(namespace).collection) {
+		throw new Error("Aggregation plugin doesn't support database namespaces");
+	}
+	const { preferences } = services;
+	const pipelineBuilder = new PipelineBuilder(pipeline ? toJSString(pipeline) : pipelineText);
+	const { source, syntaxErrors } = pipelineBuilder;
+	const { maxTimeMS } = preferences.getPreferences();
+	const activation = aggregationsStore.activate(
+		{
+			...{ namespace, env, serverVersion: facts.serverVersion, isTimeSeries: facts.isTimeSeries },
+			...{ sourceName: sourceName ?? null, editViewName: editViewName ?? null },
+			collectionStats: { document_count: documentCount },
+			pipelineMode: modeFor(pipelineBuilder, 'builder-ui'),
+			cards: pipelineBuilder.stages.map(toStageItem),
+			textEditor: {
+				...emptyTextEditor,
+				...{ pipelineText: source, pipeline: pipelineBuilder.pipeline ?? [], syntaxErrors },
+			},
+			options: { ...defaultOptions, maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS || null) },
+			...{ outputStage: idleOutputStage, saved: unsavedPipeline, updateViewError: null, insights: noInsights },
+			...{ inputDocuments: noInputDocuments, workspace: 'builder' },
+			...{ aggregation: noAggregation, countDocuments: { loading: false } },
+		},
+		{ ...services, pipelineBuilder, previews: new LatestCalls(closing), calls: new LatestCalls(closing) },
+	);
+	const { dispatch } = activation.store;
+	void dispatch(refreshInputDocuments());
+	dispatch(refreshPreviews());
+	return activation;
+}

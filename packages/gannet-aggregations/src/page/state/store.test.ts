@@ -1,0 +1,310 @@
+import { type Document, Int32 } from '@gannet/bson';
+import { FakeDataService } from '@gannet/data-service-types';
+import { createNoopLogger } from '@gannet/gannet-logging';
+import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import type { WorkspacesService } from '@gannet/gannet-workspaces/page';
+import fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
+import { activateAggregations } from './activate';
+import { isStageItem, type StageItem } from './cards';
+import { applySettings, toggleAutoPreview } from './options';
+import { saveCollection } from './output-stage';
+import { changePipelineMode } from './pipeline-mode';
+import {
+	cancelAggregation,
+	countAggregationDocuments,
+	fetchAggregationPage,
+	runAggregation,
+	turnPage,
+} from './results';
+import {
+	addStageAfter,
+	changeStageOperator,
+	changeStageValue,
+	moveCardTo,
+	removeStage,
+	setStageDisabled,
+} from './stage-editor';
+import { changePipelineText } from './text-editor';
+import { updateView } from './update-view';
+
+// Previews wait until the user pauses.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+const pause = () => vi.advanceTimersByTimeAsync(1000);
+
+interface Setup {
+	pipelineText?: string;
+	preferences?: Partial<AllPreferences>;
+	view?: { editViewName: string; pipeline: Document[] };
+}
+
+/** A tab over a fake deployment that answers each pipeline with one document, unless a test says otherwise. */
+function create({ pipelineText, preferences, view }: Setup = {}) {
+	const dataService = new FakeDataService({ shop: { orders: {} } });
+	const aggregate = vi.fn(async (..._: Parameters<FakeDataService['aggregate']>): Promise<Document[]> => [{ _id: 1 }]);
+	dataService.answers.aggregate = aggregate;
+	const events = vi.fn();
+	const closing = new AbortController();
+	const openCollectionWorkspace = vi.fn();
+	const { store } = activateAggregations(
+		{
+			...{ namespace: 'shop.orders', serverVersion: '7.0.0', isTimeSeries: false, env: 'on-prem' },
+			...{ pipelineText, ...view },
+		},
+		{
+			dataService,
+			preferences: new ReadOnlyPreferenceAccess(preferences),
+			logger: createNoopLogger(),
+			track: () => {},
+			workspaces: { openCollectionWorkspace } as Partial<WorkspacesService> as WorkspacesService,
+			connectionInfoRef: { current: { id: 'a' } },
+			globalAppRegistry: { emit: events },
+			connectionScopedAppRegistry: { emit: events },
+			localAppRegistry: { emit: events },
+		},
+		closing.signal,
+	);
+	const { dispatch, getState } = store;
+	const getStages = () => getState().cards.filter(isStageItem);
+	return {
+		...{ dataService, aggregate, events, closing, openCollectionWorkspace, dispatch, getState, getStages },
+		/** What the server was asked to run since the last time. */
+		getPipelines() {
+			const pipelines = aggregate.mock.calls.map(([, pipeline]) => pipeline);
+			aggregate.mockClear();
+			return pipelines;
+		},
+	};
+}
+
+const shownIds = ({ previewDocs }: StageItem) => previewDocs?.map(doc => doc.getId());
+const limit = { $limit: 10 };
+
+test('each stage shows what the pipeline gives up to it, from the edited one on', async () => {
+	const { dispatch, getStages, getPipelines } = create({
+		pipelineText: '[{ $match: {} }, { $skip: 1 }, { $sort: { a: 1 } }]',
+	});
+	await pause();
+	const [match, skip, sort] = getStages();
+	const [first, second] = [{ $match: {} }, { $skip: 1 }];
+	expect(getPipelines()).toEqual([
+		...[[limit], [first, limit], [first, second, limit]],
+		[first, second, { $sort: { a: 1 } }, limit],
+	]);
+	dispatch(changeStageValue(skip.id, '2'));
+	dispatch(changeStageValue(skip.id, '3'));
+	expect(getStages().map(({ loading }) => loading)).toEqual([false, true, true]);
+	await pause();
+	expect(getPipelines()).toEqual([
+		[first, { $skip: 3 }, limit],
+		[first, { $skip: 3 }, { $sort: { a: 1 } }, limit],
+	]);
+	dispatch(setStageDisabled(match.id, true));
+	dispatch(changeStageValue(skip.id, '{'));
+	await pause();
+	expect(getPipelines()).toEqual([]);
+	expect(getStages().map(shownIds)).toEqual([undefined, undefined, undefined]);
+	dispatch(removeStage(skip.id));
+	await pause();
+	expect(getPipelines()).toEqual([[{ $sort: { a: 1 } }, limit]]);
+	expect(getStages()).toMatchObject([{ disabled: true }, { id: sort.id, idxInPipeline: 1 }]);
+	dispatch(toggleAutoPreview(false));
+	expect(getStages().map(shownIds)).toEqual([undefined, undefined]);
+});
+
+test('an old preview never lands on another card, nor in the place of a newer one', async () => {
+	const { dispatch, dataService, getStages } = create({
+		pipelineText: '[{ $limit: 1 }, { $limit: 2 }, { $limit: 3 }]',
+	});
+	await pause();
+	const answer = async (_ns: string, pipeline: Document[]) => [{ _id: JSON.stringify(pipeline) }];
+	dataService.answers.aggregate = answer;
+	const [first, second, third] = getStages();
+	const old = [1, 2, 3].map(() => dataService.hold('aggregate'));
+	dispatch(changeStageValue(first.id, '4'));
+	await pause();
+	await Promise.all(old.map(({ called }) => called));
+	dispatch(removeStage(second.id));
+	dispatch(addStageAfter(0));
+	await pause();
+	for (const { release } of old) release();
+	await pause();
+	const [, added] = getStages();
+	expect(added).toMatchObject({ empty: true, previewDocs: null, loading: false });
+	expect(getStages().map(({ id }) => id)).toEqual([first.id, added.id, third.id]);
+	expect(shownIds(getStages()[2])).toEqual([JSON.stringify([{ $limit: 4 }, { $limit: 3 }, limit])]);
+});
+
+const outputs = ["{ $out: 'copy' }", '{ $merge: { into: "copy" } }'];
+const stageTexts = ['{ $match: {} }', '{ $group: { _id: 1 } }', '{ $changeStream: {} }', ...outputs];
+
+test('no preview ever writes or waits for changes, whatever stands in the pipeline', async () => {
+	const edits = fc.array(fc.record({ kind: fc.nat(4), at: fc.nat(4), other: fc.nat(4) }), { maxLength: 8 });
+	const texts = fc.array(fc.constantFrom(...stageTexts), { minLength: 1, maxLength: 5 });
+	await fc.assert(
+		fc.asyncProperty(texts, edits, async (texts, edits) => {
+			const { dispatch, getState, getStages, getPipelines } = create({ pipelineText: `[${texts.join()}]` });
+			await pause();
+			for (const { kind, at, other } of edits) {
+				const { length } = getStages();
+				const { id } = getStages()[at % (length || 1)] ?? {};
+				if (kind === 0) dispatch(changePipelineMode(getState().pipelineMode === 'as-text' ? 'builder-ui' : 'as-text'));
+				if (kind === 1 && id) dispatch(setStageDisabled(id, other > 2));
+				if (kind === 2 && length) dispatch(moveCardTo(at % length, other % length));
+				if (kind === 3 && id) dispatch(removeStage(id));
+				if (kind === 4) dispatch(changePipelineText(`[${stageTexts[at]}, ${stageTexts[other]}]`));
+				await pause();
+			}
+			for (const pipeline of getPipelines()) {
+				const operators = pipeline.map(stageOperatorOf);
+				// The server refuses an output stage anywhere but at the end before it does anything.
+				expect(isOutputStage(operators.at(-1) ?? '')).toBe(false);
+				expect(operators[0]).not.toBe('$changeStream');
+			}
+		}),
+		{ numRuns: 40 },
+	);
+});
+
+test('the text is previewed without its output stage, once for each pipeline that it means', async () => {
+	const { dispatch, getState, getPipelines, dataService } = create({ pipelineText: "[{ $match: {} }, { $out: 'a' }]" });
+	dispatch(changePipelineMode('as-text'));
+	await pause();
+	getPipelines();
+	dispatch(changePipelineText("[ /* all */ { $match: {} }, { $out: 'a' } ]"));
+	await pause();
+	expect(getPipelines()).toEqual([]);
+	const call = dataService.hold('aggregate');
+	dispatch(changePipelineText('[{ $match: { a: 1 } }]'));
+	dispatch(changePipelineText('[{ $match: { a: '));
+	await pause();
+	dispatch(changePipelineText('[{ $match: { a: 1 } }]'));
+	await pause();
+	call.fail(new Error('no'));
+	await pause();
+	expect(getState().textEditor).toMatchObject({ serverError: new Error('no'), isPreviewStale: true });
+	// Applying the settings tries again what has failed.
+	dispatch({ type: 'aggregations/settings/SET_SAMPLE_SIZE', value: 0 });
+	dispatch(applySettings());
+	await pause();
+	expect(getPipelines()).toEqual([[{ $match: { a: 1 } }, { $limit: 1 }]]);
+	expect(getState().textEditor).toMatchObject({ serverError: null, isPreviewStale: false });
+});
+
+test('a text that is no pipeline is opened as text, and stays there until it is one', () => {
+	const { dispatch, getState } = create({ pipelineText: '[{ $match: ' });
+	expect(getState()).toMatchObject({ pipelineMode: 'as-text', cards: [], textEditor: { pipelineText: '[{ $match: ' } });
+	dispatch(changePipelineMode('builder-ui'));
+	expect(getState().pipelineMode).toBe('as-text');
+	dispatch(changePipelineText('[{ $match: {} }, /* { $limit: 1 } */]'));
+	dispatch(changePipelineMode('builder-ui'));
+	expect(getState().cards).toMatchObject([{ stageOperator: '$match' }, { stageOperator: '$limit', disabled: true }]);
+});
+
+test('a new operator brings its template, unless the stage has a text of the user', () => {
+	const { dispatch, getStages } = create();
+	dispatch(addStageAfter());
+	const [{ id }] = getStages();
+	expect(dispatch(changeStageOperator(id, '$limit'))).toMatch(/\$\{1:number\}/);
+	dispatch(changeStageValue(id, '/**\n * Provide the number of documents.\n */\nnumber'));
+	const untouched = getStages()[0].value;
+	expect(untouched).toContain('number');
+	dispatch(changeStageValue(id, '7'));
+	expect(dispatch(changeStageOperator(id, '$skip'))).toBeUndefined();
+	expect(getStages()[0]).toMatchObject({ stageOperator: '$skip', value: '7', syntaxError: null });
+});
+
+/** A run over a collection with so many documents. */
+async function run(count: number, setup: Setup = { pipelineText: '[{ $match: {} }]' }) {
+	const tab = create(setup);
+	tab.dataService.answers.aggregate = async (_ns, pipeline) => {
+		if (pipeline.at(-1)?.$count) return count ? [{ count: new Int32(count) }] : [];
+		const skip = pipeline.find(stage => stage.$skip)?.$skip ?? 0;
+		return Array.from({ length: Math.min(Math.max(count - skip, 0), 20) }, (_, index) => ({ _id: skip + index }));
+	};
+	await tab.dispatch(runAggregation());
+	const describe = () => {
+		const { page, documents, isLast } = tab.getState().aggregation;
+		return [page, documents[0]?.getStringId() ?? null, documents.length, isLast];
+	};
+	return { ...tab, describe };
+}
+
+test.each([
+	[0, [[1, null, 0, true]], undefined],
+	[40, [[1, '0', 20, false], [2, '20', 20, false], [3, null, 0, true]], 40], // biome-ignore format: a line each
+	[45, [[1, '0', 20, false], [2, '20', 20, false], [3, '40', 5, true]], 45], // biome-ignore format: a line each
+])('%i results are shown in pages', async (count, pages, counted) => {
+	const { dispatch, getState, describe } = await run(count);
+	const seen = [describe()];
+	while (!getState().aggregation.isLast) {
+		dispatch(turnPage(1));
+		await pause();
+		seen.push(describe());
+	}
+	expect(seen).toEqual(pages);
+	await dispatch(countAggregationDocuments());
+	expect(getState().countDocuments).toEqual(counted === undefined ? { loading: false } : { loading: false, count });
+});
+
+test('a page that is stopped or fails leaves a way on, with and without a code of the server', async () => {
+	const { dispatch, dataService, getState, describe } = await run(45);
+	const [stopped, failed] = [dataService.hold('aggregate'), dataService.hold('aggregate')];
+	dispatch(turnPage(1));
+	await stopped.called;
+	expect(getState().aggregation).toMatchObject({ loading: true, page: 1 });
+	dispatch(cancelAggregation());
+	expect(describe()).toEqual([1, '0', 20, false]);
+	dispatch(turnPage(1));
+	await failed.called;
+	failed.fail(Object.assign(new Error('connection closed'), { errInfo: { a: 1 } }));
+	await pause();
+	const error = { message: 'connection closed', info: { a: 1 } };
+	expect(getState().aggregation).toMatchObject({ loading: false, page: 2, error });
+	await dispatch(fetchAggregationPage(2));
+	expect(describe()).toEqual([2, '20', 20, false]);
+});
+
+test('closing the tab ends its requests', async () => {
+	const { closing, dataService, dispatch, getState } = create({ pipelineText: '[{ $match: {} }]' });
+	const call = dataService.hold('aggregate');
+	void dispatch(runAggregation());
+	const [, , , options] = (await call.called) as [string, Document[], object, { abortSignal: AbortSignal }];
+	closing.abort();
+	expect(options.abortSignal.aborted).toBe(true);
+	await pause();
+	expect(getState().aggregation.error).toBeNull();
+});
+
+test.each([true, false])('nothing is written in read-only mode (general run: %s)', async hasRun => {
+	const preferences = { readOnly: true, enableAggregationBuilderRunPipeline: hasRun };
+	const { dispatch, getPipelines } = create({ pipelineText: "[{ $out: 'copy' }]", preferences });
+	await pause();
+	getPipelines();
+	dispatch(changePipelineMode('as-text'));
+	await dispatch(runAggregation());
+	await dispatch(saveCollection());
+	await pause();
+	expect(getPipelines()).toEqual([[limit]]);
+});
+
+test('a view is saved once it has the new pipeline, and stays unsaved when that fails', async () => {
+	const view = { editViewName: 'shop.paid', pipeline: [{ $match: { state: 'paid' } }] };
+	const { dispatch, dataService, getState, getStages, events, openCollectionWorkspace } = create({ view });
+	dispatch(changeStageValue(getStages()[0].id, "{ state: 'open' }"));
+	await dispatch(updateView());
+	expect(getState().updateViewError).toMatch(/^Error: /);
+	expect(getState().saved.isModified).toBe(true);
+	const updateCollection = vi.fn(async () => ({}));
+	dataService.answers.updateCollection = updateCollection;
+	await dispatch(updateView());
+	expect(updateCollection).toHaveBeenCalledWith('shop.paid', {
+		viewOn: 'orders',
+		pipeline: [{ $match: { state: 'open' } }],
+	});
+	expect(getState()).toMatchObject({ updateViewError: null, saved: { isModified: false } });
+	expect(events).toHaveBeenCalledWith('view-edited', 'shop.paid');
+	expect(openCollectionWorkspace).toHaveBeenCalledWith('a', 'shop.paid');
+});
