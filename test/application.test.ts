@@ -106,6 +106,12 @@ test('the log of the running program can be read as a text', async () => {
 	await window.getByRole('button', { name: 'Extract and open as .txt' }).click();
 	await expect.poll(() => existsSync(join(home, 'opened'))).toBe(true);
 	expect(readFileSync(join(home, 'opened'), 'utf8')).toMatch(/"msg":"Starting logging".*\n$/s);
+
+	// The licence of the program, of a library in its window, one in its other processes, and one whose drawings it has
+	await window.keyboard.press('Alt+H');
+	await window.keyboard.press('l');
+	const license = /^Gannet\n.*\nbootstrap-icons\n.*\nreact \d.*Permission is hereby.*\nws \d/s;
+	await expect.poll(() => readFileSync(join(home, 'opened'), 'utf8')).toMatch(license);
 });
 
 test('the window tells how a download ends, and shows the file', async () => {

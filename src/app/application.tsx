@@ -1,7 +1,7 @@
 import type { AutoConnectPreferences, ConnectionStorage } from '@gannet/connection-storage';
 import { createWindowConnectionStorage } from '@gannet/connection-storage/page';
 import { bootRecord } from '@gannet/desktop-runtime';
-import { type Connection, remote, windowEndpoint } from '@gannet/ferrule-ipc';
+import { type Connection, remote, type WindowEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { resetGlobalCSS } from '@gannet/gannet-components/page';
@@ -15,6 +15,18 @@ import { showDownloadNotices } from './download-notices';
 import { RootProviders } from './root-providers';
 import { recordVersion } from './versions';
 import { forwardErrors } from './window-errors';
+
+/** Items of the menu that features of this window answer */
+function forwardMenu(endpoint: WindowEndpoint) {
+	const events = {
+		'app:refresh-data': 'refresh-data',
+		'window:show-settings': 'open-gannet-settings',
+		'window:menu-share-schema-json': 'menu-share-schema-json',
+		'gannet:open-import': 'open-active-namespace-import',
+		'gannet:open-export': 'open-active-namespace-export',
+	} as const;
+	for (const [name, event] of Object.entries(events)) endpoint.on(name, () => globalAppRegistry.emit(event));
+}
 
 /** Makes the page a window of Gannet. The host does the work that the page mustn't wait for. */
 export async function startApplication(host: Connection): Promise<void> {
@@ -32,7 +44,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	});
 
 	showDownloadNotices(endpoint);
-	endpoint.on('app:refresh-data', () => globalAppRegistry.emit('refresh-data'));
+	forwardMenu(endpoint);
 	globalAppRegistry.on('connect-in-new-window', (connectionId: string) => {
 		endpoint.call('app:connect-in-new-window', connectionId);
 	});

@@ -1,3 +1,4 @@
+import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
 import { LegacyConnectionsModal, useConnectionInfoForId } from '@gannet/gannet-connections/page';
@@ -45,7 +46,12 @@ const WorkArea = memo(({ onTabChange }: { onTabChange: (tab: WorkspaceTabRecord 
 			<WorkspacesPlugin
 				initialWorkspaceTabs={[{ type: 'Welcome' }]}
 				openOnEmptyWorkspace={{ type: 'Welcome' }}
-				onActiveWorkspaceTabChange={onTabChange}
+				onActiveWorkspaceTabChange={(tab, info) => {
+					onTabChange(tab);
+					if (tab?.type === 'Collection')
+						windowEndpoint?.call('window:show-collection-submenu', { isReadOnly: info?.isReadonly ?? false });
+					else windowEndpoint?.call('window:hide-collection-submenu');
+				}}
 				renderSidebar={() => <GannetSidebar />}
 				renderModals={() => <WindowDialogs />}
 			/>

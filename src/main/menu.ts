@@ -2,30 +2,65 @@ import { type DesktopWindow, type MenuItem, openExternal } from '@gannet/desktop
 import { dialogIcon, makerPage } from '@gannet/gannet-build-settings';
 import { debug } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
+import isEqual from 'lodash/isEqual';
 import type { MainApplication } from './application';
+import { openLicense } from './license';
 
 const isMac = process.platform === 'darwin';
 const print = debug.extend('menu');
 const separator: MenuItem = { type: 'separator' };
 
-/** Gives every window its menu, and keeps it in step with the preferences. */
+/** Features whose items wait in this file until they are there */
+const isBuilt: Record<'settings' | 'connectionTransfer' | 'importExport' | 'schema', boolean> = {
+	settings: false,
+	connectionTransfer: false,
+	importExport: false,
+	schema: false,
+};
+
+/** What a window's tab adds to its menu */
+interface MenuState {
+	showCollection: boolean;
+	/** Nothing can be imported into that collection. */
+	isReadOnly: boolean;
+}
+
+const noCollection: MenuState = { showCollection: false, isReadOnly: false };
+
+/** Gives every window its menu, and keeps it in step with the window's tab and the preferences. */
 export function setupApplicationMenu(application: MainApplication) {
 	const { runtime, preferences } = application;
+	const states = new WeakMap<DesktopWindow, MenuState>();
 	const loadMenu = (window: DesktopWindow) => {
 		print(`Loading the menu of window ${window.id}`);
-		window.setMenu(buildMenu(application, window));
+		window.setMenu(buildMenu(application, window, states.get(window) ?? noCollection));
+	};
+	const loadMenus = () => runtime.windows.forEach(loadMenu);
+	const setState = (windowId: number, state: MenuState) => {
+		const window = runtime.getWindow(windowId);
+		if (!window || isEqual(states.get(window) ?? noCollection, state)) return;
+		states.set(window, state);
+		loadMenu(window);
 	};
 	application.on('new-window', loadMenu);
+	runtime.endpoint.respondTo({
+		'window:show-collection-submenu': ({ windowId }, { isReadOnly }: { isReadOnly: boolean }) =>
+			setState(windowId, { showCollection: true, isReadOnly }),
+		'window:hide-collection-submenu': ({ windowId }) => setState(windowId, noCollection),
+	});
 	preferences.onPreferenceValueChanged('theme', theme => track('Theme Changed', { theme }));
+	preferences.onPreferenceValueChanged('readOnly', loadMenus);
 	preferences.onPreferenceValueChanged('enableDevTools', isEnabled => {
-		for (const window of runtime.windows) loadMenu(window);
+		loadMenus();
 		if (!isEnabled) for (const window of runtime.windows) window.closeDevTools();
 	});
 }
 
-function buildMenu(application: MainApplication, window: DesktopWindow): MenuItem[] {
+function buildMenu(application: MainApplication, window: DesktopWindow, state: MenuState): MenuItem[] {
 	const { runtime, preferences } = application;
 	const { name, endpoint } = runtime;
+	const { enableDevTools, readOnly } = preferences.getPreferences();
+	const tellWindow = (message: string) => () => endpoint.sendTo(window.id, message);
 	const quit: MenuItem = {
 		label: isMac ? 'Quit' : 'E&xit',
 		accelerator: 'CmdOrCtrl+Q',
@@ -53,8 +88,30 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 		{ label: '&Toggle DevTools', accelerator: 'Alt+CmdOrCtrl+I', click: () => window.toggleDevTools() },
 	];
 
-	return [
-		isMac ? { label: name, submenu: [about, separator, quit] } : { label: '&Connections', submenu: [quit] },
+	const settings: MenuItem[] = isBuilt.settings
+		? [separator, { label: '&Settings', accelerator: 'CmdOrCtrl+,', click: tellWindow('window:show-settings') }]
+		: [];
+	const connections: MenuItem[] = isBuilt.connectionTransfer
+		? [
+				{ label: '&Import Saved Connections', click: tellWindow('gannet:open-import-connections') },
+				{ label: '&Export Saved Connections', click: tellWindow('gannet:open-export-connections') },
+			]
+		: [];
+	const shareSchema: MenuItem = {
+		label: '&Share Schema as JSON (Legacy)',
+		accelerator: 'Alt+CmdOrCtrl+S',
+		click: tellWindow('window:menu-share-schema-json'),
+	};
+	const importData: MenuItem = { label: '&Import Data', click: tellWindow('gannet:open-import') };
+	const exportData: MenuItem = { label: '&Export Collection', click: tellWindow('gannet:open-export') };
+	const collection = joinGroups(
+		isBuilt.schema ? [shareSchema] : [],
+		isBuilt.importExport ? [...(readOnly || state.isReadOnly ? [] : [importData]), exportData] : [],
+	);
+
+	const menus: MenuItem[] = [
+		...(isMac ? [{ label: name, submenu: [about, ...settings, separator, quit] }] : []),
+		{ label: '&Connections', submenu: isMac ? connections : joinGroups(connections, [quit]) },
 		{
 			label: 'Edit',
 			submenu: [
@@ -66,7 +123,8 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 				{ label: 'Paste', accelerator: 'CmdOrCtrl+V', role: 'paste' },
 				{ label: 'Select All', accelerator: 'CmdOrCtrl+A', role: 'selectAll' },
 				separator,
-				{ label: 'Find', accelerator: 'CmdOrCtrl+F', click: () => endpoint.sendTo(window.id, 'app:find') },
+				{ label: 'Find', accelerator: 'CmdOrCtrl+F', click: tellWindow('app:find') },
+				...(isMac ? [] : settings),
 			],
 		},
 		{
@@ -78,14 +136,16 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 				{ label: 'Actual Size', accelerator: 'CmdOrCtrl+0', click: zoom(() => 0) },
 				{ label: 'Zoom In', accelerator: 'CmdOrCtrl+=', click: zoom(level => Math.min(level + 0.5, 5)) },
 				{ label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', click: zoom(level => Math.max(level - 0.5, -3)) },
-				...(preferences.getPreferences().enableDevTools ? devTools : []),
+				...(enableDevTools ? devTools : []),
 			],
 		},
+		{ label: '&Collection', submenu: state.showCollection ? collection : [] },
 		...(isMac ? [windowMenu] : []),
 		{
 			label: '&Help',
 			submenu: [
 				link(`&Online ${name} Help`, '/docs/gannet/', 'F1'),
+				{ label: '&License', click: () => openLicense().catch(error => print('Could not show the license', error)) },
 				link('&View Source Code on GitHub', '/gannet/source'),
 				link('&Suggest a Feature', '/gannet/feedback'),
 				link('&Report a Bug', '/gannet/issues'),
@@ -94,7 +154,12 @@ function buildMenu(application: MainApplication, window: DesktopWindow): MenuIte
 			],
 		},
 	];
+	return menus.filter(({ submenu }) => submenu?.length);
 }
+
+/** Items with a separator between their groups */
+const joinGroups = (...groups: MenuItem[][]) =>
+	groups.filter(({ length }) => length).flatMap((group, index) => (index ? [separator, ...group] : group));
 
 async function askToQuit({ runtime, preferences }: MainApplication) {
 	const { enableShowDialogOnQuit } = preferences.getPreferences();
@@ -109,6 +174,7 @@ async function askToQuit({ runtime, preferences }: MainApplication) {
 				message: 'Are you sure you want to quit?',
 				detail: hasUnsavedChanges ? 'You have unsaved changes, which will be lost.' : undefined,
 				buttons: ['Quit', 'Cancel'],
+				defaultButton: hasUnsavedChanges ? 1 : 0,
 				checkbox: enableShowDialogOnQuit ? 'Do not ask me again' : undefined,
 			},
 			runtime.focusedWindow,

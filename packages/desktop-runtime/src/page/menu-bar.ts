@@ -35,6 +35,10 @@ const styles = `
 	#menu > [aria-disabled='true'] { opacity: 0.5; }
 	#menu > hr { border: 0; border-top: 1px solid light-dark(#e8edeb, #3d4f58); margin: 4px 0; }
 	.accelerator { opacity: 0.7; }
+	[role='menuitem'] { outline: none; }
+	@media (forced-colors: active) {
+		.active { outline: 2px solid Highlight; outline-offset: -2px; }
+	}
 	u { text-decoration-thickness: 1px; text-underline-offset: 2px; }
 `;
 
@@ -62,6 +66,8 @@ function createLabel(label: string) {
 
 const isMnemonic = ({ label }: MenuEntry, key: string) => label.split('&')[1]?.[0]?.toLowerCase() === key.toLowerCase();
 
+const withoutMark = (label: string) => label.replace('&', '');
+
 const printAccelerator = (accelerator = '') =>
 	accelerator.replace('CmdOrCtrl', isMac ? 'Cmd' : 'Ctrl').replace('Command', isMac ? 'Cmd' : 'Ctrl');
 
@@ -71,14 +77,59 @@ interface Options {
 	choose(item: MenuEntry): void;
 }
 
+/** The element that has the focus, also inside of others */
+function findFocused() {
+	let focused = document.activeElement;
+	while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+	return focused as HTMLElement | null;
+}
+
 /**
- * Draws the window's menu bar above the page. It never takes the focus, so that its commands act on what the user works
- * with.
+ * Lends the focus to an element of the runtime without the page noticing: no editor ends its work, no dialog takes the focus
+ * back. When it returns, the selection is what it was.
+ */
+function createFocusLoan() {
+	let isMoving = false;
+	for (const type of ['focus', 'blur', 'focusin', 'focusout'])
+		addEventListener(type, event => isMoving && event.stopImmediatePropagation(), { capture: true });
+	const move = (element: HTMLElement | null) => {
+		isMoving = true;
+		if (element) element.focus({ preventScroll: true });
+		else findFocused()?.blur();
+		isMoving = false;
+	};
+
+	let giveBack: (() => void) | undefined;
+	return {
+		lendTo(element: HTMLElement) {
+			if (!giveBack) {
+				const owner = findFocused();
+				const selection = getSelection();
+				const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
+				giveBack = () => {
+					move(owner === document.body ? null : owner);
+					// Fields keep their selection themselves.
+					if (anchorNode?.isConnected && focusNode?.isConnected && !owner?.matches('input, textarea'))
+						selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+				};
+			}
+			move(element);
+		},
+		giveBack() {
+			giveBack?.();
+			giveBack = undefined;
+		},
+	};
+}
+
+/**
+ * Draws the window's menu bar above the page. While a menu is open it has the focus; its commands act on what the user works
+ * with, which has the focus again by then.
  */
 export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	document.head.append(createElement('style', {}, pageStyles(minWidth, minHeight)));
 	const root = addShadowElement('menu-bar', styles);
-	const bar = createElement('div', { id: 'bar', role: 'menubar' });
+	const bar = createElement('div', { id: 'bar', role: 'menubar', ariaLabel: 'Menu' });
 	const popup = createElement('div', { id: 'menu', role: 'menu', popover: 'manual' });
 	root.append(bar, popup);
 
@@ -87,12 +138,17 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	let activeItem: MenuEntry | undefined;
 	const entries = new WeakMap<EventTarget, MenuEntry>();
 	const elements = new WeakMap<MenuEntry, HTMLElement>();
+	const focus = createFocusLoan();
 
 	function createItem(item: MenuEntry) {
 		if (item.isSeparator) return createElement('hr');
-		const element = createElement('div', { role: 'menuitem' }, createElement('span', {}, ...createLabel(item.label)));
-		if (item.submenu) element.ariaHasPopup = 'menu';
-		else element.append(createElement('span', { className: 'accelerator' }, printAccelerator(item.accelerator)));
+		const label = createElement('span', {}, ...createLabel(item.label));
+		const element = createElement('div', { role: 'menuitem', tabIndex: -1 }, label);
+		const accelerator = printAccelerator(item.accelerator);
+		if (item.submenu) Object.assign(element, { ariaHasPopup: 'menu', ariaExpanded: 'false' });
+		else element.append(createElement('span', { className: 'accelerator', ariaHidden: 'true' }, accelerator));
+		if (accelerator)
+			element.setAttribute('aria-keyshortcuts', accelerator.replace('Ctrl', 'Control').replace('Cmd', 'Meta'));
 		if (!item.enabled) element.ariaDisabled = 'true';
 		entries.set(element, item);
 		elements.set(item, element);
@@ -102,26 +158,44 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	const mark = (entry: MenuEntry | undefined, isActive: boolean) =>
 		entry && elements.get(entry)?.classList.toggle('active', isActive);
 
+	/** Chooses the item that the keyboard acts on; without one that is the menu itself. */
 	function activate(item?: MenuEntry) {
 		mark(activeItem, false);
 		activeItem = item;
 		mark(item, true);
+		const element = elements.get(item ?? (openMenu as MenuEntry));
+		if (element) focus.lendTo(element);
 	}
 
-	function open(menu?: MenuEntry) {
-		if (menu === openMenu) return;
+	function close() {
+		if (!openMenu) return;
 		mark(openMenu, false);
+		elements.get(openMenu)?.setAttribute('aria-expanded', 'false');
+		openMenu = undefined;
+		activeItem = undefined;
+		focus.giveBack();
+		popup.hidePopover();
+	}
+
+	function open(menu?: MenuEntry, item?: MenuEntry) {
+		if (menu === openMenu) return;
+		if (!menu) return close();
+		for (const each of menus) {
+			mark(each, each === menu);
+			elements.get(each)?.setAttribute('aria-expanded', String(each === menu));
+		}
 		openMenu = menu;
-		mark(menu, true);
-		activate();
-		popup.replaceChildren(...(menu?.submenu ?? []).map(createItem));
-		popup.style.left = `${(menu && elements.get(menu)?.offsetLeft) ?? 0}px`;
-		popup.togglePopover(!!menu);
+		activate(); // before the item that has the focus is gone
+		popup.replaceChildren(...(menu.submenu ?? []).map(createItem));
+		popup.ariaLabel = withoutMark(menu.label);
+		popup.style.left = `${elements.get(menu)?.offsetLeft ?? 0}px`;
+		popup.togglePopover(true);
+		if (item) activate(item);
 	}
 
 	function chooseItem(item?: MenuEntry) {
 		if (!item?.enabled) return;
-		open();
+		close();
 		choose(item);
 	}
 
@@ -134,7 +208,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	// Caught before anything of the page, which may hold on to the focus or to the mouse.
 	function handleMouse(event: MouseEvent) {
 		if (!isInMenu(event)) {
-			if (event.type === 'mousedown') open();
+			if (event.type === 'mousedown') close();
 			return;
 		}
 		event.preventDefault();
@@ -150,7 +224,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		if (entry.submenu) open(entry);
 		else activate(entry);
 	});
-	addEventListener('blur', () => open());
+	addEventListener('blur', ({ target }) => target === window && close());
 
 	/** The entry that lies some steps from another, round the end. */
 	function step(list: MenuEntry[], from: MenuEntry | undefined, steps: number) {
@@ -158,18 +232,25 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		return list.at((start + steps) % list.length);
 	}
 
+	const getItems = (menu?: MenuEntry) =>
+		(menu?.submenu ?? []).filter(({ isSeparator, enabled }) => !isSeparator && enabled);
+	/** For the keyboard, which begins at the first item */
+	const openAtFirst = (menu?: MenuEntry) => open(menu, getItems(menu)[0]);
+
 	function handleKeyOfOpenMenu(event: KeyboardEvent) {
 		if (!openMenu) return;
 		event.preventDefault();
 		event.stopImmediatePropagation();
-		const items = (openMenu.submenu ?? []).filter(({ isSeparator, enabled }) => !isSeparator && enabled);
+		const items = getItems(openMenu);
 		const { key } = event;
-		if (key === 'Escape' || key === 'Alt') open();
-		else if (key === 'ArrowLeft') open(step(menus, openMenu, -1));
-		else if (key === 'ArrowRight') open(step(menus, openMenu, 1));
+		if (['Escape', 'Alt', 'Tab', 'F10'].includes(key)) close();
+		else if (key === 'ArrowLeft') openAtFirst(step(menus, openMenu, -1));
+		else if (key === 'ArrowRight') openAtFirst(step(menus, openMenu, 1));
+		else if (key === 'Home') activate(items[0]);
+		else if (key === 'End') activate(items.at(-1));
 		else if (key === 'ArrowUp') activate(step(items, activeItem, -1));
 		else if (key === 'ArrowDown') activate(step(items, activeItem, 1));
-		else if (key === 'Enter') chooseItem(activeItem);
+		else if (key === 'Enter' || key === ' ') chooseItem(activeItem);
 		else chooseItem(items.find(item => isMnemonic(item, key)));
 	}
 	addEventListener('keydown', handleKeyOfOpenMenu, { capture: true });
@@ -181,13 +262,13 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		const menu = isMenuKey ? menus[0] : isAlone && menus.find(menu => isMnemonic(menu, event.key));
 		if (!menu) return;
 		event.preventDefault();
-		open(menu);
+		openAtFirst(menu);
 	});
 
 	return {
 		getMenu: () => menus,
 		setMenu(menu: MenuEntry[]) {
-			open();
+			close();
 			menus = menu;
 			bar.replaceChildren(...menu.map(createItem));
 		},

@@ -16,3 +16,13 @@ test('the keyboard answers, and what lies below hears nothing of it', async () =
 	expect(await ask('Escape')).toEqual({ button: 1, checkbox: false });
 	expect(heard).toEqual([]);
 });
+
+test('a question may begin with its harmless button, and the focus comes back after the answer', async () => {
+	const input = document.body.appendChild(document.createElement('input'));
+	input.focus();
+	const answer = showMessageBox({ message: 'Replace?', buttons: ['Replace', 'Cancel'], defaultButton: 1 });
+	expect(document.activeElement?.shadowRoot?.activeElement?.textContent).toBe('Cancel');
+	await userEvent.keyboard('{Tab}{Enter}');
+	expect(await answer).toMatchObject({ button: 0 });
+	expect(document.activeElement).toBe(input);
+});

@@ -27,6 +27,7 @@ export function showMessageBox(options: MessageBoxOptions) {
 
 	return new Promise<MessageBoxAnswer>(resolve => {
 		const answer = (button: number) => {
+			dialog.close(); // gives the focus back
 			dialog.remove();
 			resolve({ button, checkbox: checkbox.checked });
 		};
@@ -42,7 +43,9 @@ export function showMessageBox(options: MessageBoxOptions) {
 				label,
 			),
 		);
-		dialog.append(createElement('div', { className: 'buttons' }, ...buttonElements));
+		// Whoever moves on from the button that Enter presses comes to the others.
+		const drawn = [buttonElements[defaultButton], ...buttonElements].filter(button => button !== undefined);
+		dialog.append(createElement('div', { className: 'buttons' }, ...new Set(drawn)));
 		dialog.addEventListener('cancel', event => {
 			event.preventDefault();
 			answer(getCancelButton(options));
