@@ -68,7 +68,7 @@ test('a stranger gets nothing, whatever else is right', async () => {
 		{ ...ours, host: '127.0.0.1' },
 	];
 	for (const headers of strangers)
-		for (const path of ['/?1', '/code.js'])
+		for (const path of ['/?1', '/code.js', '//'])
 			expect(await finish(send(path, headers))).toMatchObject({ status: 403, text: '' });
 
 	const upgrade = { connection: 'Upgrade', upgrade: 'websocket' };

@@ -37,14 +37,16 @@ export async function startPageServer({ files, getOutsideHosts, waitForCookie, l
 		headers.host === host && !!headers.cookie?.split('; ').includes(`${cookie.name}=${cookie.value}`);
 
 	async function respond(request: IncomingMessage, response: ServerResponse) {
-		const { pathname, search } = new URL(request.url ?? '/', origin);
-		const windowId = Number(search.slice(1));
+		const { url = '/' } = request;
 		if (!isOurs(request)) {
 			// The browser asks for its first document before it can have the cookie: then it asks again.
-			const hasCookie = request.headers.host === host && pathname === '/' && (await waitForCookie(windowId));
-			response.writeHead(hasCookie ? 307 : 403, hasCookie ? { location: `/?${windowId}` } : {}).end();
+			const isDocument = request.headers.host === host && /^\/\?\d+$/.test(url);
+			const hasCookie = isDocument && (await waitForCookie(Number(url.slice(2))));
+			response.writeHead(hasCookie ? 307 : 403, hasCookie ? { location: url } : {}).end();
 			return;
 		}
+		const { pathname, search } = new URL(url, origin);
+		const windowId = Number(search.slice(1));
 		if (pathname !== '/') return files.answer(request, response);
 		const boot = await loadDocument(windowId);
 		if (!boot) return void response.writeHead(404).end();
