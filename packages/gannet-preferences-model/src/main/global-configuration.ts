@@ -24,7 +24,10 @@ const parse = (text: string): unknown =>
 
 /** What is wrong with the text. The parsers' own messages quote it, and it may hold a password. */
 const describeFault = (error: unknown) =>
-	error instanceof YAMLException ? `${error.reason} in line ${error.mark.line + 1}` : 'It is not valid Extended JSON';
+	error instanceof YAMLException
+		? // A second document after "---" has no place of its own
+			error.reason + (error.mark ? ` in line ${error.mark.line + 1}` : '')
+		: 'It is not valid Extended JSON';
 
 /**
  * Reads the administrator's file. One that is there but can't be read or understood is an error: its restrictions must

@@ -82,7 +82,11 @@ test.each<[configuration: string, global: object, errors?: string[]]>([
 });
 
 test('a file that is there but broken is an error, so that its restrictions never vanish silently', async () => {
-	const texts = { 'password: hunter2\n: - [': /in line 2$/, '{"password": "hunter2" x': /not valid Extended JSON$/ };
+	const texts = {
+		'password: hunter2\n: - [': /in line 2$/,
+		'password: hunter2\n---\nreadOnly: true': /expected a single document/,
+		'{"password": "hunter2" x': /not valid Extended JSON$/,
+	};
 	for (const [broken, fault] of Object.entries(texts)) {
 		const { global, errors } = await parse([], broken);
 		expect(global).toEqual({});
