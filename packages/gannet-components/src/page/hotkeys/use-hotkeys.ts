@@ -5,6 +5,8 @@ export interface HotkeyOptions {
 	enabled?: boolean;
 	/** Names of form elements ("INPUT", "TEXTAREA", "SELECT") in which the keys count, too. */
 	enableOnFormTags?: readonly string[];
+	/** For keys that type and edit nothing: they also count in fields and editors, unless these take them. */
+	whileTyping?: boolean;
 }
 
 /** Names that a key goes by in chords, where `KeyboardEvent.key` has another. */
@@ -66,11 +68,11 @@ function isFieldOfItsOwn({ target }: Event, enabledTags: readonly string[]): boo
 	);
 }
 
-/** Calls back whenever the keys are pressed anywhere in the window, except where the user is typing. */
+/** Calls back whenever the keys are pressed anywhere in the window; where the user is typing, only if the options say so. */
 export function useHotkeys(
 	chord: string,
 	callback: (event: KeyboardEvent) => void,
-	{ enabled = true, enableOnFormTags = [] }: HotkeyOptions = {},
+	{ enabled = true, enableOnFormTags = [], whileTyping = false }: HotkeyOptions = {},
 ): void {
 	const latest = useRef({ callback, enableOnFormTags });
 	useLayoutEffect(() => {
@@ -79,10 +81,11 @@ export function useHotkeys(
 	useEffect(() => {
 		if (!enabled) return;
 		function handleKey(event: KeyboardEvent) {
-			if (event.isComposing || isFieldOfItsOwn(event, latest.current.enableOnFormTags)) return;
+			if (event.isComposing) return;
+			if (whileTyping ? event.defaultPrevented : isFieldOfItsOwn(event, latest.current.enableOnFormTags)) return;
 			if (isChord(chord, event)) latest.current.callback(event);
 		}
 		document.addEventListener('keydown', handleKey);
 		return () => document.removeEventListener('keydown', handleKey);
-	}, [chord, enabled]);
+	}, [chord, enabled, whileTyping]);
 }

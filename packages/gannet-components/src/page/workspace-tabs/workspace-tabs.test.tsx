@@ -115,8 +115,18 @@ test('shortcuts work in the whole window and keep the browser from its own', asy
 		expect([key, event.defaultPrevented]).toEqual([key, true]);
 		expect(Object.entries(calls).flatMap(([name, { mock }]) => mock.calls.map(() => name))).toEqual([called]);
 	}
-	document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'w', code: 'KeyW', ctrlKey: true, bubbles: true }));
-	expect(calls.onCloseTab.mock.lastCall).toEqual([1]);
+	// In an editor, too, unless that has a use for the keys
+	const editor = document.body.appendChild(Object.assign(document.createElement('div'), { contentEditable: 'true' }));
+	const press = () => {
+		const keys = { key: 'w', code: 'KeyW', ctrlKey: true, bubbles: true, cancelable: true };
+		editor.dispatchEvent(new KeyboardEvent('keydown', keys));
+	};
+	vi.clearAllMocks();
+	press();
+	expect(calls.onCloseTab.mock.calls).toEqual([[1]]);
+	editor.addEventListener('keydown', event => event.preventDefault());
+	press();
+	expect(calls.onCloseTab).toHaveBeenCalledOnce();
 });
 
 test('the mouse selects, closes and drags tabs', async () => {

@@ -109,15 +109,16 @@ export function WorkspaceTabs({
 		event.stopPropagation();
 		act();
 	};
-	useHotkeys('ctrl + tab', shortcut(onSelectNextTab));
-	useHotkeys('ctrl + shift + tab', shortcut(onSelectPrevTab));
-	useHotkeys('mod + shift + ]', shortcut(onSelectNextTab));
-	useHotkeys('mod + shift + [', shortcut(onSelectPrevTab));
+	useHotkeys('ctrl + tab', shortcut(onSelectNextTab), { whileTyping: true });
+	useHotkeys('ctrl + shift + tab', shortcut(onSelectPrevTab), { whileTyping: true });
+	useHotkeys('mod + shift + ]', shortcut(onSelectNextTab), { whileTyping: true });
+	useHotkeys('mod + shift + [', shortcut(onSelectPrevTab), { whileTyping: true });
 	useHotkeys(
 		'mod + w',
 		shortcut(() => onCloseTab(selectedTabIndex)),
+		{ whileTyping: true },
 	);
-	useHotkeys('mod + t', shortcut(onCreateNewTab));
+	useHotkeys('mod + t', shortcut(onCreateNewTab), { whileTyping: true });
 
 	function handleKey(event: KeyboardEvent) {
 		const targets: Record<string, number> = {
