@@ -166,7 +166,7 @@ export { LoadingError } from './loading-error/loading-error';
 export { FormModal } from './modals/form-modal';
 export { InfoModal } from './modals/info-modal';
 export { Modal } from './modals/modal';
-export { ModalBody, ModalHeader } from './modals/modal-parts';
+export { FooterButton as ModalFooterButton, ModalBody, ModalHeader } from './modals/modal-parts';
 export { type PersistedStateStorage, usePersistedState } from './persisted-state/use-persisted-state';
 export { Placeholder, type PlaceholderProps } from './placeholder/placeholder';
 export { GannetComponentsProvider } from './provider/provider';

@@ -1,4 +1,4 @@
-import { Button, Modal, ModalFooter, ModalHeader } from '@gannet/gannet-components/page';
+import { Modal, ModalFooter, ModalFooterButton, ModalHeader } from '@gannet/gannet-components/page';
 
 /** Says that there is one import and one export at a time. */
 export function InProgressDialog({
@@ -23,7 +23,7 @@ export function InProgressDialog({
 				}
 			/>
 			<ModalFooter>
-				<Button onClick={onClose}>Cancel</Button>
+				<ModalFooterButton onClick={onClose}>Cancel</ModalFooterButton>
 			</ModalFooter>
 		</Modal>
 	);

@@ -33,20 +33,30 @@ interface CrudToolbarProps {
 /** Everything above the documents. */
 export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	const store = useCrudStore();
-	const { refreshDocuments, openInsertDocumentDialog, viewChanged } = store;
+	const { refreshDocuments, openInsertDocumentDialog, openImportFileDialog, openExportFileDialog, viewChanged } = store;
+	const canTransfer = usePreference('enableImportExport');
+	const isWritable = useCrudState(state => state.isWritable);
 	const resultId = useCrudState(state => state.resultId);
 	const view = useCrudState(state => state.view);
 
 	const insertDocument = () => openInsertDocumentDialog({ _id: new ObjectId() });
+	const importFile = () => openImportFileDialog('crud-toolbar');
 	const setExpanded = (expanded: boolean) => setAllExpanded(store.state.docs, expanded);
 	const contextMenu = useContextMenuItems(
 		() => [
 			{ label: 'Expand all documents', onAction: () => setExpanded(true) },
 			{ label: 'Collapse all documents', onAction: () => setExpanded(false) },
+			...(canTransfer && isEditable && isWritable ? [{ label: 'Import JSON or CSV file', onAction: importFile }] : []),
 			...(isEditable ? [{ label: 'Insert document...', onAction: insertDocument }] : []),
+			...(canTransfer
+				? [
+						{ label: 'Export query results...', onAction: () => openExportFileDialog(false) },
+						{ label: 'Export full collection...', onAction: () => openExportFileDialog(true) },
+					]
+				: []),
 			{ label: 'Refresh', onAction: store.refreshByHand },
 		],
-		[store, isEditable],
+		[store, isEditable, isWritable, canTransfer],
 	);
 	return (
 		<div ref={contextMenu} className={toolbarStyle} data-testid="documents-toolbar">
@@ -59,7 +69,22 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 			/>
 			<div className={controlsStyle}>
 				<div className={groupStyle}>
-					{isEditable && <AddDataMenu onInsertDocument={insertDocument} />}
+					{isEditable && (
+						<AddDataMenu onImportFile={canTransfer ? importFile : undefined} onInsertDocument={insertDocument} />
+					)}
+					{canTransfer && (
+						<DropdownMenuButton
+							data-testid="export-data"
+							buttonText="Export Data"
+							buttonProps={{ size: 'xsmall', leftGlyph: <Icon glyph="Export" /> }}
+							narrowBreakpoint="960px"
+							actions={[
+								{ action: 'export-query', label: 'Export query results' },
+								{ action: 'export-full-collection', label: 'Export the full collection' },
+							]}
+							onAction={action => openExportFileDialog(action === 'export-full-collection')}
+						/>
+					)}
 					<QueryInsight />
 				</div>
 				<div className={groupStyle}>
@@ -91,7 +116,12 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	);
 }
 
-function AddDataMenu({ onInsertDocument }: { onInsertDocument: () => void }) {
+interface AddDataMenuProps {
+	onImportFile?: () => void;
+	onInsertDocument: () => void;
+}
+
+function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
 	const isWritable = useCrudState(state => state.isWritable);
 	const reason = useCrudState(state => state.instanceDescription);
 	return (
@@ -109,8 +139,11 @@ function AddDataMenu({ onInsertDocument }: { onInsertDocument: () => void }) {
 							disabled: !isWritable,
 						}}
 						narrowBreakpoint="960px"
-						actions={[{ action: 'insert-document', label: 'Insert document' }]}
-						onAction={onInsertDocument}
+						actions={[
+							...(onImportFile ? [{ action: 'import-file', label: 'Import JSON or CSV file' }] : []),
+							{ action: 'insert-document', label: 'Insert document' },
+						]}
+						onAction={action => (action === 'import-file' ? onImportFile?.() : onInsertDocument())}
 					/>
 				</div>
 			}

@@ -1,5 +1,12 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
-import { CancelLoader, css, DocumentIcon, EmptyContent, WorkspaceContainer } from '@gannet/gannet-components/page';
+import {
+	Button,
+	CancelLoader,
+	css,
+	DocumentIcon,
+	EmptyContent,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useId } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
@@ -37,7 +44,8 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 const views = { List: VirtualizedDocumentListView, JSON: VirtualizedDocumentJsonView };
 
 function Documents(props: DocumentsProps) {
-	const { cancelOperation } = useCrudStore();
+	const { cancelOperation, openImportFileDialog } = useCrudStore();
+	const canImport = usePreference('enableImportExport');
 	const status = useCrudState(state => state.status);
 	const debouncingLoad = useCrudState(state => state.debouncingLoad);
 	const isEmpty = useCrudState(({ docs }) => docs.length === 0);
@@ -57,6 +65,19 @@ function Documents(props: DocumentsProps) {
 			icon={DocumentIcon}
 			title="This collection has no data"
 			subTitle="It only takes a few seconds to import data from a JSON or CSV file."
+			callToAction={
+				canImport && (
+					<Button
+						variant="primary"
+						size="small"
+						data-testid="import-data-button"
+						disabled={!props.isEditable}
+						onClick={() => openImportFileDialog('empty-state')}
+					>
+						Import data
+					</Button>
+				)
+			}
 		/>
 	) : (
 		<EmptyContent icon={DocumentIcon} title="No results" subTitle="Try modifying your query to get results." />

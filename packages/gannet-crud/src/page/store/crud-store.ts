@@ -83,6 +83,15 @@ export class CrudStore implements Crud {
 	updateJsonDoc = (text: string) => updateJsonDoc(this, text);
 	insertDocuments = () => insertDocuments(this);
 
+	openImportFileDialog = (origin: string) =>
+		this.services.connectionScopedAppRegistry.emit('open-import', { namespace: this.collection.namespace, origin });
+	/** Exports the documents that are shown, with all pages, or the whole collection. */
+	openExportFileDialog = (exportFullCollection: boolean) =>
+		this.services.connectionScopedAppRegistry.emit('open-export', {
+			...{ namespace: this.collection.namespace, query: this.state.query, exportFullCollection },
+			origin: 'crud-toolbar',
+		});
+
 	viewChanged = (view: DocumentsView) => this.setState({ view });
 
 	updateMaxDocumentsPerPage = (docsPerPage: number) => {

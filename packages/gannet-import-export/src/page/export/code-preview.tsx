@@ -40,6 +40,8 @@ function layOut(code: string): string {
 
 const previewStyle = css({ display: 'grid', gap: spacing[200], marginBottom: spacing[400] });
 
+const codeStyle = css({ '&:focus': { outline: 'none' } });
+
 /** The code with which the shell gives the same documents. */
 export function CodePreview() {
 	const state = exportStore.useSelector(state => state);
@@ -48,7 +50,12 @@ export function CodePreview() {
 	return (
 		<div className={previewStyle}>
 			<Body>Export results from the {aggregation ? 'aggregation' : 'query'} below</Body>
-			<div id="export-collection-code-preview-wrapper" data-testid="export-collection-code-preview-wrapper">
+			<div
+				id="export-collection-code-preview-wrapper"
+				data-testid="export-collection-code-preview-wrapper"
+				tabIndex={-1}
+				className={codeStyle}
+			>
 				<Code language={Language.JavaScript} copyable>
 					{layOut(code)}
 				</Code>

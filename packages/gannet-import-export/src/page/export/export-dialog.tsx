@@ -3,7 +3,6 @@ import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	Accordion,
 	Banner,
-	Button,
 	css,
 	FormFieldContainer,
 	Label,
@@ -11,6 +10,7 @@ import {
 	Modal,
 	ModalBody,
 	ModalFooter,
+	ModalFooterButton,
 	ModalHeader,
 	Radio,
 	RadioBox,
@@ -41,7 +41,7 @@ export function ExportDialogs() {
 			<Modal
 				open={isOpen}
 				setOpen={() => dispatch(closeExport())}
-				initialFocus={exportFullCollection ? undefined : '#export-collection-code-preview-wrapper button'}
+				initialFocus={exportFullCollection ? undefined : '#export-collection-code-preview-wrapper'}
 				data-testid="export-modal"
 			>
 				<ModalHeader title="Export" subtitle={`${aggregation ? 'Aggregation on' : 'Collection'} ${namespace}`} />
@@ -58,181 +58,165 @@ export function ExportDialogs() {
 	);
 }
 
+const bodyStyle = css({ paddingTop: spacing[400] });
+
+/** A step of the dialog: what it shows, and its buttons, which stay the same elements so that the focus stays with them. */
 function ExportForm() {
-	const status = useSelector(state => state.status);
+	const dispatch = useDispatch();
+	const state = useSelector(state => state);
+	const { status, namespace, query, aggregation, exportFullCollection, selectedFieldOption } = state;
+	const isLoading = state.fieldsToExportAbortController !== undefined;
+	const [fieldOption, setFieldOption] = useState('all-fields');
 	const [fileType, setFileType] = useState<ExportFormat['fileType']>('json');
 	const [variant, setVariant] = useState<EJSONFormat>('default');
-	const [fieldOption, setFieldOption] = useState('all-fields');
-	switch (status) {
-		case 'select-field-options':
-			return <FieldOptionsStep option={fieldOption} onChange={setFieldOption} />;
-		case 'select-fields-to-export':
-			return <SelectFieldsStep />;
-		default:
-			return <FormatStep {...{ fileType, setFileType, variant, setVariant }} />;
-	}
+	const chooseFile = useSaveDialog(path => {
+		void dispatch(runExport(path, fileType === 'csv' ? { fileType } : { fileType, jsonFormatVariant: variant }));
+	});
+
+	const cancel = { text: 'Cancel', testId: 'export-close-export-button', act: () => dispatch(closeExport()) };
+	const back = (act: () => void) => ({ text: 'Back', testId: 'export-back-button', act });
+	const next = (act: () => void) => ({ text: 'Next', testId: 'export-next-step-button', act });
+	const backToOptions = back(() => dispatch(backToSelectFieldOptions()));
+	const hasProjection = !aggregation && !exportFullCollection && queryHasProjection(query);
+	const steps = {
+		'select-field-options': {
+			body: <FieldOptions option={fieldOption} onChange={setFieldOption} />,
+			primary: next(() => {
+				if (fieldOption === 'select-fields') void dispatch(selectFieldsToExport());
+				else dispatch({ type: 'gannet-import-export/export/ReadyToExport', selectedFieldOption: 'all-fields' });
+			}),
+			secondary: cancel,
+		},
+		'select-fields-to-export': {
+			body: <FieldsTable isLoading={isLoading} />,
+			primary: next(() => dispatch({ type: 'gannet-import-export/export/ReadyToExport' })),
+			secondary: backToOptions,
+		},
+		'ready-to-export': {
+			body: <FormatOptions {...{ fileType, setFileType, variant, setVariant, hasProjection }} />,
+			primary: {
+				text: 'Export…',
+				testId: 'export-button',
+				act: () =>
+					chooseFile({
+						title: 'Target output file',
+						defaultPath: `${namespace}.${fileType}`,
+						buttonLabel: 'Select',
+						filters: [
+							{ name: fileType, extensions: [fileType] },
+							{ name: 'All Files', extensions: ['*'] },
+						],
+					}),
+			},
+			secondary:
+				aggregation || exportFullCollection || hasProjection
+					? cancel
+					: selectedFieldOption === 'select-fields'
+						? back(() => dispatch({ type: 'gannet-import-export/export/BackToSelectFieldsToExport' }))
+						: backToOptions,
+		},
+	};
+	const { body, primary, secondary } = steps[!status || status === 'in-progress' ? 'ready-to-export' : status];
+	return (
+		<>
+			<ModalBody className={bodyStyle}>{body}</ModalBody>
+			<ModalFooter>
+				<ModalFooterButton variant="primary" data-testid={primary.testId} disabled={isLoading} onClick={primary.act}>
+					{primary.text}
+				</ModalFooterButton>
+				<ModalFooterButton data-testid={secondary.testId} onClick={secondary.act}>
+					{secondary.text}
+				</ModalFooterButton>
+			</ModalFooter>
+		</>
+	);
 }
 
-const CloseButton = () => {
-	const dispatch = useDispatch();
-	return (
-		<Button data-testid="export-close-export-button" onClick={() => dispatch(closeExport())}>
-			Cancel
-		</Button>
-	);
-};
-
-function FieldOptionsStep({ option, onChange }: { option: string; onChange: (option: string) => void }) {
-	const dispatch = useDispatch();
+function FieldOptions({ option, onChange }: { option: string; onChange: (option: string) => void }) {
 	const labelId = useId();
 	const [isHintShown, setIsHintShown] = useState(true);
-	const goOn = () => {
-		if (option === 'select-fields') void dispatch(selectFieldsToExport());
-		else dispatch({ type: 'gannet-import-export/export/ReadyToExport', selectedFieldOption: 'all-fields' });
-	};
 	return (
 		<>
-			<ModalBody>
-				<CodePreview />
-				<Label id={labelId} htmlFor={`${labelId}-group`}>
-					Fields to export
-				</Label>
-				<RadioBoxGroup
-					id={`${labelId}-group`}
-					aria-labelledby={labelId}
-					size="compact"
-					value={option}
-					onChange={event => onChange(event.target.value)}
-				>
-					<RadioBox value="all-fields">All fields</RadioBox>
-					<RadioBox value="select-fields">Select fields in table</RadioBox>
-				</RadioBoxGroup>
-				{isHintShown && (
-					<FormFieldContainer>
-						<Banner dismissible onClose={() => setIsHintShown(false)}>
-							You can also use the <strong>Project</strong> field in the query bar to specify which fields to return or
-							export.
-						</Banner>
-					</FormFieldContainer>
-				)}
-			</ModalBody>
-			<ModalFooter>
-				<Button variant="primary" data-testid="export-next-step-button" onClick={goOn}>
-					Next
-				</Button>
-				<CloseButton />
-			</ModalFooter>
+			<CodePreview />
+			<Label id={labelId} htmlFor={`${labelId}-group`}>
+				Fields to export
+			</Label>
+			<RadioBoxGroup
+				id={`${labelId}-group`}
+				aria-labelledby={labelId}
+				size="compact"
+				value={option}
+				onChange={event => onChange(event.target.value)}
+			>
+				<RadioBox value="all-fields">All fields</RadioBox>
+				<RadioBox value="select-fields">Select fields in table</RadioBox>
+			</RadioBoxGroup>
+			{isHintShown && (
+				<FormFieldContainer>
+					<Banner dismissible onClose={() => setIsHintShown(false)}>
+						You can also use the <strong>Project</strong> field in the query bar to specify which fields to return or
+						export.
+					</Banner>
+				</FormFieldContainer>
+			)}
 		</>
 	);
 }
 
-function SelectFieldsStep() {
-	const dispatch = useDispatch();
-	const isLoading = useSelector(state => state.fieldsToExportAbortController !== undefined);
-	return (
-		<>
-			<ModalBody>
-				<FieldsTable isLoading={isLoading} />
-			</ModalBody>
-			<ModalFooter>
-				<Button
-					variant="primary"
-					data-testid="export-next-step-button"
-					disabled={isLoading}
-					onClick={() => dispatch({ type: 'gannet-import-export/export/ReadyToExport' })}
-				>
-					Next
-				</Button>
-				<Button onClick={() => dispatch(backToSelectFieldOptions())}>Back</Button>
-			</ModalFooter>
-		</>
-	);
-}
-
-interface FormatStepProps {
+interface FormatOptionsProps {
 	fileType: ExportFormat['fileType'];
 	setFileType: (fileType: ExportFormat['fileType']) => void;
 	variant: EJSONFormat;
 	setVariant: (variant: EJSONFormat) => void;
+	hasProjection: boolean;
 }
 
-function FormatStep({ fileType, setFileType, variant, setVariant }: FormatStepProps) {
-	const dispatch = useDispatch();
-	const state = useSelector(state => state);
-	const { namespace, query, aggregation, exportFullCollection, selectedFieldOption, exportFileError } = state;
+function FormatOptions({ fileType, setFileType, variant, setVariant, hasProjection }: FormatOptionsProps) {
+	const exportFullCollection = useSelector(state => state.exportFullCollection);
+	const exportFileError = useSelector(state => state.exportFileError);
 	const labelId = useId();
-	const chooseFile = useSaveDialog(path => {
-		void dispatch(runExport(path, fileType === 'csv' ? { fileType } : { fileType, jsonFormatVariant: variant }));
-	});
-	const openSaveDialog = () =>
-		chooseFile({
-			title: 'Target output file',
-			defaultPath: `${namespace}.${fileType}`,
-			buttonLabel: 'Select',
-			filters: [
-				{ name: fileType, extensions: [fileType] },
-				{ name: 'All Files', extensions: ['*'] },
-			],
-		});
-
-	const hasProjection = !aggregation && !exportFullCollection && queryHasProjection(query);
-	const isFirstStep = aggregation || exportFullCollection || hasProjection;
-	const goBack = () =>
-		selectedFieldOption === 'select-fields'
-			? dispatch({ type: 'gannet-import-export/export/BackToSelectFieldsToExport' })
-			: dispatch(backToSelectFieldOptions());
 	return (
 		<>
-			<ModalBody>
-				{!exportFullCollection && <CodePreview />}
-				{hasProjection && (
-					<Banner data-testid="export-projection-banner">
-						Only projected fields will be exported. To export all fields, go back and leave the <strong>Project</strong>{' '}
-						field empty.
-					</Banner>
-				)}
+			{!exportFullCollection && <CodePreview />}
+			{hasProjection && (
+				<Banner data-testid="export-projection-banner">
+					Only projected fields will be exported. To export all fields, go back and leave the <strong>Project</strong>{' '}
+					field empty.
+				</Banner>
+			)}
+			<FormFieldContainer>
+				<Label id={labelId} htmlFor={`${labelId}-group`}>
+					Export File Type
+				</Label>
+				<RadioBoxGroup
+					id={`${labelId}-group`}
+					aria-labelledby={labelId}
+					data-testid="select-file-type"
+					size="compact"
+					value={fileType}
+					onChange={event => setFileType(event.target.value as ExportFormat['fileType'])}
+				>
+					<RadioBox value="json" data-testid="select-file-type-json">
+						JSON
+					</RadioBox>
+					<RadioBox value="csv" data-testid="select-file-type-csv">
+						CSV
+					</RadioBox>
+				</RadioBoxGroup>
+			</FormFieldContainer>
+			{fileType === 'csv' ? (
+				<Banner variant="warning">
+					Exporting with CSV may lose type information and is not suitable for backing up your data.{' '}
+					<Link href={makerPage('/docs/gannet/current/import-export/#export-data-from-a-collection')}>Learn more</Link>
+				</Banner>
+			) : (
+				<JSONFormatOptions variant={variant} setVariant={setVariant} />
+			)}
+			{exportFileError && (
 				<FormFieldContainer>
-					<Label id={labelId} htmlFor={`${labelId}-group`}>
-						Export File Type
-					</Label>
-					<RadioBoxGroup
-						id={`${labelId}-group`}
-						aria-labelledby={labelId}
-						data-testid="select-file-type"
-						size="compact"
-						value={fileType}
-						onChange={event => setFileType(event.target.value as ExportFormat['fileType'])}
-					>
-						<RadioBox value="json" data-testid="select-file-type-json">
-							JSON
-						</RadioBox>
-						<RadioBox value="csv" data-testid="select-file-type-csv">
-							CSV
-						</RadioBox>
-					</RadioBoxGroup>
+					<Banner variant="danger">Error creating output file: {exportFileError}</Banner>
 				</FormFieldContainer>
-				{fileType === 'csv' ? (
-					<Banner variant="warning">
-						Exporting with CSV may lose type information and is not suitable for backing up your data.{' '}
-						<Link href={makerPage('/docs/gannet/current/import-export/#export-data-from-a-collection')}>
-							Learn more
-						</Link>
-					</Banner>
-				) : (
-					<JSONFormatOptions variant={variant} setVariant={setVariant} />
-				)}
-				{exportFileError && (
-					<FormFieldContainer>
-						<Banner variant="danger">Error creating output file: {exportFileError}</Banner>
-					</FormFieldContainer>
-				)}
-			</ModalBody>
-			<ModalFooter>
-				<Button variant="primary" data-testid="export-button" onClick={openSaveDialog}>
-					Export…
-				</Button>
-				{isFirstStep ? <CloseButton /> : <Button onClick={goBack}>Back</Button>}
-			</ModalFooter>
+			)}
 		</>
 	);
 }
@@ -275,7 +259,7 @@ const variants: { value: EJSONFormat; name: string; description: ReactNode }[] =
 
 const formatOptionsStyle = css({ display: 'grid', gap: spacing[400], padding: `${spacing[200]}px 0` });
 
-function JSONFormatOptions({ variant, setVariant }: Pick<FormatStepProps, 'variant' | 'setVariant'>) {
+function JSONFormatOptions({ variant, setVariant }: Pick<FormatOptionsProps, 'variant' | 'setVariant'>) {
 	const warning = useRef<HTMLDivElement>(null);
 	useEffect(() => {
 		if (variant === 'relaxed') warning.current?.scrollIntoView({ block: 'nearest' });

@@ -16,6 +16,8 @@ import {
 	TableBody,
 	TableHead,
 	TextInput,
+	useId,
+	VisuallyHidden,
 } from '@gannet/gannet-components/page';
 import { useEffect, useRef, useState } from 'react';
 import { exportStore, type FieldToExport, fieldIdFromPath } from './export-store';
@@ -103,6 +105,7 @@ function Fields({ input, showInput }: { input: React.RefObject<HTMLInputElement 
 	const dispatch = useDispatch();
 	const fields = useSelector(state => state.fieldsToExport);
 	const [limit, setLimit] = useState(shownAtOnce);
+	const labelId = useId();
 	const isAll = [...fields.values()].every(({ selected }) => selected) && fields.size > 0;
 	const selectAll = isAll ? 'Deselect all fields' : 'Select all fields';
 	const shown = [...fields].filter(([, field]) => !isCovered(fields, field));
@@ -162,9 +165,10 @@ function Fields({ input, showInput }: { input: React.RefObject<HTMLInputElement 
 						<Cell />
 						<Cell>
 							<div className={addFieldStyle}>
+								<VisuallyHidden id={labelId}>Enter a field to include in the export</VisuallyHidden>
 								<TextInput
 									ref={input}
-									aria-label="Enter a field to include in the export"
+									aria-labelledby={labelId}
 									placeholder="Add field"
 									defaultValue=""
 									onKeyDown={event => {

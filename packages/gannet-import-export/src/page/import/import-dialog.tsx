@@ -12,6 +12,7 @@ import {
 	Modal,
 	ModalBody,
 	ModalFooter,
+	ModalFooterButton,
 	ModalHeader,
 	Option,
 	palette,
@@ -84,17 +85,17 @@ function ImportModal() {
 				{analyzeError && <ErrorSummary data-testid="analyze-error" errors={analyzeError.message} />}
 			</ModalBody>
 			<ModalFooter>
-				<Button
+				<ModalFooterButton
 					variant="primary"
 					data-testid="import-button"
 					disabled={!isReady}
-					onClick={() => dispatch(startImport())}
+					onClick={() => void dispatch(startImport())}
 				>
 					Import
-				</Button>
-				<Button data-testid="cancel-button" onClick={close}>
+				</ModalFooterButton>
+				<ModalFooterButton data-testid="cancel-button" onClick={close}>
 					Cancel
-				</Button>
+				</ModalFooterButton>
 			</ModalFooter>
 		</Modal>
 	);
