@@ -30,6 +30,13 @@ test('hands out a cursor in batches, and only until it is killed', async () => {
 	expect((await run({ find: 'c', batchSize: 5, singleBatch: true })).cursor.id).toBe(0);
 });
 
+test('help only tells about a command', async () => {
+	await run({ insert: 'c', documents: documents(1) });
+	expect(await run({ dropDatabase: 1, help: true })).toMatchObject({ help: expect.stringContaining('dropDatabase') });
+	expect(await find()).toHaveLength(1);
+	await expect(run({ noCommand: 1, help: true })).rejects.toMatchObject({ code: 59 });
+});
+
 test('reports each write that fails, and goes on after it only when the order does not matter', async () => {
 	await run({ createIndexes: 'c', indexes: [{ key: { a: 1 }, name: 'a', unique: true }] });
 	const twice = [{ _id: 1, a: 1 }, { _id: 1 }, { _id: 2, a: 1 }, { _id: 3, a: 3 }];

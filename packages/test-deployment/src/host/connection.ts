@@ -31,11 +31,14 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 	let last: Promise<unknown> = Promise.resolve();
 
 	async function answer(request: Request) {
-		const reply = await runCommand(request.command, request.database, connection);
+		const { command, database, bytes } = request;
+		const name = Object.keys(command)[0] ?? '';
+		deployment.received({ name, database, command, connectionId: connection.id, server: server.address, bytes });
+		const reply = await runCommand(command, database, connection);
 		if (!reply || !request.wantsReply || socket.destroyed) return;
-		const bytes = writeReply(request, reply);
-		deployment.usage.bytesOut += bytes.length;
-		socket.write(bytes);
+		const answer = writeReply(request, reply);
+		deployment.usage.bytesOut += answer.length;
+		socket.write(answer);
 	}
 
 	// What is no message can't be answered: the connection ends, as it does when it breaks.

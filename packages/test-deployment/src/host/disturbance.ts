@@ -24,4 +24,6 @@ export interface ReceivedCommand {
 	connectionId: number;
 	/** The address of the server that it came to. */
 	server: string;
+	/** The whole message: a decoded command has lost the order of names that look like numbers. */
+	bytes: Uint8Array;
 }

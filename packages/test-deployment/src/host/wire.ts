@@ -22,6 +22,8 @@ export interface Request {
 	isLegacy: boolean;
 	/** The reply is compressed when the request was. */
 	isCompressed?: boolean;
+	/** The whole message, not compressed. */
+	bytes: Uint8Array;
 }
 
 /** Encoded documents that a reply carries as the first or next batch of a cursor. */
@@ -66,9 +68,9 @@ export function createMessageSplitter(onMessage: (message: Buffer) => void) {
 export function readRequest(message: Buffer): Request {
 	const id = message.readInt32LE(4);
 	const opCode = message.readInt32LE(12);
-	if (opCode === OP_MSG) return { id, isLegacy: false, ...readSections(message) };
+	if (opCode === OP_MSG) return { id, isLegacy: false, bytes: message, ...readSections(message) };
 	if (opCode === OP_COMPRESSED) return { ...readRequest(decompress(message)), isCompressed: true };
-	if (opCode === OP_QUERY) return { id, isLegacy: true, wantsReply: true, ...readQuery(message) };
+	if (opCode === OP_QUERY) return { id, isLegacy: true, wantsReply: true, bytes: message, ...readQuery(message) };
 	throw new Error(`Unknown kind of message: ${opCode}`);
 }
 

@@ -44,10 +44,8 @@ export async function runCommand(
 	database: string,
 	connection: Connection,
 ): Promise<Document | undefined> {
-	const { deployment, server } = connection;
+	const { deployment } = connection;
 	const name = Object.keys(command)[0] ?? '';
-	if (!connection.isInternal)
-		deployment.received({ name, database, command, connectionId: connection.id, server: server.address });
 	const disturbance = connection.isInternal ? undefined : deployment.disturbanceOf(name);
 	const sessionId = command.lsid ? String(command.lsid.id) : undefined;
 	// When more is asked of a cursor, the time says how long to wait for changes.
@@ -117,6 +115,7 @@ function asCommandError(error: unknown): CommandError {
 function findCommand(name: string, command: Document, connection: Connection, database: string): Command {
 	const found = Object.hasOwn(commands, name) ? commands[name] : undefined;
 	if (!found) throw new CommandError('CommandNotFound', `no such command: '${name}'`);
+	if (command.help === true) return { run: () => ({ help: `help for: ${name} no help defined` }) };
 	const { action, on, beforeLogin, writes, options } = found;
 	const { deployment, server, user, isInternal } = connection;
 	if (deployment.needsLogin && !isInternal && !user && !beforeLogin)
