@@ -13,6 +13,8 @@ if (major < 20 || (major === 20 && minor < 20)) {
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 process.chdir(root);
 const [command, ...args] = process.argv.slice(2);
+// Everybody on the machine can read a process's arguments, and a connection string may hold a password.
+process.title = `gannet ${command}`;
 
 const run = (file, ...rest) => {
 	const { status, signal } = spawnSync(process.execPath, [file, ...rest], { stdio: 'inherit' });
