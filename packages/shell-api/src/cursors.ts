@@ -20,11 +20,21 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 	_transform?: (document: Document) => unknown;
 	/** What was shown last. */
 	_currentIterationResult?: CursorIterationResult;
-	_cursor: Driver;
+	/** Hidden, as the driver's objects lead to the password. */
+	#cursor: Driver;
 
 	constructor(velto: Velto, cursor: Driver) {
 		super(velto);
-		this._cursor = cursor;
+		this.#cursor = cursor;
+	}
+
+	get _cursor(): Driver {
+		return this.#cursor;
+	}
+
+	_continueWith(cursor: Driver): this {
+		this.#cursor = cursor;
+		return this;
 	}
 
 	get [syntheticAsyncIterable](): boolean {
@@ -310,8 +320,7 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 						hedge: hedgeOptions,
 					})
 				: mode;
-		this._cursor = this._cursor.withReadPreference(preference);
-		return this;
+		return this._continueWith(this._cursor.withReadPreference(preference));
 	}
 
 	returnKey(value: boolean): this {
@@ -339,8 +348,7 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 	}
 
 	readConcern(level: string): this {
-		this._cursor = this._cursor.withReadConcern({ level });
-		return this;
+		return this._continueWith(this._cursor.withReadConcern({ level }));
 	}
 
 	toJSON(): never {

@@ -91,7 +91,10 @@ export class ShellInstanceState implements ShellState {
 		Object.assign(context, { DBQuery: shellApi.DBQuery, config: shellApi.config });
 		for (const [name, { value: member }] of Object.entries(Object.getOwnPropertyDescriptors(ShellApi.prototype))) {
 			if (typeof member !== 'function' || ['constructor', 'help'].includes(name)) continue;
-			const call = (...args: unknown[]) => member.apply(shellApi, args);
+			// not an arrow, as scripts also write `new Velto()`
+			function call(...args: unknown[]) {
+				return member.apply(shellApi, args);
+			}
 			Object.defineProperty(call, 'name', { value: name });
 			context[name] = addHiddenDataProperty(call, 'help', member.help);
 		}

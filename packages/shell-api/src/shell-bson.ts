@@ -82,7 +82,9 @@ export function constructShellBson(
 
 	/** What it makes is an instance of a class of the library. */
 	function define(name: string, className: ClassName | undefined, make: (...args: never[]) => unknown) {
-		const construct = (...args: never[]) => make(...args);
+		function construct(...args: never[]) {
+			return make(...args);
+		}
 		if (className) {
 			const type = library[className];
 			construct.prototype = type.prototype;

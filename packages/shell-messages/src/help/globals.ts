@@ -34,7 +34,6 @@ export const globalsHelp = {
 			printjson: 'Alias for print()',
 			isInteractive: 'Whether a user types the lines, and not a script',
 			convertShardKeyToHashed: 'Give the hash by which the server would place a value of a hashed shard key',
-			config: 'Settings of the shell',
 		},
 		'globals',
 	),

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
-import { type EventEmitter, setMaxListeners } from 'node:events';
+import { EventEmitter, setMaxListeners } from 'node:events';
 import type { Document } from '@gannet/bson';
-import { ConnectionString } from '@gannet/connection-string';
+import { ConnectionString, redactConnectionString } from '@gannet/connection-string';
 import { ReadPreference, VeltoServerError } from '@gannet/driver';
 import { type Collection, type Db, VeltoClient, type VeltoClientOptions } from '@gannet/driver/host';
+import { isPlainRecord } from '@gannet/gannet-utils';
 import {
 	connectVeltoClient,
 	type RidgelineConnectionState,
@@ -44,8 +45,33 @@ interface Opening {
 	platform?: Platform;
 }
 
-const connect = ({ connectionString, options, messageBus }: Opening) =>
-	connectVeltoClient(connectionString, { ...options, ...encoding }, messageBus, VeltoClient);
+const redact = (value: unknown) =>
+	typeof value === 'string' && value.includes('://') ? redactConnectionString(value) : value;
+
+/** Connecting tells the connection string as it is, and the bus leads to other processes. */
+function withoutSecrets(messageBus: EventEmitter): EventEmitter {
+	const redactEvent = (event: unknown) =>
+		isPlainRecord(event)
+			? Object.fromEntries(Object.entries(event).map(([name, value]) => [name, redact(value)]))
+			: event;
+	const logger = new EventEmitter();
+	logger.emit = (name, ...args) => messageBus.emit(name, ...args.map(redactEvent));
+	return logger;
+}
+
+/** Opens a client, and makes sure that its user may use it. */
+async function connect({ connectionString, options, messageBus }: Opening) {
+	const given = { ...options, ...encoding };
+	const opened = await connectVeltoClient(connectionString, given, withoutSecrets(messageBus), VeltoClient);
+	try {
+		await opened.client.db('admin').command({ ping: 1 });
+		return opened;
+	} catch (error) {
+		await opened.client.close(true);
+		if (!options.parentState) await opened.state.destroy();
+		throw error;
+	}
+}
 
 /** A connection of the shell over the driver. */
 export class DriverServiceProvider implements ServiceProvider {
@@ -340,13 +366,12 @@ export class DriverServiceProvider implements ServiceProvider {
 	}
 
 	async suspend(): Promise<() => Promise<void>> {
-		const client = this.#client;
 		this.#endCursors('because the shell was interrupted');
-		const closed = client.close(true);
+		const closed = this.#client.close(true);
 		return async () => {
 			await closed;
 			// without a server this takes long, and whoever needs the connection tries it again
-			client.connect().catch(() => {});
+			this.#client.connect().catch(() => {});
 		};
 	}
 
