@@ -4,13 +4,16 @@ import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
 import { getActiveTab, getNamespaceId } from './reducer';
-import { activateTabs, getCollectionTabInfo, releaseTab } from './store';
+import { activateTabs, confirmDisconnect, getCollectionTabInfo, releaseTab } from './store';
 import { canCloseTab } from './tab-guards';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace } from './workspace';
 
 interface Services {
-	connections: Pick<ConnectionsService, 'getDataServiceForConnection' | 'events' | 'on' | 'removeListener'>;
+	connections: Pick<
+		ConnectionsService,
+		'addDisconnectGuard' | 'getDataServiceForConnection' | 'events' | 'on' | 'removeListener'
+	>;
 	globalAppRegistry: AppRegistry;
 	instancesManager: VeltoDBInstancesManager;
 	logger: Logger;
@@ -62,6 +65,7 @@ export function activateWorkspaces(
 	}
 	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);
 	on(instancesManager, 'instance-started', follow);
+	addCleanup(connections.addDisconnectGuard(connectionId => dispatch(confirmDisconnect(connectionId))));
 	on(connections, 'disconnected', connectionId =>
 		dispatch({ type: 'gannet-workspaces/ConnectionDisconnected', connectionId }),
 	);

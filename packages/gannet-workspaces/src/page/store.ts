@@ -1,6 +1,6 @@
 import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { rafraf, showConfirmation } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel } from '@gannet/instance-model';
@@ -16,7 +16,13 @@ import {
 import { canCloseTab, clearTabGuards } from './tab-guards';
 import { cleanupLocalAppRegistryForTab } from './tab-registries';
 import { cleanupTabState } from './tab-state';
-import type { CollectionsWorkspace, CollectionWorkspace, Workspace } from './workspace';
+import {
+	type CollectionsWorkspace,
+	type CollectionWorkspace,
+	getConnectionId,
+	type Workspace,
+	type WorkspaceTabRecord,
+} from './workspace';
 
 interface WorkspacesServices {
 	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
@@ -117,9 +123,29 @@ async function confirmClosing() {
 		'data-testid': 'confirm-tab-close',
 	});
 	// The dialog gives the focus back to the tab, from which it goes on to the next one.
-	await new Promise(rafraf);
+	const dialog = document.activeElement?.closest('[role="dialog"]');
+	while (dialog?.contains(document.activeElement)) await new Promise(requestAnimationFrame);
 	return isConfirmed;
 }
+
+/** Whether these tabs may all go. Asks for each that would lose something, while the user sees it. */
+const confirmTabs =
+	(tabs: readonly WorkspaceTabRecord[]): WorkspacesThunk<Promise<boolean>> =>
+	async (dispatch, getState) => {
+		for (const tab of tabs) {
+			if (canCloseTab(tab)) continue;
+			const atIndex = getState().tabs.findIndex(({ id }) => id === tab.id);
+			dispatch({ type: 'gannet-workspaces/SelectTab', atIndex });
+			if (!(await confirmClosing())) return false;
+		}
+		return true;
+	};
+
+/** Whether the tabs of a connection may go with it. */
+export const confirmDisconnect =
+	(connectionId: string): WorkspacesThunk<Promise<boolean>> =>
+	(dispatch, getState) =>
+		dispatch(confirmTabs(getState().tabs.filter(tab => getConnectionId(tab) === connectionId)));
 
 export const closeTab =
 	(index: number): WorkspacesThunk<Promise<void>> =>
@@ -138,14 +164,7 @@ export const closeAllOtherTabs =
 		if (!kept) return;
 		const tabIds: string[] = [];
 		for (const tab of tabs) {
-			if (tab === kept) continue;
-			if (!canCloseTab(tab)) {
-				// The user sees what the question is about.
-				const atIndex = getState().tabs.findIndex(({ id }) => id === tab.id);
-				dispatch({ type: 'gannet-workspaces/SelectTab', atIndex });
-				if (!(await confirmClosing())) continue;
-			}
-			tabIds.push(tab.id);
+			if (tab !== kept && (await dispatch(confirmTabs([tab])))) tabIds.push(tab.id);
 		}
 		dispatch({ type: 'gannet-workspaces/CloseTabs', tabIds, activeTabId: kept.id });
 	};

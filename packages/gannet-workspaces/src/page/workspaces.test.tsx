@@ -270,6 +270,20 @@ test('unsaved content is asked for before it goes', async () => {
 	await expectTabs('shop.orders');
 	expect(deactivated).toEqual(['Welcome', 'shop.unsaved']);
 	expect(closesSilently()).toBe(true);
+
+	workspaces.openCollectionWorkspace('one', 'shop.unsaved', { newTab: true });
+	await expectTabs('shop.orders', 'shop.unsaved');
+	await screen.getByRole('tab', { name: 'shop.orders' }).click();
+	for (const [answer, isClosed] of [
+		['Cancel', false],
+		['Close tab', true],
+	] as const) {
+		const disconnected = connections.disconnect('one');
+		await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
+		await question.getByRole('button', { name: answer }).click();
+		expect(await disconnected).toBe(isClosed);
+	}
+	await expectTabs();
 });
 
 test('the menu acts on the collection on the screen', async () => {
