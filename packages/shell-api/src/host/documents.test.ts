@@ -79,6 +79,38 @@ test('a cursor can be changed, mapped and looped over', async () => {
 	expect(() => flagged.maxScan()).toThrow('[COMMON-10003]');
 });
 
+test('every change of a find reaches the server', async () => {
+	const answer = { cursor: { id: 0, ns: 'test.crew', firstBatch: [] } };
+	deployment.disturb('find', { answer, times: 2 });
+	const cursor = (await crew.find())
+		.allowDiskUse(true)
+		.allowPartialResults()
+		.collation({ locale: 'pt' })
+		.comment('why')
+		.hint('_id_')
+		.min({ name: 'a' })
+		.max({ name: 'b' })
+		.noCursorTimeout()
+		.oplogReplay()
+		.returnKey(true)
+		.showRecordId()
+		.pretty();
+	expect([cursor.isClosed(), cursor.objsLeftInBatch(), await cursor.tryNext()]).toEqual([false, 0, null]);
+	const tailable = (await crew.find()).maxTimeMS(50).maxAwaitTimeMS(5).tailable({ awaitData: true });
+	expect([await tailable.hasNext(), await tailable.next(), tailable.isExhausted()]).toEqual([false, null, true]);
+	expect(shell.printed).toEqual([expect.stringMatching(/^Warning: If this is a tailable cursor/)]);
+	const isSet = Object.fromEntries(
+		['allowDiskUse', 'allowPartialResults', 'noCursorTimeout', 'oplogReplay', 'returnKey', 'showRecordId'].map(name => [
+			name,
+			true,
+		]),
+	);
+	expect(sent('find')).toMatchObject([
+		{ ...isSet, collation: { locale: 'pt' }, comment: 'why', hint: '_id_', min: { name: 'a' }, max: { name: 'b' } },
+		{ tailable: true, awaitData: true, maxTimeMS: { value: 50 } },
+	]);
+});
+
 test('an explanation has what was asked for', async () => {
 	const explain = async (verbosity?: unknown) => (await crew.find({ rank: 1 })).explain(verbosity);
 	expect(await explain()).not.toHaveProperty('executionStats');

@@ -29,6 +29,7 @@ afterAll(async () => {
 beforeEach(async () => {
 	shell.context.use('ships');
 	await shell.state.fetchConnectionInfo();
+	await shell.context.db.dropDatabase();
 	received = deployment.record();
 	shell.printed.length = 0;
 });
@@ -113,6 +114,31 @@ test('commands get the options of the shell', async () => {
 	expect(sent('checkMetadataConsistency')).toMatchObject([{ checkIndexes: true }]);
 });
 
+test('some things need no collection, or several', async () => {
+	const { db } = shell.context;
+	await db.createCollection('crew', { capped: true, size: 4096 });
+	expect(sent('create')).toMatchObject([{ create: 'crew', capped: true }]);
+	const model = { name: 'insertOne', document: { _id: 1 } };
+	const models = ['ships.crew', 'ships.cooks'].map(namespace => ({ ...model, namespace }));
+	expect(await shell.result(db.getVelto().bulkWrite(models))).toMatchObject({
+		type: 'ClientBulkWriteResult',
+		printable: { acknowledged: true, insertedCount: 2 },
+	});
+	expect(await db.getVelto().getCollection('ships.cooks').estimatedDocumentCount()).toBe(1);
+	expect(() => db.getVelto().getCollection('.ships')).toThrow('Collection must be of the format <db>.<collection>');
+
+	const answer = { cursor: { id: 0, ns: 'ships.$cmd.aggregate', firstBatch: [{ a: 1 }] } };
+	deployment.disturb('aggregate', { answer, times: 2 });
+	expect(await (await db.aggregate({ $currentOp: {} })).toArray()).toEqual([{ a: 1 }]);
+	expect(await (await db.sql('SELECT 1')).toArray()).toEqual([{ a: 1 }]);
+	expect(sent('aggregate')).toMatchObject([
+		{ aggregate: { value: 1 } },
+		{ pipeline: [{ $sql: { statement: 'SELECT 1' } }] },
+	]);
+	deployment.disturb('aggregate', { error: { code: 40324, errmsg: 'no $sql' } });
+	await expect(db.sql('SELECT 1')).rejects.toThrow('db.sql currently only works when connected to a Data Lake');
+});
+
 test('a connection is opened anew with other options', async () => {
 	const velto = shell.context.db.getVelto();
 	const cursor = await shell.context.db.crew.find();
@@ -180,7 +206,6 @@ test('an interruption ends what runs, and what was read before', async () => {
 	expect(await state.onResumeExecution()).toBe(true);
 	expect(await context.db.crew.countDocuments({})).toBe(5);
 	await expect(cursor.toArray()).rejects.toThrow('This cursor has ended because the shell was interrupted');
-	await context.db.dropDatabase();
 });
 
 test('no password leaves the shell', async () => {
