@@ -9,7 +9,7 @@ import type {
 } from '@gannet/shell-service-provider';
 import { type AggregationCursor, Cursor } from '../cursors';
 import type { Database } from '../database/database';
-import { asPrintable, namespaceInfo } from '../framework/markers';
+import { asPrintable, inspectHook, namespaceInfo } from '../framework/markers';
 import { notAvailable } from '../framework/not-available';
 import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
@@ -84,6 +84,10 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 
 	override [asPrintable](): string {
 		return this._fullName;
+	}
+
+	override [inspectHook](): string {
+		return this[asPrintable]();
 	}
 
 	[namespaceInfo](): { db: string; collection: string } {

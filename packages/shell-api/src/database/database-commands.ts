@@ -4,7 +4,7 @@ import { HIDDEN_COMMANDS } from '@gannet/shell-history';
 import type { DriverAggregationCursor, DriverSession } from '@gannet/shell-service-provider';
 import { Collection } from '../collection/collection';
 import { type AggregationCursor, RunCommandCursor } from '../cursors';
-import { asPrintable } from '../framework/markers';
+import { asPrintable, inspectHook } from '../framework/markers';
 import { notAvailable } from '../framework/not-available';
 import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
@@ -40,6 +40,10 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 
 	override [asPrintable](): string {
 		return this._name;
+	}
+
+	override [inspectHook](): string {
+		return this[asPrintable]();
 	}
 
 	/** What every operation is given, under the options of the caller. */

@@ -13,6 +13,9 @@ export const syntheticPromise: unique symbol = Symbol.for('@@veltosh.syntheticPr
 /** Marks objects over which scripts can loop as if they were lists. */
 export const syntheticAsyncIterable: unique symbol = Symbol.for('@@veltosh.syntheticAsyncIterable');
 
+/** What the platform calls to print an object inside another. */
+export const inspectHook: unique symbol = Symbol.for('nodejs.util.inspect.custom');
+
 type Marked = {
 	[shellApiType]?: string;
 	[asPrintable]?(): unknown;

@@ -1,6 +1,6 @@
 import { VeltoshInternalError } from '@gannet/shell-errors';
 import type { Velto } from '../velto';
-import { asPrintable, shellApiType } from './markers';
+import { asPrintable, inspectHook, shellApiType } from './markers';
 import type { ShellState } from './shell-state';
 
 /**
@@ -41,6 +41,11 @@ export abstract class ShellApiWithVeltoClass extends ShellApiClass {
 
 	get _velto(): Velto {
 		return this.#velto;
+	}
+
+	/** A list of collections shows their names, and not what they are made of. */
+	[inspectHook](): string {
+		return `[${this[shellApiType]}]`;
 	}
 }
 

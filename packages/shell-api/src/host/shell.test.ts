@@ -50,6 +50,8 @@ test('members come before collections, and collections nest', async () => {
 	expect(() => db.getCollection()).toThrow('Missing required argument at position 0 (Database.getColl)');
 	expect(() => db.getSiblingDB('a.b')).toThrow('[COMMON-10001] Invalid database name: a.b');
 
+	expect(inspect([db, db.crew, await db.crew.find()])).toBe('[ ships, ships.crew, [Cursor] ]');
+
 	shell.events.length = 0;
 	expect(await (async () => db.crew)()).toBe(db.crew);
 	expect(shell.events).toEqual([]);
