@@ -13,7 +13,7 @@ export function hoist(program: NodePath<t.Program>): void {
 	const functions: t.Statement[] = [];
 
 	const complete = (value: t.Expression) =>
-		t.expressionStatement(t.assignmentExpression('=', t.cloneNode(completion), value));
+		t.expressionStatement(t.assignmentExpression('=', t.cloneNode(completion), withoutName(value)));
 	const assign = (name: string, value: t.Expression) => t.assignmentExpression('=', t.identifier(name), value);
 
 	/** The assignments that are left of a declaration whose variables are declared elsewhere. */
@@ -112,3 +112,9 @@ export function hoist(program: NodePath<t.Program>): void {
 
 /** Functions that the transforms before this one have added. They call nothing that would have to be waited for. */
 export const isHelper = (node: t.Node) => '_compact' in node;
+
+/** A function would take its name from the variable that it is assigned to. */
+export const withoutName = (value: t.Expression): t.Expression =>
+	(t.isFunction(value) || t.isClass(value)) && !('id' in value && value.id)
+		? t.sequenceExpression([t.numericLiteral(0), value])
+		: value;

@@ -1,6 +1,6 @@
 import { createContext, runInContext } from 'node:vm';
 import { describe, expect, test } from 'vitest';
-import { AsyncWriter } from './index';
+import { AsyncWriter, interruptions } from './index';
 
 const synthetic = Symbol.for('@@veltosh.syntheticPromise');
 const syntheticIterable = Symbol.for('@@veltosh.syntheticAsyncIterable');
@@ -64,6 +64,8 @@ describe('the value of a script', () => {
 		['try { null.x } catch ({ name }) { name } finally { var y = 1 }', 'TypeError'],
 		['function f() {}', 'a function'],
 		['class A { static a = 1 }; A.a', 1],
+		['[(() => {}).name, (() => () => later(1))().name]', ['', '']],
+		['(function () { let Map = 5; Map = 6; return Map })()', 6],
 		['switch (2) { case 1: 1; case 2: 2; break; default: 3 }', 2],
 		['await Promise.resolve(7)', 7],
 		['for (var k in { a: 1 }); for (var v of [3]); k + v', 'a3'],
@@ -175,9 +177,23 @@ test.each([
 	],
 	['new (class { x = later(1) })', '[ASYNC-10012] Result of expression "later(1)" cannot be used in this context'],
 	['a b', 'Missing semicolon. (1:1)'],
+	['var Map = 5', '"Map" can\'t be replaced: the shell needs it itself'],
+	['function Promise() {}', '"Promise" can\'t be replaced: the shell needs it itself'],
 ])('%s fails with a message in terms of the script', async (script, message) => {
 	const error = await run(script).catch(error => error);
 	expect(error.message.split('\n')[0]).toBe(message);
+});
+
+test('what a script itself waits for does not go on after an interruption', async () => {
+	const { context, run } = createShell();
+	const script = 'try { for (const x of [1, 2, 3]) { log.push(x); await next() } } catch { log.push("caught") }';
+	context.next = () => {
+		Object.assign(context, { [interruptions]: 1 });
+		return Promise.resolve();
+	};
+	await expect(run(script)).rejects.toThrow('interrupted');
+	expect(context.log).toEqual([1]);
+	expect(await run('await 5')).toBe(5);
 });
 
 test('functions show the text that was typed', async () => {

@@ -1,6 +1,7 @@
 import { type NodePath, types as t, template } from '@babel/core';
-import { isHelper } from './hoist';
+import { isHelper, withoutName } from './hoist';
 import { expandOptionalChain, isOptionalChain } from './optional-chain';
+import { standardGlobals } from './standard-globals';
 import { sourceMarker } from './support-code';
 
 /**
@@ -45,6 +46,13 @@ const helpers = template.statements(`
 	function CAUGHT(error) {
 		if (error && error[UNCATCHABLE]) throw error;
 		return READABLE(error);
+	}
+	function INTERRUPTIONS() {
+		return globalThis[Symbol.for('@@veltosh.interruptions')];
+	}
+	function GO_ON(value, interruptions) {
+		if (INTERRUPTIONS() === interruptions) return value;
+		throw Object.assign(new Error('execution was interrupted'), { [UNCATCHABLE]: true });
 	}
 	function LOOP(value) {
 		if (!value || !value[SYNTHETIC_ITERABLE]) return { items: value, waits: false };
@@ -143,9 +151,11 @@ const helperHints = {
 	REFUSE: 'ansp',
 	READABLE: 'de',
 	CAUGHT: 'ce',
+	INTERRUPTIONS: 'ints',
+	GO_ON: 'go',
 	LOOP: 'loop',
 };
-const nameHints = { ...helperHints, STATE: 'fs', RESULT: 'srv', PROMISE: 'arv', ERROR: 'err' };
+const nameHints = { ...helperHints, START: 'start', STATE: 'fs', RESULT: 'srv', PROMISE: 'arv', ERROR: 'err' };
 type Name = keyof typeof nameHints;
 const helperNames = Object.keys(helperHints) as Name[];
 
@@ -160,6 +170,8 @@ interface Surroundings {
 	kind: 'ordinary' | 'asynchronous' | 'synchronous';
 	/** Whether anything in it had to be rewritten. */
 	isRewritten: boolean;
+	/** Whether the user has made it wait for something. Nobody else ends that when the shell is interrupted. */
+	awaits: boolean;
 	returns: t.ReturnStatement[];
 	/** How many `try` statements are around the code. */
 	tries: number;
@@ -182,6 +194,13 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 	program.traverse({
 		ReferencedIdentifier({ node, scope }) {
 			if (!scope.hasBinding(node.name)) unbound.add(node);
+		},
+		AssignmentExpression(path) {
+			const { left } = path.node;
+			if (!t.isIdentifier(left) || !standardGlobals.has(left.name)) return;
+			const binding = path.scope.getBinding(left.name);
+			if (binding && binding.scope !== scope) return;
+			throw new TypeError(`"${left.name}" can't be replaced: the shell needs it itself`);
 		},
 	});
 
@@ -250,7 +269,9 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 			}
 			case 'AwaitExpression':
 				around.isRewritten = true;
-				break;
+				around.awaits = true;
+				visitChildren(node, around);
+				return call('GO_ON', node, t.identifier(names.START));
 		}
 		visitChildren(node, around);
 		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
@@ -311,6 +332,7 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		const inside: Surroundings = {
 			kind: node.async ? 'asynchronous' : node.generator || isConstructor ? 'synchronous' : 'ordinary',
 			isRewritten: false,
+			awaits: false,
 			returns: [],
 			tries: 0,
 			temporaries: [],
@@ -323,7 +345,12 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		return node;
 	}
 
-	function wrapBody(node: FunctionNode, statements: t.Statement[], { kind, returns, temporaries }: Surroundings) {
+	function wrapBody(node: FunctionNode, statements: t.Statement[], surroundings: Surroundings) {
+		const { kind, awaits, returns, temporaries } = surroundings;
+		if (awaits) {
+			const start = t.variableDeclarator(t.identifier(names.START), call('INTERRUPTIONS'));
+			statements.unshift(t.variableDeclaration('const', [start]));
+		}
 		if (temporaries.length) {
 			statements.unshift(
 				t.variableDeclaration(
@@ -336,7 +363,7 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		if (kind !== 'ordinary') return otherBody({ BODY, ...use('ERROR', 'READABLE') });
 		for (const statement of returns) {
 			if (!statement.argument) continue;
-			const keep = t.assignmentExpression('=', t.identifier(names.RESULT), statement.argument);
+			const keep = t.assignmentExpression('=', t.identifier(names.RESULT), withoutName(statement.argument));
 			statement.argument = t.unaryExpression('void', keep);
 		}
 		const canConstruct = t.isFunctionDeclaration(node) || t.isFunctionExpression(node);

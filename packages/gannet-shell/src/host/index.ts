@@ -1,0 +1,2 @@
+export { createShellHistory } from './shell-history';
+export { createShells } from './shells';

@@ -1,0 +1,39 @@
+import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { startShellThread, WorkerRuntime } from '@gannet/shell-runtime/host';
+import type { DataServices } from '@gannet/veltodb-data-service/host';
+import type { Shells } from '../shells';
+
+/** Each shell has a thread, which runs the given script. */
+export function createShells(dataServices: DataServices, threadPath: string): Shells {
+	const runtimes = new Map<string, WorkerRuntime>();
+	const get = (id: string) => {
+		const runtime = runtimes.get(id);
+		if (!runtime) throw new Error('The shell has ended');
+		return runtime;
+	};
+	return {
+		async run(id, { dataServiceId, connectionId }, listener, { signal }) {
+			const runtime = new WorkerRuntime({
+				startThread: () => startShellThread(threadPath),
+				async getConnection() {
+					const connection = await dataServices.get(dataServiceId).getVeltoClientConnectionOptions();
+					if (!connection) throw new Error('The connection is closed');
+					return { id: connectionId, ...connection };
+				},
+				listener,
+				onLogLine: line => windowEndpoint?.send('gannet:log', { line }),
+			});
+			runtimes.set(id, runtime);
+			await new Promise<void>(resolve => {
+				if (signal.aborted) resolve();
+				else signal.addEventListener('abort', () => resolve());
+			});
+			runtimes.delete(id);
+			runtime.terminate();
+		},
+		evaluate: async (id, code, options) => get(id).evaluate(code, options),
+		getCompletions: async (id, line) => get(id).getCompletions(line),
+		getShellPrompt: async id => get(id).getShellPrompt(),
+		interrupt: async id => get(id).interrupt(),
+	};
+}

@@ -1,0 +1,25 @@
+import { serviceName } from '@gannet/ferrule-ipc';
+import type { EvaluationOptions, RuntimeResult } from '@gannet/shell-runtime';
+
+/** How a shell reaches the user. */
+export interface ShellListener {
+	onPrint(values: RuntimeResult[]): unknown;
+	onPrompt(question: string, kind: 'password'): Promise<string> | string;
+	onClearCommand(): unknown;
+}
+
+/** The running shells of a window, by the ids that the page gives them. */
+export interface Shells {
+	/** Opens a shell on the connection of a data service. The call lasts as long as the shell: until the signal aborts. */
+	run(
+		id: string,
+		connection: { dataServiceId: number; connectionId: string },
+		listener: ShellListener,
+		execution: { signal: AbortSignal },
+	): Promise<void>;
+	evaluate(id: string, code: string, options?: EvaluationOptions): Promise<RuntimeResult>;
+	getCompletions(id: string, line: string): Promise<{ completion: string }[]>;
+	getShellPrompt(id: string): Promise<string>;
+	interrupt(id: string): Promise<boolean>;
+}
+export const shellsName = serviceName<Shells>('Shells');

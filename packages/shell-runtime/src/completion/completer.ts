@@ -1,0 +1,170 @@
+import {
+	ACCUMULATORS,
+	BSON_TYPES,
+	CONVERSION_OPERATORS,
+	type CompletionRow,
+	DATABASE,
+	EXPRESSION_OPERATORS,
+	ON_PREM,
+	QDL,
+	QUERY_OPERATORS,
+	SKYLOFT,
+	STAGE_OPERATORS,
+} from '@gannet/query-vocabulary';
+import {
+	type AutocompleteParameters,
+	type AutocompletionContext,
+	type MethodSignature,
+	signatures,
+} from '@gannet/shell-api';
+import satisfies from 'semver/functions/satisfies';
+
+/** Lines that the input could become, and the input. "exclusive" when nothing else could complete it. */
+export type CompleterResult = [completions: string[], line: string, marker?: 'exclusive'];
+export type Completer = (line: string) => Promise<CompleterResult>;
+
+const BASE_COMPLETIONS: readonly CompletionRow[] = [
+	...EXPRESSION_OPERATORS,
+	...CONVERSION_OPERATORS,
+	...BSON_TYPES,
+	...STAGE_OPERATORS,
+];
+const MATCH_COMPLETIONS: readonly CompletionRow[] = [...QUERY_OPERATORS, ...BSON_TYPES];
+const DATABASE_STAGES: readonly CompletionRow[] = STAGE_OPERATORS.filter(
+	({ namespaces }) => namespaces?.length === 1 && namespaces[0] === DATABASE,
+);
+
+/** Completes from what the shell knows anyway: its methods, the names of collections, and the operators of queries. */
+export async function completer(parameters: AutocompleteParameters, line: string): Promise<CompleterResult> {
+	const byCommand = await completeCommand(line, ({ shellCommandCompleter }) => shellCommandCompleter, parameters);
+	if (byCommand) return [byCommand, line, 'exclusive'];
+
+	const parts = line.split('.');
+	const completeMethods = (className: string) => filterMethods(parameters, className, parts);
+	const completeOperators = (rows: readonly CompletionRow[]) => filterOperators(parameters, rows, line);
+	const complete = async (): Promise<string[]> => {
+		const [first = '', second = '', third = ''] = parts;
+		const last = parts.at(-1) ?? '';
+		if (parts.length === 1) return completeMethods('ShellApi');
+		if (hasWord(first, 'db')) {
+			if (parts.length === 2) {
+				if (/aggregate\s*\(\s*\[\s*\{/.test(last)) {
+					const isStage = line.split('{').length <= 2;
+					return completeOperators(isStage ? DATABASE_STAGES : withAccumulators(parameters, last));
+				}
+				const names = await parameters.getCollectionCompletionsForCurrentDb(last.trim());
+				return [...completeMethods('Database'), ...names.map(name => `${first}.${name}`)];
+			}
+			if (!/^\s*\w+\s*$/.test(second) && !hasWord(second, 'getCollection')) return [];
+			if (parts.length > 3) {
+				if (hasWord(third, 'aggregate')) return completeMethods('AggregationCursor');
+				return hasWord(third, 'find') ? completeMethods('Cursor') : [];
+			}
+			if (!/\([[{]/.test(third)) return completeMethods('Collection');
+			return completeOperators(hasWord(third, 'aggregate') ? withAccumulators(parameters, last) : MATCH_COMPLETIONS);
+		}
+		if (parts.length === 2) {
+			if (hasWord(first, 'sh')) return completeMethods('Shard');
+			if (hasWord(first, 'rs')) return completeMethods('ReplicaSet');
+			if (hasWord(first, 'config')) return completeMethods('ShellConfig');
+			if (hasWord(first, 'sp')) return completeMethods('Streams');
+		}
+		return parts.length === 3 && hasWord(first, 'sp') ? completeMethods('StreamProcessor') : [];
+	};
+	return [await complete(), line];
+}
+
+const hasWord = (text: string, word: string) => new RegExp(`\\b${word}\\b`).test(text);
+
+/** Completes what follows a command such as "use"; an empty list for anything else. */
+export const directCommandCompleter = async (context: AutocompletionContext, line: string): Promise<string[]> =>
+	(await completeCommand(line, ({ newShellCommandCompleter }) => newShellCommandCompleter, context)) ?? [];
+
+async function completeCommand<Sources>(
+	line: string,
+	getCompleter: (
+		method: MethodSignature,
+	) => ((sources: Sources, words: string[]) => Promise<string[] | undefined>) | undefined,
+	sources: Sources,
+): Promise<string[] | undefined> {
+	// Each word keeps the blanks that follow it.
+	const words = line.split(/(?<!\S)(?=\S)/);
+	const command = findMethod('ShellApi', words[0]?.trim() ?? '');
+	if (!command?.isDirectShellCommand) return undefined;
+	const complete = getCompleter(command);
+	if (!complete) return [line];
+	if (words.length === 1) words.splice(0, 1, line.replace(/\S$/, '$& '), '');
+	const completions = await complete(
+		sources,
+		words.map(word => word.trim()),
+	);
+	const before = words.slice(0, -1).join('');
+	return (completions ?? []).map(completion => before + completion);
+}
+
+/** Some classes come with features that may not be there. */
+const methodsOf = (className: string): Record<string, MethodSignature> => signatures[className]?.attributes ?? {};
+
+const findMethod = (className: string, name: string) =>
+	Object.hasOwn(methodsOf(className), name) ? methodsOf(className)[name] : undefined;
+
+/** Servers that only emulate VeltoDB may have other versions. */
+const isBetween = (version: string, first: string, last = '999.999.999') =>
+	satisfies(/^\d+\.\d+\.\d+/.exec(version)?.[0] ?? last, `>=${first} <=${last}`);
+
+/** The parts of the line with a method in place of the last one. */
+function filterMethods(parameters: AutocompleteParameters, className: string, parts: string[]): string[] {
+	const prefix = parts.at(-1)?.toLowerCase() ?? '';
+	const api = parameters.apiVersionInfo();
+	const serverVersion = parameters.connectionInfo()?.server_version;
+	const topology = parameters.topology();
+
+	const isKnown = ({ apiVersions, serverVersions }: MethodSignature) => {
+		const [first, last] = apiVersions;
+		if (api?.strict) return first <= Number(api.version) && Number(api.version) <= last;
+		return !serverVersion || isBetween(serverVersion, ...serverVersions);
+	};
+	return Object.entries(methodsOf(className))
+		.filter(
+			([name, method]) =>
+				name.toLowerCase().startsWith(prefix) &&
+				!method.deprecated &&
+				isKnown(method) &&
+				(!topology || method.topologies.includes(topology)),
+		)
+		.map(([name]) => [...parts.slice(0, -1), name].join('.'));
+}
+
+/** Whether the deployment knows an operator. */
+function createOperatorFilter(
+	parameters: AutocompleteParameters,
+	versionKey: 'version' | 'projectVersion' = 'version',
+) {
+	const api = parameters.apiVersionInfo();
+	const facts = parameters.connectionInfo();
+	const isSkyloft = facts?.is_skyloft || facts?.is_local_skyloft;
+	const environment = facts?.is_data_federation ? QDL : isSkyloft ? SKYLOFT : ON_PREM;
+	return (row: CompletionRow): boolean => {
+		const { [versionKey]: version, apiVersions, env } = row;
+		const isKnown =
+			api?.strict && apiVersions
+				? apiVersions.includes(Number(api.version))
+				: !version || !facts?.server_version || isBetween(facts.server_version, version.replace('>=', ''));
+		return isKnown && (!env || !facts || env.includes(environment));
+	};
+}
+
+function withAccumulators(parameters: AutocompleteParameters, text: string): readonly CompletionRow[] {
+	if (text.includes('$project')) {
+		return [...BASE_COMPLETIONS, ...ACCUMULATORS.filter(createOperatorFilter(parameters, 'projectVersion'))];
+	}
+	return text.includes('$group') ? [...BASE_COMPLETIONS, ...ACCUMULATORS] : BASE_COMPLETIONS;
+}
+
+/** The line with an operator in place of what follows its last brace. */
+function filterOperators(parameters: AutocompleteParameters, rows: readonly CompletionRow[], line: string): string[] {
+	const prefix = line.slice(line.lastIndexOf('{') + 1).trim();
+	const before = prefix ? line.slice(0, line.lastIndexOf(prefix)) : line;
+	const isKnown = createOperatorFilter(parameters);
+	return rows.filter(row => row.name?.startsWith(prefix) && isKnown(row)).map(({ name }) => before + name);
+}

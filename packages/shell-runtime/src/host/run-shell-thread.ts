@@ -1,0 +1,51 @@
+import { runInThisContext } from 'node:vm';
+import { type MessagePort, parentPort } from 'node:worker_threads';
+import { connect } from '@gannet/ferrule-ipc';
+import { forwardLogLines } from '@gannet/gannet-logging';
+import { makePrintableBson } from '@gannet/shell-service-provider';
+import { serveShell } from './serve-shell';
+
+/**
+ * Runs a shell in this thread, whose globals are the scripts' own: in a scope of their own, their dates and lists wouldn't
+ * pass for such.
+ */
+export function runShellThread(): void {
+	const port = parentPort as MessagePort;
+	const parent = connect({
+		send: message => port.postMessage(message),
+		onMessage: listener => void port.on('message', listener),
+		onClosed: listener => void port.once('close', listener),
+	});
+	forwardLogLines(line => parent.send(line));
+	makePrintableBson();
+	deferCallbacks();
+	const printError = serveShell(parent, {
+		sloppyEval: code => runInThisContext(code),
+		getContextObject: () => globalThis,
+	});
+	// Otherwise they would end the thread, and with it all variables.
+	process.on('uncaughtException', printError);
+	process.on('unhandledRejection', printError);
+}
+
+type Callback = (...args: unknown[]) => unknown;
+
+/**
+ * Whoever terminates a script inside a callback of Node's ends the whole process with it, but not where promises go on. So
+ * that is where callbacks run.
+ */
+function deferCallbacks(): void {
+	const defer =
+		(schedule: (callback: Callback, ...args: never[]) => unknown) =>
+		(callback: Callback, ...args: never[]) => {
+			if (typeof callback !== 'function') return schedule(callback, ...args);
+			return schedule((...values) => void Promise.resolve().then(() => callback(...values)), ...args);
+		};
+	Object.assign(globalThis, {
+		setTimeout: defer(setTimeout),
+		setInterval: defer(setInterval),
+		setImmediate: defer(setImmediate),
+		queueMicrotask: defer(callback => callback()),
+	});
+	Object.assign(process, { nextTick: defer(process.nextTick) });
+}

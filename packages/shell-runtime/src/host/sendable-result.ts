@@ -1,0 +1,24 @@
+import { inspect } from 'node:util';
+import { BSONValue } from '@gannet/bson';
+import type { RuntimeResult } from '..';
+
+const valueClasses = [BSONValue, Date, RegExp, Uint8Array, Error];
+
+/** Whether a value means the same in another process. */
+function isPlain(value: unknown, around: readonly object[] = []): boolean {
+	if (typeof value === 'function' || typeof value === 'symbol') return false;
+	if (typeof value !== 'object' || value === null || valueClasses.some(type => value instanceof type)) return true;
+	if (around.includes(value)) return false;
+	const inside = [...around, value];
+	if (Array.isArray(value)) return value.every(item => isPlain(item, inside));
+	if (value instanceof Map) return isPlain([...value], inside);
+	const prototype = Object.getPrototypeOf(value);
+	if (prototype && Object.getPrototypeOf(prototype)) return false;
+	return Object.values(value).every(item => isPlain(item, inside));
+}
+
+/** What can only be shown where it is, such as a function, becomes the text that shows it. */
+export function toSendable({ type, printable, source }: RuntimeResult): RuntimeResult {
+	if (isPlain(printable)) return { type, printable, source };
+	return { type: 'InspectResult', printable: inspect(printable, { depth: 1000, breakLength: 0 }), source };
+}

@@ -1,0 +1,87 @@
+import { EventEmitter } from 'node:events';
+import { type Connection, serve } from '@gannet/ferrule-ipc';
+import { createLogger } from '@gannet/gannet-logging';
+import { track } from '@gannet/gannet-telemetry';
+import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
+import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
+import { interruptions } from '@gannet/shell-rewriter';
+import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
+import { type InterpreterEnvironment, OpenContextRuntime, type RuntimeResult } from '..';
+import { toSendable } from './sendable-result';
+import { type ShellListener, shellWorkerName } from './worker-service';
+
+/** The version of the Shell tab, which the statistics tell beside that of the shell. */
+const tabVersion = '3.67.0';
+
+/** Its events go to the application's log and usage statistics. */
+function createBus(connection: { id: string }): EventEmitter {
+	const bus = new EventEmitter();
+	const logging = setupLoggingAndTelemetry({
+		bus,
+		analytics: {
+			identify() {},
+			track: ({ event, properties }) => track(`Shell ${event}`, properties, connection),
+			async flush() {},
+		},
+		userTraits: { platform: process.platform, arch: process.arch },
+		veltoshVersion: tabVersion,
+	});
+	logging.attachLogger(createLogger('GANNET-SHELL').log.unbound);
+	bus.emit('veltosh:new-user', { userId: '<gannet user>' });
+	return bus;
+}
+
+/** Runs a shell for whoever is at the other end. Gives what prints errors that no evaluation has waited for. */
+export function serveShell(caller: Connection, environment: InterpreterEnvironment): (error: unknown) => void {
+	let open: { runtime: OpenContextRuntime; listener: ShellListener } | undefined;
+
+	const getRuntime = () => {
+		if (!open) throw new Error('The shell has no connection yet');
+		return open.runtime;
+	};
+
+	async function evaluateTyped(runtime: OpenContextRuntime, code: string): Promise<RuntimeResult> {
+		const { messageBus, interrupted } = runtime.instanceState;
+		const interruption = interrupted.asPromise();
+		messageBus.emit('veltosh:evaluate-started');
+		try {
+			return await Promise.race([runtime.evaluate(code), interruption.promise]);
+		} finally {
+			messageBus.emit('veltosh:evaluate-finished');
+			interruption.destroy();
+		}
+	}
+
+	serve(caller, shellWorkerName, {
+		async run({ id, url, options }, listener, onOpen) {
+			const messageBus = createBus({ id });
+			const provider = await DriverServiceProvider.connect({ connectionString: url, options, messageBus });
+			const runtime = new OpenContextRuntime(provider, environment, messageBus);
+			runtime.setEvaluationListener(toEvaluationListener(listener));
+			open = { runtime, listener };
+			onOpen();
+			return new Promise<never>(() => {});
+		},
+		async evaluate(code, { isTyped = false } = {}) {
+			const runtime = getRuntime();
+			return toSendable(await (isTyped ? evaluateTyped(runtime, code) : runtime.evaluate(code)));
+		},
+		getCompletions: async line => getRuntime().getCompletions(line),
+		getShellPrompt: async () => getRuntime().getShellPrompt(),
+		async ping() {},
+		async interrupt() {
+			const { instanceState } = getRuntime();
+			const globals = environment.getContextObject() as { [interruptions]?: number };
+			globals[interruptions] = (globals[interruptions] ?? 0) + 1;
+			const isSuspended = await instanceState.onInterruptExecution();
+			return (await instanceState.onResumeExecution()) && isSuspended;
+		},
+	});
+	return error => void open?.listener.onPrint([toSendable({ type: null, printable: error })]);
+}
+
+const toEvaluationListener = ({ onPrint, onPrompt, onClearCommand }: ShellListener): EvaluationListener => ({
+	onPrint: async (values: ShellResult[]) => void (await onPrint(values.map(toSendable))),
+	onPrompt,
+	onClearCommand: async () => void (await onClearCommand()),
+});

@@ -1,0 +1,132 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { connect, remote } from '@gannet/ferrule-ipc';
+import { VeltoshInterruptedError } from '@gannet/shell-errors';
+import type { EvaluationOptions, Runtime, RuntimeResult } from '..';
+import type { ShellThread } from './shell-thread';
+import { type ShellConnection, type ShellListener, type ShellWorker, shellWorkerName } from './worker-service';
+
+interface Options {
+	startThread(): ShellThread;
+	/** Asked anew for each thread. */
+	getConnection(): Promise<ShellConnection>;
+	listener: ShellListener;
+	onLogLine(line: string): void;
+}
+
+/** A running thread, and the calls that wait for it. */
+interface Session {
+	thread: ShellThread;
+	worker: ShellWorker;
+	isOpen: boolean;
+	opened: Promise<void>;
+	waiting: Set<(error: unknown) => void>;
+}
+
+/** So many milliseconds a thread may take to answer before it counts as busy. */
+const answerTime = 100;
+
+const maxAttempts = 5;
+
+const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone.';
+
+/** A shell in a thread of its own, which is started with the first call, and anew when it has ended. */
+export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
+	readonly #options: Options;
+	#session?: Session;
+	#isTerminated = false;
+
+	constructor(options: Options) {
+		this.#options = options;
+	}
+
+	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult> {
+		return this.#call(worker => worker.evaluate(code, options));
+	}
+
+	getCompletions(line: string): Promise<{ completion: string }[]> {
+		return this.#call(worker => worker.getCompletions(line));
+	}
+
+	getShellPrompt(): Promise<string> {
+		return this.#call(worker => worker.getShellPrompt());
+	}
+
+	async interrupt(): Promise<boolean> {
+		const session = this.#session;
+		if (!session) return false;
+		if (!session.isOpen) {
+			this.#end(session, new VeltoshInterruptedError());
+			return true;
+		}
+		const { thread, worker, waiting } = session;
+		const answers = () => Promise.race([worker.ping().then(() => true), wait(answerTime, false)]);
+		for (let attempts = 0; !(await answers()); attempts++) {
+			// A timer may begin the same loop again and again.
+			if (attempts === maxAttempts) {
+				this.#restart(session);
+				return true;
+			}
+			await Promise.race([thread.terminateExecution(), wait(answerTime)]);
+			// What was stopped in the midst of its work never answers.
+			for (const fail of waiting) fail(new VeltoshInterruptedError());
+		}
+		return worker.interrupt();
+	}
+
+	terminate(): void {
+		this.#isTerminated = true;
+		if (this.#session) this.#end(this.#session, new Error('The shell has ended'));
+	}
+
+	async #call<T>(run: (worker: ShellWorker) => Promise<T>): Promise<T> {
+		if (this.#isTerminated) throw new Error('The shell has ended');
+		this.#session ??= this.#start();
+		const { worker, opened, waiting } = this.#session;
+		let fail = (_: unknown) => {};
+		const stopped = new Promise<never>((_, reject) => {
+			fail = reject;
+		});
+		waiting.add(fail);
+		try {
+			return await Promise.race([opened.then(() => run(worker)), stopped]);
+		} finally {
+			waiting.delete(fail);
+		}
+	}
+
+	#start(): Session {
+		const { startThread, getConnection, listener, onLogLine } = this.#options;
+		const thread = startThread();
+		const connection = connect(thread.channel);
+		connection.onMessage(line => onLogLine(line as string));
+		const worker = remote(connection, shellWorkerName);
+		let open = () => {};
+		const opened = new Promise<void>(resolve => {
+			open = resolve;
+		});
+		const session: Session = { thread, worker, isOpen: false, opened, waiting: new Set() };
+		const onOpen = () => {
+			session.isOpen = true;
+			open();
+		};
+		connection.onClosed(() => {
+			if (this.#session === session) this.#restart(session);
+		});
+		getConnection()
+			.then(options => worker.run(options, listener, onOpen))
+			.catch(error => this.#end(session, error));
+		return session;
+	}
+
+	#restart(session: Session): void {
+		if (!session.waiting.size) this.#options.listener.onPrint([{ type: null, printable: restartMessage }]);
+		this.#end(session, new Error(restartMessage));
+	}
+
+	/** The next call begins anew. */
+	#end(session: Session, reason: unknown): void {
+		if (this.#session === session) this.#session = undefined;
+		for (const fail of session.waiting) fail(reason);
+		session.thread.terminate();
+	}
+}

@@ -1,0 +1,56 @@
+import { type EvaluationListener, ShellInstanceState } from '@gannet/shell-api';
+import type { MessageBus } from '@gannet/shell-logging';
+import type { ServiceProvider } from '@gannet/shell-service-provider';
+import { ShellApiAutocompleter } from './completion/shell-api-autocompleter';
+import type { InterpreterEnvironment, Runtime, RuntimeResult } from './runtime';
+import { ShellEvaluator } from './shell-evaluator';
+
+/** A shell whose scripts run in a global scope of the caller's choice. */
+export class OpenContextRuntime implements Runtime {
+	readonly instanceState: ShellInstanceState;
+	readonly #evaluator: ShellEvaluator;
+	#autocompleter?: ShellApiAutocompleter;
+	#evaluationListener: EvaluationListener | null = null;
+
+	constructor(
+		serviceProvider: ServiceProvider,
+		private readonly interpreterEnvironment: InterpreterEnvironment,
+		messageBus?: MessageBus,
+	) {
+		this.instanceState = new ShellInstanceState(serviceProvider, messageBus);
+		this.instanceState.isInteractive = true;
+		this.#evaluator = new ShellEvaluator(this.instanceState);
+		this.instanceState.setCtx(interpreterEnvironment.getContextObject());
+	}
+
+	async evaluate(code: string): Promise<RuntimeResult> {
+		const environment = this.interpreterEnvironment;
+		const { type, printable, source } = await this.#evaluator.customEval(
+			script => environment.sloppyEval(script),
+			code,
+			environment.getContextObject(),
+			'',
+		);
+		return { type, printable, source };
+	}
+
+	async getCompletions(line: string): Promise<{ completion: string }[]> {
+		if (!this.#autocompleter) {
+			this.#autocompleter = new ShellApiAutocompleter(this.instanceState);
+			// What is offered depends on the server's version.
+			await this.instanceState.fetchConnectionInfo();
+		}
+		return this.#autocompleter.getCompletions(line);
+	}
+
+	getShellPrompt(): Promise<string> {
+		return this.instanceState.getDefaultPrompt();
+	}
+
+	setEvaluationListener(listener: EvaluationListener): EvaluationListener | null {
+		const previous = this.#evaluationListener;
+		this.#evaluationListener = listener;
+		this.instanceState.setEvaluationListener(listener);
+		return previous;
+	}
+}

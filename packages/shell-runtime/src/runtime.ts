@@ -1,0 +1,29 @@
+import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
+
+/** What an evaluation gives, ready to be shown. */
+export type RuntimeResult = Pick<ShellResult, 'type' | 'printable' | 'source'>;
+
+export interface EvaluationOptions {
+	/** Whether the user has typed the code, and not the program itself. */
+	isTyped?: boolean;
+}
+
+/** A shell as its console sees it. */
+export interface Runtime {
+	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult>;
+	/** Each completion is what the whole line would become. */
+	getCompletions(line: string): Promise<{ completion: string }[]>;
+	getShellPrompt(): Promise<string>;
+	/** Gives the listener that was there before. */
+	setEvaluationListener(listener: EvaluationListener): EvaluationListener | null;
+	/** Ends what is being evaluated. */
+	interrupt?(): Promise<boolean>;
+}
+
+/** A global scope for scripts. */
+export interface InterpreterEnvironment {
+	/** Runs a script that isn't in strict mode, and gives the value of its last statement. */
+	sloppyEval(code: string): unknown;
+	/** The global object of that scope: what scripts declare are its properties. */
+	getContextObject(): object;
+}

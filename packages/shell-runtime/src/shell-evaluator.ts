@@ -1,0 +1,80 @@
+import { type ShellInstanceState, type ShellResult, toShellResult } from '@gannet/shell-api';
+import { HIDDEN_COMMANDS, redactSensitiveData } from '@gannet/shell-history';
+import { AsyncWriter } from '@gannet/shell-rewriter';
+
+/** Runs a script in the shell's global scope. */
+export type EvaluationFunction = (code: string, context: object, filename: string) => unknown;
+
+type State = Pick<ShellInstanceState, 'shellApi' | 'messageBus' | 'transformError' | 'evaluationListener'>;
+type Command = ((...args: string[]) => unknown) & { isDirectShellCommand?: boolean; acceptsRawInput?: boolean };
+
+/** Evaluates what is typed into a shell: scripts, and commands such as "use test". */
+export class ShellEvaluator {
+	readonly #asyncWriter = new AsyncWriter();
+	#hasSupportCode = false;
+
+	constructor(
+		private readonly instanceState: State,
+		private readonly resultHandler: (value: unknown) => Promise<ShellResult> = toShellResult,
+		/** Hears when each part of the work begins and ends. */
+		private readonly markTime?: (category: 'AsyncRewrite' | 'Eval', label: string) => void,
+		/** Lets scripts rewrite code themselves, with `__asyncRewrite`. */
+		private readonly exposeAsyncRewriter = false,
+	) {}
+
+	async customEval(
+		evaluate: EvaluationFunction,
+		input: string,
+		context: object,
+		filename: string,
+	): Promise<ShellResult> {
+		return this.resultHandler(await this.innerEval(evaluate, input, context, filename));
+	}
+
+	async innerEval(evaluate: EvaluationFunction, input: string, context: object, filename: string): Promise<unknown> {
+		const command = this.#findCommand(input.trim());
+		if (!command) return this.#evaluateScript(evaluate, input, context, filename);
+		const result = await command.run();
+		if (!command.following) return result;
+		await this.instanceState.evaluationListener.onPrint?.([await this.resultHandler(result)], 'print');
+		return this.innerEval(evaluate, command.following, context, filename);
+	}
+
+	/** A command ends with its line, as in pasted text that goes on with a script. */
+	#findCommand(input: string) {
+		const [line = '', ...following] = input.split(/[\r\n]+/);
+		const [name = '', ...args] = line.trimEnd().replace(/;$/, '').split(/\s+/);
+		const commands = this.instanceState.shellApi as unknown as Record<string, Command | undefined>;
+		const { isDirectShellCommand, acceptsRawInput } = commands[name] ?? {};
+		if (!isDirectShellCommand || args[0]?.startsWith('(')) return undefined;
+		if (acceptsRawInput) return { run: () => commands[name]?.(input.replace(/^\S+\s*/, '')) };
+		return { run: () => commands[name]?.(...args), following: following.join('\n') };
+	}
+
+	async #evaluateScript(evaluate: EvaluationFunction, input: string, context: object, filename: string) {
+		const { instanceState } = this;
+		if (this.exposeAsyncRewriter) {
+			Object.assign(context, { __asyncRewrite: (code: string) => this.#asyncWriter.process(code) });
+		}
+		this.markTime?.('AsyncRewrite', 'start async rewrite');
+		let code = this.#asyncWriter.process(input);
+		this.markTime?.('AsyncRewrite', 'done async rewrite');
+
+		const hidden = new RegExp(HIDDEN_COMMANDS);
+		if (!hidden.test(input) && !hidden.test(code)) {
+			instanceState.messageBus.emit('veltosh:evaluate-input', { input: redactSensitiveData(input.trim()) });
+		}
+		if (!this.#hasSupportCode) {
+			this.#hasSupportCode = true;
+			code = `${this.#asyncWriter.runtimeSupportCode()};\n${code}`;
+		}
+		this.markTime?.('Eval', 'started evaluating processed code');
+		try {
+			return await evaluate(code, context, filename);
+		} catch (error) {
+			throw instanceState.transformError(error);
+		} finally {
+			this.markTime?.('Eval', 'finished evaluating processed code');
+		}
+	}
+}

@@ -1,0 +1,3 @@
+import { runShellThread } from '@gannet/shell-runtime/host';
+
+runShellThread();
