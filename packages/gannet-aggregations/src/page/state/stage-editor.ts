@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/document-model';
+import isMatch from 'lodash/isMatch';
 import type { PipelineStage } from '../pipeline/pipeline-stage';
 import { defaultStageText } from '../pipeline/stage-table';
 import {
@@ -33,7 +34,9 @@ export type StageEditorAction =
 export function reduceCards(cards: readonly Card[], action: AggregationsAction): readonly Card[] {
 	if ('stages' in action) return action.stages.map(toStageItem);
 	const update = (changes: Partial<StageItem>, ids: readonly number[] = 'id' in action ? [action.id] : []) =>
-		cards.map(card => (isStageItem(card) && ids.includes(card.id) ? { ...card, ...changes } : card));
+		cards.map(card =>
+			isStageItem(card) && ids.includes(card.id) && !isMatch(card, changes) ? { ...card, ...changes } : card,
+		);
 	switch (action.type) {
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetch':
 			return update({ serverError: null, loading: true }, action.ids);

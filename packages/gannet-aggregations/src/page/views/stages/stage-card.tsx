@@ -2,10 +2,11 @@ import { useSortable } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
 import { css, cx, KeylineCard, palette, rafraf, spacing } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
-import { memo, useRef } from 'react';
+import { memo, useCallback, useRef } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
 import { aggregationsStore } from '../../state/store';
 import { ResizableColumn } from '../resizable-column';
+import { useIsNear } from '../use-is-near';
 import { StageEditor } from './stage-editor';
 import { StagePreview } from './stage-preview';
 import { StageToolbar } from './stage-toolbar';
@@ -16,7 +17,8 @@ const itemStyle = css({ position: 'relative' });
 const draggedStyle = css({ zIndex: 1 });
 const warningStyle = css({ borderColor: yellow.base });
 const errorStyle = css({ borderColor: red.base });
-const bodyStyle = css({ position: 'relative', display: 'flex', minHeight: 200 });
+/** As high as a row of documents, so that nothing moves when they appear. */
+const bodyStyle = css({ position: 'relative', display: 'flex', minHeight: 232 });
 const wideStyle = css({ flex: 1, minWidth: 0 });
 const editorColumnStyle = css({ paddingRight: spacing[100] });
 const disabledStyle = css({ opacity: 0.6 });
@@ -49,17 +51,22 @@ export const StageCard = memo(function StageCard({ card, position }: StageCardPr
 function StageContent({ card, position, sortable }: StageCardProps & { sortable: ReturnType<typeof useSortable> }) {
 	const autoPreview = aggregationsStore.useSelector(state => state.options.autoPreview);
 	const editor = useRef<EditorHandle>(null);
-	const startEditing = (template?: string) =>
+	const startEditing = useCallback((template?: string) => {
 		rafraf(() => {
 			editor.current?.focus();
 			if (template) editor.current?.applySnippet(template);
 		});
+	}, []);
+	// A long pipeline would draw a thousand documents that nobody sees. Editors stay: they know what can be undone.
+	const [body, isNear] = useIsNear<HTMLDivElement>();
+	const hasBeenNear = useRef(false);
+	hasBeenNear.current ||= isNear;
 	return (
 		<>
 			<StageToolbar card={card} position={position} sortable={sortable} onOperatorChange={startEditing} />
 			{!card.collapsed && (
-				<div className={cx(bodyStyle, card.disabled && disabledStyle)}>
-					{autoPreview ? (
+				<div ref={body} className={cx(bodyStyle, card.disabled && disabledStyle)}>
+					{!hasBeenNear.current ? null : autoPreview ? (
 						<>
 							<ResizableColumn
 								initialWidth={388}
@@ -70,9 +77,7 @@ function StageContent({ card, position, sortable }: StageCardProps & { sortable:
 							>
 								<StageEditor ref={editor} card={card} position={position} />
 							</ResizableColumn>
-							<div className={wideStyle}>
-								<StagePreview card={card} />
-							</div>
+							<div className={wideStyle}>{isNear && <StagePreview card={card} />}</div>
 						</>
 					) : (
 						<div className={wideStyle}>

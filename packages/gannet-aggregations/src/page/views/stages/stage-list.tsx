@@ -12,7 +12,7 @@ import {
 } from '@dnd-kit/core';
 import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable';
 import { Button, css, Icon, IconButton, Link, spacing } from '@gannet/gannet-components/page';
-import { Fragment, useEffect, useRef } from 'react';
+import { Fragment, memo, type RefObject, useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { stagesDocsLink } from '../../pipeline/stage-docs';
 import { isStageItem, type ListPosition } from '../../state/cards';
@@ -81,17 +81,17 @@ export function StageList() {
 	);
 }
 
-function AddStageHere({ after }: { after: ListPosition }) {
+const AddStageHere = memo(function AddStageHere({ after }: { after: ListPosition }) {
 	const dispatch = useDispatch();
 	return (
 		<IconButton aria-label="Add stage" title="Add stage" onClick={() => dispatch(addStageAfter(after))}>
 			<Icon glyph="PlusWithCircle" />
 		</IconButton>
 	);
-}
+});
 
 /** Leads the user to a stage that is new, and to the place of one that is gone. */
-function useFocusOnChange(list: React.RefObject<HTMLDivElement | null>, ids: readonly number[]) {
+function useFocusOnChange(list: RefObject<HTMLDivElement | null>, ids: readonly number[]) {
 	const known = useRef(ids);
 	useEffect(() => {
 		const previous = known.current;

@@ -12,6 +12,7 @@ import {
 	VIEW,
 } from '@gannet/query-vocabulary';
 import memoize from 'lodash/memoize';
+import { memo } from 'react';
 import { isOutputStage, isSkyloftOnlyStage } from '../../pipeline/stage-table';
 import { aggregationsStore } from '../../state/store';
 
@@ -24,7 +25,11 @@ interface StageOperatorSelectProps {
 }
 
 /** Every stage that can run here. */
-export function StageOperatorSelect({ value, disabled, onChange }: StageOperatorSelectProps) {
+export const StageOperatorSelect = memo(function StageOperatorSelect({
+	value,
+	disabled,
+	onChange,
+}: StageOperatorSelectProps) {
 	const { useSelector } = aggregationsStore;
 	const serverVersion = useSelector(state => state.serverVersion);
 	const env = useSelector(state => state.env);
@@ -47,7 +52,7 @@ export function StageOperatorSelect({ value, disabled, onChange }: StageOperator
 			{getOptions(serverVersion, env, namespace, isReadOnly)}
 		</Combobox>
 	);
-}
+});
 
 const getOptions = memoize(
 	(serverVersion: string, env: Environment, namespace: NamespaceKind, isReadOnly: boolean) =>

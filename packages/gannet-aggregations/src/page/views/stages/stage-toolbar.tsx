@@ -13,7 +13,7 @@ import {
 	useFocusRing,
 } from '@gannet/gannet-components/page';
 import { setAllExpanded } from '@gannet/gannet-crud/views';
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, useCallback, useState } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
 import { addStageAfter, changeStageOperator, removeStage, setStageDisabled } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
@@ -56,6 +56,10 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 	const focusRing = useFocusRing();
 	const { id, idxInPipeline, stageOperator, value, syntaxError, serverError, disabled, collapsed } = card;
 	const { attributes, listeners, setActivatorNodeRef } = sortable;
+	const changeOperator = useCallback(
+		(operator: string) => onOperatorChange(dispatch(changeStageOperator(id, operator))),
+		[dispatch, id, onOperatorChange],
+	);
 	const collapseLabel = collapsed ? 'Expand' : 'Collapse';
 	const toggleLabel = disabled ? 'Include stage in pipeline' : 'Exclude stage from pipeline';
 	const collapsedText = 'A sample of the aggregated results from this stage will be shown below.';
@@ -96,11 +100,7 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 			>
 				Stage {idxInPipeline + 1}
 			</Body>
-			<StageOperatorSelect
-				value={stageOperator}
-				disabled={disabled}
-				onChange={operator => onOperatorChange(dispatch(changeStageOperator(id, operator)))}
-			/>
+			<StageOperatorSelect value={stageOperator} disabled={disabled} onChange={changeOperator} />
 			<Toggle
 				size="xsmall"
 				aria-label={toggleLabel}
