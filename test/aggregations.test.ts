@@ -1,0 +1,80 @@
+import { VeltoClient } from '@gannet/driver/host';
+import { startDemoDeployment } from '@gannet/test-deployment/host';
+import type { Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProgram } from './program';
+
+async function openAggregations() {
+	const deployment = await startDemoDeployment();
+	onTestFinished(() => deployment.close());
+	const client = await new VeltoClient(deployment.connectionString).connect();
+	onTestFinished(() => client.close());
+	const program = await startProgram({ args: [deployment.connectionString] });
+	onTestFinished(() => program.stop());
+	const window = await program.getWindow();
+	window.setDefaultTimeout(10_000);
+	await window.getByRole('button', { name: new URL(deployment.connectionString).host, exact: true }).click();
+	for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
+	await window.getByRole('tab', { name: 'Aggregations' }).click();
+	return { window, shop: client.db('shop') };
+}
+
+/** Chooses the operator of the stage that was added last, and writes its body. */
+async function writeStage(window: Page, operator: string, body: string) {
+	const editor = window.getByTestId('stage-card').last().locator('.cm-content');
+	await window.keyboard.type(operator);
+	await window.keyboard.press('Enter');
+	await editor.and(window.locator(':focus')).waitFor();
+	await window.keyboard.press('Control+A');
+	await window.keyboard.insertText(body);
+}
+
+test('a pipeline is built by stages and as text, reordered by keyboard, run in pages and written with $merge', async () => {
+	const { window, shop } = await openAggregations();
+	const preview = (stage: number) => window.getByTestId('stage-preview').nth(stage);
+	const summary = window.getByTestId('pipeline-summary').getByRole('listitem');
+
+	await window.getByRole('button', { name: 'first stage.' }).click();
+	await writeStage(window, '$project', '{ status: 1, reason: 1 }');
+	await window.getByRole('button', { name: 'Add stage' }).last().click();
+	await writeStage(window, '$match', "{ status: 'returned', number: { $lt: 100300 } }");
+	// The number is gone by then.
+	await preview(0).getByText('Sample of 10 documents').waitFor();
+	await preview(1).getByText('No Preview Documents').waitFor();
+	await window.getByRole('button', { name: 'Stage 2' }).focus();
+	for (const key of ['Space', 'ArrowUp', 'Space']) {
+		await window.keyboard.press(key);
+		await window.waitForTimeout(300); // the cards slide to their places
+	}
+	await expect.poll(() => summary.allTextContents()).toEqual(['$match', '$project']);
+	await preview(1).getByText('"returned"').first().waitFor();
+
+	const filter = { status: 'returned', number: { $lt: 100_300 } };
+	const count = await shop.collection('orders').countDocuments(filter);
+	expect(count).toBeGreaterThan(20);
+	await window.getByRole('button', { name: 'Run aggregation' }).click();
+	const range = window.getByTestId('aggregation-results-range');
+	await window.getByRole('button', { name: 'count results' }).click();
+	await window.getByText(`of ${count}`).waitFor();
+	for (let shown = 40; shown < count + 20; shown += 20) {
+		await window.getByRole('button', { name: 'Next page' }).click();
+		await expect.poll(() => range.textContent()).toBe(`Showing ${shown - 19} – ${Math.min(shown, count)}`);
+	}
+	await window.getByRole('button', { name: 'Next page', disabled: true }).waitFor();
+
+	await window.getByRole('button', { name: 'Edit' }).click();
+	await window.getByRole('tab', { name: 'Text' }).click();
+	await window.getByTestId('text-builder').locator('.cm-content').click();
+	await window.keyboard.press('Control+End');
+	await window.keyboard.press('Backspace');
+	await window.keyboard.insertText(", { $merge: 'returns' }]");
+	await window.getByText('The $merge operator will cause').waitFor();
+	expect(await shop.collection('returns').countDocuments({})).toBe(0);
+	await window.getByRole('button', { name: 'Run aggregation' }).click();
+	const question = window.getByRole('dialog', { name: 'A write operation will occur' });
+	await question.getByText('altering "shop.returns"').waitFor();
+	await question.getByRole('button', { name: 'Yes, run pipeline' }).click();
+	await window.getByRole('button', { name: 'Go to collection' }).click();
+	await window.getByText(`1 – 25 of ${count}`).waitFor();
+	expect(await shop.collection('returns').countDocuments({ status: 'returned' })).toBe(count);
+});
