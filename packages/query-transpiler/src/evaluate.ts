@@ -1,0 +1,119 @@
+import { Long } from '@gannet/bson';
+import { ShellTranspilersTypeError } from './errors';
+import { getExpression, getKeyValueList, getList, getOperands, readNumber, readString } from './syntax/literals';
+import { RuleNode } from './syntax/tree';
+import { checkArguments, getType, readCall } from './types';
+import { symbols } from './vocabulary';
+
+// biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
+type Operand = any;
+
+const isSame = (left: Operand, right: Operand) =>
+	typeof left?.equals === 'function' ? Boolean(left.equals(right)) : left === right;
+
+const binaryOperators: Record<string, (left: Operand, right: Operand) => unknown> = {
+	'+': (left, right) => left + right,
+	'-': (left, right) => left - right,
+	'*': (left, right) => left * right,
+	'/': (left, right) => left / right,
+	'%': (left, right) => left % right,
+	'<<': (left, right) => left << right,
+	'>>': (left, right) => left >> right,
+	'>>>': (left, right) => left >>> right,
+	'&': (left, right) => left & right,
+	'^': (left, right) => left ^ right,
+	'|': (left, right) => left | right,
+	'<': (left, right) => left < right,
+	'>': (left, right) => left > right,
+	'<=': (left, right) => left <= right,
+	'>=': (left, right) => left >= right,
+	'==': isSame,
+	'===': isSame,
+	'!=': (left, right) => !isSame(left, right),
+	'!==': (left, right) => !isSame(left, right),
+	'&&': (left, right) => left && right,
+	'||': (left, right) => left || right,
+};
+
+const unaryOperators: Record<string, (operand: Operand) => unknown> = {
+	'+': operand => +operand,
+	'-': operand => (operand instanceof Long ? operand.negate() : -operand),
+	'~': operand => ~operand,
+	'!': operand => !operand,
+};
+
+/** These take numbers of many digits as they are written. */
+const exact = new Set(['Decimal128', 'NumberDecimal', 'NumberLong', 'Long', 'Double']);
+
+/**
+ * The value of an expression. Fails where that is only known when the code runs, unless this is when it runs: then
+ * the present counts, and functions are their text.
+ */
+export function evaluate(node: RuleNode, isRunning = false): unknown {
+	switch (node.kind) {
+		case 'LiteralExpression':
+			return readLiteral(node.child('Literal'));
+		case 'ParenthesizedExpression':
+			return evaluate(getExpression(node.child('ExpressionSequence')), isRunning);
+		case 'ArrayLiteralExpression':
+			return getList(node).map(element => (element.kind === 'Elision' ? undefined : evaluate(element, isRunning)));
+		case 'ObjectLiteralExpression':
+			return Object.fromEntries(getKeyValueList(node).map(([key, value]) => [key, evaluate(value, isRunning)]));
+		case 'NewExpression': {
+			const operand = node.child('SingleExpression');
+			return operand.kind === 'IdentifierExpression' ? evaluateCall(operand, isRunning) : evaluate(operand, isRunning);
+		}
+		case 'FuncCallExpression':
+			return evaluateCall(node, isRunning);
+		case 'FuncDefExpression':
+			if (isRunning) return node.source;
+			break;
+		case 'IdentifierExpression':
+			if (getType(node) !== '_decimal') throw new ShellTranspilersTypeError(`${node.text} must be called`);
+			return Number(node.text);
+	}
+	const operands = getOperands(node);
+	const operator = node.children.find(child => !(child instanceof RuleNode))?.text ?? '';
+	const operators = operands.length === 2 ? binaryOperators : unaryOperators;
+	const isPrefix = operands.length === 1 && node.children[1] === operands[0];
+	if ((operands.length !== 2 && !isPrefix) || !Object.hasOwn(operators, operator))
+		throw new Error(`${node.text} is only known when the code runs`);
+	return operators[operator](...(operands.map(operand => evaluate(operand, isRunning)) as [Operand, Operand]));
+}
+
+export function evaluateCall(node: RuleNode, isRunning = false): unknown {
+	const call = readCall(node);
+	const { entry, receiver, args, isNew } = call;
+	checkArguments(call);
+	if (!isRunning && entry.isPresent && !args.length) throw new Error(`${node.text} is only known when the code runs`);
+	if (entry === symbols.Date && !isNew && !args.length) return Date();
+	const read = (argument: RuleNode) =>
+		(exact.has(entry.id) && readManyDigits(argument)) || evaluate(argument, isRunning);
+	return entry.value?.(...(receiver ? [receiver] : []).map(read), ...args.map(read));
+}
+
+function readManyDigits({ text }: RuleNode): string | undefined {
+	return /^-?[\d.]+$/.test(text) && text.replace(/\D/g, '').length > 15 ? text : undefined;
+}
+
+function readLiteral({ kind, text }: RuleNode): unknown {
+	switch (kind) {
+		case 'NullLiteral':
+			return null;
+		case 'UndefinedLiteral':
+			return undefined;
+		case 'BooleanLiteral':
+			return text === 'true';
+		case 'StringLiteral':
+			return readString(text);
+		case 'RegularExpressionLiteral': {
+			const end = text.lastIndexOf('/');
+			return new RegExp(text.slice(1, end), text.slice(end + 1));
+		}
+		default: {
+			const value = readNumber(text);
+			const isLong = /^\d+$/.test(text) && !Number.isSafeInteger(value) && BigInt(text) < 2n ** 63n;
+			return isLong ? new Long(text) : value;
+		}
+	}
+}

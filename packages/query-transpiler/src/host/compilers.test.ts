@@ -1,0 +1,234 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import {
+	BSONRegExp,
+	type BSONValue,
+	Code,
+	DBRef,
+	Double,
+	Int32,
+	Long,
+	MaxKey,
+	MinKey,
+	Timestamp,
+	UUID,
+} from '@gannet/bson';
+import { afterAll, expect, test } from 'vitest';
+import { compileObject, type DriverQuery, loadTranspiler, type OutputLanguage } from '..';
+
+// Runs the programs that come out, with a module in place of the driver that prints what it is asked to do. Compilers
+// take their time, so this waits to be asked for: GANNET_COMPILERS=1 npm test -- packages/query-transpiler
+const isAskedFor = Boolean(process.env.GANNET_COMPILERS);
+
+const drivers = join(dirname(fileURLToPath(import.meta.url)), 'drivers');
+const folder = mkdtempSync(join(tmpdir(), 'gannet-compilers-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+interface Tools {
+	/** The programs that must be there. */
+	tools: string[];
+	/** The file that the program is written to. */
+	file: string;
+	/** Where the module of the driver goes. */
+	driver?: [source: string, target: string];
+	commands: string[][];
+}
+
+const languages: Record<OutputLanguage, Tools> = {
+	python: {
+		tools: ['python3'],
+		file: 'main.py',
+		driver: ['veltodb.py', 'veltodb.py'],
+		commands: [['python3', 'main.py']],
+	},
+	javascript: {
+		tools: ['node'],
+		file: 'main.mjs',
+		driver: ['veltodb.mjs', 'node_modules/veltodb/index.mjs'],
+		commands: [['node', 'main.mjs']],
+	},
+	ruby: {
+		tools: ['ruby'],
+		file: 'main.rb',
+		driver: ['veltodb.rb', 'veltodb.rb'],
+		commands: [['ruby', '-I.', 'main.rb']],
+	},
+	php: {
+		tools: ['php'],
+		file: 'main.php',
+		driver: ['veltodb.php', 'vendor/autoload.php'],
+		commands: [['php', 'main.php']],
+	},
+	go: {
+		tools: ['go'],
+		file: 'main.go',
+		driver: ['veltodb.go', 'src/veltodb/veltodb.go'],
+		commands: [['go', 'run', 'main.go']],
+	},
+	rust: {
+		tools: ['rustc'],
+		file: 'main.rs',
+		driver: ['veltodb.rs', 'veltodb.rs'],
+		commands: [
+			['rustc', '--edition=2021', '--crate-type=rlib', 'veltodb.rs'],
+			['rustc', '--edition=2021', '-L.', '--extern=veltodb', 'main.rs'],
+			['./main'],
+		],
+	},
+	java: {
+		tools: ['javac', 'java'],
+		file: 'Main.java',
+		commands: [
+			['javac', '-encoding', 'UTF-8', 'Main.java'],
+			['java', 'Main'],
+		],
+	},
+	csharp: {
+		tools: ['mcs', 'mono'],
+		file: 'main.cs',
+		driver: ['VeltoDB.cs', 'VeltoDB.cs'],
+		commands: [
+			['mcs', 'main.cs', 'VeltoDB.cs'],
+			['mono', 'main.exe'],
+		],
+	},
+};
+
+const isInstalled = (tool: string) => spawnSync('which', [tool]).status === 0;
+
+/** Java wants each class in its own file. */
+function writeJavaDriver(target: string) {
+	const [, ...classes] = readFileSync(join(drivers, 'Veltodb.java'), 'utf8').split(/^(?=public class )/m);
+	const imports = 'import java.util.*;\nimport java.util.stream.*;\n';
+	for (const source of classes)
+		writeFileSync(
+			join(target, `${source.match(/class (\w+)/)?.[1]}.java`),
+			`package veltodb;\n${imports.replace('java.util.*', 'java.util.ArrayList;\nimport java.util.Arrays;\nimport java.util.Date;\nimport java.util.LinkedHashMap;\nimport java.util.List;\nimport java.util.Map')}${source}`,
+		);
+}
+
+/** The calls that a program made, without the differences between the languages' names. */
+async function run(language: OutputLanguage, query: DriverQuery): Promise<unknown> {
+	const { file, driver, commands } = languages[language];
+	const place = join(folder, language);
+	mkdirSync(join(place, 'veltodb'), { recursive: true });
+	if (driver) cpSync(join(drivers, driver[0]), join(place, driver[1]), { recursive: true });
+	else writeJavaDriver(join(place, 'veltodb'));
+	if (language === 'javascript')
+		writeFileSync(join(place, 'node_modules/veltodb/package.json'), '{ "exports": "./index.mjs" }');
+	const transpiler = await loadTranspiler(language);
+	const code = transpiler.compileWithDriver(query, false);
+	writeFileSync(join(place, file), `${transpiler.getImports()}\n\n${code}\n`);
+	const env = { ...process.env, GO111MODULE: 'off', GOPATH: place, LC_ALL: 'C.UTF-8' };
+	const outputs = commands.map(([command, ...args]) =>
+		execFileSync(command, args, { cwd: place, env, encoding: 'utf8', stdio: ['ignore', 'pipe', 'pipe'] }),
+	);
+	const lines = String(outputs.at(-1)).trim().split('\n');
+	const text = language === 'rust' ? `[${lines.filter(line => line[0] === '[').join(',')}]` : String(lines.at(-1));
+	const exact = text.replace(/(?<=[:[,])-?\d{16,}(?=[\],}])/g, '"$&"');
+	const calls: [string, unknown][] = JSON.parse(exact, (key, value) =>
+		key === '$date' && Array.isArray(value) ? Date.parse(value[0]) : value,
+	);
+	return calls.map(([name, argument]) => [name.replaceAll('_', '').toLowerCase(), argument]);
+}
+
+/** How the modules in place of the driver print a value. */
+function print(value: unknown): unknown {
+	if (value instanceof Date) return { $date: value.getTime() };
+	if (value instanceof RegExp) return { $BSONRegExp: [value.source, value.flags].filter(Boolean) };
+	if (value instanceof Long) return Number.isSafeInteger(Number(value)) ? Number(value) : String(value);
+	if (value instanceof Int32 || value instanceof Double) return value.value;
+	if (Array.isArray(value)) return value.map(print);
+	if (!value || typeof value !== 'object') return value ?? null;
+	const { _bsontype: type } = value as BSONValue & { _bsontype?: string };
+	if (!type) return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, print(member)]));
+	return { [`$${value instanceof UUID ? 'UUID' : type}`]: getArguments(value).map(print) };
+}
+
+function getArguments(value: object): unknown[] {
+	if (value instanceof BSONRegExp) return [value.pattern, value.options].filter(Boolean);
+	if (value instanceof Code) return value.scope ? [value.code, value.scope] : [value.code];
+	if (value instanceof DBRef) return value.db ? [value.collection, value.oid, value.db] : [value.collection, value.oid];
+	if (value instanceof Timestamp) return [value.t, value.i];
+	return value instanceof MinKey || value instanceof MaxKey ? [] : [String(value)];
+}
+
+const texts = [
+	'\'"`\\',
+	'\\\'\\"',
+	'a\nb\r\tc\0d\x7f',
+	// biome-ignore lint/suspicious/noTemplateCurlyInString: other languages would fill these in
+	'$x ${x} {$x} #{x} #$x #@x %s %{x} {} {x} {{',
+	'\\n \\u0041 \\x41 \\',
+	'*/ // # -- <?php ?>',
+	'é 한글 😀 \u2028\u2029\u0085\ufeff\u202e',
+	'\x001 \x07',
+];
+const values = `{
+	_id: ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b'), other: ObjectId('000000000000000000000000'),
+	numbers: [0, -1, 1.5, -2.25, 2147483647, 2147483648, -2147483649, 0x10, 010, 1e3, 5000000000, 0.1 + 0.2, 7 / 2],
+	longs: [NumberLong('9007199254740993'), NumberLong(-5), Long(1, 1), 9007199254740993], int: NumberInt(5),
+	decimals: [NumberDecimal('1.50'), Decimal128('-1E+3')], double: Double(2.5),
+	dates: [ISODate('2020-01-02T03:04:05.678Z'), new Date(0), new Date('1969-12-31T23:59:59.999Z')],
+	patterns: [/a\\/b"'\\d$/, /x/im, BSONRegExp('#{x} $y', 'x')],
+	code: [Code('return "1"'), Code('x', { a: [1, { b: 'c' }] })], reference: DBRef('c', ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b'), 'd'),
+	keys: [MinKey(), MaxKey()], timestamp: Timestamp(5, 1), symbol: Symbol('s'),
+	uuid: UUID('00010203-0405-0607-0809-0a0b0c0d0e0f'),
+	others: [null, undefined, true, false, {}, [], [null], [[]], { '0': 'a' }, { __proto__: 1, constructor: 2, 'a.b': 3, class: 4 }]
+}`;
+const keys = Object.fromEntries(texts.filter(text => !text.includes('\0')).map(text => [text, text]));
+const filter = `{ texts: ${JSON.stringify(texts)}, keys: ${JSON.stringify(keys)}, values: ${values} }`;
+const options = { uri: `veltodb://a:b@localhost/?${texts[0]}${texts[3]}`, database: texts[3], collection: texts[1] };
+
+test.for(Object.entries(languages))(
+	'%s runs what the query says',
+	{ timeout: 300_000 },
+	async ([name, { tools }], { skip }) => {
+		if (!isAskedFor) skip('only runs when asked for');
+		const missing = tools.filter(tool => !isInstalled(tool));
+		if (missing.length) {
+			console.warn(`${name} isn't checked: there is no ${missing.join(' and no ')}.`);
+			skip(`no ${missing.join(', ')}`);
+		}
+		const language = name as OutputLanguage;
+		const start = [
+			['connect', options.uri],
+			['db', options.database],
+			['collection', options.collection],
+		];
+		const found = await run(language, {
+			options,
+			exportMode: 'Query',
+			filter,
+			project: '{ a: 1 }',
+			sort: "[['a', -1]]",
+			limit: '5',
+			maxTimeMS: '100',
+		});
+		const rest = [
+			['project', { a: 1 }],
+			['sort', { a: -1 }],
+			['limit', 5],
+			['maxtimems', 100],
+		];
+		expect(found).toEqual([...start, ['find', print(compileObject(filter))], ...rest]);
+
+		const deleted = await run(language, { options, exportMode: 'Delete Query', filter: '{ a: { $gt: new Date() } }' });
+		expect(deleted).toEqual([...start, ['deletemany', { a: { $gt: expect.anything() } }]]);
+
+		const present = '{ t: { $gt: Date.now() - 1000 * 60 }, s: Date(), id: ObjectId(), n: Date.now() / 1000 }';
+		const pipeline = `[{ $match: ${present} }, { $limit: 5 }, { $project: { _id: 0, 'a': '$b' } }]`;
+		const aggregated = await run(language, { options, exportMode: 'Pipeline', aggregation: pipeline });
+		const $match = {
+			t: { $gt: expect.closeTo(Date.now() - 60_000, -6) },
+			s: expect.stringContaining(String(new Date().getUTCFullYear())),
+			id: { $ObjectId: [] },
+			n: expect.closeTo(Date.now() / 1000, -4),
+		};
+		const stages = [{ $match }, { $limit: 5 }, { $project: { _id: 0, a: '$b' } }];
+		expect(aggregated).toEqual([...start, ['aggregate', stages]]);
+	},
+);

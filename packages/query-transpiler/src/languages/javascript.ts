@@ -1,0 +1,61 @@
+import { quote } from '../strings';
+import type { Language } from './language';
+import { getCalls, indentBy, layOut, operators } from './layout';
+
+const indent = '  ';
+const padding = ' ';
+const trailingComma = true;
+
+/** `__proto__` would name the prototype. */
+function writeKey(key: string): string {
+	if (key === '__proto__') return "['__proto__']";
+	return /^[a-z_$][\w$]*$/i.test(key) ? key : quote(key, "'");
+}
+
+export const javascript: Language = ({ need }) => {
+	const string = (value: string) => quote(value, "'");
+	const construct = (name: string, args: readonly string[]) => {
+		need('veltodb', name);
+		return `new ${name}(${args.join(', ')})`;
+	};
+	return {
+		import: (module, names) => `import {${layOut(names, 0, { indent, padding, trailingComma })}} from '${module}';`,
+		null: 'null',
+		boolean: String,
+		string,
+		integer: digits => digits,
+		long: digits => construct('Long', [string(digits)]),
+		double: value =>
+			Number.isInteger(value) ? construct('Double', [Object.is(value, -0) ? '-0' : `${value}`]) : `${value}`,
+		decimal128: digits => construct('Decimal128', [string(digits)]),
+		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		date: date => `new Date(${date ? string(date.toISOString()) : ''})`,
+		dateText: () => 'Date()',
+		now: () => 'Date.now()',
+		regExp: (pattern, flags) => `/${pattern}/${flags}`,
+		construct,
+		array: (elements, depth) => `[${layOut(elements, depth, { indent, trailingComma })}]`,
+		object: (members, depth) =>
+			`{${layOut(
+				members.map(([key, value]) => `${writeKey(key)}: ${value}`),
+				depth,
+				{ indent, padding, trailingComma },
+			)}}`,
+		...operators,
+		binary: (left, operator, right) => `${left} ${operator} ${right}`,
+		functionSource: source => source,
+		driver(program) {
+			const { uri, variable, code, method } = program;
+			const calls = getCalls(program, string);
+			if (method !== 'deleteMany') calls.push(['toArray', '']);
+			const chain = calls.map(([call, argument]) => `${indent}.${call}(${indentBy(indent, argument)})`);
+			return `const ${variable} = ${code};
+
+const client = ${construct('VeltoClient', [string(uri)])};
+const result = await client
+${chain.join('\n')};
+console.log(result);
+await client.close();`;
+		},
+	};
+};

@@ -1,0 +1,65 @@
+import type { DriverProgram } from './language';
+
+interface Layout {
+	indent?: string;
+	/** Stands at the ends of a line that holds all members. */
+	padding?: string;
+	/** After the last member too, when each has its own line. */
+	trailingComma?: boolean;
+}
+
+const maxLength = 60;
+
+/** What stands between the brackets of a literal: on one line if that is short, else each member on its own. */
+export function layOut(members: readonly string[], depth: number, layout: Layout = {}): string {
+	const { indent = '    ', padding = '', trailingComma = false } = layout;
+	if (fitsOnLine(members)) return members.length ? padding + members.join(', ') + padding : '';
+	// Added up and not joined: inner literals would be copied at each level.
+	let text = '';
+	for (const member of members) text += `${text && ','}\n${indent.repeat(depth + 1)}${member}`;
+	return `${text}${trailingComma ? ',' : ''}\n${indent.repeat(depth)}`;
+}
+
+export function fitsOnLine(members: readonly string[]): boolean {
+	let length = 0;
+	for (const member of members) {
+		length += member.length + 2;
+		if (length > maxLength) return false;
+	}
+	return !members.some(member => member.includes('\n'));
+}
+
+/** Moves all lines but the first to the right. */
+export const indentBy = (indent: string, code: string): string => code.replaceAll('\n', `\n${indent}`);
+
+/** A number as a literal that no language takes for an integer. */
+export const doubleLiteral = (value: number): string => {
+	const text = Object.is(value, -0) ? '-0' : String(value);
+	return /[.e]/.test(text) ? text : `${text}.0`;
+};
+
+/** A literal, or the language's own text for what isn't a number or has no end. */
+export function writeDouble(value: number, notANumber: string, infinity: string, literal = doubleLiteral): string {
+	if (Number.isNaN(value)) return notANumber;
+	return Number.isFinite(value) ? literal(value) : `${value < 0 ? '-' : ''}${infinity}`;
+}
+
+/** The operators of most languages, in which a sign never meets another one. */
+export const operators = {
+	unary: (operator: string, operand: string) => `${operator}${operand.startsWith(operator) ? ' ' : ''}${operand}`,
+	binary: (left: string, operator: string, right: string) => `${left} ${operator.replace(/^([!=]=)=$/, '$1')} ${right}`,
+	parentheses: (inner: string) => `(${inner})`,
+};
+
+export const fitsInt32 = (digits: string) => Number(digits) === (Number(digits) | 0);
+
+/** `deleteMany` as `delete_many`, and as `DeleteMany`. */
+export const inWords = (name: string) => name.replace(/(?<=[a-z])(?=[A-Z])/g, '_').toLowerCase();
+export const capitalized = (name: string) => name[0].toUpperCase() + name.slice(1);
+
+/** The calls from the client to the result, with the code of their arguments. */
+export const getCalls = (
+	{ database, collection, method, variable, cursorCalls }: DriverProgram,
+	string: (value: string) => string,
+	variableCode: string = variable,
+) => [['db', string(database)], ['collection', string(collection)], [method, variableCode], ...cursorCalls];

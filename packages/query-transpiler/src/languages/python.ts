@@ -1,0 +1,66 @@
+import { quote } from '../strings';
+import type { Language } from './language';
+import { fitsOnLine, getCalls, indentBy, inWords, layOut, operators, writeDouble } from './layout';
+
+const words: Record<string, string> = { '&&': 'and', '||': 'or' };
+
+export const python: Language = ({ need }) => {
+	const ours = (name: string) => {
+		need('veltodb', name);
+		return name;
+	};
+	const datetime = () => {
+		need('datetime', 'datetime', 'timezone');
+		return 'datetime';
+	};
+	const string = (value: string) => quote(value, "'");
+	const construct = (name: string, args: readonly string[]) => `${ours(name)}(${args.join(', ')})`;
+	const present = () => `${datetime()}.now(timezone.utc)`;
+	return {
+		import: (module, names) =>
+			`from ${module} import ${fitsOnLine(names) ? names.join(', ') : `(${layOut(names, 0)})`}`,
+		null: 'None',
+		boolean: value => (value ? 'True' : 'False'),
+		string,
+		integer: digits => digits,
+		long: digits => construct('Long', [digits]),
+		double: value => writeDouble(value, "float('nan')", "float('inf')"),
+		decimal128: digits => construct('Decimal128', [string(digits)]),
+		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		date(date) {
+			if (!date) return present();
+			const day = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
+			const time = [date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds() * 1000];
+			return `${datetime()}(${[...day, ...time].join(', ')}, tzinfo=timezone.utc)`;
+		},
+		dateText: () => `${present()}.strftime('%a, %d %b %Y %H:%M:%S GMT')`,
+		now: () => `int(${present()}.timestamp() * 1000)`,
+		construct,
+		array: (elements, depth) => `[${layOut(elements, depth)}]`,
+		object: (members, depth) =>
+			`{${layOut(
+				members.map(([key, value]) => `${string(key)}: ${value}`),
+				depth,
+			)}}`,
+		...operators,
+		unary: (operator, operand) => (operator === '!' ? `not ${operand}` : operators.unary(operator, operand)),
+		binary: (left, operator, right) => operators.binary(left, words[operator] ?? operator, right),
+		driver(program) {
+			const { uri, variable, code, method } = program;
+			const name = variable === 'filter' ? 'query' : variable; // `filter` is a function of Python
+			const calls = getCalls(program, string, name);
+			const chain = calls.map(([call, argument]) => `    .${inWords(call)}(${indentBy('    ', argument)})`);
+			const output =
+				method === 'deleteMany' ? 'print(result.deleted_count)' : `for document in result:\n    print(document)`;
+			return `${name} = ${code}
+
+client = ${construct('VeltoClient', [string(uri)])}
+result = (
+    client
+${chain.join('\n')}
+)
+${output}
+client.close()`;
+		},
+	};
+};

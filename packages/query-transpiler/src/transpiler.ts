@@ -1,0 +1,121 @@
+import { CodeGenerator } from './code-generator';
+import { DeclarationStore } from './declaration-store';
+import {
+	ShellTranspilersError,
+	ShellTranspilersInternalError,
+	ShellTranspilersRuntimeError,
+	ShellTranspilersUnimplementedError,
+} from './errors';
+import type { ExportMode, Language, QueryPart } from './languages/language';
+import { getExpression, refuse } from './syntax/literals';
+import { getTree } from './syntax/parser';
+import type { RuleNode } from './syntax/tree';
+
+const cursorOptions = ['project', 'sort', 'collation', 'skip', 'limit', 'maxTimeMS'] as const;
+
+/** A query or a pipeline in shell syntax, and what it runs on. */
+export interface DriverQuery extends Partial<Record<QueryPart, string>> {
+	readonly options: { readonly uri: string; readonly database: string; readonly collection: string };
+	readonly exportMode: ExportMode;
+}
+
+/** Turns shell syntax into one language. The imports belong to what was compiled last. */
+export class Transpiler {
+	readonly #language: Language;
+	#getImports = () => '';
+
+	constructor(language: Language) {
+		this.#language = language;
+	}
+
+	/** The code of one expression. `idiomatic` code uses builders, where the language has them. */
+	compile(input: string, idiomatic = true): string {
+		const { compilePart, declarations } = this.#begin(false);
+		return withKnownErrors(() => {
+			const code = compilePart(undefined, input, idiomatic);
+			return declarations.length ? `${declarations}\n\n${code}` : code;
+		});
+	}
+
+	/** A program that connects and runs the query. */
+	compileWithDriver({ options, exportMode, ...parts }: DriverQuery, idiomatic = true): string {
+		const { write, compilePart } = this.#begin(true);
+		return withKnownErrors(() => {
+			const compiled = Object.fromEntries(
+				Object.entries(parts).map(([part, text]) => [part, compilePart(part as QueryPart, text, idiomatic)]),
+			) as Partial<Record<QueryPart, string>>;
+			if (!options?.uri || !options.database || !options.collection)
+				throw new ShellTranspilersInternalError('Missing required metadata to generate drivers syntax');
+			const code = compiled.aggregation ?? compiled.filter;
+			if (code === undefined)
+				throw new ShellTranspilersInternalError(
+					"Need to pass 'aggregation' or 'filter' when compiling with driver syntax",
+				);
+			if (!write.driver)
+				throw new ShellTranspilersUnimplementedError('Generating driver syntax not implemented for current language');
+			const isPipeline = compiled.aggregation !== undefined;
+			const isDelete = exportMode === 'Delete Query';
+			return write.driver({
+				...options,
+				variable: isPipeline ? 'pipeline' : 'filter',
+				code,
+				method: isPipeline ? 'aggregate' : isDelete ? 'deleteMany' : 'find',
+				cursorCalls: cursorOptions.flatMap(name => {
+					const argument = compiled[name];
+					return argument === undefined || isPipeline || isDelete ? [] : [[name, argument] as const];
+				}),
+			});
+		});
+	}
+
+	/** The imports that the code of the last call needs. */
+	getImports(): string {
+		return this.#getImports();
+	}
+
+	#begin(isProgram: boolean) {
+		const imports = new Map<string, Set<string>>();
+		const need = (module: string, ...names: string[]) =>
+			void imports.set(module, new Set([...(imports.get(module) ?? []), ...names]));
+		const declarations = new DeclarationStore();
+		const write = this.#language({ need, declarations });
+		const generator = new CodeGenerator(write);
+		this.#getImports = () => {
+			const lines = [...imports.keys()]
+				.sort()
+				.map(module => write.import(module, [...(imports.get(module) ?? [])].sort()));
+			return [...(isProgram && write.programHead ? [`${write.programHead}\n`] : []), ...lines].join('\n');
+		};
+		const compilePart = (part: QueryPart | undefined, input: string, idiomatic: boolean): string => {
+			const expression = getStatement(getTree(input));
+			if (idiomatic && write.builders) return write.builders(part, expression, generator);
+			return part === 'sort' ? generator.generateSort(expression) : generator.generate(expression);
+		};
+		return { write, compilePart, declarations };
+	}
+}
+
+/** The expression that is all of the input. */
+export function getStatement(program: RuleNode): RuleNode {
+	const statements = program.childrenOf('SourceElements').flatMap(({ children }) => children as RuleNode[]);
+	const elements = statements.filter(({ kind }) => kind === 'SourceElement');
+	const [statement] = elements.map(element => element.child('Statement').children[0] as RuleNode);
+	const count = statement?.kind === 'EmptyStatement' && elements.length === 1 ? 0 : elements.length;
+	if (count !== 1)
+		throw new ShellTranspilersRuntimeError(
+			`Expression contains ${count} statements. Input should be a single statement`,
+		);
+	return statement.kind === 'ExpressionStatement'
+		? getExpression(statement.child('ExpressionSequence'))
+		: refuse(statement);
+}
+
+/** Makes every failure one of the transpilers. */
+export function withKnownErrors<Result>(run: () => Result): Result {
+	try {
+		return run();
+	} catch (error) {
+		if (error instanceof ShellTranspilersError) throw error;
+		throw new ShellTranspilersInternalError((error as Error).message, error as Error);
+	}
+}
