@@ -2,6 +2,7 @@ import { runInThisContext } from 'node:vm';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { connect } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
+import { interruptions } from '@gannet/shell-rewriter';
 import { makePrintableBson } from '@gannet/shell-service-provider';
 import { serveShell } from './serve-shell';
 
@@ -20,7 +21,7 @@ export function runShellThread(): void {
 	makePrintableBson();
 	deferCallbacks();
 	const printError = serveShell(parent, {
-		sloppyEval: code => runInThisContext(code),
+		sloppyEval: code => runInThisContext(code, { displayErrors: false }),
 		getContextObject: () => globalThis,
 	});
 	// Otherwise they would end the thread, and with it all variables.
@@ -41,9 +42,22 @@ function deferCallbacks(): void {
 			if (typeof callback !== 'function') return schedule(callback, ...args);
 			return schedule((...values) => void Promise.resolve().then(() => callback(...values)), ...args);
 		};
+	const globals = globalThis as { [interruptions]?: number };
+	/** Ends with the next interruption: what it does may have been the reason. */
+	const repeat = (callback: Callback, ...args: never[]) => {
+		const start = globals[interruptions];
+		const timer = setInterval(
+			(...values) => {
+				if (globals[interruptions] === start) callback(...values);
+				else clearInterval(timer);
+			},
+			...(args as unknown as [number]),
+		);
+		return timer;
+	};
 	Object.assign(globalThis, {
 		setTimeout: defer(setTimeout),
-		setInterval: defer(setInterval),
+		setInterval: defer(repeat),
 		setImmediate: defer(setImmediate),
 		queueMicrotask: defer(callback => callback()),
 	});

@@ -22,8 +22,11 @@ interface Session {
 	waiting: Set<(error: unknown) => void>;
 }
 
-/** So many milliseconds a thread may take to answer before it counts as busy. */
-const answerTime = 100;
+/** Whether a thread answers within the time after which it counts as busy. */
+function settles(answer: Promise<unknown>): Promise<boolean> {
+	const isSettled = () => true;
+	return Promise.race([answer.then(isSettled, isSettled), wait(100, false)]);
+}
 
 const maxAttempts = 5;
 
@@ -59,18 +62,18 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			return true;
 		}
 		const { thread, worker, waiting } = session;
-		const answers = () => Promise.race([worker.ping().then(() => true), wait(answerTime, false)]);
-		for (let attempts = 0; !(await answers()); attempts++) {
-			// A timer may begin the same loop again and again.
-			if (attempts === maxAttempts) {
-				this.#restart(session);
-				return true;
+		for (let attempts = 0; attempts < maxAttempts; attempts++) {
+			const stopped = worker.interrupt();
+			while (await settles(worker.ping())) {
+				if (await settles(stopped)) return stopped;
 			}
-			await Promise.race([thread.terminateExecution(), wait(answerTime)]);
+			await settles(thread.terminateExecution());
 			// What was stopped in the midst of its work never answers.
 			for (const fail of waiting) fail(new VeltoshInterruptedError());
 		}
-		return worker.interrupt();
+		// A timer begins the same loop again and again.
+		this.#restart(session);
+		return true;
 	}
 
 	terminate(): void {
