@@ -23,6 +23,10 @@ const OperatedState = ConnectionState as new (
 
 /** The data service as the page has it: the window's host holds the client and does the work. */
 export class RemoteDataService extends OperatedState implements DataService {
+	readonly #proxyOptions: ProxyOptions;
+	readonly #host: DataServiceHost;
+	/** Those to which the host's events go. */
+	readonly #listening: Map<number, RemoteDataService>;
 	#status: 'disconnected' | 'connecting' | 'connected' = 'disconnected';
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
 	/** A connection string may ask to let broken texts pass. */
@@ -31,36 +35,38 @@ export class RemoteDataService extends OperatedState implements DataService {
 	constructor(
 		id: number,
 		options: ConnectionOptions,
-		private readonly proxyOptions: ProxyOptions,
-		private readonly host: DataServiceHost,
-		/** Those to which the host's events go. */
-		private readonly listening: Map<number, RemoteDataService>,
+		proxyOptions: ProxyOptions,
+		host: DataServiceHost,
+		listening: Map<number, RemoteDataService>,
 	) {
 		super(id, options);
+		this.#proxyOptions = proxyOptions;
+		this.#host = host;
+		this.#listening = listening;
 		addOperations(this, (name, args) => this.#runOperation(name, args));
 	}
 
 	async connect({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
 		if (this.#status !== 'disconnected') return;
 		this.#status = 'connecting';
-		this.listening.set(this.id, this);
+		this.#listening.set(this.id, this);
 		try {
 			const { oidc, ...options } = this.connectionOptions;
 			// the host calls these through the connector
 			const { notifyDeviceFlow, lockSignIn, unlockSignIn, ...sendable } = oidc ?? {};
-			await this.host.connect(this.id, { ...options, oidc: sendable }, this.proxyOptions, { signal });
+			await this.#host.connect(this.id, { ...options, oidc: sendable }, this.#proxyOptions, { signal });
 			this.#status = 'connected';
 		} catch (error) {
 			this.#status = 'disconnected';
-			this.listening.delete(this.id);
+			this.#listening.delete(this.id);
 			throw error;
 		}
 	}
 
 	async disconnect(): Promise<void> {
-		await this.host.disconnect(this.id).catch(() => {}); // without a host there is no connection either
+		await this.#host.disconnect(this.id).catch(() => {}); // without a host there is no connection either
 		this.#status = 'disconnected';
-		this.listening.delete(this.id);
+		this.#listening.delete(this.id);
 		this.clear();
 	}
 
@@ -85,7 +91,7 @@ export class RemoteDataService extends OperatedState implements DataService {
 	}
 
 	getUpdatedSecrets() {
-		return this.host.run(this.id, 'getUpdatedSecrets', []) as ReturnType<DataService['getUpdatedSecrets']>;
+		return this.#host.run(this.id, 'getUpdatedSecrets', []) as ReturnType<DataService['getUpdatedSecrets']>;
 	}
 
 	readonly findCursor = this.#openCursor('findCursor');
@@ -95,7 +101,7 @@ export class RemoteDataService extends OperatedState implements DataService {
 	/** The only answer with documents inside. */
 	override async previewUpdate(...[ns, filter, update, options]: Parameters<Operations['previewUpdate']>) {
 		const args = [ns, filter, update, { ...options, ...raw }];
-		const { changes } = (await this.host.run(this.id, 'previewUpdate', args)) as {
+		const { changes } = (await this.#host.run(this.id, 'previewUpdate', args)) as {
 			changes: { before: Uint8Array; after: Uint8Array }[];
 		};
 		const decoding = this.#getDecoding({ promoteValues: false });
@@ -105,11 +111,11 @@ export class RemoteDataService extends OperatedState implements DataService {
 
 	async #runOperation(name: keyof Operations, args: unknown[]): Promise<unknown> {
 		const answer = operationAnswers[name];
-		if (answer === 'value') return collect(await this.host.run(this.id, name, args));
+		if (answer === 'value') return collect(await this.#host.run(this.id, name, args));
 		const { decodedBy } = answer;
 		const options = args[decodedBy] as DeserializeOptions | undefined;
 		const rawArgs = Object.assign(Array.from({ length: decodedBy }), args, { [decodedBy]: { ...options, ...raw } });
-		return collect(await this.host.run(this.id, name, rawArgs), this.#getDecoding(options));
+		return collect(await this.#host.run(this.id, name, rawArgs), this.#getDecoding(options));
 	}
 
 	/** How to decode documents for a caller with these options. */
@@ -129,7 +135,7 @@ export class RemoteDataService extends OperatedState implements DataService {
 			const stop = signal ? AbortSignal.any([signal, closed.signal]) : closed.signal;
 			const args = [ns, query, { ...options, ...raw, signal: stop }, execution];
 			const decoding = this.#getDecoding(options);
-			const read = () => this.host.read(this.id, name, args);
+			const read = () => this.#host.read(this.id, name, args);
 			return {
 				async *[Symbol.asyncIterator]() {
 					try {

@@ -47,7 +47,10 @@ export function logClientEvents(client: VeltoClient, log: ConnectionLog): void {
 		)
 		.on('commandFailed', ({ address, connectionId: serverConnectionId, duration, commandName, failure }) =>
 			log.debug(1_001_000_030, 'Driver command failed', {
-				...{ address, serverConnectionId, duration, commandName },
+				address,
+				serverConnectionId,
+				duration,
+				commandName,
 				failure: failure.message,
 			}),
 		);

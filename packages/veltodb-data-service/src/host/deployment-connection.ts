@@ -16,18 +16,17 @@ import { type OpenedClient, openClient } from './open-client';
 /** Holds the client of a data service, from its connect to its disconnect. */
 export class DeploymentConnection extends ConnectionState {
 	readonly log: ConnectionLog;
+	readonly #proxyOptions: ProxyOptions;
+	readonly #logger: Logger;
 	/** From the connect to the disconnect, which ends what still waits for a server or for the user. */
 	#lifetime?: AbortController;
 	#opened?: OpenedClient;
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
 
-	constructor(
-		id: number,
-		connectionOptions: ConnectionOptions,
-		private readonly proxyOptions: ProxyOptions,
-		private readonly logger: Logger,
-	) {
+	constructor(id: number, connectionOptions: ConnectionOptions, proxyOptions: ProxyOptions, logger: Logger) {
 		super(id, connectionOptions);
+		this.#proxyOptions = proxyOptions;
+		this.#logger = logger;
 		this.log = createConnectionLog(logger, id);
 	}
 
@@ -76,9 +75,9 @@ export class DeploymentConnection extends ConnectionState {
 			const stop = signal ? AbortSignal.any([signal, lifetime.signal]) : lifetime.signal;
 			this.#opened = await openClient({
 				connectionOptions,
-				applicationProxy: this.proxyOptions,
+				applicationProxy: this.#proxyOptions,
 				signal: stop,
-				log: this.logger.log.unbound,
+				log: this.#logger.log.unbound,
 				listen: client => this.#listen(client),
 				requestReauthentication: () => this.requestReauthentication(),
 			});

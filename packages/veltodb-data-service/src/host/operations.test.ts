@@ -1,8 +1,21 @@
-import { Binary, Code, Decimal128, type Document, Double, EJSON, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
+import {
+	Binary,
+	Code,
+	Decimal128,
+	type Document,
+	Double,
+	EJSON,
+	Int32,
+	Long,
+	ObjectId,
+	serialize,
+	Timestamp,
+} from '@gannet/bson';
 import type { DataService } from '@gannet/data-service-types';
 import { VeltoBulkWriteError, VeltoServerError } from '@gannet/driver';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { streamDocuments } from './pieces';
 import { createTestWindow } from './test-window';
 
 let deployment: Deployment;
@@ -126,6 +139,31 @@ test('whoever cancels doesn’t wait for a server that is gone', async () => {
 	deployment.refuseConnections(false);
 });
 
+test('documents of a long answer are on their way while the rest is read', async () => {
+	await insert(
+		'large',
+		range(40).map(_id => ({ _id, text: 'x'.repeat(100_000) })),
+	);
+	let release = () => {};
+	const pieces = await streamDocuments(async take => {
+		for (const _id of range(40)) {
+			if (_id === 30) await new Promise<void>(resolve => (release = resolve));
+			await take(serialize({ _id, text: 'x'.repeat(100_000) }));
+		}
+	});
+	const iterator = (pieces as AsyncIterable<Uint8Array>)[Symbol.asyncIterator]();
+	expect((await iterator.next()).value.length).toBeGreaterThan(900_000);
+	release();
+	await iterator.return?.();
+
+	const received = deployment.record();
+	const documents = await dataService.find('shop.large', {}, { batchSize: 10 });
+	expect(documents.map(({ _id }) => _id)).toEqual(range(40));
+	expect(received.filter(({ name }) => name === 'getMore')).toHaveLength(3);
+	deployment.disturb('getMore', { error: { code: 2, errmsg: 'broken' } });
+	await expect(dataService.find('shop.large', {}, { batchSize: 20 })).rejects.toThrow('broken');
+});
+
 test('a cursor reads on only while its documents are taken', async () => {
 	const text = 'x'.repeat(100_000);
 	await insert(
@@ -166,20 +204,20 @@ test('listings have all that the server tells of collections and views', async (
 	await Promise.all(range(1100).map(index => dataService.createCollection(`many.c${index}`, {})));
 	expect(new Set((await dataService.listCollections('many')).map(({ name }) => name)).size).toBe(1100);
 
-	const validator = { a: { $exists: true } };
-	await dataService.createCollection('shop.orders', { validator, collation: { locale: 'de' } });
+	const validator = { a: { $gt: new Double(1) } };
+	await dataService.createCollection('shop.orders', { validator, collation: { locale: 'de', strength: 2 } });
 	await dataService.createView('recent', 'shop.orders', [{ $limit: 5 }]);
 	expect(await dataService.collectionInfo('shop', 'orders')).toMatchObject({
 		_id: 'shop.orders',
 		type: 'collection',
 		validation: { validator },
-		collation: { locale: 'de' },
+		collation: { locale: 'de', strength: 2 },
 	});
 	expect(await dataService.collectionInfo('shop', 'recent')).toMatchObject({
 		type: 'view',
 		readonly: true,
 		view_on: 'orders',
-		pipeline: [{ $limit: 5 }],
+		pipeline: [{ $limit: new Int32(5) }],
 		validation: null,
 	});
 	expect(await dataService.collectionInfo('shop', 'none')).toBeNull();

@@ -6,7 +6,7 @@ import { allNames } from '@gannet/gannet-utils';
 import { dataServiceHostName, dataServicePageName, registerDriverErrors } from '../protocol';
 import { createDataService } from './data-service';
 import type { HostDataService, HostOperations } from './operation';
-import { toPieces } from './pieces';
+import { streamDocuments, toPieces } from './pieces';
 
 /** The data services of a window's page. */
 export interface DataServices {
@@ -23,6 +23,9 @@ const eventNames = allNames<keyof DataServiceEvents>({
 	connectionInfoSecretsChanged: true,
 	oidcAuthFailed: true,
 });
+
+/** The operations whose answers can be long. The page always asks them for bytes. */
+const documentLists: ReadonlySet<string> = new Set(['find', 'aggregate', 'sample']);
 
 export function serveDataServices(page: Connection): DataServices {
 	registerDriverErrors();
@@ -72,6 +75,10 @@ export function serveDataServices(page: Connection): DataServices {
 		async run(id, operation, args) {
 			const service = get(id);
 			const method = service[operation as keyof HostOperations] as (...args: unknown[]) => unknown;
+			if (documentLists.has(operation)) {
+				const [ns, query, options, execution] = args;
+				return streamDocuments(async take => method.call(service, ns, query, options, { ...Object(execution), take }));
+			}
 			const answer = await method.apply(service, args);
 			return Array.isArray(answer) ? toPieces(answer) : answer;
 		},

@@ -1,7 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import Provider from 'oidc-provider';
 
 /**
  * An OpenID provider that keeps to the standard in everything: it gives a refresh token only to whoever asks for consent, and
@@ -30,6 +29,7 @@ export async function startCertifiedProvider(lifetime = 3600): Promise<Certified
 	});
 	await once(server.listen(0, '127.0.0.1'), 'listening');
 	const issuer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+	const { default: Provider } = await import('oidc-provider'); // it talks as soon as it is loaded
 	const prompts: string[] = [];
 	let renewals = 0;
 	const provider = new Provider(issuer, {

@@ -89,7 +89,16 @@ export function describeIndex(
 	const type = getIndexType(key, extra);
 	const isTextOfOneField = type === 'text' && fields.length === 2 && Object.keys(extra.weights ?? {}).length === 1;
 	return {
-		...{ ns, name, key, version, fields, extra, usageHost, usageCount, usageSince, type },
+		ns,
+		name,
+		key,
+		version,
+		fields,
+		extra,
+		usageHost,
+		usageCount,
+		usageSince,
+		type,
 		cardinality: fields.length === 1 || isTextOfOneField ? 'single' : 'compound',
 		properties: getProperties(name, extra),
 		size,

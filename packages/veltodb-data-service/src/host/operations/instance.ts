@@ -51,7 +51,7 @@ export const instance = {
 			const isCloud = Boolean(cloud?.skyloftVersion) || isSkyloft(connectionString);
 			return {
 				auth: describeUser(status as ConnectionStatus | null),
-				build: { version: buildInfo.version ?? '', isEnterprise: isEnterprise(buildInfo) },
+				build: { version: String(buildInfo.version ?? ''), isEnterprise: isEnterprise(buildInfo) },
 				host: describeHost(hostInfo),
 				genuineVeltoDB: { isGenuine, dbType },
 				dataLake: { isDataLake, version },

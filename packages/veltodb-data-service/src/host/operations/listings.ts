@@ -1,5 +1,5 @@
-import type { Document } from '@gannet/bson';
-import type { CollectionInfo, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
+import { type Document, deserialize } from '@gannet/bson';
+import type { CollectionInfo, CollectionType, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
 import { isRetryableReadError, ReadPreference, VELTODB_ERROR_CODES, VeltoServerError } from '@gannet/driver';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { DeploymentConnection } from '../deployment-connection';
@@ -30,10 +30,14 @@ function passOverRefusal(service: HostDataService, logId: number, command: strin
 	return [];
 }
 
-/** What the server lists, and beside it what the user may read though they may not list it. */
+/**
+ * What the server lists, and beside it what the user may read though they may not list it. What has no name can't be shown
+ * or opened.
+ */
 function merge(listed: Listed[], readable: string[]): Listed[] {
-	const placeholders = readable.filter(Boolean).map((name): Listed => ({ name, is_non_existent: true }));
-	return [...new Map([...placeholders, ...listed].map(entry => [entry.name, entry])).values()];
+	const placeholders = readable.map((name): Listed => ({ name, is_non_existent: true }));
+	const named = [...placeholders, ...listed].filter(({ name }) => typeof name === 'string' && name);
+	return [...new Map(named.map(entry => [entry.name, entry])).values()];
 }
 
 const readableResources = (privileges: Privilege[]) =>
@@ -106,15 +110,27 @@ async function readDatabases(service: HostDataService, nameOnly: boolean): Promi
 	}
 }
 
+/** What the server gives as a number; anything else would fail where it is shown. */
+export const toCount = (value: unknown): number => Number(value) || 0;
+
 export const toDatabaseStats = (name: string, counts: Document): DatabaseStats => ({
 	name,
-	collection_count: counts.collections ?? 0,
-	document_count: counts.objects ?? 0,
-	index_count: counts.indexes ?? 0,
-	storage_size: counts.storageSize ?? 0,
-	data_size: counts.dataSize ?? 0,
-	index_size: counts.indexSize ?? 0,
+	collection_count: toCount(counts.collections),
+	document_count: toCount(counts.objects),
+	index_count: toCount(counts.indexes),
+	storage_size: toCount(counts.storageSize),
+	data_size: toCount(counts.dataSize),
+	index_size: toCount(counts.indexSize),
 });
+
+/** The queries that a user has written into a collection's options keep the types of their numbers. */
+function readEntry(bytes: Uint8Array): Document & { name: string } {
+	const { name, options, ...entry } = deserialize(bytes, { enableUtf8Validation: false });
+	if (!options?.pipeline && !options?.validator) return { ...entry, name, options };
+	const typed = deserialize(bytes, { enableUtf8Validation: false, promoteValues: false });
+	const { pipeline, validator } = typed.options;
+	return { ...entry, name, options: { ...options, pipeline, validator } };
+}
 
 async function readCollections(
 	service: HostDataService,
@@ -123,9 +139,9 @@ async function readCollections(
 	nameOnly = false,
 ): Promise<Listed[]> {
 	try {
-		const options = { nameOnly, ...listingReadPreference(service) };
+		const options = { nameOnly, raw: true, ...listingReadPreference(service) };
 		const entries = await service.client.db(database).listCollections(filter, options).toArray();
-		return entries.map(entry => ({ ...entry, name: entry.name, is_non_existent: false }));
+		return entries.map(bytes => ({ ...readEntry(bytes as Uint8Array), is_non_existent: false }));
 	} catch (error) {
 		return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
 	}
@@ -139,7 +155,7 @@ function toCollectionInfo(database: string, { name: entryName, type, info, optio
 	const hasValidation = validator || validationAction || validationLevel;
 	return {
 		...{ _id, name, database: namespace.database, system, oplog, command, special, specialish, normal },
-		type: type ?? 'collection',
+		type: typeof type === 'string' ? (type as CollectionType) : 'collection',
 		readonly: info?.readOnly ?? false,
 		collation: collation ?? null,
 		view_on: viewOn ?? null,

@@ -3,9 +3,12 @@ import type { AggregateOptions, ExplainOptions, SampleOptions, SampleQuery } fro
 import type * as driver from '@gannet/driver/host';
 import { runCancellable } from '../cancellable';
 import { type HostDataService, type OperationTable, stageNames } from '../operation';
+import type { TakeDocument } from '../pieces';
 
 type Cursor = driver.ExplainableCursor<Document>;
 type TimeLimit = { maxTimeMS?: number };
+/** Beside what callers say, the way to the page. */
+type Execution = ExplainOptions & { take?: TakeDocument };
 type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: object) => Cursor;
 
 // What the page gives as options is the driver's too. It takes a session of ours beside them.
@@ -20,8 +23,8 @@ const openAggregate = (service: HostDataService, ns: string, pipeline: Document[
 
 /** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
 const through =
-	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: ExplainOptions, options?: TimeLimit) => Promise<T>) =>
-	async (service: HostDataService, ns: string, query: Query, options?: TimeLimit, execution: ExplainOptions = {}) => {
+	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: Execution, options?: TimeLimit) => Promise<T>) =>
+	async (service: HostDataService, ns: string, query: Query, options?: TimeLimit, execution: Execution = {}) => {
 		let cursor: Cursor | undefined;
 		const run = (session?: driver.ClientSession) => {
 			cursor = open(service, ns, query, { ...options, session, signal: execution.abortSignal });
@@ -30,7 +33,12 @@ const through =
 		return runCancellable(service, execution.abortSignal, run, async () => cursor?.close());
 	};
 
-const readAll = (cursor: Cursor) => cursor.toArray();
+/** Gives the documents, or hands each over as soon as it is there. */
+async function readAll(cursor: Cursor, { take }: Execution): Promise<Document[]> {
+	if (!take) return cursor.toArray();
+	for await (const document of cursor) await take(document as Uint8Array);
+	return [];
+}
 
 const defaultVerbosity = 'executionStats';
 

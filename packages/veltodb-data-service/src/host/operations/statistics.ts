@@ -1,7 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { type OperationTable, withResult } from '../operation';
 import { runCommand } from '../run-command';
-import { listingReadPreference, toDatabaseStats } from './listings';
+import { listingReadPreference, toCount, toDatabaseStats } from './listings';
 
 /** A sharded collection has one document of statistics for each shard. */
 const sumOverShards = [
@@ -64,13 +64,13 @@ export const statistics = {
 			return {
 				...{ ns, name, database },
 				is_capped: stats.capped,
-				document_count: stats.count ?? 0,
+				document_count: toCount(stats.count),
 				document_size: stats.size,
-				avg_document_size: stats.avgObjSize ?? 0,
-				storage_size: stats.storageSize ?? 0,
-				free_storage_size: stats.freeStorageSize ?? 0,
-				index_count: stats.nindexes ?? 0,
-				index_size: stats.totalIndexSize ?? 0,
+				avg_document_size: toCount(stats.avgObjSize),
+				storage_size: toCount(stats.storageSize),
+				free_storage_size: toCount(stats.freeStorageSize),
+				index_count: toCount(stats.nindexes),
+				index_size: toCount(stats.totalIndexSize),
 			};
 		},
 	},
