@@ -27,7 +27,7 @@ test.each<[connectionString: string, options: string[]]>([
 	['veltodb://localhost/?somethingNew=1', ['somethingNew']],
 	[
 		'veltodb://localhost/?authMechanismProperties=SERVICE_NAME:x,ENVIRONMENT:azure',
-		['authMechanismProperties.SERVICE_NAME'],
+		['authMechanismProperties.SERVICE_NAME', 'authMechanismProperties.ENVIRONMENT'],
 	],
 ])('%s needs a confirmation for %j', async (connectionString, options) => {
 	reported.length = 0;

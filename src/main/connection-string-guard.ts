@@ -74,10 +74,10 @@ const allowedConnectionOptions = new Set([
 	'wtimeoutMS',
 	'zlibCompressionLevel',
 ]);
+/** Not "ENVIRONMENT": it signs in with the token of the machine, which the server gets to see. */
 const allowedAuthMechanismProperties = new Set([
 	'CANONICALIZE_HOST_NAME',
 	'AWS_SESSION_TOKEN',
-	'ENVIRONMENT',
 	'TOKEN_RESOURCE',
 	'AWS_CREDENTIAL_PROVIDER',
 ]);

@@ -48,6 +48,8 @@ async function transfer(
 		const options = { passphrase, removeSecrets, trackingProps };
 		await chosenFiles.writePrivate(target, await storage.exportConnections({ options }));
 		if (!removeSecrets) tellOfMissingKeyring(storage, 'The file lacks the passwords that are saved.');
+		const { count, folder } = await storage.findUnreadable();
+		if (count > 0) throw new Error(`${count} connections in ${folder} can't be read and are missing in the file`);
 	}
 	if (source) {
 		console.log(`Importing connections from "${source}" ${remark}`);
