@@ -1,12 +1,20 @@
 import { Button, css, ErrorSummary, spacing, WarningSummary } from '@gannet/gannet-components/page';
 import { useConnectionFormSetting } from './connection-form-settings';
+import { inSmallWindow } from './small-window';
 
 const footerStyle = css({
 	display: 'grid',
 	gap: spacing[200],
 	padding: `${spacing[400]}px ${spacing[800]}px ${spacing[800]}px`,
+	[inSmallWindow]: { padding: spacing[400] },
 });
-const buttonsStyle = css({ display: 'flex', justifyContent: 'flex-end', gap: spacing[200], marginTop: spacing[200] });
+const buttonsStyle = css({
+	display: 'flex',
+	flexWrap: 'wrap',
+	justifyContent: 'flex-end',
+	gap: spacing[200],
+	marginTop: spacing[200],
+});
 
 interface Message {
 	message: string;

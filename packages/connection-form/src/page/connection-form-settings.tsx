@@ -11,6 +11,15 @@ const defaults = {
 	protectConnectionStringsForNewConnections: false,
 	/** What every connection gets, whatever its own connection string says. */
 	forceConnectionOptions: [] as [name: string, value: string][],
+	showKerberosPasswordField: false,
+	showOIDCDeviceAuthFlow: false,
+	enableOidc: false,
+	enableDebugUseCsfleSchemaMap: false,
+	showOIDCAuth: true,
+	showKerberosAuth: true,
+	showCSFLE: true,
+	/** Whether a connection can go through the application's proxy. */
+	showProxySettings: true,
 	saveAndConnectLabel: 'Save & Connect',
 };
 

@@ -1,24 +1,45 @@
+import { ConnectionString } from '@gannet/connection-string';
 import { Banner, Body, Button, css, H3, Icon, spacing } from '@gannet/gannet-components/page';
 import { getSettingDescription } from '@gannet/gannet-preferences-model';
+import { useMemo, useRef, useState } from 'react';
+import { defaultConnectionString, tryParseConnectionString } from '../connection-string-parts';
+import { errorMessageByFieldName } from '../form-errors';
 import { getForcedOptionsWarnings } from '../warnings';
+import { AdvancedConnectionOptions } from './advanced-connection-options';
 import { ConnectionFormFooter } from './connection-form-footer';
 import { useConnectionFormSetting } from './connection-form-settings';
 import { ConnectionStringEditor } from './connection-string-editor';
 import { ConnectionFormHelpCards } from './help-cards';
 import { ConnectionPersonalizationForm } from './personalization-form';
+import { inSmallWindow } from './small-window';
 import { type ConnectionFormInput, useConnectionForm } from './use-connection-form';
+import { useComplaintAfterPause } from './use-paused';
 
 /** As high as the window allows, without its menu and the margins of dialogs. */
-const formStyle = css({ display: 'flex', flexDirection: 'column', maxHeight: 'calc(100vh - 160px)' });
+const formStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	maxHeight: 'calc(100vh - 160px)',
+	[inSmallWindow]: { display: 'block', '&&': { height: 'auto', maxHeight: 'none' } },
+});
 const contentStyle = css({
 	display: 'flex',
+	flexGrow: 1,
 	gap: spacing[800],
 	minHeight: 0,
 	padding: spacing[800],
 	paddingBottom: spacing[400],
 	overflow: 'auto',
+	[inSmallWindow]: { flexDirection: 'column', gap: spacing[400], padding: spacing[400], overflow: 'visible' },
 });
-const fieldsStyle = css({ flex: 1, minWidth: 0, display: 'grid', gap: spacing[600], alignContent: 'start' });
+const fieldsStyle = css({
+	flex: 1,
+	minWidth: 0,
+	display: 'grid',
+	gridTemplateColumns: 'minmax(0, 1fr)',
+	gap: spacing[600],
+	alignContent: 'start',
+});
 const titleStyle = css({ overflowWrap: 'anywhere' });
 const disconnectStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[400] });
 const buttonStyle = css({ flexShrink: 0 });
@@ -28,6 +49,17 @@ export interface ConnectionFormProps extends ConnectionFormInput {
 	disableEditingConnectedConnection?: boolean;
 	onDisconnectClicked?: () => void;
 	onCancel?: () => void;
+	/** Shows the settings, at one of their tabs. */
+	openSettingsModal?: (tab: string) => void;
+	onAdvancedOptionsToggle?: (isOpen: boolean) => void;
+}
+
+/** What the tabs show: while the string can't be read, what it was before. */
+function useConnectionStringUrl(text: string) {
+	const [parsed] = useMemo(() => tryParseConnectionString(text), [text]);
+	const [last, setLast] = useState(() => parsed ?? new ConnectionString(defaultConnectionString));
+	if (parsed && parsed !== last) setLast(parsed);
+	return parsed ?? last;
 }
 
 /** Edits a connection. Nothing of it lasts until one of the buttons hands it over. */
@@ -35,6 +67,8 @@ export function ConnectionForm({
 	disableEditingConnectedConnection = false,
 	onDisconnectClicked,
 	onCancel,
+	openSettingsModal,
+	onAdvancedOptionsToggle,
 	...input
 }: ConnectionFormProps) {
 	const { state, dispatch, save, connect, submit } = useConnectionForm(input);
@@ -42,7 +76,12 @@ export function ConnectionForm({
 	const protectConnectionStrings = useConnectionFormSetting('protectConnectionStrings');
 	const isProtected = protectConnectionStrings && !state.allowEditingIfProtected;
 	const isLocked = isProtected || disableEditingConnectedConnection;
-	const stringError = errors.find(({ fieldName }) => fieldName === 'connectionString');
+	const { connectionString } = connectionOptions;
+	const isUnreadable = errors.some(({ fieldName }) => fieldName === 'connectionString');
+	const stringError = useComplaintAfterPause(errorMessageByFieldName(errors, 'connectionString'), connectionString);
+	const connectionStringUrl = useConnectionStringUrl(connectionString);
+	const warnings = useRef(state.warnings);
+	if (!isUnreadable) warnings.current = state.warnings;
 	const forcedOptions = useConnectionFormSetting('forceConnectionOptions');
 	const showPersonalisationForm = useConnectionFormSetting('showPersonalisationForm');
 	const showHelpCardsInForm = useConnectionFormSetting('showHelpCardsInForm');
@@ -90,7 +129,8 @@ export function ConnectionForm({
 						</Banner>
 					)}
 					<ConnectionStringEditor
-						connectionString={connectionOptions.connectionString}
+						connectionString={connectionString}
+						error={stringError}
 						isEditable={enableEditingConnectionString && !isLocked}
 						onToggle={
 							isLocked
@@ -102,7 +142,6 @@ export function ConnectionForm({
 						}
 						onSubmit={submit}
 					/>
-					{stringError && <Banner variant="danger">{stringError.message}</Banner>}
 					{showPersonalisationForm && (
 						<ConnectionPersonalizationForm
 							options={personalizationOptions}
@@ -111,12 +150,23 @@ export function ConnectionForm({
 							}
 						/>
 					)}
+					{!isLocked && (
+						<AdvancedConnectionOptions
+							disabled={isUnreadable}
+							errors={isUnreadable ? [] : errors}
+							connectionStringUrl={connectionStringUrl}
+							connectionOptions={connectionOptions}
+							updateConnectionFormField={dispatch}
+							openSettingsModal={openSettingsModal}
+							onToggle={isOpen => onAdvancedOptionsToggle?.(isOpen)}
+						/>
+					)}
 				</div>
 				{showHelpCardsInForm && <ConnectionFormHelpCards />}
 			</div>
 			<ConnectionFormFooter
-				errors={stringError ? [] : errors}
-				warnings={stringError ? [] : [...state.warnings, ...getForcedOptionsWarnings(forcedOptions)]}
+				errors={isUnreadable ? [] : errors}
+				warnings={stringError ? [] : [...warnings.current, ...getForcedOptionsWarnings(forcedOptions)]}
 				onCancel={onCancel}
 				onSave={save}
 				onConnect={connect}

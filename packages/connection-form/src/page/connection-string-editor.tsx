@@ -1,6 +1,7 @@
 import { redactConnectionString } from '@gannet/connection-string';
 import { makerPage } from '@gannet/gannet-build-settings';
 import {
+	Banner,
 	css,
 	InlineInfoLink,
 	Label,
@@ -14,10 +15,13 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 
 const headStyle = css({ display: 'flex', alignItems: 'center', marginBottom: spacing[100] });
+const errorStyle = css({ marginTop: spacing[200] });
 const toggleLabelStyle = css({ margin: `0 ${spacing[200]}px 0 auto` });
 
 interface ConnectionStringEditorProps {
 	connectionString: string;
+	/** Why it can't be read. */
+	error?: string;
 	isEditable: boolean;
 	/** Asks for the other state of `isEditable`. Without it there is no way to unlock the field. */
 	onToggle?: (isEditable: boolean) => void;
@@ -28,6 +32,7 @@ interface ConnectionStringEditorProps {
 /** The connection string. Its secrets show only to whoever is typing in it. */
 export function ConnectionStringEditor({
 	connectionString,
+	error,
 	isEditable,
 	onToggle,
 	onChange,
@@ -123,7 +128,14 @@ export function ConnectionStringEditor({
 					onSubmit();
 				}}
 				data-testid="connectionString"
+				aria-invalid={Boolean(error)}
+				aria-errormessage={error && `${id}-error`}
 			/>
+			{error && (
+				<div id={`${id}-error`} className={errorStyle}>
+					<Banner variant="danger">{error}</Banner>
+				</div>
+			)}
 		</div>
 	);
 }

@@ -1,5 +1,6 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import { Body, css, cx, Link, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { inSmallWindow } from './small-window';
 
 const { gray } = palette;
 
@@ -7,10 +8,11 @@ const columnStyle = css({
 	position: 'sticky',
 	top: 0,
 	alignSelf: 'start',
-	flex: '0 0 288px',
+	flex: '0 0 256px',
 	display: 'grid',
 	gap: spacing[400],
 	marginTop: spacing[800], // below the button that closes the dialog
+	[inSmallWindow]: { position: 'static', alignSelf: 'stretch', marginTop: 0 },
 });
 const cardStyle = css({
 	display: 'grid',

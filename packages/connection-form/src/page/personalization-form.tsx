@@ -6,7 +6,7 @@ import { useConnectionFormSetting } from './connection-form-settings';
 
 const columnsStyle = css({
 	display: 'grid',
-	gridTemplateColumns: 'minmax(0, 1fr) minmax(0, 1fr)',
+	gridTemplateColumns: 'repeat(auto-fit, minmax(min(200px, 100%), 1fr))',
 	gap: spacing[400],
 	'& > :last-child:nth-child(3)': { gridColumn: '1 / -1' },
 });

@@ -33,7 +33,7 @@ export async function writeConnectionsFile(
 	if (passphrase && removeSecrets) {
 		throw new Error('Cannot both specify to remove secrets and provide a passphrase for encrypting secrets');
 	}
-	log.info(veltoLogId(1001000151), 'Connection Export', 'Exporting connections', {
+	log.info(veltoLogId(1_001_000_151), 'Connection Export', 'Exporting connections', {
 		hasPassphrase: Boolean(passphrase),
 		removeSecrets,
 		count: infos.length,
@@ -55,7 +55,7 @@ export async function readConnectionsFile(
 ): Promise<ConnectionInfo[]> {
 	try {
 		const connections = getEntries(EJSON.parse(content));
-		log.info(veltoLogId(1001000152), 'Connection Import', 'Reading import file', {
+		log.info(veltoLogId(1_001_000_152), 'Connection Import', 'Reading import file', {
 			hasPassphrase: Boolean(passphrase),
 			count: connections.length,
 		});

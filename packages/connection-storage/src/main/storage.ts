@@ -46,16 +46,15 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	readonly #safeStorage: SafeStorage;
 	readonly #backend;
 	readonly #files;
+	readonly #basePath?: string;
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	readonly #unsealed = new Map<string, ConnectionSecrets>();
 	#lastChange: Promise<unknown> = Promise.resolve();
 	/** By connection, while a window renews its sign-in. */
 	readonly #renewals = new Map<string, { ended: Promise<void>; end: () => void }>();
 
-	constructor(
-		safeStorage: SafeStorage,
-		private readonly basePath?: string,
-	) {
+	constructor(safeStorage: SafeStorage, basePath?: string) {
+		this.#basePath = basePath;
 		this.#safeStorage = safeStorage;
 		this.#backend = createFileBackend(basePath);
 		this.#files = new FileUserData(storedConnection, { subdir, backend: this.#backend });
@@ -83,12 +82,12 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		throwIfAborted(signal);
 		const { data, errors } = await this.#files.readAll({ ignoreErrors: false });
 		const unusable = data.filter(isReadable).filter(stored => !this.#read(stored));
-		return { count: errors.length + unusable.length, folder: join(this.basePath ?? getStoragePath(), subdir) };
+		return { count: errors.length + unusable.length, folder: join(this.#basePath ?? getStoragePath(), subdir) };
 	}
 
 	async save({ connectionInfo, signal }: { connectionInfo: ConnectionInfo } & Cancellable): Promise<void> {
 		throwIfAborted(signal);
-		await this.#change([1001000103, 'Failed to save connection'], async () => {
+		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
 			await this.#update(connectionInfo, await this.#find(connectionInfo.id));
 			if (isRecent(connectionInfo)) await this.#trimRecentConnections(new Set([connectionInfo.id]));
 		});
@@ -97,7 +96,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	async update({ id, lastUsed, secrets, signal }: { id: string } & ConnectionUse & Cancellable) {
 		throwIfAborted(signal);
 		let updated: ConnectionInfo | undefined;
-		await this.#change([1001000103, 'Failed to save connection'], async () => {
+		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
 			const stored = await this.#find(id);
 			const info = stored && this.#read(stored);
 			if (!info) return;
@@ -109,7 +108,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async delete({ id, signal }: { id: string } & Cancellable): Promise<void> {
 		throwIfAborted(signal);
-		await this.#change([1001000104, 'Failed to delete connection'], async () => {
+		await this.#change([1_001_000_104, 'Failed to delete connection'], async () => {
 			if (!(await this.#has(id))) return; // it was never saved
 			if (!(await this.#files.delete(id))) throw new Error('The file of the connection could not be deleted.');
 			this.#unsealed.delete(id);
@@ -172,24 +171,24 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	async importConnections(file: { content: string; options?: ImportOptions } & Cancellable): Promise<void> {
 		const connections = await this.deserializeConnections(file);
 		const attributes = { count: connections.length };
-		log.info(veltoLogId(1001000149), 'Connection Import', 'Starting connection import', attributes);
-		await this.#change([1001000103, 'Failed to save connection'], () => this.#saveAll(connections, file.signal));
-		log.info(veltoLogId(1001000150), 'Connection Import', 'Connection import complete', attributes);
+		log.info(veltoLogId(1_001_000_149), 'Connection Import', 'Starting connection import', attributes);
+		await this.#change([1_001_000_103, 'Failed to save connection'], () => this.#saveAll(connections, file.signal));
+		log.info(veltoLogId(1_001_000_150), 'Connection Import', 'Connection import complete', attributes);
 	}
 
 	/** Moves secrets from the system's keychain, where older versions kept them, into the files. */
 	async migrateToSafeStorage(readSecrets = readKeychain): Promise<void> {
 		const saved = (await this.#readAll()).filter(isReadable);
-		if (saved.length === 0) return log.info(veltoLogId(1001000270), context, 'No connections to migrate');
+		if (saved.length === 0) return log.info(veltoLogId(1_001_000_270), context, 'No connections to migrate');
 		const old = saved.filter(isInKeychain);
-		if (old.length === 0) return log.info(veltoLogId(1001000271), context, 'Connections already migrated');
+		if (old.length === 0) return log.info(veltoLogId(1_001_000_271), context, 'Connections already migrated');
 		const keychain = await readSecrets().catch(error =>
-			logFailure(1001000201, 'Failed to load secrets from keychain', error),
+			logFailure(1_001_000_201, 'Failed to load secrets from keychain', error),
 		);
 		// The next start tries again: files that count as migrated would never get their secrets.
 		if (!keychain) return;
 
-		log.info(veltoLogId(1001000272), context, 'Migrating connections', {
+		log.info(veltoLogId(1_001_000_272), context, 'Migrating connections', {
 			num_connections: old.length,
 			num_secrets: keychain.size,
 		});
@@ -200,11 +199,11 @@ export class GannetConnectionStorage implements ConnectionStorage {
 				await this.#write({ connectionInfo, connectionSecrets: this.#seal(secrets), version });
 			} catch (error) {
 				failed++;
-				logFailure(1001000273, 'Failed to migrate connection', error, { connectionId: connectionInfo.id });
+				logFailure(1_001_000_273, 'Failed to migrate connection', error, { connectionId: connectionInfo.id });
 			}
 		}
 		const counts = { num_saved_connections: old.length - failed, num_failed_connections: failed };
-		log.info(veltoLogId(1001000274), context, 'Migration complete', counts);
+		log.info(veltoLogId(1_001_000_274), context, 'Migration complete', counts);
 		if (failed > 0) track('Keychain Secrets Migration Failed', counts);
 	}
 
@@ -237,7 +236,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		try {
 			return toConnectionInfo(stored, this.#unsealed.get(stored.connectionInfo.id) ?? this.#open(stored));
 		} catch (error) {
-			logFailure(1001000101, 'Failed to load connections', error);
+			logFailure(1_001_000_101, 'Failed to load connections', error);
 		}
 	}
 
@@ -292,7 +291,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		try {
 			return this.#seal(secrets);
 		} catch (error) {
-			logFailure(1001000202, 'Failed to encrypt secrets', error);
+			logFailure(1_001_000_202, 'Failed to encrypt secrets', error);
 			this.#unsealed.set(id, secrets);
 		}
 	}
@@ -304,7 +303,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		try {
 			return JSON.parse(this.#safeStorage.decryptString(Buffer.from(stored.connectionSecrets, 'base64')));
 		} catch (error) {
-			logFailure(1001000208, 'Failed to decrypt secrets', error);
+			logFailure(1_001_000_208, 'Failed to decrypt secrets', error);
 		}
 	}
 

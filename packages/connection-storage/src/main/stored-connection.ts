@@ -28,7 +28,7 @@ export const storedConnection = z.looseObject({
 	connectionSecrets: z.string().optional(),
 	/** Files from before 1 have their secrets in the system's keychain. */
 	version: z.number().optional(),
-	/** These two are all that is still read of files in the oldest form. */
+	/** In files of the oldest form, of which nothing but this and the name is still read. */
 	isFavorite: z.boolean().optional(),
 	name: z.string().optional(),
 });

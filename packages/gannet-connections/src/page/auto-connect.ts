@@ -11,7 +11,7 @@ export type AutoConnectSource = (storage: ConnectionStorage) => Promise<Connecti
 export const autoConnect =
 	(findConnection: AutoConnectSource, doNotReconnectDisconnected = false): ConnectionsThunk<Promise<void>> =>
 	async (dispatch, _getState, { connectionStorage, logger: { log, veltoLogId } }) => {
-		log.info(veltoLogId(1001000160), 'Connection Store', 'Performing automatic connection attempt');
+		log.info(veltoLogId(1_001_000_160), 'Connection Store', 'Performing automatic connection attempt');
 		try {
 			const connectionInfo = await findConnection(connectionStorage);
 			if (!connectionInfo) return;

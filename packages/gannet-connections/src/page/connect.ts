@@ -75,7 +75,7 @@ const runConnect =
 		const getItem = () => getState().connections.byId[id];
 		track('Connection Attempt', { is_favorite: isFavorite({ info }), is_new: isNew(getItem()) }, info);
 		const isAutoconnectAttempt = Boolean(getItem()?.isAutoconnectInfo);
-		logger.log.info(logger.veltoLogId(1001000004), 'Connection UI', 'Initiating connection attempt', {
+		logger.log.info(logger.veltoLogId(1_001_000_004), 'Connection UI', 'Initiating connection attempt', {
 			isAutoconnectAttempt,
 		});
 

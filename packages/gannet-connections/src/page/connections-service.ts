@@ -35,6 +35,8 @@ const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 	connectInNewWindow: ({ id }: ConnectionInfo) =>
 		dispatch((_dispatch, _getState, { globalAppRegistry }) => globalAppRegistry.emit('connect-in-new-window', id)),
 	disconnect: (id: string) => dispatch(disconnect(id)),
+	openSettings: (tab: string) =>
+		dispatch((_dispatch, _getState, { globalAppRegistry }) => globalAppRegistry.emit('open-gannet-settings', tab)),
 	createNewConnection: () => dispatch(createNewConnection()),
 	editConnection: (id: string) => dispatch(editConnection(id)),
 	duplicateConnection: (id: string, options?: { autoDuplicate: boolean }) => dispatch(duplicateConnection(id, options)),

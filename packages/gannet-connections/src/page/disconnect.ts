@@ -26,7 +26,7 @@ export const closeConnection =
 	(id: string): ConnectionsThunk =>
 	(dispatch, getState, { dataServices, inFlightConnects, logger: { log, veltoLogId }, notifications, track }) => {
 		const item = getState().connections.byId[id];
-		log.info(veltoLogId(1001000313), 'Connection UI', 'Initiating disconnect attempt');
+		log.info(veltoLogId(1_001_000_313), 'Connection UI', 'Initiating disconnect attempt');
 		if (item && isActive(item)) track('Connection Disconnected', {}, item.info);
 		notifications.closeConnectionToast(id);
 
@@ -36,7 +36,7 @@ export const closeConnection =
 			.get(id)
 			?.disconnect()
 			.catch((error: Error) => {
-				log.error(veltoLogId(1001000314), 'Connection UI', 'Disconnect attempt failed', { error: error.message });
+				log.error(veltoLogId(1_001_000_314), 'Connection UI', 'Disconnect attempt failed', { error: error.message });
 			});
 		dataServices.delete(id);
 		dispatch(announce('disconnected', id, item?.info));

@@ -6,11 +6,16 @@ import { useConnectionActions, useEditedConnection } from './hooks';
 /** The editor of the connection that the store names. */
 export function EditConnectionModal() {
 	const { isOpen, item } = useEditedConnection();
-	const { cancelEditConnection, connect, disconnect, saveAndConnect, saveEditedConnection } = useConnectionActions();
+	const { cancelEditConnection, connect, disconnect, openSettings, saveAndConnect, saveEditedConnection } =
+		useConnectionActions();
 	const settings = usePreferences([
+		'enableDebugUseCsfleSchemaMap',
+		'enableOidc',
 		'forceConnectionOptions',
 		'protectConnectionStrings',
 		'protectConnectionStringsForNewConnections',
+		'showKerberosPasswordField',
+		'showOIDCDeviceAuthFlow',
 	]);
 	if (!item) return null;
 	const { info, status, error, isBeingCreated } = item;
@@ -35,6 +40,7 @@ export function EditConnectionModal() {
 			onConnectClicked={isConnected || isBeingCreated ? undefined : startAnew(connect)}
 			onSaveAndConnectClicked={isConnected ? undefined : startAnew(saveAndConnect)}
 			onDisconnectClicked={() => disconnect(info.id)}
+			openSettingsModal={openSettings}
 		/>
 	);
 }
