@@ -49,10 +49,10 @@ export interface OIDCOptions {
 	shareProxyWithConnection?: boolean;
 	/** The tokens of the last sign-in. */
 	serializedState?: string;
-	/** This and `notifyDeviceFlow` are added right before connecting and never saved. */
+	/** Functions, and the command that opens the browser, are added right before connecting and never saved. */
 	openBrowser?: { command: string };
 	notifyDeviceFlow?(info: { verificationUrl: string; userCode: string }): void;
-	/** These two too: they keep other windows from renewing the tokens meanwhile. */
+	/** Keeps other windows from renewing the tokens until `unlockSignIn`. */
 	lockSignIn?(): Promise<string | undefined>;
 	unlockSignIn?(serializedState?: string): Promise<void>;
 }

@@ -34,8 +34,23 @@ export function createAnswers(databases: FakeDatabases): Partial<Operations> {
 		} = databases[database]?.[name] ?? {};
 		const { collation = null, view_on = null, pipeline = null, validation = null } = databases[database]?.[name] ?? {};
 		return {
-			...{ _id, name, database, system, oplog, command, special, specialish, normal },
-			...{ type, readonly, clustered, fle2, collation, view_on, pipeline, validation },
+			_id,
+			name,
+			database,
+			system,
+			oplog,
+			command,
+			special,
+			specialish,
+			normal,
+			type,
+			readonly,
+			clustered,
+			fle2,
+			collation,
+			view_on,
+			pipeline,
+			validation,
 		};
 	};
 
@@ -45,8 +60,17 @@ export function createAnswers(databases: FakeDatabases): Partial<Operations> {
 		const { document_size = document_count * avg_document_size } = given;
 		const { storage_size = document_size, free_storage_size = 0, index_count = 1, index_size = 4096 } = given;
 		return {
-			...{ ns: `${database}.${name}`, name, database, is_capped: given.is_capped ?? false },
-			...{ document_count, avg_document_size, document_size, storage_size, free_storage_size, index_count, index_size },
+			ns: `${database}.${name}`,
+			name,
+			database,
+			is_capped: given.is_capped ?? false,
+			document_count,
+			avg_document_size,
+			document_size,
+			storage_size,
+			free_storage_size,
+			index_count,
+			index_size,
 		};
 	};
 

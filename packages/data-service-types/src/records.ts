@@ -86,7 +86,7 @@ export interface CollectionInfo {
 	_id: string;
 	name: string;
 	database: string;
-	/** This and the next five: what the namespace says about the collection. */
+	/** The flags up to `normal` are what the namespace says about the collection. */
 	system: boolean;
 	oplog: boolean;
 	command: boolean;

@@ -49,7 +49,7 @@ export class FileUserData<Schema extends z.ZodType> {
 		const { backend, subdir, serialize } = this.#options;
 		const file = getFileName(id);
 		return succeeds(
-			this.#attempt(1001000233, 'Error writing file', file, () => backend.write(subdir, file, serialize(record))),
+			this.#attempt(1_001_000_233, 'Error writing file', file, () => backend.write(subdir, file, serialize(record))),
 		);
 	}
 
@@ -57,7 +57,7 @@ export class FileUserData<Schema extends z.ZodType> {
 	async delete(id: string): Promise<boolean> {
 		const { backend, subdir } = this.#options;
 		const file = getFileName(id);
-		return succeeds(this.#attempt(1001000236, 'Error deleting file', file, () => backend.remove(subdir, file)));
+		return succeeds(this.#attempt(1_001_000_236, 'Error deleting file', file, () => backend.remove(subdir, file)));
 	}
 
 	async readOne(id: string, options: { ignoreErrors: false }): Promise<z.output<Schema>>;
@@ -75,7 +75,7 @@ export class FileUserData<Schema extends z.ZodType> {
 		const data: z.output<Schema>[] = [];
 		const errors: Error[] = [];
 		try {
-			const files = await this.#attempt(1001000234, 'Error reading file', '', () => backend.list(subdir));
+			const files = await this.#attempt(1_001_000_234, 'Error reading file', '', () => backend.list(subdir));
 			for (const result of await Promise.allSettled(files.map(file => this.#read(file)))) {
 				if (result.status === 'fulfilled') data.push(result.value);
 				else if (!ignoreErrors) errors.push(result.reason);
@@ -97,10 +97,10 @@ export class FileUserData<Schema extends z.ZodType> {
 
 	async #read(file: string): Promise<z.output<Schema>> {
 		const { backend, subdir, deserialize } = this.#options;
-		const text = await this.#attempt(1001000234, 'Error reading file', file, () =>
+		const text = await this.#attempt(1_001_000_234, 'Error reading file', file, () =>
 			this.#limitReads(() => backend.read(subdir, file)),
 		);
-		return this.#attempt(1001000235, 'Error parsing data', file, () => this.#validator.parse(deserialize(text)));
+		return this.#attempt(1_001_000_235, 'Error parsing data', file, () => this.#validator.parse(deserialize(text)));
 	}
 
 	/** Logs the failure of a step before it goes on to the caller. */

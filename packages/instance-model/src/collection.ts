@@ -17,7 +17,7 @@ export interface CollectionMetadata {
 	isDataLake: boolean;
 	isSkyloft: boolean;
 	serverVersion: string;
-	/** These two for a view. */
+	/** The collection that a view shows, and how. */
 	sourceName?: string;
 	sourcePipeline?: Document[];
 }

@@ -7,7 +7,7 @@ import { type FetchOptions, fetchEach, type LoadOptions, type LoadStatus, load }
 import { ServerType, TopologyType } from './topology';
 
 export interface RefreshOptions {
-	/** These load what hasn't been loaded yet; what has been is loaded again in any case. */
+	/** Each `fetch…` loads what hasn't been loaded yet; what has been is loaded again in any case. */
 	fetchDatabases?: boolean;
 	fetchDbStats?: boolean;
 	fetchCollections?: boolean;
@@ -71,7 +71,10 @@ function derive({ refreshingStatus, topologyDescription, isSkyloft, isLocalSkylo
 	const cloudEnv = dataLake.isDataLake ? 'qdl' : 'skyloft';
 	return {
 		isRefreshing: refreshingStatus === 'fetching' || refreshingStatus === 'refreshing',
-		...{ isTopologyWritable, singleServerType, isServerWritable, isWritable },
+		isTopologyWritable,
+		singleServerType,
+		isServerWritable,
+		isWritable,
 		/** Says whether, and if not why not, this can be written to. */
 		description: `${subject} is ${isWritable ? '' : 'not '}writable`,
 		/** "qdl" is a data lake of the cloud service. */

@@ -76,6 +76,7 @@ interface LogEvents {
 /** Checks records and writes each as one line of relaxed Extended JSON. */
 export class VeltoLogWriter extends Emitter<LogEvents> implements LogWriter {
 	readonly veltoLogId = veltoLogId;
+	readonly #now: () => Date;
 	#hasEnded = false;
 
 	constructor(
@@ -83,9 +84,10 @@ export class VeltoLogWriter extends Emitter<LogEvents> implements LogWriter {
 		readonly logId: string,
 		readonly logFilePath: string | null,
 		readonly target: LogTarget,
-		private readonly now = () => new Date(),
+		now = () => new Date(),
 	) {
 		super();
+		this.#now = now;
 	}
 
 	write(record: LogRecord, done?: Done): boolean {
@@ -95,7 +97,7 @@ export class VeltoLogWriter extends Emitter<LogEvents> implements LogWriter {
 			this.emit('error', refusal);
 			return false;
 		}
-		const { t = this.now(), s, c, id, ctx, msg, attr } = record;
+		const { t = this.#now(), s, c, id, ctx, msg, attr } = record;
 		const entry: LogEntry = { t, s, c, id: id.__value, ctx, msg };
 		if (attr) entry.attr = isError(attr) ? expandError(attr) : attr;
 		this.emit('log', entry);

@@ -51,7 +51,7 @@ export function activateInstanceStore(
 			// Whoever disconnects meanwhile doesn't want to hear that the rest couldn't be loaded.
 			if (instancesManager.listVeltoDBInstances().get(connectionId) !== instance) return;
 			const isFirstRun = options?.firstRun;
-			warn(1001000295, 'Failed to refresh instance', error, { connectionId, isFirstRun });
+			warn(1_001_000_295, 'Failed to refresh instance', error, { connectionId, isFirstRun });
 			if (!isFirstRun) return;
 			openToast('instance-refresh-failed', {
 				title: 'Failed to retrieve server info',
@@ -71,7 +71,7 @@ export function activateInstanceStore(
 			await instance.fetchDatabases({ dataService });
 			await Promise.all(instance.databases.map(database => database.fetchCollections({ dataService })));
 		} catch (error) {
-			warn(1001000324, 'Failed to respond to fetch all collections', error, { connectionId });
+			warn(1_001_000_324, 'Failed to respond to fetch all collections', error, { connectionId });
 		}
 	}
 
@@ -104,7 +104,7 @@ export function activateInstanceStore(
 		try {
 			instancesManager.getVeltoDBInstanceForConnection(connectionId).removeAllListeners();
 		} catch (error) {
-			warn(1001000322, 'Failed to remove instance listeners upon disconnect', error, { connectionId });
+			warn(1_001_000_322, 'Failed to remove instance listeners upon disconnect', error, { connectionId });
 		}
 		instancesManager.removeVeltoDBInstanceForConnection(connectionId);
 	});
@@ -127,7 +127,7 @@ export function activateInstanceStore(
 
 	on(globalAppRegistry, 'refresh-data', () => refreshAll());
 
-	react('refresh-databases', [1001000296, 'Failed to refresh databases'], async ({ instance, dataService }) => {
+	react('refresh-databases', [1_001_000_296, 'Failed to refresh databases'], async ({ instance, dataService }) => {
 		const options = { dataService, force: true };
 		await instance.fetchDatabases(options);
 		await fetchEach(instance.databases, async database => {
@@ -141,17 +141,17 @@ export function activateInstanceStore(
 
 	react(
 		'sidebar-expand-database',
-		[1001000323, 'Failed to respond to sidebar-expand-database'],
+		[1_001_000_323, 'Failed to respond to sidebar-expand-database'],
 		({ instance, dataService }, name) => instance.databases.get(name)?.fetchCollections({ dataService }),
 	);
 
-	react('database-dropped', [1001000325, 'Failed to respond to database-dropped'], ({ instance }, name) =>
+	react('database-dropped', [1_001_000_325, 'Failed to respond to database-dropped'], ({ instance }, name) =>
 		instance.databases.remove(name)?.removeAllListeners(),
 	);
 
 	react(
 		'collection-dropped',
-		[1001000317, 'Failed to respond to collection-dropped'],
+		[1_001_000_317, 'Failed to respond to collection-dropped'],
 		({ instance, dataService }, ns) => {
 			const database = instance.databases.get(new Namespace(ns).database);
 			if (!database?.collections.get(ns)) return;
@@ -165,16 +165,19 @@ export function activateInstanceStore(
 		},
 	);
 
-	react('collection-renamed', [1001000318, 'Failed to respond to collection-renamed'], ({ instance }, { from, to }) =>
-		instance.databases.get(new Namespace(from).database)?.collections.get(from)?.set({ _id: to }),
+	react(
+		'collection-renamed',
+		[1_001_000_318, 'Failed to respond to collection-renamed'],
+		({ instance }, { from, to }) =>
+			instance.databases.get(new Namespace(from).database)?.collections.get(from)?.set({ _id: to }),
 	);
 
-	react('view-edited', [1001000321, 'Failed to respond to view-edited'], ({ instance, dataService }, ns) =>
+	react('view-edited', [1_001_000_321, 'Failed to respond to view-edited'], ({ instance, dataService }, ns) =>
 		instance.databases.get(new Namespace(ns).database)?.collections.get(ns)?.fetch({ dataService, force: true }),
 	);
 
 	for (const event of ['document-deleted', 'document-inserted', 'import-finished'] as const) {
-		react(event, [1001000319, 'Failed to refresh databases'], ({ instance, dataService }, { ns }) => {
+		react(event, [1_001_000_319, 'Failed to refresh databases'], ({ instance, dataService }, { ns }) => {
 			const database = instance.databases.get(new Namespace(ns).database);
 			const models = [database, database?.collections.get(ns)];
 			return Promise.allSettled(models.map(model => model?.fetch({ dataService, force: true })));
@@ -182,7 +185,7 @@ export function activateInstanceStore(
 	}
 
 	for (const event of ['collection-created', 'view-created', 'agg-pipeline-out-executed'] as const) {
-		react(event, [1001000320, 'Failed to refresh collection model'], async ({ instance, dataService }, ns) => {
+		react(event, [1_001_000_320, 'Failed to refresh collection model'], async ({ instance, dataService }, ns) => {
 			if (!ns) return;
 			const name = new Namespace(ns).database;
 			const database = instance.databases.get(name) ?? instance.databases.add({ _id: name, name });

@@ -1,4 +1,4 @@
-import { Badge, css, Icon } from '@gannet/gannet-components/page';
+import { Badge, css, Icon, spacing } from '@gannet/gannet-components/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import type { ComponentProps } from 'react';
 
@@ -38,7 +38,7 @@ const badges: CollectionBadge[] = [
 	},
 ];
 
-const badgeStyle = css({ flexShrink: 0, gap: 4, whiteSpace: 'nowrap' });
+const badgeStyle = css({ flexShrink: 0, gap: spacing[100], whiteSpace: 'nowrap' });
 
 /** What is special about a collection. */
 export const CollectionBadges = ({ metadata }: { metadata: CollectionMetadata }) =>

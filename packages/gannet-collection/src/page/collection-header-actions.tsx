@@ -1,5 +1,5 @@
 import { buildVisualizeUrl } from '@gannet/connection-info';
-import { Button, css, Icon } from '@gannet/gannet-components/page';
+import { Button, css, Icon, spacing } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
@@ -13,7 +13,7 @@ interface CollectionHeaderActionsProps {
 	editViewName?: string;
 }
 
-const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: 8, marginLeft: 'auto' });
+const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: spacing[200], marginLeft: 'auto' });
 
 export function CollectionHeaderActions({ metadata, editViewName }: CollectionHeaderActionsProps) {
 	const { namespace, isReadonly, sourceName, sourcePipeline } = metadata;

@@ -1,4 +1,4 @@
-import { Breadcrumbs, css, PerformanceSignals, SignalPopover } from '@gannet/gannet-components/page';
+import { Breadcrumbs, css, PerformanceSignals, SignalPopover, spacing } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
@@ -17,10 +17,10 @@ interface CollectionHeaderProps {
 const headerStyle = css({
 	display: 'flex',
 	alignItems: 'center',
-	gap: 8,
+	gap: spacing[200],
 	flexShrink: 0,
 	minHeight: 28,
-	padding: '16px 16px 0',
+	padding: `${spacing[400]}px ${spacing[400]}px 0`,
 });
 
 export function CollectionHeader({ metadata, editViewName }: CollectionHeaderProps) {

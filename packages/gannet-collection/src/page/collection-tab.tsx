@@ -1,5 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
-import { css, ErrorBoundary, LoadingError, TabNavBar } from '@gannet/gannet-components/page';
+import { css, ErrorBoundary, LoadingError, spacing, TabNavBar } from '@gannet/gannet-components/page';
 import { useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -105,7 +105,7 @@ interface CollectionTabSectionProps {
 	children: ReactNode;
 }
 
-const failureStyle = css({ flex: 1, alignSelf: 'start', margin: 16 });
+const failureStyle = css({ flex: 1, alignSelf: 'start', margin: spacing[400] });
 
 /** Keeps a failure inside one sub-tab, or inside its title. */
 function CollectionTabSection({ name, type, children }: CollectionTabSectionProps) {
@@ -115,7 +115,7 @@ function CollectionTabSection({ name, type, children }: CollectionTabSectionProp
 			displayName={name}
 			className={type === 'content' ? failureStyle : undefined}
 			onError={({ stack }, errorInfo) =>
-				log.error(veltoLogId(1001000107), 'Collection Workspace', 'Rendering collection tab failed', {
+				log.error(veltoLogId(1_001_000_107), 'Collection Workspace', 'Rendering collection tab failed', {
 					name,
 					type,
 					error: stack,

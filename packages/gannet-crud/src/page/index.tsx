@@ -2,6 +2,7 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
+import { openToast } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
@@ -35,7 +36,11 @@ const GannetDocuments = registerGannetPlugin(
 			{ on, addCleanup, cleanup },
 		) {
 			const readInstance = () => ({ isWritable: instance.isWritable, instanceDescription: instance.description });
-			const store = new CrudStore(props, services, { ...readInstance(), collectionStats: collection.toJSON() });
+			const store = new CrudStore(
+				props,
+				{ ...services, openToast },
+				{ ...readInstance(), collectionStats: collection.toJSON() },
+			);
 
 			for (const event of ['change:isWritable', 'change:description']) {
 				on(instance, event, () => store.setState(readInstance()));

@@ -1,8 +1,8 @@
-import { Badge, css, Tooltip } from '@gannet/gannet-components/page';
+import { Badge, css, spacing, Tooltip } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useCrudState, useCrudStore } from './crud-context';
 
-const titleStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
+const titleStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none' });
 
 /** 1234 becomes "1.2" with the second unit. */

@@ -10,6 +10,7 @@ import {
 	Link,
 	LoadingError,
 	PerformanceSignals,
+	spacing,
 	WorkspaceTab,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
@@ -138,7 +139,12 @@ const AddDataZeroState = ({ cluster }: { cluster: SkyloftMetadata }) => (
 
 const EmptyDatabases = () => <Icon glyph="EmptyDatabase" size={72} role="presentation" />;
 
-const sampleDataStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 16 });
+const sampleDataStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	justifyContent: 'space-between',
+	gap: spacing[400],
+});
 
 const LoadSampleDataBanner = ({ cluster }: { cluster: SkyloftMetadata }) => (
 	<Banner>

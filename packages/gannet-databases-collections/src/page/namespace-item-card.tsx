@@ -11,6 +11,7 @@ import {
 	Placeholder,
 	palette,
 	SignalPopover,
+	spacing,
 	Tooltip,
 	useDarkMode,
 	useDefaultAction,
@@ -51,10 +52,16 @@ interface NamespaceItemCardProps extends Omit<ComponentProps<'div'>, 'id' | 'onC
 	onItemClick: (id: string) => void;
 }
 
-const cardStyle = css({ display: 'flex', flexDirection: 'column', gap: 8, padding: 16, overflow: 'hidden' });
+const cardStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	gap: spacing[200],
+	padding: spacing[400],
+	overflow: 'hidden',
+});
 // The card has a border of its own.
 const nonExistentStyle = css({ '&&': { borderStyle: 'dashed' } });
-const titleStyle = css({ display: 'flex', alignItems: 'center', gap: 8, minWidth: 0, minHeight: 24 });
+const titleStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minWidth: 0, minHeight: 24 });
 const nameStyle = css({
 	minWidth: 0,
 	margin: 0,
@@ -127,8 +134,8 @@ export function NamespaceItemCard({
 	);
 }
 
-const badgesStyle = css({ display: 'flex', flexShrink: 0, gap: 4 });
-const badgeStyle = css({ gap: 4 });
+const badgesStyle = css({ display: 'flex', flexShrink: 0, gap: spacing[100] });
+const badgeStyle = css({ gap: spacing[100] });
 
 const BadgeGroup = ({ badges }: { badges: readonly NamespaceItemBadge[] }) => (
 	<div className={badgesStyle}>
@@ -155,15 +162,15 @@ const statisticsStyles = {
 		display: 'grid',
 		gridAutoFlow: 'column',
 		gridAutoColumns: 'minmax(0, 1fr)',
-		gap: 8,
+		gap: spacing[200],
 		margin: 0,
 		'& > div': { flexDirection: 'column' },
 	}),
-	grid: css({ display: 'grid', gap: 4, margin: 0 }),
+	grid: css({ display: 'grid', gap: spacing[100], margin: 0 }),
 };
-const statisticStyle = css({ display: 'flex', gap: 4, minWidth: 0 });
+const statisticStyle = css({ display: 'flex', gap: spacing[100], minWidth: 0 });
 const labelStyle = css({ fontWeight: 'bold', whiteSpace: 'nowrap' });
-const valueStyle = css({ display: 'flex', gap: 8, margin: 0, whiteSpace: 'nowrap' });
+const valueStyle = css({ display: 'flex', gap: spacing[200], margin: 0, whiteSpace: 'nowrap' });
 
 function Statistic({ label, value, hint, insight, status }: NamespaceParam & { status: LoadStatus }) {
 	const showInsights = usePreference('showInsights');

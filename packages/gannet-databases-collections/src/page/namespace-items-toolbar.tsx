@@ -6,6 +6,7 @@ import {
 	Icon,
 	SegmentedControl,
 	SegmentedControlOption,
+	spacing,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
@@ -21,9 +22,9 @@ interface NamespaceItemsToolbarProps {
 	children?: ReactNode;
 }
 
-const toolbarStyle = css({ display: 'grid', gap: 16, padding: 16 });
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: 8, minHeight: 28 });
-const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: 8, marginLeft: 'auto' });
+const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minHeight: 28 });
+const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: spacing[200], marginLeft: 'auto' });
 
 export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, children }: NamespaceItemsToolbarProps) {
 	const connection = useConnectionInfo();

@@ -52,7 +52,7 @@ export function learnFromDocuments(
 			const { fields } = await parseSchema(documents, { storeValues: false });
 			dispatch({ type: 'field-store/DOCUMENTS_UPDATED', ...place, schemaFields: fields });
 		} catch (error) {
-			log.warn(veltoLogId(1001000328), 'Field Store', 'Failed to generate schema for documents', {
+			log.warn(veltoLogId(1_001_000_328), 'Field Store', 'Failed to generate schema for documents', {
 				error: (error as Error).message,
 			});
 		}

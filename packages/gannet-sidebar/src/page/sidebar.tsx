@@ -50,7 +50,7 @@ export function Sidebar() {
 			displayName="Sidebar"
 			className={failureStyle}
 			onError={({ message }, errorInfo) =>
-				log.error(veltoLogId(1001000148), 'Sidebar', 'Rendering sidebar failed', { error: message, errorInfo })
+				log.error(veltoLogId(1_001_000_148), 'Sidebar', 'Rendering sidebar failed', { error: message, errorInfo })
 			}
 		>
 			<Connections />

@@ -26,8 +26,9 @@ export interface DatabaseTabInfo {
 export interface WorkspacesState {
 	tabs: readonly WorkspaceTabRecord[];
 	activeTabId: string | null;
-	/** Both by `getNamespaceId`. */
+	/** By `getNamespaceId`. */
 	collectionInfo: Record<string, CollectionTabInfo>;
+	/** By `getNamespaceId`. */
 	databaseInfo: Record<string, DatabaseTabInfo>;
 }
 

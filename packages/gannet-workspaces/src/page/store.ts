@@ -83,7 +83,13 @@ const loadCollectionTabInfo =
 			await model.fetch({ dataService });
 			dispatch({ type: 'gannet-workspaces/FetchCollectionTabInfo', namespaceId, info: getCollectionTabInfo(model) });
 		} catch (error) {
-			logger.debug('Collection Metadata', 1001000306, 'Error fetching collection metadata for tab', namespace, error);
+			logger.debug(
+				'Collection Metadata',
+				1_001_000_306,
+				'Error fetching collection metadata for tab',
+				namespace,
+				error,
+			);
 		}
 	};
 
@@ -101,7 +107,7 @@ const loadDatabaseTabInfo =
 			const info = { isNonExistent: model.is_non_existent };
 			dispatch({ type: 'gannet-workspaces/FetchDatabaseTabInfo', namespaceId, info });
 		} catch (error) {
-			logger.debug('Database Metadata', 1001000339, 'Error fetching database metadata for tab', namespace, error);
+			logger.debug('Database Metadata', 1_001_000_339, 'Error fetching database metadata for tab', namespace, error);
 		}
 	};
 

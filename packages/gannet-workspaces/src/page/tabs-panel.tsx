@@ -120,8 +120,8 @@ function isNonExistent(
 }
 
 const failures = {
-	header: { id: 1001000360, message: 'Rendering workspace tab header failed' },
-	content: { id: 1001000277, message: 'Rendering workspace tab content failed' },
+	header: { id: 1_001_000_360, message: 'Rendering workspace tab header failed' },
+	content: { id: 1_001_000_277, message: 'Rendering workspace tab content failed' },
 };
 
 interface TabPartProps {

@@ -109,7 +109,10 @@ test('the stages of an old pipeline become its text', async () => {
 	expect(third.pipelineText).toBe('[\n{\n  $match: { a: \n}\n]');
 	await pipelines.updateAttributes('a', { name: 'New' });
 	expect(JSON.parse(files.get('SavedPipelines/a.json') ?? '')).toEqual({
-		...{ id: 'a', name: 'New', namespace: 'shop.orders', pipelineText: first.pipelineText },
+		id: 'a',
+		name: 'New',
+		namespace: 'shop.orders',
+		pipelineText: first.pipelineText,
 		lastModified: expect.any(Number),
 	});
 });

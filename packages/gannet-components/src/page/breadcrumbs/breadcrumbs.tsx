@@ -1,4 +1,4 @@
-import { Body, css, cx, palette } from '@gannet/kit/page';
+import { Body, css, cx, palette, spacing } from '@gannet/kit/page';
 import { Fragment } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -12,7 +12,7 @@ export interface BreadcrumbsProps {
 	className?: string;
 }
 
-const trailStyle = css({ display: 'flex', alignItems: 'center', gap: 4, minWidth: 0 });
+const trailStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], minWidth: 0 });
 const ellipsis = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const;
 const nameStyle = css({ ...ellipsis, minWidth: 0, fontWeight: 'bold' });
 // Only long names are cut off, so that "local" can be told from "live" beside them.

@@ -1,7 +1,7 @@
 import { Binary } from '@gannet/bson';
 import { plainText } from '@gannet/bson-type-checker';
 import { makerPage } from '@gannet/gannet-build-settings';
-import { codePalette, css, cx } from '@gannet/kit/page';
+import { codePalette, css, cx, spacing } from '@gannet/kit/page';
 import { type ComponentPropsWithRef, useMemo } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -51,7 +51,7 @@ function ObjectIdValue({ value }: { value: unknown }) {
 	);
 }
 
-const helpLinkStyle = css({ marginLeft: 4, color: 'inherit' });
+const helpLinkStyle = css({ marginLeft: spacing[100], color: 'inherit' });
 const helpLinkName = 'Gannet In-Use Encryption documentation';
 
 const EncryptedValue = () => (

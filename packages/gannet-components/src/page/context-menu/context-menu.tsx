@@ -1,4 +1,4 @@
-import { css, Menu, MenuItem, MenuSeparator, useDomListener } from '@gannet/kit/page';
+import { css, Menu, MenuItem, MenuSeparator, spacing, useDomListener } from '@gannet/kit/page';
 import {
 	createContext,
 	type DependencyList,
@@ -49,7 +49,7 @@ export function useContextMenuGroups(
 export const useContextMenuItems = (getItems: () => ContextMenuItemGroup, dependencies: DependencyList) =>
 	useContextMenuGroups(() => [getItems()], dependencies);
 
-const panelStyle = css({ padding: '6px 0' });
+const panelStyle = css({ padding: `${spacing[150]}px 0` });
 const itemStyle = css({ paddingTop: 0, paddingBottom: 0, fontSize: '0.8em' });
 const anchorStyle = css({
 	position: 'fixed',

@@ -1,4 +1,4 @@
-import { css, cx, type GlyphName, Tooltip } from '@gannet/kit/page';
+import { css, cx, type GlyphName, spacing, Tooltip } from '@gannet/kit/page';
 import { type FocusEvent, useEffect, useRef, useState } from 'react';
 import type { InsightSignal } from '../insights/performance-signals';
 import { SignalPopover } from '../insights/signal-popover';
@@ -10,11 +10,11 @@ const groupStyle = css({
 	top: 12,
 	display: 'flex',
 	alignItems: 'center',
-	gap: 8,
+	gap: spacing[200],
 	boxSizing: 'border-box',
 	width: '100%',
 	// The carets of the rows begin right of the first button.
-	padding: '0 12px 0 8px',
+	padding: `0 ${spacing[300]}px 0 ${spacing[200]}px`,
 	pointerEvents: 'none',
 	'& > *': { pointerEvents: 'auto' },
 });

@@ -1,3 +1,4 @@
+import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { Document as DocumentModel } from '@gannet/document-model';
 import { useEffect, useState } from 'react';
 import { DocumentList } from '../document-editor/document-list';
@@ -37,7 +38,7 @@ function DocumentCard() {
 						insights={PerformanceSignals.get('bloated-document')}
 						onExpand={toggle}
 						onEdit={() => setEditing(true)}
-						onCopy={() => navigator.clipboard.writeText(model.toEJSON())}
+						onCopy={() => writeClipboard(model.toEJSON())}
 						onClone={noop}
 						onRemove={noop}
 					/>

@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/document-model';
-import { css, cx, fontFamilies, palette, textScales } from '@gannet/kit/page';
+import { css, cx, fontFamilies, palette, spacing, textScales } from '@gannet/kit/page';
 import { showErrorDetails } from '../confirmations/prompts';
 import { useDarkMode } from '../theme/dark-mode';
 import { Button } from '../wrappers/links';
@@ -23,13 +23,13 @@ const barStyle = css(textScales.body1, {
 	fontFamily: fontFamilies.default,
 	display: 'flex',
 	alignItems: 'center',
-	gap: 8,
-	padding: '8px 8px 8px 16px',
+	gap: spacing[200],
+	padding: `${spacing[200]}px ${spacing[200]}px ${spacing[200]}px ${spacing[400]}px`,
 	borderBottomLeftRadius: 'inherit',
 	borderBottomRightRadius: 'inherit',
 });
 const messageStyle = css({ flex: 1, minWidth: 0, overflow: 'auto' });
-const buttonsStyle = css({ flex: 'none', display: 'flex', gap: 8, marginLeft: 'auto' });
+const buttonsStyle = css({ flex: 'none', display: 'flex', gap: spacing[200], marginLeft: 'auto' });
 
 const colors = (backgroundColor: string, color?: string) => css({ backgroundColor, color });
 const warning = { light: colors(yellow.light2, yellow.dark3), dark: colors(yellow.light2, yellow.dark3) };

@@ -1,3 +1,4 @@
+import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { type Element, toCanonicalEJSONString } from '@gannet/document-model';
 import { matchesDistinctValue } from '@gannet/veltodb-query-parser';
 import { useContextMenuItems } from '../context-menu/context-menu';
@@ -37,7 +38,7 @@ export function useElementMenu(element: Element, { onUpdateQuery, getQuery }: Qu
 				label: 'Copy field & value',
 				onAction() {
 					// Nobody waits for the outcome.
-					navigator.clipboard.writeText(`${element.currentKey}: ${valueText(element)}`).catch(() => {});
+					writeClipboard(`${element.currentKey}: ${valueText(element)}`).catch(() => {});
 				},
 			},
 		];

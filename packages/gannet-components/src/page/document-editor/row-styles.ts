@@ -1,4 +1,4 @@
-import { css, palette, uniqueClassName } from '@gannet/kit/page';
+import { css, palette, spacing, uniqueClassName } from '@gannet/kit/page';
 import type { CSSProperties } from 'react';
 import { actionColumnWidth, caretWidth, gutterMargin, lineHeight } from './row-layout';
 
@@ -94,7 +94,7 @@ export const keyTextStyle = css({
 export const separatorStyle = css({ flex: 'none', userSelect: 'none' });
 export const valueStyle = css({ flex: 1, minWidth: 0 });
 export const hintStyle = css({ color: gray.base, fontStyle: 'italic' });
-export const typeStyle = css({ flex: 'none', marginLeft: 4 });
+export const typeStyle = css({ flex: 'none', marginLeft: spacing[100] });
 
 /** Wide enough for the longest line number, so that all rows begin in one line. */
 export function gutterWidth(lineNumberSize: number): CSSProperties | undefined {

@@ -1,5 +1,5 @@
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
-import { css, cx, palette, uniqueClassName } from '@gannet/kit/page';
+import { css, cx, palette, spacing, uniqueClassName } from '@gannet/kit/page';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
 import { useEditingFocus } from './editing-focus';
@@ -19,7 +19,7 @@ const selectStyle = css({
 	appearance: 'none',
 	width: `calc(${longestName}ch + 24px)`,
 	margin: 0,
-	padding: '0 0 0 4px',
+	padding: `0 0 0 ${spacing[100]}px`,
 	border: 'none',
 	background: 'transparent',
 	font: 'inherit',

@@ -1,5 +1,5 @@
 import { INITIAL_VISIBLE_ELEMENTS } from '@gannet/document-model';
-import { css, cx, type GlyphName } from '@gannet/kit/page';
+import { css, cx, type GlyphName, spacing } from '@gannet/kit/page';
 import type { CSSProperties } from 'react';
 import { Icon } from '../wrappers/icon';
 import { Link } from '../wrappers/links';
@@ -20,14 +20,14 @@ interface VisibleFieldsToggleProps {
 	onSizeChange: (size: number) => void;
 }
 
-const rowStyle = css({ display: 'flex', gap: 8, paddingTop: 8 });
+const rowStyle = css({ display: 'flex', gap: spacing[200], paddingTop: spacing[200] });
 const buttonStyle = css(codeText, {
 	display: 'flex',
 	alignItems: 'center',
 	padding: 0,
 	border: 'none',
 	background: 'none',
-	'& > span': { display: 'flex', alignItems: 'center', gap: 4 },
+	'& > span': { display: 'flex', alignItems: 'center', gap: spacing[100] },
 });
 
 /** Shows more of many fields, or fewer again. */

@@ -1,4 +1,4 @@
-import { Body, css, cx, palette, Subtitle } from '@gannet/kit/page';
+import { Body, css, cx, palette, Subtitle, spacing } from '@gannet/kit/page';
 import type { ComponentType, ReactNode } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 
@@ -19,15 +19,15 @@ const containerStyle = css({
 	flexDirection: 'column',
 	alignItems: 'center',
 	margin: '88px auto 16px',
-	padding: '0 16px',
+	padding: `0 ${spacing[400]}px`,
 	textAlign: 'center',
 });
 const iconStyle = css({ flex: 'none', maxWidth: 80, maxHeight: 80 });
-const titleStyle = css({ marginTop: 8 });
+const titleStyle = css({ marginTop: spacing[200] });
 const titleColors = { light: css({ color: green.dark2 }), dark: css({ color: green.light1 }) };
-const subTitleStyle = css({ marginTop: 8, maxWidth: 384 });
-const callToActionStyle = css({ marginTop: 24, maxWidth: 600 });
-const linkBelowActionStyle = css({ marginTop: 16, maxWidth: 600 });
+const subTitleStyle = css({ marginTop: spacing[200], maxWidth: 384 });
+const callToActionStyle = css({ marginTop: spacing[600], maxWidth: 600 });
+const linkBelowActionStyle = css({ marginTop: spacing[400], maxWidth: 600 });
 
 /** Stands where there is nothing to show yet, and tells what to do about it. */
 export function EmptyContent({

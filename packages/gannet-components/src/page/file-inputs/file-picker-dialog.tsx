@@ -1,4 +1,4 @@
-import { Body, css, cx, Description, Label, palette, useDarkModeTheme } from '@gannet/kit/page';
+import { Body, css, cx, Description, Label, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Icon } from '../wrappers/icon';
 import { Button, IconButton, Link } from '../wrappers/links';
@@ -29,26 +29,32 @@ export interface FilePickerDialogProps extends FileChooserOptions {
 	className?: string;
 }
 
-const rootStyle = css({ margin: '8px 0' });
+const rootStyle = css({ margin: `${spacing[200]}px 0` });
 const layouts = {
 	default: css({ display: 'flex', justifyContent: 'space-between' }),
-	small: css({ display: 'flex', alignItems: 'center', gap: 4 }),
+	small: css({ display: 'flex', alignItems: 'center', gap: spacing[100] }),
 	vertical: css({ display: 'flex', flexDirection: 'column' }),
 };
-const labelPartStyle = css({ width: '90%', paddingRight: 16 });
+const labelPartStyle = css({ width: '90%', paddingRight: spacing[400] });
 const disabledLabelColors = { light: css({ color: gray.dark1 }), dark: css({ color: gray.light1 }) };
-const optionalStyle = css({ marginTop: 4, color: gray.base, fontStyle: 'italic', fontWeight: 'normal', fontSize: 12 });
+const optionalStyle = css({
+	marginTop: spacing[100],
+	color: gray.base,
+	fontStyle: 'italic',
+	fontWeight: 'normal',
+	fontSize: 12,
+});
 const describedLinkStyle = css({ '&, &:hover, &:focus': { textDecoration: 'none' } });
 const infoLinkStyle = css({ marginLeft: 5, color: gray.light1, '&:hover': { color: yellow.base } });
 
 const buttonStyle = css({ width: '100%' });
 const smallButtonStyle = css({
-	marginLeft: 8,
+	marginLeft: spacing[200],
 	fontWeight: 'normal',
 	'&, &:hover, &:focus, &:active': { border: 'none', background: 'none', boxShadow: 'none' },
 });
 const fileNamesStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
-const fileRowStyle = css({ display: 'flex', alignItems: 'center', gap: 4 });
+const fileRowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100] });
 const pathStyle = css({ overflowWrap: 'anywhere' });
 const errorStyle = css({ color: red.base });
 

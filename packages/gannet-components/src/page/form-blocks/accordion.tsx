@@ -1,4 +1,4 @@
-import { css, cx, Description, palette, useDarkModeTheme } from '@gannet/kit/page';
+import { css, cx, Description, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
 import { type ComponentPropsWithRef, type ReactNode, useId, useState } from 'react';
 import { Icon } from '../wrappers/icon';
 
@@ -7,7 +7,7 @@ const { blue, gray, white } = palette;
 const headingStyle = css({
 	display: 'flex',
 	alignItems: 'center',
-	padding: '4px 0',
+	padding: `${spacing[100]}px 0`,
 	border: 'none',
 	borderRadius: 6,
 	background: 'none',
@@ -20,7 +20,7 @@ const headingStyle = css({
 });
 const headingColors = { light: css({ color: gray.dark2 }), dark: css({ color: white }) };
 const glyphStyle = css({ boxSizing: 'content-box', padding: '2px 2px 2px 0' });
-const hintStyle = css({ marginLeft: 4 });
+const hintStyle = css({ marginLeft: spacing[100] });
 
 /** A section that its heading opens and closes. */
 export function Accordion({

@@ -1,10 +1,10 @@
-import { Checkbox, css, Label } from '@gannet/kit/page';
+import { Checkbox, css, Label, spacing } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { Link } from '../wrappers/links';
 import { FormFieldContainer } from './form-field-container';
 
-const fieldSetStyle = css({ margin: 0, padding: '0 0 0 24px', border: 'none' });
-const linkStyle = css({ marginLeft: 4 });
+const fieldSetStyle = css({ margin: 0, padding: `0 0 0 ${spacing[600]}px`, border: 'none' });
+const linkStyle = css({ marginLeft: spacing[100] });
 
 /** Fields that show only while their check box is checked. */
 export function CollapsibleFieldSet({

@@ -1,7 +1,7 @@
-import { css, cx } from '@gannet/kit/page';
+import { css, cx, spacing } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 
-const containerStyle = css({ margin: '24px 0' });
+const containerStyle = css({ margin: `${spacing[600]}px 0` });
 
 /** The rows of a form keep the same distance. */
 export function FormFieldContainer({

@@ -1,4 +1,4 @@
-import { css } from '@gannet/kit/page';
+import { css, spacing } from '@gannet/kit/page';
 import { mergeProps } from 'react-aria';
 import { useFocusRing } from '../interaction/focus-ring';
 import { Icon } from '../wrappers/icon';
@@ -6,7 +6,7 @@ import { Link } from '../wrappers/links';
 
 const rowStyle = css({ textAlign: 'center' });
 const toggleStyle = css({
-	padding: '4px 8px',
+	padding: `${spacing[100]}px ${spacing[200]}px`,
 	border: 'none',
 	background: 'transparent',
 	'& > span': { display: 'flex', alignItems: 'center', justifyContent: 'center' },

@@ -1,4 +1,4 @@
-import { Body, Checkbox, css, cx, palette, useDarkModeTheme } from '@gannet/kit/page';
+import { Body, Checkbox, css, cx, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
 
 const { gray } = palette;
 
@@ -15,12 +15,12 @@ const headerStyle = css({
 	display: 'flex',
 	alignItems: 'center',
 	flexShrink: 0,
-	padding: '4px 0',
+	padding: `${spacing[100]}px 0`,
 	borderBottom: `4px solid ${gray.light2}`,
 });
 const nameStyle = css({ lineHeight: '16px', fontWeight: 600 });
 const itemsStyle = css({ overflow: 'auto' });
-const itemStyle = css({ padding: '4px 0' });
+const itemStyle = css({ padding: `${spacing[100]}px 0` });
 const stripeColors = {
 	light: css({ backgroundColor: gray.light3 }),
 	dark: css({ backgroundColor: gray.dark3 }),

@@ -1,4 +1,4 @@
-import { Banner, type BannerProps, BannerVariant, css, cx } from '@gannet/kit/page';
+import { Banner, type BannerProps, BannerVariant, css, cx, spacing } from '@gannet/kit/page';
 import { Button } from '../wrappers/links';
 import { InlineDefinition } from './inline-definition';
 
@@ -12,7 +12,7 @@ interface SummaryProps extends Pick<BannerProps, 'className' | 'dismissible' | '
 }
 
 const bannerStyle = css({ boxSizing: 'border-box', width: '100%', wordBreak: 'break-word' });
-const rowStyle = css({ display: 'flex', justifyContent: 'space-between', gap: 8 });
+const rowStyle = css({ display: 'flex', justifyContent: 'space-between', gap: spacing[200] });
 const actionStyle = css({ flexShrink: 0, marginLeft: 'auto' });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'decimal inside' });
 

@@ -1,7 +1,7 @@
-import { css, InlineKeyCode } from '@gannet/kit/page';
+import { css, InlineKeyCode, spacing } from '@gannet/kit/page';
 import { formatHotkey } from './format-hotkey';
 
-const keysStyle = css({ display: 'inline-flex', gap: 4 });
+const keysStyle = css({ display: 'inline-flex', gap: spacing[100] });
 
 /** Shows the keys of a chord, such as "mod + shift + ]". */
 export function KeyboardShortcut({ hotkey }: { hotkey: string }) {

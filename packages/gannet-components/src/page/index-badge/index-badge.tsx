@@ -1,4 +1,4 @@
-import { Badge, BadgeVariant, css } from '@gannet/kit/page';
+import { Badge, BadgeVariant, css, spacing } from '@gannet/kit/page';
 import { IndexIcon } from '../graphics/index-icon';
 
 interface IndexKey {
@@ -7,8 +7,13 @@ interface IndexKey {
 	value: unknown;
 }
 
-const badgeStyle = css({ gap: 4, textTransform: 'none' });
-const listStyle = css({ display: 'inline-flex', gap: 4, margin: '8px 0', padding: '0 64px' });
+const badgeStyle = css({ gap: spacing[100], textTransform: 'none' });
+const listStyle = css({
+	display: 'inline-flex',
+	gap: spacing[100],
+	margin: `${spacing[200]}px 0`,
+	padding: `0 ${spacing[1600]}px`,
+});
 
 export const IndexBadge = ({ field, value }: IndexKey) => (
 	<Badge variant={BadgeVariant.LightGray} role="listitem" data-testid={`${field}-key`} className={badgeStyle}>

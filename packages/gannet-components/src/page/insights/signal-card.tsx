@@ -1,4 +1,4 @@
-import { Body, css, cx, fontFamilies, palette, textScales } from '@gannet/kit/page';
+import { Body, css, cx, fontFamilies, palette, spacing, textScales } from '@gannet/kit/page';
 import { useSignalHooks } from '../signal-hooks/signal-hooks';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -7,17 +7,17 @@ import type { InsightSignal } from './performance-signals';
 
 const { gray, white } = palette;
 
-const cardStyle = css({ padding: 24 });
+const cardStyle = css({ padding: spacing[600] });
 const cardGrounds = { light: css({ backgroundColor: white }), dark: css({ backgroundColor: gray.dark4 }) };
 const titleStyle = css({
 	fontFamily: fontFamilies.default,
-	marginBottom: 8,
+	marginBottom: spacing[200],
 	fontSize: 16,
 	lineHeight: '20px',
 	fontWeight: 'bold',
 });
 const besideCloseButtonStyle = css({ marginRight: 18 });
-const descriptionStyle = css({ marginBottom: 16 });
+const descriptionStyle = css({ marginBottom: spacing[400] });
 const actionsStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between' });
 
 /** One hint, with what can be done about it. */
@@ -70,8 +70,8 @@ const headerStyle = css(textScales.body1, {
 	fontFamily: fontFamilies.default,
 	display: 'flex',
 	alignItems: 'center',
-	gap: 4,
-	padding: '4px 24px 4px 8px',
+	gap: spacing[100],
+	padding: `${spacing[100]}px ${spacing[600]}px ${spacing[100]}px ${spacing[200]}px`,
 	borderBottom: '1px solid',
 	fontVariantNumeric: 'tabular-nums',
 });

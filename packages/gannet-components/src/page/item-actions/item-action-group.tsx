@@ -1,4 +1,4 @@
-import { css, cx, MenuSeparator, Tooltip } from '@gannet/kit/page';
+import { css, cx, MenuSeparator, spacing, Tooltip } from '@gannet/kit/page';
 import { ActionButton } from './action-button';
 import {
 	type ActionLooks,
@@ -47,7 +47,7 @@ function GroupAction({
 	);
 }
 
-export const actionRowStyle = css({ display: 'flex', alignItems: 'center', gap: 4, marginLeft: 'auto' });
+export const actionRowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], marginLeft: 'auto' });
 
 /** A row of icon buttons. */
 export function ItemActionGroup<Action extends string>({

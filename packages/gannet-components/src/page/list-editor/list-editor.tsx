@@ -1,5 +1,6 @@
-import { css, cx } from '@gannet/kit/page';
+import { css, cx, spacing } from '@gannet/kit/page';
 import type { Key, ReactNode } from 'react';
+import { useFocusAfterRemoval } from '../interaction/use-focus-after-removal';
 import { Icon } from '../wrappers/icon';
 import { IconButton } from '../wrappers/links';
 
@@ -19,8 +20,8 @@ export interface ListEditorProps<T> {
 	className?: string;
 }
 
-const listStyle = css({ display: 'flex', flexDirection: 'column', gap: 8 });
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: 4 });
+const listStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[200] });
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100] });
 const itemStyle = css({ flexGrow: 1 });
 
 /** Rows that the user adds and removes; the last one stays. */
@@ -37,8 +38,9 @@ export function ListEditor<T>({
 	itemKey,
 	className,
 }: ListEditorProps<T>) {
+	const [list, keepFocus] = useFocusAfterRemoval<HTMLDivElement>();
 	return (
-		<div className={cx(listStyle, className)}>
+		<div ref={list} className={cx(listStyle, className)}>
 			{items.map((item, index) => (
 				<div key={itemKey ? itemKey(item) : index} data-testid={itemTestId?.(index)} className={rowStyle}>
 					<div className={itemStyle}>{renderItem(item, index)}</div>
@@ -52,7 +54,10 @@ export function ListEditor<T>({
 							aria-label="Remove"
 							type="button"
 							data-testid={removeButtonTestId}
-							onClick={() => onRemoveItem(index)}
+							onClick={() => {
+								keepFocus(index);
+								onRemoveItem(index);
+							}}
 						>
 							<Icon glyph="Minus" />
 						</IconButton>

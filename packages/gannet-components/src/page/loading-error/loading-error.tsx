@@ -1,4 +1,4 @@
-import { Banner, css } from '@gannet/kit/page';
+import { Banner, css, spacing } from '@gannet/kit/page';
 import { Button } from '../wrappers/links';
 
 interface LoadingErrorProps {
@@ -8,7 +8,7 @@ interface LoadingErrorProps {
 	onRetry: () => void;
 }
 
-const errorStyle = css({ display: 'grid', gap: 16, justifyItems: 'start', padding: 16 });
+const errorStyle = css({ display: 'grid', gap: spacing[400], justifyItems: 'start', padding: spacing[400] });
 
 /** Takes the place of what couldn't be loaded. */
 export const LoadingError = ({ subject, message, onRetry }: LoadingErrorProps) => (

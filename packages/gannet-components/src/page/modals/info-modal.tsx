@@ -1,4 +1,4 @@
-import { css, cx, Footer } from '@gannet/kit/page';
+import { css, cx, Footer, spacing } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { Modal, type ModalProps } from './modal';
 import { FooterButton, ModalBody, ModalHeader } from './modal-parts';
@@ -12,7 +12,7 @@ interface InfoModalProps extends Omit<ModalProps, 'title' | 'setOpen'> {
 	onClose: () => void;
 }
 
-const withoutFooterStyle = css({ paddingBottom: 32 });
+const withoutFooterStyle = css({ paddingBottom: spacing[800] });
 
 /** A message in a dialog. */
 export function InfoModal({

@@ -1,4 +1,14 @@
-import { Body, css, cx, fontFamilies, fontWeightValues, palette, textScales, useDarkModeTheme } from '@gannet/kit/page';
+import {
+	Body,
+	css,
+	cx,
+	fontFamilies,
+	fontWeightValues,
+	palette,
+	spacing,
+	textScales,
+	useDarkModeTheme,
+} from '@gannet/kit/page';
 import type { ComponentProps, ReactNode, Ref } from 'react';
 import { Icon } from '../wrappers/icon';
 import { Button } from '../wrappers/links';
@@ -11,7 +21,7 @@ export type ModalVariant = 'primary' | 'danger';
 const besideBadgeStyle = css({ paddingLeft: 78 });
 
 // Names of connections and collections can be longer than a line.
-const headerStyle = css({ padding: '32px 32px 0', overflowWrap: 'anywhere' });
+const headerStyle = css({ padding: `${spacing[800]}px ${spacing[800]}px 0`, overflowWrap: 'anywhere' });
 const titleStyle = css({ margin: '0 0 10px', fontSize: 24, lineHeight: '32px', fontWeight: fontWeightValues.bold });
 const titleColors = { light: css({ color: black }), dark: css({ color: gray.light2 }) };
 
@@ -61,14 +71,14 @@ export function ModalHeader({
 }
 
 const bodyStyle = css({
-	padding: '0 32px 4px',
+	padding: `0 ${spacing[800]}px ${spacing[100]}px`,
 	fontFamily: fontFamilies.default,
 	...textScales.body1,
 	maxHeight: 'calc(100vh - 320px)',
 	overflow: 'auto',
-	'&:first-of-type': { paddingTop: 32 },
+	'&:first-of-type': { paddingTop: spacing[800] },
 });
-const darkBodyStyle = css({ paddingBottom: 16 });
+const darkBodyStyle = css({ paddingBottom: spacing[400] });
 const unclippedStyle = css({ overflow: 'visible' });
 
 export function ModalBody({

@@ -1,4 +1,12 @@
-import { Body, css, cx, Modal as KitModal, type ModalProps as KitModalProps, ModalSize } from '@gannet/kit/page';
+import {
+	Body,
+	css,
+	cx,
+	Modal as KitModal,
+	type ModalProps as KitModalProps,
+	ModalSize,
+	spacing,
+} from '@gannet/kit/page';
 import { useScrollbars } from '../global-styles/scrollbars';
 import { withStackedStyles } from '../theme/stacking';
 
@@ -7,7 +15,7 @@ const StackedModal = withStackedStyles(KitModal);
 const panelStyle = css({ width: 600, padding: 0, letterSpacing: 0, transform: 'none' });
 
 const wholeHeight = { height: '100%', maxHeight: '100%' };
-const fullScreenStyle = css({ '& > div': { ...wholeHeight, padding: '24px 32px' } });
+const fullScreenStyle = css({ '& > div': { ...wholeHeight, padding: `${spacing[600]}px ${spacing[800]}px` } });
 const fullScreenPanelStyle = css({
 	...wholeHeight,
 	width: '100%',

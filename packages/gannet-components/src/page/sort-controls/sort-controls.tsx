@@ -1,4 +1,4 @@
-import { css, Label, Option, Select } from '@gannet/kit/page';
+import { css, Label, Option, Select, spacing } from '@gannet/kit/page';
 import { type ReactElement, useId, useState } from 'react';
 import { Icon } from '../wrappers/icon';
 import { Button } from '../wrappers/links';
@@ -23,7 +23,7 @@ interface SortControlsSettings {
 
 const unsorted: SortState = { name: null, order: 1 };
 
-const controlsStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
+const controlsStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 const labelStyle = css({ margin: '0 !important', padding: '0 !important', whiteSpace: 'nowrap' });
 
 /** Lets the user choose an order. Gives the controls to draw, and what was chosen for `useSortedItems`. */

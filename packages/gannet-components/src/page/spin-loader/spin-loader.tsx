@@ -1,4 +1,4 @@
-import { css, cx, keyframes, palette, Subtitle } from '@gannet/kit/page';
+import { css, cx, keyframes, palette, Subtitle, spacing } from '@gannet/kit/page';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { Button } from '../wrappers/links';
@@ -44,7 +44,7 @@ const labelledStyle = css({
 	display: 'flex',
 	flexDirection: 'column',
 	alignItems: 'center',
-	gap: 8,
+	gap: spacing[200],
 	maxWidth: 512,
 });
 const labelStyle = css({ textAlign: 'center' });

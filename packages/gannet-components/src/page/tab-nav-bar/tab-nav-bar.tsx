@@ -1,4 +1,4 @@
-import { css, cx, palette, Tab, Tabs } from '@gannet/kit/page';
+import { css, cx, palette, spacing, Tab, Tabs } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 
@@ -18,7 +18,7 @@ const containerStyle = css({
 	minHeight: 0,
 	overflow: 'hidden',
 });
-const tabsStyle = css({ flexShrink: 0, padding: '0 16px' });
+const tabsStyle = css({ flexShrink: 0, padding: `0 ${spacing[400]}px` });
 const tabsColors = {
 	light: css({ backgroundColor: palette.white }),
 	dark: css({ backgroundColor: palette.black }),

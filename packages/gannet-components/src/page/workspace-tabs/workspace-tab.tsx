@@ -1,6 +1,6 @@
 import { useSortable } from '@dnd-kit/sortable';
 import { CSS } from '@dnd-kit/utilities';
-import { css, cx, fontFamilies, type GlyphName, palette, Tooltip, useMergeRefs } from '@gannet/kit/page';
+import { css, cx, fontFamilies, type GlyphName, palette, spacing, Tooltip, useMergeRefs } from '@gannet/kit/page';
 import { type ComponentPropsWithoutRef, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import { mergeProps } from 'react-aria';
 import { useContextMenuItems } from '../context-menu/context-menu';
@@ -68,12 +68,12 @@ const tabStyle = css({
 	boxSizing: 'border-box',
 	display: 'grid',
 	gridTemplate: '4px 1fr / min-content 1fr min-content',
-	columnGap: 8,
+	columnGap: spacing[200],
 	alignItems: 'center',
 	flex: '1 1 auto',
 	minWidth: 96,
 	maxWidth: 192,
-	paddingBottom: 4,
+	paddingBottom: spacing[100],
 	borderRight: line,
 	outline: 'none',
 	'&::before': { content: '""', gridColumn: '1 / -1', alignSelf: 'stretch' },
@@ -103,8 +103,8 @@ const selectedStyle = css({
 const nonExistentStyle = css({ color: gray.base });
 const draggedStyle = css({ cursor: 'grabbing', zIndex: 2, '&:hover': { cursor: 'grabbing', zIndex: 2 } });
 
-const iconStyle = css({ marginLeft: 12, color: 'inherit' });
-const titleContainerStyle = css({ position: 'relative', minWidth: 0, marginRight: 4 });
+const iconStyle = css({ marginLeft: spacing[300], color: 'inherit' });
+const titleContainerStyle = css({ position: 'relative', minWidth: 0, marginRight: spacing[100] });
 const titleStyle = css({
 	fontFamily: fontFamilies.default,
 	fontSize: 12,

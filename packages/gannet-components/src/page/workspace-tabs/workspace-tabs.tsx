@@ -10,7 +10,7 @@ import {
 	useSensors,
 } from '@dnd-kit/core';
 import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortable';
-import { css, cx, palette } from '@gannet/kit/page';
+import { css, cx, palette, spacing } from '@gannet/kit/page';
 import { transparentize } from 'polished';
 import { Fragment, type KeyboardEvent, type ReactElement, useEffect, useRef, useState } from 'react';
 import { useHotkeys } from '../hotkeys/use-hotkeys';
@@ -64,7 +64,7 @@ const newTabStyle = css({
 	zIndex: 1,
 	display: 'flex',
 	alignItems: 'center',
-	'& > button': { margin: 4 },
+	'& > button': { margin: spacing[100] },
 });
 
 // Only pointers drag, and the library would read out the tabs' ids.

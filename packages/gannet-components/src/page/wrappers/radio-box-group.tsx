@@ -1,6 +1,6 @@
-import { css, cx, RadioBoxGroup as KitRadioBoxGroup, type RadioBoxGroupProps } from '@gannet/kit/page';
+import { css, cx, RadioBoxGroup as KitRadioBoxGroup, type RadioBoxGroupProps, spacing } from '@gannet/kit/page';
 
-const groupStyle = css({ marginTop: 4 });
+const groupStyle = css({ marginTop: spacing[100] });
 
 /** Keeps the boxes clear of the label above them. */
 export const RadioBoxGroup = ({ className, ...rest }: RadioBoxGroupProps) => (

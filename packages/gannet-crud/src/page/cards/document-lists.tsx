@@ -1,6 +1,6 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type { Document } from '@gannet/document-model';
-import { css, cx, KeylineCard } from '@gannet/gannet-components/page';
+import { css, cx, KeylineCard, spacing } from '@gannet/gannet-components/page';
 import type { DocumentCallbacks } from './document-callbacks';
 import { DocumentView, type DocumentViewProps } from './document-view';
 import { EditableJsonDocument } from './editable-json-document';
@@ -12,7 +12,7 @@ interface ListProps<Doc> extends Partial<DocumentCallbacks> {
 	className?: string;
 }
 
-const listStyle = css({ display: 'grid', gap: 8, margin: 0, padding: 0, listStyle: 'none' });
+const listStyle = css({ display: 'grid', gap: spacing[200], margin: 0, padding: 0, listStyle: 'none' });
 
 /** All documents as trees of fields. */
 export function DocumentListView({ docs, isEditable, className, ...rest }: ListProps<Document | PlainDocument>) {

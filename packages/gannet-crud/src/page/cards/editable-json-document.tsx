@@ -1,5 +1,5 @@
 import { Document } from '@gannet/document-model';
-import { css, DocumentList } from '@gannet/gannet-components/page';
+import { css, DocumentList, spacing } from '@gannet/gannet-components/page';
 import {
 	CodemirrorMultilineEditor,
 	type CustomEditorAction,
@@ -23,7 +23,7 @@ interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 }
 
 const editorStyle = css({
-	padding: '4px 0',
+	padding: `${spacing[100]}px 0`,
 	// The card's own colour shows.
 	'&& > *, && .cm-editor, && .cm-gutters': { backgroundColor: 'transparent' },
 });

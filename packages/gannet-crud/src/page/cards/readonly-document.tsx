@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/document-model';
-import { css, DocumentList } from '@gannet/gannet-components/page';
+import { css, DocumentList, spacing } from '@gannet/gannet-components/page';
 import { cloneDocument, type DocumentCallbacks, type QueryLink, toggleExpanded } from './document-callbacks';
 import { useDocumentState } from './use-document-state';
 import { useInsights } from './use-insights';
@@ -12,7 +12,7 @@ interface ReadonlyDocumentProps
 
 export const documentStyle = css({ position: 'relative', borderRadius: 'inherit' });
 /** A deeply nested document scrolls inside its border. */
-export const contentStyle = css({ padding: '16px 0', overflowX: 'auto' });
+export const contentStyle = css({ padding: `${spacing[400]}px 0`, overflowX: 'auto' });
 
 /** A document to look at and to copy. */
 export function ReadonlyDocument({

@@ -8,6 +8,7 @@ import {
 	SegmentedControl,
 	SegmentedControlOption,
 	SignalPopover,
+	spacing,
 	Tooltip,
 	useContextMenuItems,
 	WarningSummary,
@@ -20,9 +21,9 @@ import type { DocumentsView } from '../store/crud-state';
 import { exceededTimeLimit } from '../store/fetch-documents';
 import { Paging } from './paging';
 
-const toolbarStyle = css({ display: 'grid', gap: 16, padding: 16 });
-const controlsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: 8 });
-const groupStyle = css({ display: 'flex', alignItems: 'center', gap: 8 });
+const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
+const controlsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: spacing[200] });
+const groupStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 
 interface CrudToolbarProps {
 	isEditable: boolean;

@@ -1,10 +1,15 @@
-import { css, Icon, IconButton, Option, Select, SpinLoader } from '@gannet/gannet-components/page';
+import { css, Icon, IconButton, Option, Select, SpinLoader, spacing } from '@gannet/gannet-components/page';
 import { useCallback, useRef } from 'react';
 import { useCrudState, useCrudStore } from '../crud-context';
 
 const pageSizes = ['25', '50', '75', '100'];
 
-const groupStyle = css({ display: 'flex', alignItems: 'center', gap: 8, fontVariantNumeric: 'tabular-nums' });
+const groupStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: spacing[200],
+	fontVariantNumeric: 'tabular-nums',
+});
 const sizeStyle = css({ width: 72 });
 
 /** Which of the documents are shown, and the ways to the others. */

@@ -1,5 +1,12 @@
 import type { Document } from '@gannet/document-model';
-import { css, KeylineCard, useContextMenuGroups, useMergeRefs, VirtualList } from '@gannet/gannet-components/page';
+import {
+	css,
+	KeylineCard,
+	spacing,
+	useContextMenuGroups,
+	useMergeRefs,
+	VirtualList,
+} from '@gannet/gannet-components/page';
 import { useQueryBarService } from '@gannet/gannet-query-bar/page';
 import { type ReactNode, type Ref, useCallback } from 'react';
 import {
@@ -26,7 +33,7 @@ export interface DocumentsProps {
 const estimateTreeHeight = ({ elements: { size } }: Document) => 34 + 17 * Math.min(25, size) + (size > 25 ? 24 : 0);
 const estimateTextHeight = ({ elements: { size } }: Document) => 42 + 16 * size;
 
-const listStyle = css({ padding: '0 16px' });
+const listStyle = css({ padding: `0 ${spacing[400]}px` });
 
 function useDocumentCallbacks(): DocumentCallbacks {
 	const { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument } = useCrudStore();

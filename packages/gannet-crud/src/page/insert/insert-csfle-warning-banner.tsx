@@ -1,7 +1,7 @@
-import { Banner, css } from '@gannet/gannet-components/page';
+import { Banner, css, spacing } from '@gannet/gannet-components/page';
 import type { CSFLEState } from '../store/crud-state';
 
-const listStyle = css({ margin: '8px 0 0', paddingLeft: 24, listStyle: 'disc' });
+const listStyle = css({ margin: `${spacing[200]}px 0 0`, paddingLeft: spacing[600], listStyle: 'disc' });
 
 const notices = {
 	'no-known-schema': {

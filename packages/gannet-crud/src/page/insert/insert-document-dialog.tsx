@@ -10,6 +10,7 @@ import {
 	SegmentedControlOption,
 	showConfirmation,
 	showErrorDetails,
+	spacing,
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
@@ -19,8 +20,8 @@ import type { DocumentsView, InsertState } from '../store/crud-state';
 import { hasUnsavedInsert } from '../store/insert';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
-const bodyStyle = css({ display: 'grid', gap: 16, alignContent: 'start', paddingTop: 16 });
-const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: 8 });
+const bodyStyle = css({ display: 'grid', gap: spacing[400], alignContent: 'start', paddingTop: spacing[400] });
+const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: spacing[200] });
 
 /** Where the user writes a new document, or several, as text or field by field. */
 export function InsertDocumentDialog({ namespace }: { namespace: string }) {

@@ -9,6 +9,7 @@ import type {
 } from '@gannet/collection-tab-contracts';
 import type { DataService } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
+import type { openToast } from '@gannet/gannet-components/page';
 import type { FieldStoreService } from '@gannet/gannet-field-store/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -99,6 +100,7 @@ export interface CrudServices {
 	connectionInfoRef: { readonly current: { id: string } };
 	connectionScopedAppRegistry: Registry<CollectionEvents>;
 	localAppRegistry: Registry<CollectionTabEvents>;
+	openToast: typeof openToast;
 }
 
 /** The store as the functions see it that do its work. */

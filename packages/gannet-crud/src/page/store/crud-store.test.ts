@@ -9,7 +9,14 @@ import { CrudStore } from './crud-store';
 
 const namespace = 'shop.orders';
 const defaultQuery: AppliedQuery = {
-	...{ filter: {}, project: null, collation: null, sort: null, hint: null, skip: 0, limit: 0, maxTimeMS: 60000 },
+	filter: {},
+	project: null,
+	collation: null,
+	sort: null,
+	hint: null,
+	skip: 0,
+	limit: 0,
+	maxTimeMS: 60000,
 };
 
 const range = (length: number): PlainDocument[] => Array.from({ length }, (_, index) => ({ _id: index, size: 1 }));
@@ -34,8 +41,13 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 	let query = defaultQuery;
 	const store = new CrudStore(
 		{
-			...{ namespace, isReadonly: false, isTimeSeries: false, isDataLake: false, isSearchIndexesSupported: false },
-			...{ serverVersion: '4.2.0', ...collection },
+			namespace,
+			isReadonly: false,
+			isTimeSeries: false,
+			isDataLake: false,
+			isSearchIndexesSupported: false,
+			serverVersion: '4.2.0',
+			...collection,
 		},
 		{
 			dataService,
@@ -47,11 +59,15 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			connectionInfoRef: { current: { id: 'a' } },
 			connectionScopedAppRegistry: { emit: events },
 			localAppRegistry: { emit: events },
+			openToast: () => {},
 		},
 		{ isWritable: true, instanceDescription: '', collectionStats: {} },
 	);
 	return {
-		...{ dataService, answers, store, events },
+		dataService,
+		answers,
+		store,
+		events,
 		apply(changes: Partial<AppliedQuery> = {}) {
 			query = { ...defaultQuery, ...changes };
 			return store.refreshDocuments(true);
@@ -259,7 +275,8 @@ test.each([
 	await store.updateDocument(doc);
 	expect(told).toHaveBeenCalledOnce();
 	expect(store.state.docs[0].generateObject()).toEqual({
-		...{ _id: new Int32(0), size: new Int32(5) },
+		_id: new Int32(0),
+		size: new Int32(5),
 	});
 });
 
@@ -314,7 +331,9 @@ test('a clone is inserted once, with the types of its numbers', async () => {
 	expect(insertOne).toHaveBeenCalledOnce();
 	const [[, inserted]] = insertOne.mock.calls as unknown as [[string, PlainDocument]];
 	expect(inserted).toStrictEqual({
-		...{ price: new Double(2), list: [new Double(1), { a: new Double(3) }], new: new Int32(1) },
+		price: new Double(2),
+		list: [new Double(1), { a: new Double(3) }],
+		new: new Int32(1),
 	});
 });
 

@@ -42,11 +42,21 @@ export class CrudStore implements Crud {
 	) {
 		this.state = {
 			...initial,
-			...{ status: 'initial', error: null, debouncingLoad: false },
-			...{ docs: [], query: services.queryBar.getLastAppliedQuery('crud') },
-			...{ page: 0, docsPerPage: Number.parseInt(localStorage.getItem(pageSizeKey) ?? '', 10) || 25 },
-			...{ start: 0, end: 0, count: null, loadingCount: false },
-			...{ isCollectionScan: false, resultId: 0, view: 'List', insert: closedInsertDialog },
+			status: 'initial',
+			error: null,
+			debouncingLoad: false,
+			docs: [],
+			query: services.queryBar.getLastAppliedQuery('crud'),
+			page: 0,
+			docsPerPage: Number.parseInt(localStorage.getItem(pageSizeKey) ?? '', 10) || 25,
+			start: 0,
+			end: 0,
+			count: null,
+			loadingCount: false,
+			isCollectionScan: false,
+			resultId: 0,
+			view: 'List',
+			insert: closedInsertDialog,
 		};
 	}
 
@@ -88,7 +98,9 @@ export class CrudStore implements Crud {
 	/** Exports the documents that are shown, with all pages, or the whole collection. */
 	openExportFileDialog = (exportFullCollection: boolean) =>
 		this.services.connectionScopedAppRegistry.emit('open-export', {
-			...{ namespace: this.collection.namespace, query: this.state.query, exportFullCollection },
+			namespace: this.collection.namespace,
+			query: this.state.query,
+			exportFullCollection,
 			origin: 'crud-toolbar',
 		});
 

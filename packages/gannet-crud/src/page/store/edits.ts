@@ -1,3 +1,4 @@
+import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { Document } from '@gannet/document-model';
 import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
@@ -8,7 +9,7 @@ import { getPage } from './refresh';
 
 export function copyToClipboard(crud: Crud, document: Document): Promise<void> {
 	trackEvent(crud, 'Document Copied', { mode: modeForTelemetry(crud) });
-	return navigator.clipboard.writeText(document.toEJSON());
+	return writeClipboard(document.toEJSON());
 }
 
 /** Writes the changed fields, unless somebody else has changed them meanwhile. */

@@ -75,7 +75,7 @@ export async function fetchDocumentCount(
 		return Number(result?.count ?? 0);
 	} catch (error) {
 		if (isCancelError(error)) throw error;
-		logger.log.warn(logger.veltoLogId(1001000288), 'Documents', 'Failed to count documents', error as Error);
+		logger.log.warn(logger.veltoLogId(1_001_000_288), 'Documents', 'Failed to count documents', error as Error);
 		return null;
 	}
 }
@@ -97,7 +97,7 @@ export async function fetchShardKeys(
 	} catch (error) {
 		if (!isCancelError(error)) {
 			const { log, veltoLogId } = logger;
-			log.warn(veltoLogId(1001000075), 'Documents', 'Failed to fetch sharding keys', error as Error);
+			log.warn(veltoLogId(1_001_000_075), 'Documents', 'Failed to fetch sharding keys', error as Error);
 		}
 		return {};
 	}

@@ -1,7 +1,6 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import { Document, toCanonicalEJSONString } from '@gannet/document-model';
 import type { VeltoBulkWriteError } from '@gannet/driver';
-import { openToast } from '@gannet/gannet-components/page';
 import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, trackEvent } from './crud-state';
 import { refreshDocuments } from './refresh';
 
@@ -107,28 +106,37 @@ export async function insertDocuments(crud: Crud): Promise<void> {
 	try {
 		docs = (doc ? [doc] : readDocuments(jsonDoc, typed)).map(document => document.generateObject());
 		trackEvent(crud, 'Document Inserted', {
-			...{ mode: jsonView ? 'json' : 'field-by-field', multiple: docs.length > 1 },
+			mode: jsonView ? 'json' : 'field-by-field',
+			multiple: docs.length > 1,
 		});
 		const write = multiple ? dataService.insertMany(namespace, docs) : dataService.insertOne(namespace, docs[0]);
 		// Some may be stored even when it fails.
 		await write.finally(() => crud.writes++);
 	} catch (error) {
 		if (isSameDialog()) changeInsert(crud, { isInserting: false, ...describeFailure(docs, error) });
-		else tellFailure(namespace, error as Error);
+		else tellFailure(crud, error as Error);
 		if (multiple) await refreshDocuments(crud);
 		return;
 	}
 	if (isSameDialog()) closeInsertDocumentDialog(crud);
 	fieldStoreService.updateFieldsFromDocuments(namespace, docs);
 	connectionScopedAppRegistry.emit('document-inserted', {
-		...{ ns: namespace, view: crud.state.view, mode: jsonView ? 'json' : 'default', multiple, docs },
+		ns: namespace,
+		view: crud.state.view,
+		mode: jsonView ? 'json' : 'default',
+		multiple,
+		docs,
 	});
 	await refreshDocuments(crud);
 }
 
 /** For when the dialog that would show it is closed. */
-const tellFailure = (namespace: string, { message }: Error) =>
-	openToast('insert-failed', { title: `Insert into ${namespace} failed`, description: message, variant: 'warning' });
+const tellFailure = ({ collection, services }: Crud, { message }: Error) =>
+	services.openToast('insert-failed', {
+		title: `Insert into ${collection.namespace} failed`,
+		description: message,
+		variant: 'warning',
+	});
 
 /** The server stops at the first document that it refuses. Those before it leave the text, or they'd be written twice. */
 function describeFailure(docs: PlainDocument[], error: unknown): Partial<InsertState> {

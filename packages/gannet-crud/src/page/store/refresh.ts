@@ -23,7 +23,7 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 	const { log, veltoLogId } = logger;
 	if (!dataService.isConnected()) {
 		const message = 'Trying to refresh documents but dataService is disconnected';
-		log.warn(veltoLogId(1001000072), 'Documents', message);
+		log.warn(veltoLogId(1_001_000_072), 'Documents', message);
 		return;
 	}
 	if (crud.state.status === 'fetching') return;
@@ -34,11 +34,16 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 	const findOptions = createFindOptions(crud, query, 0);
 	const maxTimeMS = capMaxTimeMSAtPreferenceLimit(preferences, query.maxTimeMS);
 	const countOptions = {
-		...{ skip, limit, maxTimeMS: Math.min(maxTimeMS, maxCountTime) },
+		skip,
+		limit,
+		maxTimeMS: Math.min(maxTimeMS, maxCountTime),
 		...(isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
 	};
-	log.info(veltoLogId(1001000073), 'Documents', 'Refreshing documents', {
-		...{ ns: namespace, withFilter: !isEmpty(filter), findOptions, countOptions },
+	log.info(veltoLogId(1_001_000_073), 'Documents', 'Refreshing documents', {
+		ns: namespace,
+		withFilter: !isEmpty(filter),
+		findOptions,
+		countOptions,
 	});
 
 	crud.refresh?.abort(new AbortError());
@@ -99,8 +104,10 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 		const docs = isEmpty(query.project) ? found.map(document => edited.get(getIdText(document)) ?? document) : found;
 		const first = page * state.docsPerPage;
 		result = {
-			...{ status: page > 0 ? 'fetchedPagination' : getStatus(query), docs },
-			...{ start: docs.length > 0 ? first + 1 : 0, end: first + docs.length },
+			status: page > 0 ? 'fetchedPagination' : getStatus(query),
+			docs,
+			start: docs.length > 0 ? first + 1 : 0,
+			end: first + docs.length,
 		};
 		services.fieldStoreService.updateFieldsFromDocuments(
 			collection.namespace,
@@ -108,7 +115,7 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 		);
 	} catch (error) {
 		const { log, veltoLogId } = services.logger;
-		log.error(veltoLogId(1001000074), 'Documents', 'Failed to refresh documents', error as Error);
+		log.error(veltoLogId(1_001_000_074), 'Documents', 'Failed to refresh documents', error as Error);
 		keepEdited(crud);
 		// The documents of another query would be taken for those of this one.
 		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };

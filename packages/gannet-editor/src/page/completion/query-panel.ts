@@ -1,4 +1,4 @@
-import { css, fontFamilies } from '@gannet/gannet-components/page';
+import { css, fontFamilies, spacing } from '@gannet/gannet-components/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
 import { highlightCode } from '@lezer/highlight';
 import { expressionLanguage } from '../editor/languages';
@@ -8,7 +8,7 @@ import { highlightStyles } from '../theme/highlight-style';
 const nameStyle = css({ fontFamily: fontFamilies.default, fontWeight: 'bold', textTransform: 'capitalize' });
 const textStyle = css({
 	fontFamily: fontFamilies.code,
-	margin: '2px 2px 2px 4px',
+	margin: `2px 2px 2px ${spacing[100]}px`,
 	padding: 0,
 	whiteSpace: 'pre-wrap',
 });

@@ -10,6 +10,7 @@ import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror
 import { foldKeymap } from '@codemirror/language';
 import { type Extension, Prec } from '@codemirror/state';
 import { type EditorView, keymap } from '@codemirror/view';
+import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { languageOf } from './languages';
 import { prettify } from './prettify';
 import { textOf } from './whole-text';
@@ -33,7 +34,7 @@ export function format(editor: EditorView): boolean {
 /** Tells whether the text has reached the clipboard. */
 export async function copyAll(editor: EditorView): Promise<boolean> {
 	try {
-		await navigator.clipboard.writeText(textOf(editor.state.doc));
+		await writeClipboard(textOf(editor.state.doc));
 		return true;
 	} catch {
 		return false;

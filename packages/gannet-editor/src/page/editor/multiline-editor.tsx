@@ -1,4 +1,4 @@
-import { css, cx, useDarkMode } from '@gannet/gannet-components/page';
+import { css, cx, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { type Ref, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
 import { editorColors, themeOf } from '../theme/colors';
 import { type CustomEditorAction, EditorActionButton } from './action-button';
@@ -32,14 +32,14 @@ const grounds = {
 	light: css({ backgroundColor: editorColors.light.backgroundColor }),
 	dark: css({ backgroundColor: editorColors.dark.backgroundColor }),
 };
-const roomForExpand = css({ '& .cm-gutters': { paddingLeft: 20 } });
+const roomForExpand = css({ '& .cm-gutters': { paddingLeft: spacing[500] } });
 const actionsBar = css({
 	display: 'none',
 	position: 'absolute',
 	top: 4,
 	left: 4,
 	right: 4,
-	gap: 8,
+	gap: spacing[200],
 	pointerEvents: 'none',
 	'& > *': { pointerEvents: 'auto' },
 });

@@ -1,11 +1,11 @@
 import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts';
-import { Button, css, cx, OptionsToggle, palette, useDarkMode } from '@gannet/gannet-components/page';
+import { Button, css, cx, Icon, OptionsToggle, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useId } from 'react';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
 import { areFieldsValid, defaultQuery, isQueryDefault, type QueryOption } from '../query-options';
-import { applyQuery, queryBarStore, resetQuery } from '../store';
+import { applyQuery, openExportToLanguage, queryBarStore, resetQuery } from '../store';
 import { QueryOptionInput } from './query-option-input';
 
 export interface QueryBarFormProps {
@@ -24,8 +24,8 @@ const formColors = {
 	light: css({ borderColor: gray.light2, backgroundColor: white }),
 	dark: css({ borderColor: gray.dark2, backgroundColor: black }),
 };
-const rowStyle = css({ display: 'flex', alignItems: 'flex-start', gap: 8 });
-const optionsStyle = css({ display: 'grid', gap: 8, paddingTop: 8 });
+const rowStyle = css({ display: 'flex', alignItems: 'flex-start', gap: spacing[200] });
+const optionsStyle = css({ display: 'grid', gap: spacing[200], paddingTop: spacing[200] });
 
 /** The rows below the filter. */
 const optionRows: readonly (readonly QueryOption[])[] = [
@@ -75,6 +75,13 @@ export function QueryBarForm({ source, buttonLabel = 'Apply', resultId, onApply,
 				<Button size="small" variant="primary" type="submit" disabled={!isValid}>
 					{buttonLabel}
 				</Button>
+				<Button
+					size="small"
+					title="Open export to language"
+					aria-label="Open export to language"
+					leftGlyph={<Icon glyph="Code" />}
+					onClick={() => dispatch(openExportToLanguage())}
+				/>
 				<OptionsToggle
 					isExpanded={isExpanded}
 					aria-controls={optionsId}

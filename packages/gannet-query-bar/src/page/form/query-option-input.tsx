@@ -1,4 +1,4 @@
-import { css, cx, fontFamilies, Label, palette, useDarkMode } from '@gannet/gannet-components/page';
+import { css, cx, fontFamilies, Label, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
@@ -20,7 +20,7 @@ const definitions: Record<QueryOption, { label: string; placeholder: string; isN
 };
 
 const { blue, gray, red } = palette;
-const optionStyle = css({ display: 'flex', gap: 8 });
+const optionStyle = css({ display: 'flex', gap: spacing[200] });
 const wideStyle = css({ flex: '1 1 0', minWidth: 0 });
 const labelStyle = css({ flex: 'none', lineHeight: '28px', whiteSpace: 'nowrap' });
 /** The first labels of the rows stand in one column. */
@@ -38,7 +38,7 @@ const errorStyle = css({ '&, &:focus-within': { borderColor: red.base } });
 const numberStyle = css({
 	width: 80,
 	height: 24,
-	padding: '0 6px',
+	padding: `0 ${spacing[150]}px`,
 	border: 'none',
 	outline: 'none',
 	background: 'none',

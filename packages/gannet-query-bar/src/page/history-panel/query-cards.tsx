@@ -1,3 +1,4 @@
+import { writeClipboard } from '@gannet/desktop-runtime/page';
 import {
 	Code,
 	css,
@@ -5,6 +6,7 @@ import {
 	KeylineCard,
 	Language,
 	Overline,
+	spacing,
 	useFormattedDate,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
@@ -18,8 +20,8 @@ import { SaveQueryForm } from './save-query-form';
 
 const cardStyle = css({
 	display: 'grid',
-	gap: 8,
-	padding: 12,
+	gap: spacing[200],
+	padding: spacing[300],
 	cursor: 'pointer',
 	'&:hover': { boxShadow: '0 4px 10px -4px rgb(0 0 0 / 30%)' },
 	'&:not(:hover, :focus-within) [data-actions]': { opacity: 0 },
@@ -37,7 +39,7 @@ const titleStyle = css({
 	cursor: 'inherit',
 	overflowWrap: 'anywhere',
 });
-const propertyStyle = css({ display: 'grid', gap: 4, minWidth: 0 });
+const propertyStyle = css({ display: 'grid', gap: spacing[100], minWidth: 0 });
 
 const actionLooks = {
 	favorite: { label: 'Favorite Query', icon: 'Favorite' },
@@ -66,7 +68,7 @@ function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCard
 	};
 	const act = (action: Action) => {
 		// Nobody waits for the outcome of copying.
-		if (action === 'copy') navigator.clipboard.writeText(toJSString(properties) ?? '').catch(() => {});
+		if (action === 'copy') writeClipboard(toJSString(properties) ?? '').catch(() => {});
 		else onAction(action);
 	};
 	return (

@@ -5,6 +5,7 @@ import {
 	SegmentedControl,
 	SegmentedControlOption,
 	Subtitle,
+	spacing,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
@@ -13,7 +14,12 @@ import { queryBarStore } from '../store';
 import { FavoriteCard, RecentCard } from './query-cards';
 
 const panelStyle = css({ display: 'flex', flexDirection: 'column', width: 500, maxHeight: '60vh' });
-const headerStyle = css({ display: 'grid', gap: 12, justifyItems: 'start', padding: '16px 48px 12px 16px' });
+const headerStyle = css({
+	display: 'grid',
+	gap: spacing[300],
+	justifyItems: 'start',
+	padding: `${spacing[400]}px ${spacing[1200]}px ${spacing[300]}px ${spacing[400]}px`,
+});
 const titleStyle = css({
 	maxWidth: '100%',
 	overflow: 'hidden',
@@ -22,13 +28,18 @@ const titleStyle = css({
 });
 const listStyle = css({
 	display: 'grid',
-	gap: 12,
+	gap: spacing[300],
 	margin: 0,
-	padding: '4px 16px 16px',
+	padding: `${spacing[100]}px ${spacing[400]}px ${spacing[400]}px`,
 	overflow: 'auto',
 	listStyle: 'none',
 });
-const emptyStyle = css({ display: 'grid', gap: 16, justifyItems: 'center', padding: '24px 16px 40px' });
+const emptyStyle = css({
+	display: 'grid',
+	gap: spacing[400],
+	justifyItems: 'center',
+	padding: `${spacing[600]}px ${spacing[400]}px ${spacing[1000]}px`,
+});
 
 type List = 'recent' | 'favorite';
 

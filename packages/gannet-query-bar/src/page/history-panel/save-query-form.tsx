@@ -1,4 +1,4 @@
-import { Button, css, TextInput, VisuallyHidden } from '@gannet/gannet-components/page';
+import { Button, css, spacing, TextInput, VisuallyHidden } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { RecentQuery } from '@gannet/my-queries-storage/page';
@@ -6,7 +6,7 @@ import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { saveRecentAsFavorite } from '../history';
 import { queryBarStore } from '../store';
 
-const formStyle = css({ display: 'flex', gap: 8 });
+const formStyle = css({ display: 'flex', gap: spacing[200] });
 const inputStyle = css({ flex: 1 });
 
 interface SaveQueryFormProps {
