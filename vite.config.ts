@@ -1,6 +1,6 @@
 import { join, resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { glyphDrawings } from './packages/kit/vite/glyphs.ts';
 
 // Programs that are tested at the same time are built into folders of their own.
@@ -13,17 +13,51 @@ const nodeGlobals = {
 	Buffer: ['node:buffer', 'Buffer'],
 	performance: ['node:perf_hooks', 'performance'],
 	process: 'node:process',
+	setImmediate: ['node:timers', 'setImmediate'],
+	setInterval: ['node:timers', 'setInterval'],
+	setTimeout: ['node:timers', 'setTimeout'],
 	URL: ['node:url', 'URL'],
 } satisfies Record<string, string | [string, string]>;
 
+/**
+ * Names in the document all that the first screen needs. The browser fetches it then while it still reads the document, not
+ * when one part after the other asks for the next.
+ */
+function preloadFirstScreen(): Plugin {
+	const links = (rel: string, files: Set<string>) =>
+		[...files].map(file => ({ tag: 'link', attrs: { rel, crossorigin: true, href: `/${file}` } }));
+	return {
+		name: 'preload-first-screen',
+		transformIndexHtml: {
+			order: 'post',
+			handler(html, { bundle = {} }) {
+				const [scripts, styles] = [new Set<string>(), new Set<string>()];
+				const add = (file: string) => {
+					const chunk = bundle[file];
+					if (chunk?.type !== 'chunk' || scripts.has(file)) return;
+					scripts.add(file);
+					for (const style of chunk.viteMetadata?.importedCss ?? []) styles.add(style);
+					chunk.imports.forEach(add);
+				};
+				for (const [file, chunk] of Object.entries(bundle))
+					if (chunk.type === 'chunk' && chunk.facadeModuleId?.endsWith('/src/app/application.tsx')) add(file);
+				for (const file of scripts) if (html.includes(file)) scripts.delete(file);
+				return [...links('stylesheet', styles), ...links('modulepreload', scripts)];
+			},
+		},
+	};
+}
+
 export default defineConfig({
 	root: 'src/app',
-	plugins: [react(), glyphDrawings()],
+	plugins: [react(), glyphDrawings(), preloadFirstScreen()],
 	build: { outDir: join(output, 'app'), emptyOutDir: true, chunkSizeWarningLimit: 10_000, license },
 	environments: {
 		ssr: {
 			// One file is found sooner than hundreds: the first window waits for these libraries.
-			resolve: { noExternal: ['zod', /^lodash/, 'js-yaml', 'yargs-parser', 'debug', 'ms', 'ws', 'agent-base', /^@babel/] },
+			resolve: {
+				noExternal: ['zod', /^lodash/, 'js-yaml', 'yargs-parser', 'debug', 'ms', 'ws', 'agent-base', /^@babel/],
+			},
 			build: {
 				outDir: join(output, 'node'),
 				emptyOutDir: true,

@@ -5,6 +5,7 @@ const [file, word] = process.argv.slice(2);
 const { default: benchmarks } = await import(pathToFileURL(file).href);
 for (const { run, ...benchmark } of benchmarks) {
 	if (!benchmark.name.includes(word)) continue;
+	process.send({ starts: benchmark.name, timeLimit: benchmark.timeLimit });
 	globalThis.gc?.();
 	try {
 		process.send({ ...benchmark, ...(await run()) });

@@ -2,15 +2,15 @@
 import { spawn } from 'node:child_process';
 import { readdirSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { setTimeout } from 'node:timers/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { build, preview } from 'vite';
 import { findChromium } from './chromium.mjs';
 import { startDisplay } from './display.mjs';
 
 const outDir = resolve(`dist/bench-${process.pid}`);
-/** One file's benchmarks take seconds; what takes minutes hangs. */
-const timeLimit = 120_000;
+/** Benchmarks take seconds; what takes minutes hangs, unless it says that it needs them. */
+const timeLimit = 120;
 const entryName = file => file.replace(/\.bench\.tsx?$/, '').replaceAll(/[^\w]+/g, '-');
 const inputs = files => Object.fromEntries(files.map(file => [entryName(file), resolve(file)]));
 const isPage = file => /(^|\/)src\/(page|app)\//.test(file);
@@ -20,17 +20,22 @@ async function runInNode(file, word) {
 	const child = spawn(
 		process.execPath,
 		['--expose-gc', join('scripts', 'bench-node.mjs'), join(outDir, 'node', `${entryName(file)}.js`), word],
-		{
-			stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
-			timeout: timeLimit,
-		},
+		{ stdio: ['ignore', 'inherit', 'inherit', 'ipc'] },
 	);
 	const results = [];
-	child.on('message', result => results.push(result));
+	let running = file;
+	let timer;
+	child.on('message', message => {
+		if (!message.starts) return results.push(message);
+		running = message.starts;
+		clearTimeout(timer);
+		timer = setTimeout(() => child.kill('SIGKILL'), (message.timeLimit ?? timeLimit) * 1000);
+	});
 	const code = await new Promise(done => child.on('close', done));
+	clearTimeout(timer);
 	return code === 0
 		? results
-		: [...results, { name: file, error: code === null ? 'took too long' : `ended with code ${code}` }];
+		: [...results, { name: running, error: code === null ? 'took too long' : `ended with code ${code}` }];
 }
 
 async function runInPage(files, word) {
@@ -49,7 +54,7 @@ async function runInPage(files, word) {
 			page.on('pageerror', error => console.error(String(error)));
 			await page.goto(`${server.resolvedUrls.local[0]}index.html`);
 			const run = page.evaluate(([name, word]) => window.runBenchmarks(name, word), [resolve(file), word]);
-			const tooLong = setTimeout(timeLimit, [{ name: file, error: 'took too long' }], { ref: false });
+			const tooLong = wait(timeLimit * 1000, [{ name: file, error: 'took too long' }], { ref: false });
 			results.push(...(await Promise.race([run, tooLong])));
 			await page.close();
 		}

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
@@ -7,6 +8,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { buildSettings } from '@gannet/gannet-build-settings';
 import { type Browser, chromium, type Page } from 'playwright';
+import WebSocket from 'ws';
 import { findChromium } from '../scripts/chromium.mjs';
 
 /** The whole program as a user has it, with its windows as Playwright pages. */
@@ -14,6 +16,11 @@ export interface Program {
 	/** The window that was opened as the first, second … one; waits for it. */
 	getWindow(index?: number): Promise<Page>;
 	getWindows(): Promise<Page[]>;
+	/**
+	 * Runs code in the first window for a benchmark, and waits for the promise that it gives. Meanwhile nobody watches the
+	 * page: Playwright would hear of all its requests and messages, which takes time.
+	 */
+	measure<Result>(expression: string): Promise<Result>;
 	/** Everything that the program has printed. */
 	readonly output: string;
 	/** Fulfils with the exit code. */
@@ -51,6 +58,19 @@ export async function connectToBrowser(port: number, starter: ChildProcess): Pro
 		await wait(50);
 		return connectToBrowser(port, starter);
 	}
+}
+
+/** The address under which the first window can be told what to do. */
+async function findPage(port: number, starter: ChildProcess): Promise<string> {
+	try {
+		const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as Record<string, string>[];
+		const page = targets.find(({ url }) => url?.startsWith('http://gannet.localhost/'));
+		if (page?.webSocketDebuggerUrl) return page.webSocketDebuggerUrl;
+	} catch (error) {
+		if (starter.exitCode !== null) throw new Error('The program has ended without a window', { cause: error });
+	}
+	await wait(20);
+	return findPage(port, starter);
 }
 
 function forgoWelcome(folder: string) {
@@ -93,7 +113,30 @@ export async function startProgram({
 		return pages.filter(page => page.url().startsWith('http://gannet.localhost/'));
 	}
 
+	async function measure<Result>(expression: string): Promise<Result> {
+		await (await browser)?.close();
+		browser = undefined;
+		const page = await findPage(port, child);
+		const socket = new WebSocket(page);
+		await once(socket, 'open');
+		socket.send(
+			JSON.stringify({
+				id: 1,
+				method: 'Runtime.evaluate',
+				params: { expression, awaitPromise: true, returnByValue: true },
+			}),
+		);
+		const [message] = await once(socket, 'message');
+		socket.close();
+		const answer = JSON.parse(String(message));
+		if (answer.error) return measure(expression); // the page has just been loaded, or loaded again
+		const { result, exceptionDetails } = answer.result;
+		if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+		return result.value;
+	}
+
 	return {
+		measure,
 		async getWindow(index = 0) {
 			let window: Page | undefined;
 			while (!window) {

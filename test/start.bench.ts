@@ -3,6 +3,7 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Benchmark, Comparison } from '@gannet/gannet-bench';
 import type { Browser, Page } from 'playwright';
 import { findChromium } from '../scripts/chromium.mjs';
@@ -11,17 +12,17 @@ import { connectToBrowser, getFreePort, startProgram } from './program';
 const rounds = 7;
 const emptyPage = 'data:text/html,<title>Empty</title>.';
 
-/** When the page painted its first content, on the clock of `Date.now`. */
-const getPaintTime = (page: Page) =>
-	page.evaluate<number>(`new Promise(resolve => new PerformanceObserver(list => {
-		const paint = list.getEntriesByName('first-contentful-paint')[0];
-		if (paint) resolve(performance.timeOrigin + paint.startTime);
-	}).observe({ type: 'paint', buffered: true }))`);
+/** When the page did something for the first time, on the clock of `Date.now`. */
+const whenFirst = (type: string, name: string) => `new Promise(resolve => new PerformanceObserver(list => {
+	const entry = list.getEntriesByName('${name}')[0];
+	if (entry) resolve(performance.timeOrigin + entry.startTime);
+}).observe({ type: '${type}', buffered: true }))`;
 
 async function startGannet(home: string) {
 	const start = Date.now();
 	const program = await startProgram({ home });
-	const time = (await getPaintTime(await program.getWindow())) - start;
+	await wait(1500); // nothing disturbs the start
+	const time = (await program.measure<number>(whenFirst('mark', 'usable'))) - start;
 	await program.stop();
 	return time;
 }
@@ -36,7 +37,8 @@ async function startEmptyWindow(profile: string) {
 	});
 	const ended = new Promise(resolve => child.once('close', resolve));
 	const browser: Browser = await connectToBrowser(port, child);
-	const time = (await getPaintTime(browser.contexts()[0]?.pages()[0] as Page)) - start;
+	const page = browser.contexts()[0]?.pages()[0] as Page;
+	const time = (await page.evaluate<number>(whenFirst('paint', 'first-contentful-paint'))) - start;
 	child.kill();
 	await ended;
 	return time;
@@ -60,5 +62,5 @@ async function compareStarts(): Promise<Comparison> {
 }
 
 export default [
-	{ name: 'first painted window', against: 'empty Chromium window', aim: 1.5, run: compareStarts },
+	{ name: 'first usable window', against: 'empty Chromium window', aim: 2.2, run: compareStarts },
 ] satisfies Benchmark[];

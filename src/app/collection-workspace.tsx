@@ -1,10 +1,11 @@
 import { AggregationsTab } from '@gannet/gannet-aggregations/page';
 import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '@gannet/gannet-collection/page';
 import { DocumentsTab } from '@gannet/gannet-crud/page';
+import { ExportToLanguage } from '@gannet/gannet-export-to-language/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 
-const collectionTabs = { queryBar: QueryBarPlugin, tabs: [DocumentsTab, AggregationsTab] };
+const collectionTabs = { queryBar: QueryBarPlugin, tabs: [DocumentsTab, AggregationsTab], modals: [ExportToLanguage] };
 
 const FrameProvider = CollectionFrame.provider;
 

@@ -24,6 +24,7 @@ const homeStyle = css({ height: '100%', overflow: 'hidden' });
 export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const [isWelcomeModalOpen, setIsWelcomeModalOpen] = useState(showWelcomeModal);
 	useStartNotices(notices);
+	useEffect(() => void loadWorkspaces(), []);
 	const [tab, setTab] = useState<WorkspaceTabRecord | null>(null);
 	const connectionTitle = useConnectionInfoForId(tab && 'connectionId' in tab ? tab.connectionId : '')?.title;
 	useEffect(() => {
@@ -37,6 +38,17 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 			<WelcomeModal isOpen={isWelcomeModalOpen} closeModal={() => setIsWelcomeModalOpen(false)} />
 		</div>
 	);
+}
+
+/** Loads the code of all tabs while the window has nothing else to do, so that no click has to wait for it. */
+async function loadWorkspaces() {
+	const waitUntilIdle = () => new Promise(resolve => requestIdleCallback(resolve));
+	await waitUntilIdle();
+	performance.mark('usable');
+	for (const load of Object.values(workspaces)) {
+		await load();
+		await waitUntilIdle();
+	}
 }
 
 /** Sidebar and tabs. They follow their own stores, so a new title of the window doesn't draw them again. */

@@ -7,4 +7,5 @@ export const workspaces: WorkspaceLoaders = {
 	Databases: async () => (await import('@gannet/gannet-databases-collections/page')).DatabasesWorkspace,
 	Collections: async () => (await import('@gannet/gannet-databases-collections/page')).CollectionsWorkspace,
 	Collection: async () => (await import('./collection-workspace')).CollectionWorkspace,
+	Shell: async () => (await import('@gannet/gannet-shell/page')).ShellWorkspace,
 };

@@ -10,6 +10,8 @@ export interface Benchmark {
 	/** What our time is measured beside. */
 	against: string;
 	aim: number;
+	/** Seconds after which it counts as hanging; 120 unless given. For benchmarks that run in Node. */
+	timeLimit?: number;
 	run(): Comparison | Promise<Comparison>;
 }
 
