@@ -32,7 +32,8 @@ const hasMixedTypes = ({ result, type }: ImportField) =>
 
 const findMismatch = ({ result, type }: ImportField) => result && findIncompatibleType(result.types, type);
 
-const scrollStyle = css({ overflow: 'auto', maxHeight: 400 });
+const scrollStyle = css({ overflowX: 'auto' });
+const headerCellStyle = css({ '& > div': { height: 'auto', paddingBottom: spacing[200] } });
 const cellStyle = css({ maxWidth: 300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
 const excludedStyle = css({ opacity: 0.4 });
 const highlights = {
@@ -48,12 +49,12 @@ export function PreviewTable() {
 	return (
 		// biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keyboard
 		<section className={scrollStyle} aria-label="Fields" tabIndex={0}>
-			<Table shouldAlternateRowColor data-testid="import-preview">
-				<TableHead isSticky>
+			<Table shouldAlternateRowColor shouldTruncate={false} data-testid="import-preview">
+				<TableHead>
 					<HeaderRow>
 						<HeaderCell aria-label="Row" />
 						{fields.map((field, index) => (
-							<HeaderCell key={field.path} className={styles[index]}>
+							<HeaderCell key={field.path} className={cx(headerCellStyle, styles[index])}>
 								<PreviewFieldHeader field={field} />
 							</HeaderCell>
 						))}

@@ -143,7 +143,7 @@ export function InternalToast({
 	const isVisible = index === 0 || isHovered;
 	const isProgress = variant === 'progress';
 	const { Glyph, [theme]: glyphColor } = variants[variant];
-	if (!dismissible && !timeout) {
+	if (!dismissible && !timeout && !isProgress) {
 		console.warn(`Toast ${id} may never close. Toast must be \`dismissible\` or have a \`timeout\` value.`);
 	}
 	return (
