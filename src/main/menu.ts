@@ -14,7 +14,7 @@ const separator: MenuItem = { type: 'separator' };
 const isBuilt: Record<'settings' | 'connectionTransfer' | 'importExport' | 'schema', boolean> = {
 	settings: false,
 	connectionTransfer: false,
-	importExport: false,
+	importExport: true,
 	schema: false,
 };
 
