@@ -1,6 +1,6 @@
 import { ConnectionString } from './connection-string';
 
-export interface RedactOptions {
+interface RedactOptions {
 	/** What stands in place of a secret. */
 	replacement?: string;
 	/** Hides user names, too; true by default. */

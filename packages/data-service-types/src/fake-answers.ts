@@ -5,7 +5,7 @@ import type { Operations } from './operations';
 import type { CollectionInfo, CollectionStats, DatabaseStats, InstanceInfo } from './records';
 
 /** Documents and what else the server says about the collection. A view needs `type`, `view_on` and `pipeline`. */
-export type FakeCollection = Partial<CollectionInfo & CollectionStats> & { documents?: Document[] };
+type FakeCollection = Partial<CollectionInfo & CollectionStats> & { documents?: Document[] };
 
 /** Collections by name, by name of their database. */
 export type FakeDatabases = Record<string, Record<string, FakeCollection>>;

@@ -11,7 +11,7 @@ import type { CSFLEMode, TopologyDescription } from './records';
 type Answers = Operations & Pick<DataService, 'getUpdatedSecrets'>;
 type Holdable = keyof Answers | 'connect' | 'disconnect';
 
-export interface HeldCall {
+interface HeldCall {
 	/** Fulfils with the call's arguments as soon as there is a call. */
 	readonly called: Promise<unknown[]>;
 	/** Lets the call go on. */

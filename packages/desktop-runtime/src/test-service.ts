@@ -2,7 +2,7 @@ import { serviceName } from '@gannet/ferrule-ipc';
 import type { BootRecord } from './boot-record';
 
 /** What the host of the test program's windows does for their pages. */
-export interface TestService {
+interface TestService {
 	echo(bytes: Uint8Array): Promise<Uint8Array>;
 	/** Gives so many pieces of 1 MB. */
 	stream(pieces: number): Promise<AsyncIterable<Uint8Array>>;
@@ -26,7 +26,7 @@ export interface TestGlobals {
 }
 
 /** What the benchmark of the messages offers the page that it measures. */
-export interface ThroughputService {
+interface ThroughputService {
 	take(bytes: Uint8Array): Promise<number>;
 	/** Milliseconds for the same bytes over our messages and over a bare socket. */
 	report(times: { ours: number; beside: number }): Promise<void>;

@@ -23,7 +23,7 @@ export interface PreferencesAccess {
 	getPreferencesUser(): PreferencesUser;
 }
 
-export interface PreferencesUser {
+interface PreferencesUser {
 	id: string;
 	createdAt: Date;
 }

@@ -6,9 +6,9 @@ import { readForcedConnectionOptions } from './force-connection-options';
 import { isProxyPreference, proxySecrets } from './proxy-preference';
 
 /** A text with links, for whoever draws it */
-export type RichText = (string | { text: string; href: string })[];
+type RichText = (string | { text: string; href: string })[];
 
-export interface PreferenceDescription {
+interface PreferenceDescription {
 	short: string;
 	long?: string;
 	longReact?: RichText;

@@ -2,7 +2,6 @@ export {
 	createPreferencesAccess,
 	getActiveUser,
 	type PreferencesAccess,
-	type PreferencesUser,
 	ReadOnlyPreferenceAccess,
 } from './access';
 export {
@@ -11,10 +10,8 @@ export {
 	getSettingDescription,
 	getUserPreferenceDefaults,
 	type PreferenceDefinition,
-	type PreferenceDescription,
 	type PreferenceKey,
 	preferenceDefinitions,
-	type RichText,
 	type UserPreferences,
 } from './definitions';
 export type { PreferenceState } from './derivation';

@@ -13,7 +13,6 @@ export {
 	REQUIRED_AS_FIRST_STAGE,
 	STAGE_OPERATOR_NAMES,
 	STAGE_OPERATORS,
-	type StageOperator,
 } from './stage-operators';
 export { SYSTEM_VARIABLES } from './system-variables';
 export { SKYLOFT_SEARCH_TEMPLATES, SKYLOFT_VECTOR_SEARCH_TEMPLATE, VALIDATION_TEMPLATE } from './templates';

@@ -21,7 +21,7 @@ const stageColumns = {
 } satisfies Partial<CompletionRow>;
 
 type StageTexts = Record<'description' | 'comment' | 'snippet', string>;
-export type StageOperator = Word & StageTexts & Required<Pick<CompletionRow, keyof typeof stageColumns>>;
+type StageOperator = Word & StageTexts & Required<Pick<CompletionRow, keyof typeof stageColumns>>;
 
 /** A stage offered everywhere unless its columns say otherwise. Comment and snippet may be indented like the code. */
 const stage = (

@@ -1,7 +1,5 @@
 export {
 	type ComponentLog,
-	type LogEntry,
-	type LogId,
 	type LogRecord,
 	type LogTarget,
 	type LogWriter,

@@ -3,7 +3,7 @@ import { Emitter } from '@gannet/gannet-utils';
 import { printAttributes } from './attributes';
 
 /** The number of a log statement, wrapped so that no other number is taken for it. */
-export interface LogId {
+interface LogId {
 	__value: number;
 }
 
@@ -25,7 +25,7 @@ export interface LogRecord {
 }
 
 /** A record as it stands in the log. */
-export interface LogEntry extends Omit<LogRecord, 't' | 'id'> {
+interface LogEntry extends Omit<LogRecord, 't' | 'id'> {
 	t: Date;
 	id: number;
 }

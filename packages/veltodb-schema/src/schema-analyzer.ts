@@ -22,7 +22,7 @@ export interface SchemaOptions {
 
 /** The types of each field by its name, without numbers and values. */
 export type SimplifiedSchema = Record<string, { types: SimplifiedType[] }>;
-export interface SimplifiedType {
+interface SimplifiedType {
 	bsonType: string;
 	types?: SimplifiedType[];
 	fields?: SimplifiedSchema;

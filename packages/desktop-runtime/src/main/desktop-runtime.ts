@@ -27,7 +27,7 @@ import { getUserDataPath, openExternal } from './system';
 import { createWindowBrowser, type WindowBrowser } from './window-browser';
 import { startWindowHost, type WindowHost } from './window-host';
 
-export interface RuntimeOptions {
+interface RuntimeOptions {
 	name: string;
 	version: string;
 	/** The program of the Chromium family that shows the windows, if there is one. */

@@ -2,10 +2,8 @@ export { createFeatureStore, type FeatureStore, type FeatureThunk } from './feat
 export { createHostServiceLocator, HostProvider } from './host-services';
 export {
 	createServiceProvider,
-	type GannetPlugin,
 	type PluginDefinition,
 	type PluginMockSettings,
-	type PluginServices,
 	registerGannetPlugin,
 } from './plugin';
 export { AppRegistryProvider, useGlobalAppRegistry } from './scope';

@@ -10,7 +10,7 @@ import { AppRegistryProvider, GlobalAppRegistryContext, LocalAppRegistryContext,
 type Locators = Record<string, ServiceLocator>;
 
 /** The registries of the plugin's scope and every service under the key of its locator. */
-export type PluginServices<L extends Locators = Record<never, never>> = {
+type PluginServices<L extends Locators = Record<never, never>> = {
 	globalAppRegistry: AppRegistry;
 	localAppRegistry: TabRegistry;
 } & { [Key in keyof L]: ReturnType<L[Key]> };
@@ -26,7 +26,7 @@ export interface PluginDefinition<Props, Services, A extends Activation> {
 }
 
 /** A feature as a component. Wherever it is drawn, it finds or starts the activation of its scope. */
-export interface GannetPlugin<Props, Services, A extends Activation = Activation> {
+interface GannetPlugin<Props, Services, A extends Activation = Activation> {
 	(props: Props): ReactNode;
 	displayName: string;
 	/** Activates the plugin for a component that needs its store before, or besides, drawing it. */

@@ -2,7 +2,7 @@ import type { AnalyzedField, AnalyzedType } from '@gannet/veltodb-schema';
 import isEqual from 'lodash/isEqual';
 import union from 'lodash/union';
 
-export interface NamespaceField {
+interface NamespaceField {
 	/** The last element of the path. */
 	name: string;
 	/** The names from the top of a document down to the field. Positions in lists are no part of it. */

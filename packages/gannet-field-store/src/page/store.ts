@@ -5,7 +5,7 @@ import { parseSchema } from '@gannet/veltodb-schema';
 import { mergeFields, type NamespaceFields, type SeenField } from './fields';
 
 /** By connection, then by namespace. */
-export type FieldsState = Readonly<Record<string, Readonly<Record<string, NamespaceFields>>>>;
+type FieldsState = Readonly<Record<string, Readonly<Record<string, NamespaceFields>>>>;
 
 interface Place {
 	connectionInfoId: string;

@@ -8,7 +8,7 @@ import { getGlobalConfigPaths, readGlobalConfiguration } from './global-configur
 const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
 
 /** The preferences that this start was given, and what was wrong with them */
-export interface ParsedGlobalPreferencesResult extends PreferenceLayers {
+interface ParsedGlobalPreferencesResult extends PreferenceLayers {
 	preferenceParseErrors: string[];
 }
 

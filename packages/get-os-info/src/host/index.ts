@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import os from 'node:os';
 
-export interface OsInfo {
+interface OsInfo {
 	os_type: string;
 	os_version: string;
 	os_arch: string;

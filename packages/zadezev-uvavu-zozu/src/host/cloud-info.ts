@@ -8,7 +8,7 @@ const rangesAddress = makerPage('/cloud-address-ranges.json');
 type Provider = 'aws' | 'gcp' | 'azure';
 type Ranges = Record<Provider, Record<'v4' | 'v6', [address: string, prefix: number][]>>;
 
-export interface CloudInfo {
+interface CloudInfo {
 	isAws: boolean;
 	isGcp: boolean;
 	isAzure: boolean;

@@ -1,1 +1,1 @@
-export { type CloudInfo, getCloudInfo } from './cloud-info';
+export { getCloudInfo } from './cloud-info';
