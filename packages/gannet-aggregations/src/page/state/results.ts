@@ -1,6 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { isCancelError } from '@gannet/gannet-utils';
+import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { getDestinationNamespace, isWriting, stageOperatorOf } from '../pipeline/stage-table';
 import { aggregatePipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
@@ -215,6 +216,27 @@ export const countAggregationDocuments =
 		} catch {
 			if (!signal.aborted) dispatch({ type: 'gannet-aggregations/countFailed' });
 		}
+	};
+
+/** Opens the dialog that writes what the pipeline gives into a file. */
+export const exportAggregation =
+	(): AggregationsThunk =>
+	(_dispatch, getState, { pipelineBuilder, connectionScopedAppRegistry }) => {
+		const { namespace, options, countDocuments } = getState();
+		const { maxTimeMS, collationString } = options;
+		connectionScopedAppRegistry.emit('open-export', {
+			namespace,
+			aggregation: {
+				stages: pipelineForMode(getState(), pipelineBuilder),
+				options: {
+					maxTimeMS: maxTimeMS ?? DEFAULT_MAX_TIME_MS,
+					allowDiskUse: true,
+					collation: collationString.value ?? undefined,
+				},
+			},
+			origin: 'aggregations-toolbar',
+			count: countDocuments.count,
+		});
 	};
 
 /** Goes back to the builder. */

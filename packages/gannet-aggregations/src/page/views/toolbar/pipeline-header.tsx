@@ -17,7 +17,7 @@ import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
 import { hasSyntaxErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
-import { editPipeline, runAggregation } from '../../state/results';
+import { editPipeline, exportAggregation, runAggregation } from '../../state/results';
 import { addStageAfter } from '../../state/stage-editor';
 import { type AggregationsState, aggregationsStore } from '../../state/store';
 import { updateView } from '../../state/update-view';
@@ -100,6 +100,7 @@ function PipelineActions() {
 	const hasErrors = useSelector(hasSyntaxErrors);
 	const writes = useSelector(state => isOutputStage(selectOperators(state).at(-1) ?? ''));
 	const canRun = usePreference('enableAggregationBuilderRunPipeline');
+	const canExport = usePreference('enableImportExport');
 	const isReadOnly = usePreference('readOnly');
 	return (
 		<>
@@ -113,6 +114,16 @@ function PipelineActions() {
 					onClick={() => void dispatch(updateView())}
 				>
 					Update view
+				</Button>
+			)}
+			{!editViewName && canExport && (
+				<Button
+					size="small"
+					aria-label="Export aggregation"
+					disabled={hasErrors || writes}
+					onClick={() => dispatch(exportAggregation())}
+				>
+					Export
 				</Button>
 			)}
 			{!editViewName && canRun && (
