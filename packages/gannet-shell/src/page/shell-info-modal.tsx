@@ -1,0 +1,89 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Banner,
+	Cell,
+	css,
+	HeaderCell,
+	HeaderRow,
+	InfoModal,
+	KeyboardShortcut,
+	Link,
+	Row,
+	Subtitle,
+	spacing,
+	Table,
+	TableBody,
+	TableHead,
+} from '@gannet/gannet-components/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+
+const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });
+const tableStyle = css({ maxHeight: '50vh', overflow: 'auto' });
+
+const shortcuts = [
+	['Ctrl+A', 'Moves the cursor to the beginning of the line.'],
+	['Ctrl+B', 'Moves the cursor Backward one character.'],
+	['Ctrl+C', 'Stop currently running command.'],
+	['Ctrl+D', 'Deletes the next character.'],
+	['Ctrl+E', 'Moves the cursor to the end of the line.'],
+	['Ctrl+F', 'Moves the cursor Forward one character.'],
+	['Ctrl+H', 'Erases one character, similar to hitting backspace.'],
+	['mod+L', 'Clears the screen, similar to the clear command.'],
+	['Ctrl+T', 'Swap the last two characters before the cursor.'],
+	['Ctrl+U', 'Changes the line to Uppercase.'],
+	['ArrowUp', 'Cycle backwards through command history.'],
+	['ArrowDown', 'Cycle forwards through command history.'],
+] as const;
+
+const KeyboardShortcutsTable = () => (
+	<Table shouldAlternateRowColor>
+		<TableHead>
+			<HeaderRow>
+				<HeaderCell>Key</HeaderCell>
+				<HeaderCell>Description</HeaderCell>
+			</HeaderRow>
+		</TableHead>
+		<TableBody>
+			{shortcuts.map(([key, description]) => (
+				<Row key={key}>
+					<Cell>
+						<KeyboardShortcut hotkey={key} />
+					</Cell>
+					<Cell>{description}</Cell>
+				</Row>
+			))}
+		</TableBody>
+	</Table>
+);
+
+interface ShellInfoModalProps {
+	version: string;
+	open: boolean;
+	onClose(): void;
+}
+
+export function ShellInfoModal({ version, open, onClose }: ShellInfoModalProps) {
+	useTrackOnChange(
+		track => {
+			if (open) track('Screen', { name: 'shell_info_modal' });
+		},
+		[open],
+	);
+	return (
+		<InfoModal title={`veltosh ${version}`} open={open} onClose={onClose}>
+			<div className={contentStyle}>
+				<Banner>
+					For more information please visit the&nbsp;
+					<Link href={makerPage('/docs/gannet/embedded-shell/')} target="_blank">
+						VeltoDB Shell Documentation
+					</Link>
+					.
+				</Banner>
+				<Subtitle>Keyboard Shortcuts</Subtitle>
+				<div className={tableStyle}>
+					<KeyboardShortcutsTable />
+				</div>
+			</div>
+		</InfoModal>
+	);
+}

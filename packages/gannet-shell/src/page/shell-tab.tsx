@@ -1,0 +1,106 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import { Banner, css, cx, Link, palette, rafraf, spacing } from '@gannet/gannet-components/page';
+import { useLogger } from '@gannet/gannet-logging/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useOnTabReplace, useTabState, type WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import { consoleColors, Shell, type ShellHandle, type ShellOutputEntry } from '@gannet/shell-console/page';
+import type { Runtime } from '@gannet/shell-runtime';
+import { useEffect, useRef, useState } from 'react';
+import { ShellHeader } from './shell-header';
+import { getShellRuntime } from './shell-runtime';
+import { saveHistory, shellStore } from './store';
+
+const bannerStyle = css({ margin: spacing[400] });
+const sectionStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
+const consoleStyle = css({ flex: '1 1 0', minHeight: 0, borderTop: `1px solid ${palette.gray.dark2}` });
+
+/** The text of the shell's version, once any shell of the window has told it. */
+let knownVersion = '';
+
+/** Empty until it is known. */
+function useShellVersion(runtime: Runtime | undefined): string {
+	const { log, veltoLogId } = useLogger('GANNET-SHELL');
+	const [version, setVersion] = useTabState('veltoshVersion', () => knownVersion);
+	useEffect(() => {
+		if (!runtime || version) return;
+		let isCurrent = true;
+		const ask = async () => {
+			try {
+				knownVersion = `v${(await runtime.evaluate('version()')).printable}`;
+				if (isCurrent) setVersion(knownVersion);
+			} catch (error) {
+				if (!isCurrent) return;
+				setVersion('[unknown]');
+				const { message } = error as Error;
+				log.error(veltoLogId(1_001_000_345), 'shell', 'could not evaluate veltosh version', { error: message });
+			}
+		};
+		void ask();
+		return () => {
+			isCurrent = false;
+		};
+	}, [runtime, version, setVersion, log, veltoLogId]);
+	return version;
+}
+
+export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shell'>) {
+	const isEnabled = usePreference('enableShell');
+	const dispatch = shellStore.useDispatch();
+	const { runtimeId, history } = shellStore.useSelector(state => state);
+	const runtime = getShellRuntime(runtimeId);
+	const version = useShellVersion(runtime);
+	const [isInitialEvalApplied, setInitialEvalApplied] = useTabState('initialEvalApplied', false);
+	const [isOperationInProgress, setOperationInProgress] = useTabState('isOperationInProgress', false);
+	const [output, setOutput] = useTabState<readonly ShellOutputEntry[]>('shellOutput', []);
+	const [input, setInput] = useTabState('shellInput', initialInput ?? '');
+	useOnTabReplace(() => false);
+
+	const console = useRef<ShellHandle>(null);
+	const isReady = Boolean(isEnabled && history && runtime && version);
+	useEffect(() => {
+		if (!isReady) return;
+		setInitialEvalApplied(true);
+		return rafraf(() => console.current?.focus());
+	}, [isReady, setInitialEvalApplied]);
+	// What the user has typed since belongs to the console.
+	const [initialText] = useState(input);
+
+	if (!isEnabled) {
+		return (
+			<Banner className={bannerStyle}>
+				VeltoDB Shell is disabled in your Settings. If this was not intended, we recommend you to review your{' '}
+				<Link href={makerPage('/docs/gannet/settings/config-file/#interface-settings')} target="_blank">
+					settings
+				</Link>{' '}
+				and enable shell.
+			</Banner>
+		);
+	}
+	if (!history || !runtime || !version) return <div className={cx(sectionStyle, consoleColors.dark)} />;
+
+	const focusConsole = () => {
+		if (getSelection()?.type !== 'Range') console.current?.focus();
+	};
+	return (
+		// biome-ignore lint/a11y: the keyboard reaches the input without it
+		<div className={cx(sectionStyle, consoleColors.dark)} onClick={focusConsole} data-testid="shell-section">
+			<ShellHeader version={version} />
+			<Shell
+				ref={console}
+				key={runtimeId}
+				className={consoleStyle}
+				runtime={runtime}
+				initialEvaluate={isInitialEvalApplied ? undefined : initialEvaluate}
+				initialText={initialText}
+				onInputChanged={setInput}
+				output={output}
+				onOutputChanged={setOutput}
+				history={history}
+				onHistoryChanged={history => dispatch(saveHistory(history))}
+				isOperationInProgress={isOperationInProgress}
+				onOperationStarted={() => setOperationInProgress(true)}
+				onOperationEnd={() => setOperationInProgress(false)}
+			/>
+		</div>
+	);
+}

@@ -1,0 +1,74 @@
+import { ObjectId } from '@gannet/bson';
+import type { DataService } from '@gannet/data-service-types';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { ShellHistory, Shells } from '..';
+import { getShellRuntime, openShellRuntime } from './shell-runtime';
+
+interface ShellTabState {
+	/** Null while the shell is disabled. */
+	runtimeId: string | null;
+	/** Newest first; null until it is loaded. */
+	history: readonly string[] | null;
+}
+
+type ShellTabAction =
+	| { type: 'gannet-shell/RuntimeCreated'; id: string }
+	| { type: 'gannet-shell/RuntimeDestroyed' }
+	| { type: 'gannet-shell/HistoryLoaded' | 'gannet-shell/HistorySaved'; history: readonly string[] };
+
+interface Services {
+	connectionInfo: { current: { id: string } };
+	dataService: Pick<DataService, 'id'>;
+	shells: Shells;
+	shellHistory: ShellHistory;
+}
+
+type ShellThunk<Result = void> = FeatureThunk<Result, ShellTabState, Services, ShellTabAction>;
+
+function reduce(state: ShellTabState, action: ShellTabAction): ShellTabState {
+	switch (action.type) {
+		case 'gannet-shell/RuntimeCreated':
+			return { ...state, runtimeId: action.id };
+		case 'gannet-shell/RuntimeDestroyed':
+			return { ...state, runtimeId: null };
+		case 'gannet-shell/HistoryLoaded':
+		case 'gannet-shell/HistorySaved':
+			return { ...state, history: action.history };
+		default:
+			return state;
+	}
+}
+
+export const shellStore = createFeatureStore<ShellTabState, Services, ShellTabAction>(reduce);
+
+export const createShellRuntime =
+	(): ShellThunk =>
+	(dispatch, getState, { connectionInfo, dataService, shells }) => {
+		if (getShellRuntime(getState().runtimeId)) return;
+		const id = ObjectId.generate();
+		openShellRuntime(id, shells, { dataServiceId: dataService.id, connectionId: connectionInfo.current.id });
+		dispatch({ type: 'gannet-shell/RuntimeCreated', id });
+	};
+
+export const destroyShellRuntime = (): ShellThunk => (dispatch, getState) => {
+	getShellRuntime(getState().runtimeId)?.terminate();
+	dispatch({ type: 'gannet-shell/RuntimeDestroyed' });
+};
+
+export const loadHistory =
+	(): ShellThunk<Promise<void>> =>
+	async (dispatch, _getState, { shellHistory }) => {
+		const history = await shellHistory.load().catch(() => []);
+		dispatch({ type: 'gannet-shell/HistoryLoaded', history });
+	};
+
+/** Keeps what was typed last, if it is to be kept. Other shells may have added to the file meanwhile. */
+export const saveHistory =
+	(history: readonly string[]): ShellThunk =>
+	(dispatch, getState, { shellHistory }) => {
+		const known = getState().history ?? [];
+		const [newest] = history;
+		const isSame = history.length === known.length && history.every((input, index) => input === known[index]);
+		if (newest !== undefined && !isSame) shellHistory.add(newest).catch(() => {});
+		dispatch({ type: 'gannet-shell/HistorySaved', history });
+	};

@@ -1,0 +1,128 @@
+import { type CompletionSource, completionStatus, selectedCompletionIndex } from '@codemirror/autocomplete';
+import {
+	cursorCharLeft,
+	cursorCharRight,
+	cursorLineEnd,
+	cursorLineStart,
+	deleteCharBackward,
+	deleteCharForward,
+	transposeChars,
+} from '@codemirror/commands';
+import type { EditorView, KeyBinding } from '@codemirror/view';
+import { CodemirrorInlineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
+import type { Runtime } from '@gannet/shell-runtime';
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { editorStyle, lineHeight } from './output/simple-output';
+
+function changeLineToUppercase(view: EditorView): boolean {
+	const { from, to, text } = view.state.doc.lineAt(view.state.selection.main.head);
+	if (!view.state.readOnly) view.dispatch({ changes: { from, to, insert: text.toUpperCase() } });
+	return true;
+}
+
+/** What people know from shells in a terminal, on every system. */
+const terminalKeys: KeyBinding[] = [
+	{ key: 'Ctrl-a', run: cursorLineStart },
+	{ key: 'Ctrl-b', run: cursorCharLeft },
+	{ key: 'Ctrl-d', run: deleteCharForward },
+	{ key: 'Ctrl-e', run: cursorLineEnd },
+	{ key: 'Ctrl-f', run: cursorCharRight },
+	{ key: 'Ctrl-h', run: deleteCharBackward },
+	{ key: 'Ctrl-t', run: transposeChars },
+	{ key: 'Ctrl-u', run: changeLineToUppercase },
+].map(binding => ({ ...binding, preventDefault: true }));
+
+interface EditorProps {
+	value: string;
+	onChange(text: string): void;
+	onEnter(): void;
+	/** Tells whether the text was replaced. */
+	onArrowUpOnFirstLine(): boolean;
+	onArrowDownOnLastLine(): boolean;
+	onClearCommand(): void;
+	onSigInt(): void;
+	operationInProgress: boolean;
+	autocompleter: Pick<Runtime, 'getCompletions'>;
+	editorRef: RefObject<EditorHandle | null>;
+}
+
+/** The editor in which the shell's input is typed. */
+export function Editor(props: EditorProps) {
+	const { value, onChange, operationInProgress, autocompleter, editorRef } = props;
+	const [id] = useState(() => `veltosh-ace-${Date.now()}`);
+	const latest = useRef(props);
+	useLayoutEffect(() => {
+		latest.current = props;
+	});
+
+	const commands = useMemo((): KeyBinding[] => {
+		const unlessBusy = (action: () => void) => () => {
+			if (!latest.current.operationInProgress) action();
+			return true;
+		};
+		const recall = (edge: 'first' | 'last', replace: () => boolean) => (view: EditorView) => {
+			const { doc, selection } = view.state;
+			const { number } = doc.lineAt(selection.main.head);
+			if (!selection.main.empty || number !== (edge === 'first' ? 1 : doc.lines)) return false;
+			if (!latest.current.operationInProgress && replace()) moveToEnd(view);
+			return true;
+		};
+		return [
+			...terminalKeys,
+			{ key: 'Enter', run: unlessBusy(() => latest.current.onEnter()) },
+			{ key: 'ArrowUp', run: recall('first', () => latest.current.onArrowUpOnFirstLine()) },
+			{ key: 'ArrowDown', run: recall('last', () => latest.current.onArrowDownOnLastLine()) },
+			{ key: 'Mod-l', run: unlessBusy(() => latest.current.onClearCommand()) },
+			{
+				key: 'Ctrl-c',
+				run(view) {
+					// Where this key copies, it does so as long as there is anything to copy.
+					if (!view.state.selection.main.empty) return false;
+					latest.current.onSigInt();
+					return true;
+				},
+			},
+		];
+	}, []);
+
+	const completer = useMemo<CompletionSource>(
+		() => async context => {
+			const { text, from } = context.state.doc.lineAt(context.pos);
+			const completions = await autocompleter.getCompletions(text).catch(() => []);
+			return completions.length ? { from, options: completions.map(({ completion: label }) => ({ label })) } : null;
+		},
+		[autocompleter],
+	);
+
+	/** Enter submits what was typed, unless the user has gone through the list of completions to choose one. */
+	function submitBeforeCompletion(event: KeyboardEvent) {
+		const state = editorRef.current?.editor?.state;
+		if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || !state) return;
+		if (completionStatus(state) !== 'active' || selectedCompletionIndex(state)) return;
+		event.preventDefault();
+		event.stopPropagation();
+		if (!operationInProgress) props.onEnter();
+	}
+
+	return (
+		<CodemirrorInlineEditor
+			ref={editorRef}
+			id={id}
+			aria-label="Shell input"
+			language="javascript"
+			text={value}
+			onChangeText={onChange}
+			readOnly={operationInProgress}
+			maxLines={Number.POSITIVE_INFINITY}
+			lineHeight={lineHeight}
+			className={editorStyle}
+			commands={commands}
+			completer={completer}
+			onKeyDownCapture={submitBeforeCompletion}
+		/>
+	);
+}
+
+/** The new text gets into the editor a little later. */
+const moveToEnd = (view: EditorView) =>
+	requestAnimationFrame(() => view.dispatch({ selection: { anchor: view.state.doc.length }, scrollIntoView: true }));

@@ -1,0 +1,2 @@
+export type { ShellOutputEntry } from './output/output-entry';
+export { consoleColors, Shell, type ShellHandle, type ShellProps } from './shell';

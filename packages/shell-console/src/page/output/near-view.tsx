@@ -1,0 +1,56 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+
+const listeners = new WeakMap<Element, (entry: IntersectionObserverEntry) => void>();
+let observer: IntersectionObserver | undefined;
+
+function observe(element: Element, listener: (entry: IntersectionObserverEntry) => void) {
+	observer ??= new IntersectionObserver(
+		entries => {
+			for (const entry of entries) listeners.get(entry.target)?.(entry);
+		},
+		{ scrollMargin: '400px' } as IntersectionObserverInit,
+	);
+	listeners.set(element, listener);
+	observer.observe(element);
+	return () => {
+		listeners.delete(element);
+		observer?.unobserve(element);
+	};
+}
+
+const isInUse = (element: Element) =>
+	element.contains(document.activeElement) || (getSelection()?.containsNode(element, true) ?? false);
+
+interface NearViewProps {
+	/** In pixels, as long as the content isn't drawn. */
+	height: number;
+	/** Whether the content is drawn before it is known where it stands. */
+	startsDrawn?: boolean;
+	/** Told when the content is no longer drawn. */
+	onHide?(height: number): void;
+	children: ReactNode;
+}
+
+/** Draws its content only near the part of the page that can be seen. */
+export function NearView({ height, startsDrawn = false, onHide, children }: NearViewProps) {
+	const ref = useRef<HTMLDivElement>(null);
+	const [isDrawn, setIsDrawn] = useState(startsDrawn);
+	const latest = useRef({ isDrawn, onHide });
+	useLayoutEffect(() => {
+		latest.current = { isDrawn, onHide };
+	});
+	useLayoutEffect(() => {
+		if (!ref.current) return;
+		return observe(ref.current, ({ isIntersecting, target, boundingClientRect }) => {
+			// What isn't displayed at all has no place.
+			if (!boundingClientRect.width || (!isIntersecting && isInUse(target))) return;
+			if (latest.current.isDrawn && !isIntersecting) latest.current.onHide?.(boundingClientRect.height);
+			setIsDrawn(isIntersecting);
+		});
+	}, []);
+	return (
+		<div ref={ref} style={isDrawn ? undefined : { height }}>
+			{isDrawn && children}
+		</div>
+	);
+}

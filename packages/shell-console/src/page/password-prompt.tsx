@@ -1,0 +1,37 @@
+import { css, fontFamilies, Label, spacing, TextInput } from '@gannet/gannet-components/page';
+import { useId, useState } from 'react';
+
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], padding: '0 8px' });
+const inputStyle = css({ flex: '1 1 auto', '& input': { fontFamily: fontFamilies.code } });
+
+interface PasswordPromptProps {
+	/** The question. */
+	prompt: string;
+	onFinish(text: string): void;
+	onCancel(): void;
+}
+
+/** Stands in the place of the input while a script asks for a password. */
+export function PasswordPrompt({ prompt, onFinish, onCancel }: PasswordPromptProps) {
+	const id = useId();
+	const [text, setText] = useState('');
+	return (
+		<div className={rowStyle}>
+			<Label htmlFor={id}>{prompt}:&nbsp;</Label>
+			<TextInput
+				id={id}
+				type="password"
+				autoComplete="off"
+				sizeVariant="xsmall"
+				autoFocus
+				className={inputStyle}
+				value={text}
+				onChange={event => setText(event.target.value)}
+				onKeyDown={event => {
+					if (event.key === 'Enter') onFinish(text);
+					else if (event.key === 'Escape') onCancel();
+				}}
+			/>
+		</div>
+	);
+}

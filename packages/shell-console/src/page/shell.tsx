@@ -1,0 +1,276 @@
+import { css, cx, fontFamilies, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
+import type { EditorHandle } from '@gannet/gannet-editor/page';
+import type { EvaluationListener } from '@gannet/shell-api';
+import { changeHistory } from '@gannet/shell-history';
+import type { Runtime } from '@gannet/shell-runtime';
+import {
+	type MouseEvent,
+	type Ref,
+	useEffect,
+	useEffectEvent,
+	useImperativeHandle,
+	useLayoutEffect,
+	useRef,
+	useState,
+} from 'react';
+import { createEntry, type ShellOutputEntry } from './output/output-entry';
+import { ShellOutput } from './output/shell-output';
+import { PasswordPrompt } from './password-prompt';
+import { ShellInput } from './shell-input';
+
+export type ShellHandle = Pick<
+	EditorHandle,
+	'foldAll' | 'unfoldAll' | 'copyAll' | 'prettify' | 'focus' | 'applySnippet' | 'editor'
+>;
+
+export interface ShellProps {
+	ref?: Ref<ShellHandle>;
+	/** What evaluates the input. */
+	runtime: Runtime;
+	className?: string;
+	/** Keeps secrets out of the history, and not only the commands that are always hidden. */
+	redactInfo?: boolean;
+	maxOutputLength?: number;
+	maxHistoryLength?: number;
+	onInputChanged?(text: string): void;
+	onOutputChanged?(output: readonly ShellOutputEntry[]): void;
+	onHistoryChanged?(history: readonly string[]): void;
+	onOperationStarted?(): void;
+	onOperationEnd?(): void;
+	/** Run one after the other when the console appears. */
+	initialEvaluate?: string | readonly string[];
+	initialText?: string;
+	output?: readonly ShellOutputEntry[];
+	/** Newest first. */
+	history: readonly string[];
+	isOperationInProgress?: boolean;
+}
+
+const { gray, white, black, red } = palette;
+
+/** The background of the console, also where there is none yet. */
+export const consoleColors = {
+	light: css({
+		'--console-color': black,
+		'--console-error-color': red.base,
+		backgroundColor: gray.light3,
+		color: gray.dark3,
+	}),
+	dark: css({
+		'--console-color': white,
+		'--console-error-color': red.light1,
+		backgroundColor: gray.dark4,
+		color: gray.light3,
+	}),
+};
+
+const consoleStyle = css({
+	boxSizing: 'border-box',
+	height: '100%',
+	padding: '8px 0',
+	overflow: 'hidden auto',
+	fontFamily: fontFamilies.code,
+	fontSize: 13,
+	lineHeight: '24px',
+	'& a': { color: 'inherit', fontWeight: 'bold', textDecoration: 'underline' },
+});
+
+interface Question {
+	text: string;
+	finish(answer: string): void;
+	cancel(): void;
+}
+
+/**
+ * A list that belongs to the parent. Results arrive between two of its renderings, so each change begins with the one before;
+ * but others may change the list as well, such as the console that was here before the user left the tab.
+ */
+function useLatestList<T>(list: readonly T[]) {
+	const [latest] = useState(() => {
+		const own = new WeakSet<readonly T[]>();
+		return {
+			current: list,
+			change(next: readonly T[]) {
+				own.add(next);
+				this.current = next;
+			},
+			follow(next: readonly T[]) {
+				if (!own.has(next)) this.current = next;
+			},
+		};
+	});
+	useLayoutEffect(() => latest.follow(list), [latest, list]);
+	return latest;
+}
+
+const noOutput: readonly ShellOutputEntry[] = [];
+
+/** Gives the shell's prompt when the user has defined one. */
+const customPrompt = `(() => {
+	if (typeof prompt === 'function') return prompt();
+	return typeof prompt === 'string' ? prompt : undefined;
+})()`;
+
+/** A console for a shell. What it shows belongs to its parent, which hears of every change. */
+export function Shell({
+	ref,
+	runtime,
+	className,
+	redactInfo = false,
+	maxOutputLength = 1000,
+	maxHistoryLength = 1000,
+	onInputChanged,
+	onOutputChanged,
+	onHistoryChanged,
+	onOperationStarted,
+	onOperationEnd,
+	initialEvaluate,
+	initialText = '',
+	output = noOutput,
+	history,
+	isOperationInProgress = false,
+}: ShellProps) {
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const editor = useRef<EditorHandle>(null);
+	const inputArea = useRef<HTMLDivElement>(null);
+	const [prompt, setPrompt] = useState('>');
+	const [question, setQuestion] = useState<Question | null>(null);
+	const latestOutput = useLatestList(output);
+	const latestHistory = useLatestList(history);
+
+	const setOutput = (next: readonly ShellOutputEntry[]) => {
+		latestOutput.change(next);
+		onOutputChanged?.(next);
+	};
+	const append = (...entries: Omit<ShellOutputEntry, 'key'>[]) =>
+		setOutput([...latestOutput.current, ...entries.map(createEntry)].slice(-maxOutputLength));
+	const clear = () => setOutput([]);
+
+	const listener: EvaluationListener = {
+		onPrint: values =>
+			append(...values.map(({ type, printable }) => ({ format: 'output' as const, type, value: printable }))),
+		onPrompt(text, kind) {
+			if (kind !== 'password') throw new Error('yes/no prompts not implemented yet');
+			return new Promise<string>((resolve, reject) => {
+				const end = () => {
+					setQuestion(null);
+					setTimeout(() => editor.current?.focus(), 1);
+				};
+				setQuestion({
+					text,
+					finish(answer) {
+						end();
+						resolve(answer);
+					},
+					cancel() {
+						end();
+						reject(new Error('Canceled by user'));
+					},
+				});
+			});
+		},
+		onClearCommand: clear,
+	};
+
+	async function refreshPrompt() {
+		try {
+			runtime.setEvaluationListener(listener);
+			const { type, printable } = await runtime.evaluate(customPrompt);
+			const isCustom = type === null && typeof printable === 'string';
+			setPrompt((isCustom ? printable : await runtime.getShellPrompt()) || '>');
+		} catch {
+			setPrompt('>');
+		}
+	}
+
+	async function evaluate(code: string): Promise<Omit<ShellOutputEntry, 'key'>> {
+		onOperationStarted?.();
+		try {
+			runtime.setEvaluationListener(listener);
+			const { type, printable } = await runtime.evaluate(code, { isTyped: true });
+			return { format: 'output', type, value: printable };
+		} catch (error) {
+			return { format: 'error', value: error };
+		} finally {
+			setQuestion(null);
+			await refreshPrompt();
+			onOperationEnd?.();
+		}
+	}
+
+	async function submit(text: string) {
+		if (!text.trim()) {
+			append({ format: 'input', value: ' ' });
+			return;
+		}
+		append({ format: 'input', value: text });
+		append(await evaluate(text));
+		const next = [text, ...latestHistory.current].slice(0, maxHistoryLength);
+		changeHistory(next, redactInfo ? 'redact-sensitive-data' : 'keep-sensitive-data');
+		latestHistory.change(next);
+		onHistoryChanged?.(next);
+	}
+
+	const [initialCommands] = useState(() => [initialEvaluate ?? []].flat().filter(Boolean));
+	const begin = useEffectEvent(async () => {
+		if (!initialCommands.length) await refreshPrompt();
+		for (const command of initialCommands) await submit(command);
+	});
+	useEffect(() => void begin(), [runtime]);
+
+	useEffect(() => rafraf(() => inputArea.current?.scrollIntoView({ block: 'nearest' })));
+
+	useImperativeHandle(
+		ref,
+		() => ({
+			foldAll: () => editor.current?.foldAll() ?? false,
+			unfoldAll: () => editor.current?.unfoldAll() ?? false,
+			copyAll: async () => (await editor.current?.copyAll()) ?? false,
+			prettify: () => editor.current?.prettify() ?? false,
+			focus: () => editor.current?.focus() ?? false,
+			applySnippet: template => editor.current?.applySnippet(template) ?? false,
+			get editor() {
+				return editor.current?.editor ?? null;
+			},
+		}),
+		[],
+	);
+
+	const leave = useEffectEvent(() => question?.cancel());
+	useEffect(() => () => leave(), []);
+
+	const focusFromBackground = ({ target, currentTarget }: MouseEvent) => {
+		if (target === currentTarget) editor.current?.focus();
+	};
+
+	return (
+		// biome-ignore lint/a11y: the keyboard reaches the input without it
+		<div
+			className={cx(consoleStyle, consoleColors[theme], className)}
+			onClick={focusFromBackground}
+			data-testid="shell"
+		>
+			<ShellOutput output={output} />
+			<div ref={inputArea}>
+				{question ? (
+					<PasswordPrompt prompt={question.text} onFinish={question.finish} onCancel={question.cancel} />
+				) : (
+					<ShellInput
+						initialText={initialText}
+						onTextChange={text => onInputChanged?.(text)}
+						prompt={prompt}
+						autocompleter={runtime}
+						history={history}
+						onClearCommand={clear}
+						onInput={text => void submit(text)}
+						operationInProgress={isOperationInProgress}
+						editorRef={editor}
+						onSigInt={() => {
+							if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
+						}}
+					/>
+				)}
+			</div>
+		</div>
+	);
+}
