@@ -14,6 +14,7 @@ import { CollectionTabTitle } from './collection-tab-title';
 import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
 export { type CollectionTabPlugin, CollectionTabsProvider } from './collection-tabs';
+export { lazyContent } from './lazy-content';
 
 /** What other parts of the tab ask for, and the sub-tab in which the user sees it. */
 const subtabsByEvent: { readonly [Event in keyof TabEvents]?: CollectionSubtab } = {
