@@ -152,6 +152,7 @@ export { rafraf } from './interaction/rafraf';
 export { useDefaultAction } from './interaction/use-default-action';
 export { useDOMRect } from './interaction/use-dom-rect';
 export { useEffectOnChange } from './interaction/use-effect-on-change';
+export { useFocusAfterRemoval } from './interaction/use-focus-after-removal';
 export { FocusState, useFocusState } from './interaction/use-focus-state';
 export { useHoverState } from './interaction/use-hover-state';
 export { InteractivePopover, type InteractivePopoverProps } from './interactive-popover/interactive-popover';

@@ -24,13 +24,14 @@ export const QueryBarPlugin = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, query },
-			{ dataService, preferences, logger, recentQueryStorageAccess, favoriteQueryStorageAccess },
+			{ dataService, preferences, logger, localAppRegistry, recentQueryStorageAccess, favoriteQueryStorageAccess },
 		) {
 			const activation = activateQueryBar(
 				{ namespace, serverVersion, query, host: dataService.getConnectionString().hosts.join(',') },
 				{
 					preferences,
 					logger,
+					localAppRegistry,
 					recentQueryStorage: recentQueryStorageAccess?.getStorage(),
 					favoriteQueryStorage: favoriteQueryStorageAccess?.getStorage(),
 				},

@@ -16,6 +16,7 @@ function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) 
 		{
 			preferences: { getPreferences: () => preferences as never },
 			logger: { debug: vi.fn() },
+			localAppRegistry: { emit: vi.fn() },
 			recentQueryStorage,
 			favoriteQueryStorage,
 		},

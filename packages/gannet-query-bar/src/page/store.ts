@@ -1,4 +1,10 @@
-import type { AppliedQuery, ChangeQuery, QuerySource } from '@gannet/collection-tab-contracts';
+import type {
+	AppliedQuery,
+	ChangeQuery,
+	CollectionTabEvents,
+	QuerySource,
+	Registry,
+} from '@gannet/collection-tab-contracts';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -55,6 +61,7 @@ type QueryBarAction =
 interface QueryBarServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Pick<Logger, 'debug'>;
+	localAppRegistry: Registry<CollectionTabEvents>;
 	/** Without these there is no history. */
 	recentQueryStorage?: RecentQueryStorage;
 	favoriteQueryStorage?: FavoriteQueryStorage;
@@ -159,4 +166,13 @@ export const resetQuery =
 		if (isQueryDefault(getState().fields)) return false;
 		dispatch({ type: 'gannet-query-bar/ResetQuery', fields: createFields(), source });
 		return true;
+	};
+
+/** Shows the query as code of other languages, with all options as they are typed. */
+export const openExportToLanguage =
+	(): QueryBarThunk =>
+	(_dispatch, getState, { localAppRegistry }) => {
+		const { fields } = getState();
+		const texts = Object.fromEntries(queryOptions.map(option => [option, fields[option].string]));
+		localAppRegistry.emit('open-query-export-to-language', texts, 'Query');
 	};

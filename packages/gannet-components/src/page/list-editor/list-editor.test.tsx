@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { ListEditor } from './list-editor';
@@ -26,4 +27,21 @@ test('rows have the buttons that they may have; the last row stays', async () =>
 
 	await screen.rerender(draw(['full']));
 	expect(buttons(0)).toEqual([]);
+});
+
+test('the focus outlives the row that it was in', async () => {
+	function List() {
+		const [items, setItems] = useState(['a', 'b']);
+		return (
+			<ListEditor
+				items={items}
+				renderItem={item => <input aria-label={`host ${item}`} />}
+				onAddItem={() => {}}
+				onRemoveItem={index => setItems(items.toSpliced(index, 1))}
+			/>
+		);
+	}
+	const screen = await render(<List />);
+	await screen.getByRole('button', { name: 'Remove' }).last().click();
+	await expect.element(screen.getByLabelText('host a')).toHaveFocus();
 });
