@@ -26,6 +26,7 @@ import { noConnectionDatabase } from './no-connection-database';
 import { makeDefaultPrompt } from './prompt';
 import { ShellApi } from './shell-api';
 import { constructShellBson } from './shell-bson';
+import { ShellLog } from './shell-log';
 import { Velto } from './velto';
 
 /** What is known of a connection, or will be. */
@@ -50,6 +51,7 @@ export class ShellInstanceState implements ShellState {
 	/** Whether completion shall know the names of a database's collections from the beginning. */
 	preFetchCollectionAndDatabaseNames = true;
 	readonly shellApi: ShellApi;
+	readonly shellLog = new ShellLog(this);
 	readonly shellBson: Record<string, unknown>;
 	readonly veltos: Velto[] = [];
 	currentDb: Database;
@@ -88,7 +90,7 @@ export class ShellInstanceState implements ShellState {
 		const { shellApi } = this;
 		const context = contextObject as Record<string, unknown>;
 		this.context = context;
-		Object.assign(context, { DBQuery: shellApi.DBQuery, config: shellApi.config });
+		Object.assign(context, { DBQuery: shellApi.DBQuery, config: shellApi.config, log: this.shellLog });
 		for (const [name, { value: member }] of Object.entries(Object.getOwnPropertyDescriptors(ShellApi.prototype))) {
 			if (typeof member !== 'function' || ['constructor', 'help'].includes(name)) continue;
 			// not an arrow, as scripts also write `new Velto()`

@@ -13,6 +13,7 @@ import { assertArgsDefinedType, assertCLI } from './helpers/arguments';
 import { isPrintableName, startsWithIgnoringCase } from './helpers/names';
 import { type CommandResult, CursorIterationResult } from './results';
 import { ShellConfig } from './shell-config';
+import type { ShellLog } from './shell-log';
 import { showCommands } from './show';
 import { Velto } from './velto';
 
@@ -35,6 +36,10 @@ export class ShellApi extends ShellApiClass {
 		super(instanceState);
 		this.DBQuery = new DBQuery(instanceState);
 		this.config = new ShellConfig(instanceState);
+	}
+
+	get log(): ShellLog {
+		return this._instanceState.shellLog;
 	}
 
 	use(name: string): string {
@@ -219,4 +224,5 @@ registerClass(ShellApi, {
 		cls: { isDirectShellCommand: true, returnsPromise: true },
 		isInteractive: {},
 	},
+	properties: ['log'],
 });

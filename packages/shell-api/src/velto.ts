@@ -12,21 +12,24 @@ import {
 } from '@gannet/shell-errors';
 import { redactURICredentials } from '@gannet/shell-history';
 import type { ServiceProvider } from '@gannet/shell-service-provider';
+import type { ChangeStreamCursor } from './change-stream-cursor';
+import { ClientEncryption } from './client-encryption';
 import type { Collection } from './collection/collection';
 import { Database } from './database/database';
 import { asPrintable } from './framework/markers';
 import { since } from './framework/metadata';
-import { notAvailable } from './framework/not-available';
 import { registerClass } from './framework/register-class';
 import { ShellApiClass } from './framework/shell-classes';
 import type { ShellState } from './framework/shell-state';
 import { assertArgsDefinedType, isValidDatabaseName } from './helpers/arguments';
 import { inCompletionTime } from './helpers/completion-time';
-import { processFLEOptions } from './helpers/options';
+import { invalidArgument } from './helpers/errors';
+import { processFLEOptions, withoutAbsent } from './helpers/options';
+import { watch } from './helpers/watch';
+import { KeyVault } from './key-vault';
 import { ClientBulkWriteResult, type CommandResult } from './results';
+import { Session } from './session';
 import { show } from './show';
-
-const invalid = (message: string) => new VeltoshInvalidInputError(message, CommonErrors.InvalidArgument);
 
 let lastConnectionId = 0;
 
@@ -39,6 +42,8 @@ export class Velto extends ShellApiClass {
 	readonly #explicitEncryptionOnly: boolean = false;
 	#databaseNames: string[] = [];
 	#hasChosenReadPreference: boolean;
+	#clientEncryption?: ClientEncryption;
+	#keyVault?: Promise<KeyVault>;
 
 	/** Without a service provider it has to be connected first. */
 	constructor(
@@ -58,7 +63,7 @@ export class Velto extends ShellApiClass {
 		if (fleOptions) {
 			const { explicitEncryptionOnly, ...options } = fleOptions;
 			if (explicitEncryptionOnly !== undefined && options.schemaMap !== undefined) {
-				throw invalid('explicitEncryptionOnly and schemaMap are mutually exclusive');
+				throw invalidArgument('explicitEncryptionOnly and schemaMap are mutually exclusive');
 			}
 			this.#explicitEncryptionOnly = Boolean(explicitEncryptionOnly);
 			driverOptions.autoEncryption = processFLEOptions(options);
@@ -98,7 +103,7 @@ export class Velto extends ShellApiClass {
 
 	_getDb(name: string): Database {
 		assertArgsDefinedType([name], ['string']);
-		if (!isValidDatabaseName(name)) throw invalid(`Invalid database name: ${name}`);
+		if (!isValidDatabaseName(name)) throw invalidArgument(`Invalid database name: ${name}`);
 		let database = this.#databases.get(name);
 		if (!database) {
 			database = new Database(this, name);
@@ -173,7 +178,7 @@ export class Velto extends ShellApiClass {
 	getCollection(namespace: string): Collection {
 		assertArgsDefinedType([namespace], ['string']);
 		const [, database, collection] = /^([^.]+)\.(.+)$/s.exec(namespace) ?? [];
-		if (!database || !collection) throw invalid('Collection must be of the format <db>.<collection>');
+		if (!database || !collection) throw invalidArgument('Collection must be of the format <db>.<collection>');
 		return this._getDb(database).getCollection(collection);
 	}
 
@@ -285,8 +290,17 @@ export class Velto extends ShellApiClass {
 		});
 	}
 
-	startSession(_options: Document = {}): never {
-		return notAvailable('Sessions');
+	startSession(given: Document = {}): Session {
+		const { readConcern, writeConcern, readPreference, maxCommitTimeMS } = given;
+		const { causalConsistency, snapshot, defaultTimeoutMS } = given;
+		const transactionOptions = withoutAbsent({ readConcern, writeConcern, readPreference, maxCommitTimeMS });
+		const options = withoutAbsent({
+			defaultTransactionOptions: Object.keys(transactionOptions).length ? transactionOptions : undefined,
+			causalConsistency,
+			snapshot,
+			defaultTimeoutMS,
+		});
+		return new Session(this, options, this._serviceProvider.startSession(options));
 	}
 
 	setCausalConsistency(): never {
@@ -323,23 +337,30 @@ export class Velto extends ShellApiClass {
 		}
 	}
 
-	async watch(pipeline: Document[] | Document = [], options: Document = {}): Promise<never> {
-		this._emitVeltoApiCall('watch', Array.isArray(pipeline) ? { pipeline, options } : { options: pipeline });
-		return notAvailable('Change streams');
+	async watch(pipeline: Document[] | Document = [], options: Document = {}): Promise<ChangeStreamCursor> {
+		return watch({
+			velto: this,
+			name: this[asPrintable](),
+			args: [pipeline, options],
+			announce: args => this._emitVeltoApiCall('watch', args),
+			open: (stages, given) => this._serviceProvider.watch(stages, given),
+		});
 	}
 
-	getClientEncryption(): never {
+	getClientEncryption(): ClientEncryption {
 		if (!this._fleOptions) {
 			throw new VeltoshInvalidInputError(
 				'Cannot call getClientEncryption() without field-level encryption options',
 				ShellApiErrors.NotUsingFLE,
 			);
 		}
-		return notAvailable('Encrypted values');
+		this.#clientEncryption ??= new ClientEncryption(this);
+		return this.#clientEncryption;
 	}
 
-	async getKeyVault(): Promise<never> {
-		return this.getClientEncryption();
+	async getKeyVault(): Promise<KeyVault> {
+		this.#keyVault ??= openKeyVault(this.getClientEncryption());
+		return this.#keyVault;
 	}
 
 	/** The server has no command for this, but an expression, which needs a document of some collection. */
@@ -370,27 +391,33 @@ export class Velto extends ShellApiClass {
 	}
 }
 
+async function openKeyVault(encryption: ClientEncryption): Promise<KeyVault> {
+	const vault = new KeyVault(encryption);
+	await vault._init();
+	return vault;
+}
+
 /** A record, or its fields one by one. */
 function readWriteConcern(concern: Document | string | number, wtimeout?: number, j?: boolean): Document {
 	if (typeof concern === 'object' && concern !== null) {
 		if (wtimeout !== undefined || j !== undefined) {
-			throw invalid('If concern is given as an object no other arguments must be specified');
+			throw invalidArgument('If concern is given as an object no other arguments must be specified');
 		}
 		return concern;
 	}
 	if (typeof concern !== 'string' && typeof concern !== 'number') {
-		throw invalid(`w value must be a number or string, got: ${typeof concern}`);
+		throw invalidArgument(`w value must be a number or string, got: ${typeof concern}`);
 	}
 	if (typeof concern === 'number' && concern < 0) {
-		throw invalid(`w value must be equal to or greather than 0, got: ${concern}`);
+		throw invalidArgument(`w value must be equal to or greather than 0, got: ${concern}`);
 	}
 	if (wtimeout !== undefined && typeof wtimeout !== 'number') {
-		throw invalid(`wtimeoutMS value must be a number, got: ${typeof wtimeout}`);
+		throw invalidArgument(`wtimeoutMS value must be a number, got: ${typeof wtimeout}`);
 	}
 	if (wtimeout !== undefined && wtimeout < 0) {
-		throw invalid(`wtimeoutMS must be equal to or greather than 0, got: ${wtimeout}`);
+		throw invalidArgument(`wtimeoutMS must be equal to or greather than 0, got: ${wtimeout}`);
 	}
-	if (j !== undefined && typeof j !== 'boolean') throw invalid(`j value must be a boolean, got: ${typeof j}`);
+	if (j !== undefined && typeof j !== 'boolean') throw invalidArgument(`j value must be a boolean, got: ${typeof j}`);
 	return { w: concern, wtimeout, j };
 }
 

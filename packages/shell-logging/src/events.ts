@@ -27,6 +27,8 @@ export interface ShellEvents {
 	/** The facts of a connection that became the current one; its `uri` holds no secrets. */
 	'veltosh:connect': [Attributes];
 	'veltosh:error': [error: unknown, context: string];
+	/** Something that a method takes as done although it failed. */
+	'veltosh:warn': [{ method: string; class: string; message: string }];
 	'veltosh:api-call': [ApiCallEvent];
 	'veltosh:api-call-with-arguments': [ApiCallWithArgumentsEvent];
 	'veltosh:api-load-file': [{ nested: boolean; filename: string }];

@@ -4,6 +4,8 @@ import { bsonHelp } from './help/bson';
 import { collectionHelp } from './help/collection';
 import { connectionHelp } from './help/connection';
 import { cursorHelp } from './help/cursors';
+import { databaseHelp } from './help/database';
+import { deploymentHelp } from './help/deployment';
 import { globalsHelp } from './help/globals';
 import { resultHelp } from './help/results';
 
@@ -44,8 +46,10 @@ export const englishTexts: Catalogue = {
 		classes: {
 			...globalsHelp,
 			...connectionHelp,
+			...databaseHelp,
 			...collectionHelp,
 			...cursorHelp,
+			...deploymentHelp,
 			...resultHelp,
 			...bsonHelp,
 		},

@@ -48,6 +48,8 @@ export interface DriverFindCursor extends DriverAggregationCursor {
 export interface DriverChangeStream {
 	readonly closed: boolean;
 	readonly resumeToken: unknown;
+	/** Comes back when the server watches: no change from now on is missed. */
+	ready(): Promise<void>;
 	hasNext(): Promise<boolean>;
 	next(): Promise<Document>;
 	/** Null when no event is waiting. */

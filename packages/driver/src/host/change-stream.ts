@@ -86,6 +86,11 @@ export class ChangeStream implements AsyncIterable<Document> {
 		return this.token;
 	}
 
+	/** Comes back when the server watches: no change from now on is missed. */
+	async ready(): Promise<void> {
+		this.ahead ??= await this.receive();
+	}
+
 	/** The next event if there is one by now. */
 	async tryNext(): Promise<Document | null> {
 		const { ahead } = this;

@@ -1,7 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { CommonErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type {
-	BulkWriteReply,
 	DriverAggregationCursor,
 	DriverFindCursor,
 	InsertManyReply,
@@ -9,16 +8,17 @@ import type {
 } from '@gannet/shell-service-provider';
 import { type AggregationCursor, Cursor } from '../cursors';
 import type { Database } from '../database/database';
+import { Explainable } from '../explainable';
 import { asPrintable, inspectHook, namespaceInfo } from '../framework/markers';
-import { notAvailable } from '../framework/not-available';
 import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, assertKeysDefined, validateExplainableVerbosity } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
 import { processFindAndModifyOptions, processRemoveOptions } from '../helpers/options';
-import { markAsExplainOutput, maybeMarkAsExplainOutput, shallowClone } from '../helpers/results';
-import { BulkWriteResult, DeleteResult, InsertManyResult, InsertOneResult, UpdateResult } from '../results';
+import { markAsExplainOutput, maybeMarkAsExplainOutput, shallowClone, toBulkWriteResult } from '../helpers/results';
+import { type BulkWriteResult, DeleteResult, InsertManyResult, InsertOneResult, UpdateResult } from '../results';
 import type { Velto } from '../velto';
+import type { Collection } from './collection';
 
 const toInsertManyResult = ({ acknowledged, insertedIds }: InsertManyReply) =>
 	new InsertManyResult(Boolean(acknowledged), insertedIds);
@@ -33,18 +33,6 @@ function toDeleteResult(reply: Document, { explain }: Document): DeleteResult | 
 	if (explain) return markAsExplainOutput(reply);
 	return new DeleteResult(Boolean(reply.acknowledged), reply.deletedCount);
 }
-
-const toBulkWriteResult = (reply: BulkWriteReply) =>
-	new BulkWriteResult(
-		Boolean(reply.ok),
-		reply.insertedCount,
-		reply.insertedIds,
-		reply.matchedCount,
-		reply.modifiedCount,
-		reply.deletedCount,
-		reply.upsertedCount,
-		reply.upsertedIds,
-	);
 
 /** The document, or the explanation if that was asked for. */
 function toFoundDocument(reply: Document | null, { explain }: Document): Document | null | undefined {
@@ -350,8 +338,9 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return this._name;
 	}
 
-	explain(verbosity: unknown = 'queryPlanner'): never {
-		this._emitCollectionApiCall('explain', { verbosity: validateExplainableVerbosity(verbosity) });
-		return notAvailable('Explained calls');
+	explain(given: unknown = 'queryPlanner'): Explainable {
+		const verbosity = validateExplainableVerbosity(given);
+		this._emitCollectionApiCall('explain', { verbosity });
+		return new Explainable(this._velto, this as unknown as Collection, verbosity);
 	}
 }

@@ -2,16 +2,17 @@ import type { Document } from '@gannet/bson';
 import { CommonErrors, VeltoshInvalidInputError, VeltoshRuntimeError } from '@gannet/shell-errors';
 import { HIDDEN_COMMANDS } from '@gannet/shell-history';
 import type { DriverAggregationCursor, DriverSession } from '@gannet/shell-service-provider';
+import type { ChangeStreamCursor } from '../change-stream-cursor';
 import { Collection } from '../collection/collection';
 import { type AggregationCursor, RunCommandCursor } from '../cursors';
 import { asPrintable, inspectHook } from '../framework/markers';
-import { notAvailable } from '../framework/not-available';
 import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, isValidCollectionName } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
 import { adjustRunCommand } from '../helpers/options';
 import { getBadge } from '../helpers/results';
+import { watch } from '../helpers/watch';
 import type { Velto } from '../velto';
 import type { Database } from './database';
 
@@ -223,8 +224,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 
 	async createEncryptedCollection(name: string, options: Document): Promise<Document> {
 		this._emitDatabaseApiCall('createEncryptedCollection', { name, options });
-		this._velto.getClientEncryption();
-		return notAvailable('Encrypted collections');
+		return this._velto.getClientEncryption().createEncryptedCollection(this._name, name, options);
 	}
 
 	async createView(name: string, source: string, pipeline: Document[], options: Document = {}): Promise<Document> {
@@ -262,9 +262,17 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		await this._velto.setSecondaryOk();
 	}
 
-	async watch(pipeline: Document[] | Document = [], options: Document = {}): Promise<never> {
-		this._emitDatabaseApiCall('watch', Array.isArray(pipeline) ? { pipeline, options } : { options: pipeline });
-		return notAvailable('Change streams');
+	async watch(pipeline: Document[] | Document = [], options: Document = {}): Promise<ChangeStreamCursor> {
+		return watch({
+			velto: this._velto,
+			name: this._name,
+			args: [pipeline, options],
+			announce: args => this._emitDatabaseApiCall('watch', args),
+			open: async (stages, given) => {
+				const merged = { ...(await this._baseOptions()), ...given };
+				return this._velto._serviceProvider.watch(stages, merged, {}, this._name);
+			},
+		});
 	}
 
 	async sql(statement: string, options?: Document): Promise<AggregationCursor> {

@@ -35,8 +35,13 @@ export abstract class ShellApiWithVeltoClass extends ShellApiClass {
 	readonly #velto: Velto;
 
 	constructor(velto: Velto) {
-		super(velto._instanceState);
+		super();
 		this.#velto = velto;
+	}
+
+	/** Asked for only when it is needed: in a shell without a connection that fails. */
+	override get _instanceState(): ShellState {
+		return this.#velto._instanceState;
 	}
 
 	get _velto(): Velto {

@@ -3,6 +3,7 @@ import type { ApiCallEvent, ApiCallWithArgumentsEvent, MessageBus } from '@ganne
 import type { ConnectionInfo, ServiceProvider } from '@gannet/shell-service-provider';
 import type { Database } from '../database/database';
 import type { EvaluationListener } from '../evaluation-listener';
+import type { ShellLog } from '../shell-log';
 import type { Velto } from '../velto';
 
 /** What the shell's objects see of the shell that they belong to. */
@@ -21,9 +22,11 @@ export interface ShellState {
 	readonly shellApi: {
 		print(...values: unknown[]): Promise<void>;
 		printjson(...values: unknown[]): Promise<void>;
+		sleep(milliseconds: number): Promise<void>;
 		readonly config: { _get(key: string): Promise<unknown> };
 	};
 
+	readonly shellLog: ShellLog;
 	/** What "it" goes on with. */
 	currentCursor: { _it(): Promise<unknown> } | null;
 	currentDb: Database;

@@ -1,9 +1,8 @@
-import { CommonErrors, VeltoshInvalidInputError, VeltoshUnimplementedError } from '@gannet/shell-errors';
+import { CommonErrors, VeltoshUnimplementedError } from '@gannet/shell-errors';
+import { invalidArgument } from './errors';
 
 /** True for anything that is there, or names of types, where "bson:Long" stands for a BSON value; undefined is allowed if listed. */
-type Expected = true | string | readonly (string | undefined)[];
-
-const invalid = (message: string) => new VeltoshInvalidInputError(message, CommonErrors.InvalidArgument);
+export type Expected = true | string | readonly (string | undefined)[];
 
 export function assertArgsDefinedType(
 	values: readonly unknown[],
@@ -15,21 +14,23 @@ export function assertArgsDefinedType(
 		const value = values[position];
 		if (value === undefined) {
 			if (Array.isArray(types) && types.includes(undefined)) continue;
-			throw invalid(`Missing required argument at position ${position}${suffix}`);
+			throw invalidArgument(`Missing required argument at position ${position}${suffix}`);
 		}
 		if (types === true) continue;
 		const allowed = [types].flat().filter(type => type !== undefined);
 		const bsonType = (value as { _bsontype?: string } | null)?._bsontype;
 		if (allowed.includes(typeof value) || (bsonType && allowed.includes(`bson:${bsonType}`))) continue;
 		const names = allowed.map(type => type.replace(/^bson:/, '')).join(' or ');
-		throw invalid(`Argument at position ${position} must be of type ${names}, got ${typeof value} instead${suffix}`);
+		throw invalidArgument(
+			`Argument at position ${position} must be of type ${names}, got ${typeof value} instead${suffix}`,
+		);
 	}
 }
 
-export function assertKeysDefined(record: object, keys: readonly string[]): void {
+export function assertKeysDefined(record: object | null, keys: readonly string[]): void {
 	for (const key of keys) {
-		if ((record as Record<string, unknown>)[key] === undefined) {
-			throw invalid(`Missing required property: ${JSON.stringify(key)}`);
+		if ((record as Record<string, unknown> | null)?.[key] === undefined) {
+			throw invalidArgument(`Missing required property: ${JSON.stringify(key)}`);
 		}
 	}
 }
@@ -47,5 +48,5 @@ export function validateExplainableVerbosity(verbosity: unknown): string {
 	if (verbosity === true) return 'allPlansExecution';
 	if (verbosity === false || verbosity === undefined) return 'queryPlanner';
 	if (typeof verbosity === 'string') return verbosity;
-	throw invalid('verbosity must be a string');
+	throw invalidArgument('verbosity must be a string');
 }

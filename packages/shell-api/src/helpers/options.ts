@@ -1,13 +1,16 @@
 import type { Document } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
-import { CommonErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
+import { VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type { BSONLibrary } from '@gannet/shell-service-provider';
 import type { Velto } from '../velto';
 import { assertKeysDefined, validateExplainableVerbosity } from './arguments';
+import { invalidArgument } from './errors';
 
 // What users write, in the form that the driver and the server expect.
 
-const invalid = (message: string) => new VeltoshInvalidInputError(message, CommonErrors.InvalidArgument);
+/** Leaves out the fields that have no value: they would go out as null, which most commands refuse. */
+export const withoutAbsent = (command: Document): Document =>
+	Object.fromEntries(Object.entries(command).filter(([, value]) => value !== undefined));
 
 /** Writes options into the base record, under the names that the map has for them; null leaves an option out. */
 export function adaptOptions(names: Record<string, string | null>, base: Document, options: Document): Document {
@@ -39,7 +42,7 @@ export function processFindAndModifyOptions(options: Document): Document {
 	const { returnDocument, returnOriginal, returnNewDocument, ...rest } = options;
 	if ('returnDocument' in options) {
 		if (returnDocument !== 'before' && returnDocument !== 'after') {
-			throw invalid("returnDocument needs to be either 'before' or 'after'");
+			throw invalidArgument("returnDocument needs to be either 'before' or 'after'");
 		}
 		return { ...rest, returnDocument };
 	}
@@ -55,7 +58,7 @@ export function processRemoveOptions(options?: boolean | Document): Document {
 
 export function processMapReduceOptions(options: string | Document | undefined): Document {
 	if (typeof options === 'string') return { out: options };
-	if (!options || options.out === undefined) throw invalid("Missing 'out' option");
+	if (!options || options.out === undefined) throw invalidArgument("Missing 'out' option");
 	return options;
 }
 
@@ -102,10 +105,10 @@ export function processDigestPassword(
 	if (passwordDigestor === undefined) return {};
 	if (passwordDigestor === 'server') return { digestPassword: true };
 	if (passwordDigestor !== 'client') {
-		throw invalid(`Invalid field: passwordDigestor must be 'client' or 'server', got ${passwordDigestor}`);
+		throw invalidArgument(`Invalid field: passwordDigestor must be 'client' or 'server', got ${passwordDigestor}`);
 	}
 	if (typeof pwd !== 'string') {
-		throw invalid(`User passwords must be of type string. Was given password with type ${typeof pwd}`);
+		throw invalidArgument(`User passwords must be of type string. Was given password with type ${typeof pwd}`);
 	}
 	return { digestPassword: false, pwd: digest(username, pwd) };
 }

@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
+import type { BulkWriteReply } from '@gannet/shell-service-provider';
 import { addHiddenDataProperty, shellApiType } from '../framework/markers';
-import type { CursorIterationResult } from '../results';
+import { BulkWriteResult, type CursorIterationResult } from '../results';
 
 export function markAsExplainOutput<T>(value: T): T {
 	if (typeof value === 'object' && value !== null) addHiddenDataProperty(value, shellApiType, 'ExplainOutput');
@@ -9,6 +10,18 @@ export function markAsExplainOutput<T>(value: T): T {
 
 export const maybeMarkAsExplainOutput = <T>(value: T, options: Document): T =>
 	'explain' in options ? markAsExplainOutput(value) : value;
+
+export const toBulkWriteResult = (reply: BulkWriteReply) =>
+	new BulkWriteResult(
+		Boolean(reply.ok),
+		reply.insertedCount,
+		reply.insertedIds,
+		reply.matchedCount,
+		reply.modifiedCount,
+		reply.deletedCount,
+		reply.upsertedCount,
+		reply.upsertedIds,
+	);
 
 /** Adds as many of a cursor's documents as are there by now. */
 export async function iterate(

@@ -1,7 +1,7 @@
 import type { Document, Long, Timestamp } from '@gannet/bson';
 import { ShellApiErrors } from '@gannet/shell-errors';
-import type { Collection } from '../collection/collection';
 import type { Database } from '../database/database';
+import type { DatabaseCommands } from '../database/database-commands';
 
 /** Finds the entries of sharded collections among those that a cluster keeps of all. */
 export const onlyShardedCollectionsInConfigFilter = Object.freeze({
@@ -10,7 +10,7 @@ export const onlyShardedCollectionsInConfigFilter = Object.freeze({
 });
 
 /** The database in which a cluster keeps what it knows of itself. */
-export async function getConfigDB(database: Database): Promise<Database> {
+export async function getConfigDB(database: DatabaseCommands): Promise<Database> {
 	const { msg } = await database._maybeCachedHello();
 	if (msg !== 'isdbgrid') {
 		await database._instanceState.printWarning(
@@ -59,9 +59,4 @@ export function scaleIndividualShardStatistics(statistics: Document, scale: numb
 export function tsToSeconds(timestamp: Timestamp | Long | number): number {
 	if (typeof timestamp === 'number') return timestamp / 2 ** 32;
 	return timestamp._bsontype === 'Timestamp' ? timestamp.t : timestamp.shiftRight(32).toNumber();
-}
-
-export function setHideIndex(collection: Collection, index: string | Document, hidden: boolean): Promise<Document> {
-	const description = typeof index === 'string' ? { name: index, hidden } : { keyPattern: index, hidden };
-	return collection._database._runCommand({ collMod: collection._name, index: description });
 }

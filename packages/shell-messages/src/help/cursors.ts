@@ -59,4 +59,33 @@ export const cursorHelp = {
 			'type-it-for-more': 'Type "it" for more',
 		},
 	},
+	ExplainableCursor: describeClass(
+		'A find that is explained',
+		{
+			...{ ...reading, ...shaping, ...finding },
+			finish: ['Give the explanation', 'db.crew.explain().find().finish()'],
+		},
+		'explainable',
+	),
+	ChangeStreamCursor: describeClass(
+		'Changes as they happen',
+		{
+			...reading,
+			hasNext: 'Deprecated. Wait for a change, and say whether there is one. Please use tryNext instead',
+			tryNext: ['Give the next change if there is one by now, else null', 'stream.tryNext()'],
+			next: ['Wait for the next change and give it', 'stream.next()'],
+			itcount: ['Count the changes that are there by now', 'stream.itcount()'],
+			getResumeToken: [
+				'Give what another stream needs to go on from here',
+				'db.crew.watch([], { resumeAfter: stream.getResumeToken() })',
+			],
+			...Object.fromEntries(
+				['isExhausted', 'map', 'forEach', 'toArray', 'objsLeftInBatch'].map(name => [
+					name,
+					'Not available, as the changes have no end',
+				]),
+			),
+		},
+		'change-stream',
+	),
 };

@@ -45,4 +45,12 @@ export const globalsHelp = {
 	DBQuery: describeClass('Deprecated. Settings of cursors', {
 		shellBatchSize: "Deprecated. Please use config.set('displayBatchSize') instead",
 	}),
+	ShellLog: describeClass('Shell log methods', {
+		getPath: ['Show where the log file lies', 'log.getPath()'],
+		info: ['Write an entry into the log file', "log.info('finished', { count: 5 })"],
+		warn: ['Write a warning into the log file', "log.warn('slow', { seconds: 5 })"],
+		error: ['Write an error into the log file', "log.error('failed', { reason })"],
+		fatal: ['Write an error that ends the script into the log file', "log.fatal('failed', { reason })"],
+		debug: ['Write a detail into the log file, with a level from 1 to 5', "log.debug('here', { step: 5 }, 2)"],
+	}),
 };
