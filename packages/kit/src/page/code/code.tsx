@@ -109,11 +109,14 @@ export function Code({
 	);
 	useEffect(() => followScrolling.cancel, [followScrolling]);
 
+	const [isScrollable, setIsScrollable] = useState(false);
 	const [isExpanded, setIsExpanded] = useState(!expandable);
 	const [lines, setLines] = useState({ count: 0, full: 0, collapsed: 0 });
 	useLayoutEffect(() => {
 		if (!pre.current) return;
 		setScrollState(scrollStateOf(pre.current));
+		const { scrollWidth, clientWidth, scrollHeight, clientHeight } = pre.current;
+		setIsScrollable(scrollWidth > clientWidth || (!expandable && scrollHeight > clientHeight));
 		if (expandable) setLines(measureLines(pre.current));
 	}, [pre, children, expandable, baseFontSize]);
 	const hasExpandButton = expandable && lines.count > collapsedLines;
@@ -139,7 +142,7 @@ export function Code({
 						{...rest}
 						ref={pre}
 						// The keyboard has to scroll it.
-						tabIndex={scrollState === 'none' ? -1 : 0}
+						tabIndex={isScrollable ? 0 : -1}
 						onScroll={followScrolling}
 						className={cx(
 							codeStyles[theme],

@@ -1,0 +1,124 @@
+import type { CollectionTabEvents, Registry } from '@gannet/collection-tab-contracts';
+import { ConnectionString } from '@gannet/connection-string';
+import { FakeDataService } from '@gannet/data-service-types';
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import axe from 'axe-core';
+import type { ReactNode } from 'react';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { ExportToLanguage } from '.';
+import { countPipelineStages } from './store';
+
+const Provider = CollectionWorkspace.provider;
+
+/** Opens a collection's tab and gives the registry on which its parts tell each other what to open. */
+async function open(preferences = {}) {
+	let registry: Registry<CollectionTabEvents> | undefined;
+	const Listener = registerGannetPlugin(
+		{
+			name: 'Listener',
+			component: () => null,
+			activate(_props: object, { localAppRegistry }) {
+				registry = localAppRegistry;
+				return { store: {}, deactivate() {} };
+			},
+		},
+		{},
+	);
+	const kind = {
+		...CollectionWorkspace,
+		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+			<CollectionTabsProvider value={{ modals: [ExportToLanguage, Listener] }}>
+				<Provider {...props} />
+			</CollectionTabsProvider>
+		),
+	} as AnyWorkspacePlugin;
+	const dataService = new FakeDataService({ shop: { orders: {} } });
+	const connectionString = new ConnectionString('veltodb://ann:secret@localhost/?appName=VeltoDB+Gannet+1&tls=false');
+	dataService.getConnectionString = () => connectionString;
+	await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
+		dataService,
+		preferences,
+	});
+	await expect.poll(() => registry).toBeTruthy();
+	return registry as Registry<CollectionTabEvents>;
+}
+
+const output = page.getByTestId('export-to-language-output');
+const box = (name: string) => page.getByRole('checkbox', { name });
+
+async function choose(language: string) {
+	await page.getByTestId('export-to-language-modal').getByRole('button', { name: 'Language Picker' }).last().click();
+	await page.getByRole('option', { name: language }).click();
+}
+
+test('a query becomes code of the chosen language, alone or as a program', async () => {
+	const registry = await open();
+	registry.emit('open-query-export-to-language', { filter: '{a:1}', sort: '', limit: '5', hint: '{}' }, 'Query');
+	await expect.element(page.getByRole('dialog', { name: 'Export Query To Language' })).toBeVisible();
+	await expect.element(page.getByTestId('export-to-language-input')).toHaveTextContent('{ a: 1 }');
+	await expect.element(output).toHaveTextContent("{'a': 1}");
+
+	await page.getByText('Include Driver Syntax').click();
+	await page.getByText('Include Import Statements').click();
+	await expect.element(output).toHaveTextContent('from veltodb import VeltoClient');
+	await expect.element(output).toHaveTextContent("VeltoClient('veltodb://ann:secret@localhost/?tls=false')");
+	await expect.element(output).toHaveTextContent('.limit(5)');
+	await expect.element(output).not.toHaveTextContent('.sort');
+
+	await choose('Java');
+	await page.getByText('Use Builders').click();
+	await expect.element(output).toHaveTextContent('var filter = eq("a", 1);');
+	await choose('Go');
+	await expect.element(output).toHaveTextContent('filter := veltodb.Document{{"a", 1}}');
+	expect(box('Use Builders').query()).toBeNull();
+	const { violations } = await axe.run(page.getByTestId('export-to-language-modal').element(), {
+		rules: { 'color-contrast': { enabled: false } },
+	});
+	expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(node => node.html).join('\n')}`)).toEqual([]);
+
+	await userEvent.keyboard('{Escape}');
+	await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+	registry.emit('open-query-export-to-language', { filter: '' }, 'Delete Query');
+	await expect.element(page.getByRole('dialog', { name: 'Export Delete Query To Language' })).toBeVisible();
+	await expect.element(output).toHaveTextContent('DeleteMany(filter)');
+	await choose('Java');
+	await expect.element(box('Use Builders')).toBeChecked();
+});
+
+test('a wrong text shows why it has no translation, and stays as it was typed', async () => {
+	const registry = await open();
+	registry.emit('open-query-export-to-language', { filter: '{ a: }' }, 'Query');
+	await expect.element(page.getByRole('alert')).toHaveTextContent("no viable alternative at input '}'");
+	await expect.element(page.getByTestId('export-to-language-input')).toHaveTextContent('{ a: }');
+	await expect.element(output).toHaveTextContent(/^$/);
+
+	expect(() => registry.emit('open-query-export-to-language', {}, 'Pipeline' as never)).toThrow(
+		'Export mode "Pipeline" is not a valid export mode value for query export',
+	);
+	registry.emit('open-aggregation-export-to-language', '[{ $match: { $expr: true } }]');
+	await expect.element(page.getByRole('dialog', { name: 'Export Pipeline To Language' })).toBeVisible();
+	await expect.element(output).toHaveTextContent("[{'$match': {'$expr': True}}]");
+	expect(page.getByRole('alert').query()).toBeNull();
+});
+
+test('the password is hidden from those who may not see it', async () => {
+	const registry = await open({ protectConnectionStrings: true });
+	registry.emit('open-query-export-to-language', { filter: '{}' }, 'Query');
+	await page.getByText('Include Driver Syntax').click();
+	await expect.element(output).toHaveTextContent('VeltoClient(');
+	await expect.element(output).not.toHaveTextContent('secret');
+});
+
+test.each([
+	['[{ $match: {} }, { $limit: 5 }]', 2],
+	['{ $match: {} }', -1],
+	['[', -1],
+])('the stages of %s are counted', (text, count) => {
+	expect(countPipelineStages(text)).toBe(count);
+});

@@ -1,0 +1,88 @@
+import type { QueryExportMode } from '@gannet/collection-tab-contracts';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { TrackFunction } from '@gannet/gannet-telemetry';
+import { parse } from '@gannet/shell-literal-parser';
+
+export const queryParts = ['filter', 'project', 'sort', 'collation', 'skip', 'limit', 'maxTimeMS'] as const;
+
+/** What is translated, as texts in the shell's syntax. */
+export type InputExpression =
+	| ({ exportMode: QueryExportMode; filter: string } & Partial<Record<(typeof queryParts)[number], string>>)
+	| { exportMode: 'Pipeline'; aggregation: string };
+
+interface ExportState {
+	modalOpen: boolean;
+	/** Stays after the dialog has closed. */
+	inputExpression: InputExpression;
+	/** What the code connects to. */
+	uri: string;
+	namespace: string;
+}
+
+type ExportAction =
+	| { type: 'export-to-language/OPEN_MODAL'; inputExpression: InputExpression }
+	| { type: 'export-to-language/CLOSE_MODAL' };
+
+interface Services {
+	track: TrackFunction;
+	connectionInfoRef: { readonly current: { id: string } };
+}
+
+type ExportThunk = FeatureThunk<void, ExportState, Services, ExportAction>;
+
+export const exportStore = createFeatureStore<ExportState, Services, ExportAction>((state, action) => {
+	switch (action.type) {
+		case 'export-to-language/OPEN_MODAL':
+			return { ...state, modalOpen: true, inputExpression: action.inputExpression };
+		case 'export-to-language/CLOSE_MODAL':
+			return { ...state, modalOpen: false };
+		default:
+			return state;
+	}
+});
+
+export const initialExpression: InputExpression = { exportMode: 'Query', filter: '' };
+
+const eventNames = {
+	Query: 'Query',
+	'Delete Query': 'Delete',
+	'Update Query': 'Update',
+	Pipeline: 'Aggregation',
+} as const;
+
+export const openModal =
+	(inputExpression: InputExpression): ExportThunk =>
+	(dispatch, getState, { track, connectionInfoRef }) => {
+		const wasOpen = getState().modalOpen;
+		dispatch({ type: 'export-to-language/OPEN_MODAL', inputExpression });
+		if (wasOpen) return;
+		const connection = connectionInfoRef.current;
+		track(`${eventNames[inputExpression.exportMode]} Export Opened`, () => countStages(inputExpression), connection);
+		track('Screen', { name: 'export_to_language_modal' }, connection);
+	};
+
+/** `properties` say how the copied code was made. */
+export const reportCopy =
+	(properties: Record<string, unknown>): ExportThunk =>
+	(_dispatch, getState, { track, connectionInfoRef }) => {
+		const { inputExpression } = getState();
+		track(
+			`${eventNames[inputExpression.exportMode]} Exported`,
+			() => ({ ...properties, ...countStages(inputExpression) }),
+			connectionInfoRef.current,
+		);
+	};
+
+function countStages(input: InputExpression) {
+	return 'aggregation' in input ? { num_stages: countPipelineStages(input.aggregation) } : {};
+}
+
+/** -1 for what isn't a list of stages. */
+export function countPipelineStages(pipeline: string): number {
+	try {
+		const stages = parse(pipeline, { mode: 'loose' });
+		return Array.isArray(stages) ? stages.length : -1;
+	} catch {
+		return -1;
+	}
+}
