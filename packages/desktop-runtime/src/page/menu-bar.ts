@@ -47,7 +47,7 @@ const styles = `
  * depend on how large things are in it.
  */
 const pageStyles = (minWidth: number, minHeight: number) => `
-	html { box-sizing: border-box; height: 100%; padding-top: ${height}px; overflow: auto; }
+	html { box-sizing: border-box; height: 100%; padding-top: ${height}px; overflow: auto; color-scheme: light dark; }
 	body {
 		display: flow-root;
 		position: relative;
