@@ -5,6 +5,7 @@ import {
 	GannetComponentsProvider,
 } from '@gannet/gannet-components/page';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
+import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -30,11 +31,16 @@ const settings = {
 };
 
 /** Opens a tab of the form of a connection. */
-async function show(options: ConnectionOptions, tab: string, other: ConnectionFormSettings = settings) {
+async function show(
+	options: ConnectionOptions,
+	tab: string,
+	other: ConnectionFormSettings = settings,
+	darkMode = false,
+) {
 	const onSave = vi.fn<(info: ConnectionInfo) => void>();
 	const openSettingsModal = vi.fn();
 	const screen = await render(
-		<GannetComponentsProvider>
+		<GannetComponentsProvider darkMode={darkMode}>
 			<FileInputBackendProvider createFileInputBackend={createFileInputBackend}>
 				<ConnectionFormModal
 					isOpen
@@ -238,6 +244,7 @@ test('a key for in-use encryption is made, named and checked', async () => {
 		'local:a',
 	]);
 	await panel.getByRole('button', { name: 'Remove KMS provider' }).last().click({ force: true });
+	await expect.element(panel.getByRole('button', { name: 'Edit KMS provider name' })).toHaveFocus();
 
 	const editor = panel.getByRole('textbox', { name: 'EncryptedFieldsMap' }).element();
 	await setCodemirrorEditorValue(editor.closest('[id]') as HTMLElement, '1');
@@ -285,4 +292,29 @@ test('what the settings leave out isn’t offered, and a string that can’t be 
 	expect(message.elements()).toEqual([]);
 	await expect.element(message).toBeVisible();
 	await expect.element(field).toHaveAttribute('aria-invalid', 'true');
+});
+
+/** The kit's for placeholders and for notes such as "Optional", in the light and the dark theme. */
+const faintColors = /foreground color: (#889397|#5c6c75)/;
+
+test.each([false, true])('every tab can be used by everybody (dark theme: %s)', async darkMode => {
+	const options: ConnectionOptions = {
+		connectionString: 'veltodb://a,b/?authMechanism=VELTODB-OIDC&tls=true&tlsInsecure=true&appName=x',
+		sshTunnel: { host: 'jump', port: 22, username: 'ann', password: 'secret' },
+		fleOptions: { storeCredentials: false, autoEncryption: { kmsProviders: { local: { key: '' } } } },
+	};
+	const { screen, panel } = await show(options, 'Authentication', settings, darkMode);
+	await panel.getByText('OIDC Options').click();
+	const problems: string[] = [];
+	for (const tab of screen.getByRole('tab').elements()) {
+		await userEvent.click(tab);
+		const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
+		for (const { id, nodes } of violations) {
+			for (const { html, any } of nodes) {
+				const problem = `${tab.textContent} ${id}: ${html} ${any[0]?.message}`;
+				if (!problem.includes('contrast') || !faintColors.test(problem)) problems.push(problem);
+			}
+		}
+	}
+	expect(problems).toEqual([]);
 });

@@ -12,6 +12,7 @@ import {
 	spacing,
 	TextArea,
 	TextInput,
+	useFocusAfterRemoval,
 } from '@gannet/gannet-components/page';
 import { useEffect, useId, useRef, useState } from 'react';
 import type { ConnectionFormError } from '../../form-errors';
@@ -54,37 +55,43 @@ export function KMSProviderCardList({
 	...props
 }: ProviderTypeProps & { kmsProviderNames: string[] }) {
 	const { kmsProviderType: type, updateConnectionFormField } = props;
+	const [list, keepFocus] = useFocusAfterRemoval<HTMLDivElement>();
 	return (
 		<div>
-			{kmsProviderNames.map((name, index) => (
-				// Its place says which card it is: the name changes under the user's hands.
-				<KeylineCard key={String(index)} className={cardStyle} data-testid={`kms-card-${name}`}>
-					<div className={headerStyle}>
-						<KMSProviderCardName
-							kmsProviderName={name}
-							kmsProviderType={type}
-							validateName={suffix =>
-								validateProviderName(
-									type,
-									suffix,
-									kmsProviderNames.filter(other => other !== name),
-								)
-							}
-							onRename={newName => updateConnectionFormField({ type: 'rename-csfle-kms-provider', name, newName })}
-						/>
-						{kmsProviderNames.length > 1 && (
-							<IconButton
-								aria-label="Remove KMS provider"
-								data-removes
-								onClick={() => updateConnectionFormField({ type: 'remove-csfle-kms-provider', name })}
-							>
-								<Icon glyph="Trash" role="presentation" />
-							</IconButton>
-						)}
-					</div>
-					<KMSProviderFields key={name} {...props} kmsProviderName={name} />
-				</KeylineCard>
-			))}
+			<div ref={list}>
+				{kmsProviderNames.map((name, index) => (
+					// Its place says which card it is: the name changes under the user's hands.
+					<KeylineCard key={String(index)} className={cardStyle} data-testid={`kms-card-${name}`}>
+						<div className={headerStyle}>
+							<KMSProviderCardName
+								kmsProviderName={name}
+								kmsProviderType={type}
+								validateName={suffix =>
+									validateProviderName(
+										type,
+										suffix,
+										kmsProviderNames.filter(other => other !== name),
+									)
+								}
+								onRename={newName => updateConnectionFormField({ type: 'rename-csfle-kms-provider', name, newName })}
+							/>
+							{kmsProviderNames.length > 1 && (
+								<IconButton
+									aria-label="Remove KMS provider"
+									data-removes
+									onClick={() => {
+										keepFocus(index);
+										updateConnectionFormField({ type: 'remove-csfle-kms-provider', name });
+									}}
+								>
+									<Icon glyph="Trash" role="presentation" />
+								</IconButton>
+							)}
+						</div>
+						<KMSProviderFields key={name} {...props} kmsProviderName={name} />
+					</KeylineCard>
+				))}
+			</div>
 			<Button
 				size="small"
 				leftGlyph={<Icon glyph="Plus" role="presentation" />}
