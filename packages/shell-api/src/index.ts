@@ -5,6 +5,7 @@ export { Collection } from './collection/collection';
 export type { ApiVersionInfo, AutocompleteParameters, AutocompletionContext } from './completion-sources';
 export { AggregationCursor, Cursor, RunCommandCursor } from './cursors';
 export { Database } from './database/database';
+export { api } from './declarations';
 export type { EvaluationListener } from './evaluation-listener';
 export { Explainable, ExplainableCursor } from './explainable';
 export { Help } from './framework/help';
