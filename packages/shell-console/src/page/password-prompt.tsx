@@ -17,9 +17,12 @@ export function PasswordPrompt({ prompt, onFinish, onCancel }: PasswordPromptPro
 	const [text, setText] = useState('');
 	return (
 		<div className={rowStyle}>
-			<Label htmlFor={id}>{prompt}:&nbsp;</Label>
+			<Label id={`${id}-label`} htmlFor={id}>
+				{prompt}:&nbsp;
+			</Label>
 			<TextInput
 				id={id}
+				aria-labelledby={`${id}-label`}
 				type="password"
 				autoComplete="off"
 				sizeVariant="xsmall"

@@ -138,17 +138,28 @@ export function Shell({
 	const latestOutput = useLatestList(output);
 	const latestHistory = useLatestList(history);
 
+	const report = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+	const reportOutput = () => {
+		clearTimeout(report.current);
+		report.current = undefined;
+		onOutputChanged?.(latestOutput.current);
+	};
 	const setOutput = (next: readonly ShellOutputEntry[]) => {
 		latestOutput.change(next);
-		onOutputChanged?.(next);
+		reportOutput();
 	};
-	const append = (...entries: Omit<ShellOutputEntry, 'key'>[]) =>
-		setOutput([...latestOutput.current, ...entries.map(createEntry)].slice(-maxOutputLength));
+	const add = (entries: Omit<ShellOutputEntry, 'key'>[]) =>
+		[...latestOutput.current, ...entries.map(createEntry)].slice(-maxOutputLength);
+	const append = (entry: Omit<ShellOutputEntry, 'key'>) => setOutput(add([entry]));
 	const clear = () => setOutput([]);
 
 	const listener: EvaluationListener = {
-		onPrint: values =>
-			append(...values.map(({ type, printable }) => ({ format: 'output' as const, type, value: printable }))),
+		// A loop may print faster than anything can be drawn.
+		onPrint(values) {
+			latestOutput.change(add(values.map(({ type, printable }) => ({ format: 'output', type, value: printable }))));
+			report.current ??= setTimeout(reportOutput, 30);
+		},
 		onPrompt(text, kind) {
 			if (kind !== 'password') throw new Error('yes/no prompts not implemented yet');
 			return new Promise<string>((resolve, reject) => {

@@ -40,7 +40,7 @@ const icons = {
 const isError = (value: object): value is ErrorValue =>
 	typeof (value as ErrorValue).message === 'string' && typeof (value as ErrorValue).stack === 'string';
 
-function Value({ format, type, value }: ShellOutputEntry) {
+function Value({ entry: { format, type, value } }: { entry: ShellOutputEntry }) {
 	const isText = typeof value === 'string';
 	if (format === 'input' || (isText && (!type || type === 'Database' || type === 'Collection'))) {
 		return <Preformatted>{value as string}</Preformatted>;
@@ -58,6 +58,6 @@ export const ShellOutputLine = ({ entry }: { entry: ShellOutputEntry }) => (
 		icon={icons[entry.format]}
 		className={entry.format === 'error' ? `${lineStyle} ${errorStyle}` : lineStyle}
 	>
-		<Value {...entry} />
+		<Value entry={entry} />
 	</LineWithIcon>
 );
