@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { type IncomingMessage, request, type ServerResponse } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { extname, join, sep } from 'node:path';
@@ -27,21 +28,25 @@ const contentTypes: Record<string, string> = {
 	'.wasm': 'application/wasm',
 };
 
-/** The pages as the build has left them in a folder. They are read at once: the next build may replace them any time. */
+/**
+ * The pages as the build has left them in a folder. They are read while the browser starts, and not when it asks for them:
+ * the next build may replace them any time.
+ */
 export function openBuiltPages(folder: string): PageFiles {
 	const files = new Map(
 		readdirSync(folder, { recursive: true, withFileTypes: true })
 			.filter(entry => entry.isFile())
 			.map(entry => join(entry.parentPath, entry.name))
-			.map(path => [path.slice(folder.length).replaceAll(sep, '/'), readFileSync(path)]),
+			.map(path => [path.slice(folder.length).replaceAll(sep, '/'), readFile(path)]),
 	);
-	const document = String(files.get('/index.html'));
+	for (const file of files.values()) file.catch(() => {}); // whoever asks for it is told
+	const document = files.get('/index.html');
 	files.delete('/index.html'); // goes out with a boot record alone
 	return {
-		readDocument: async () => document,
+		readDocument: async () => String(await document),
 		async answer({ url = '' }, response) {
 			const [path = ''] = url.split('?');
-			const content = files.get(path);
+			const content = await files.get(path);
 			if (!content) return void response.writeHead(404).end();
 			response.writeHead(200, {
 				'content-type': contentTypes[extname(path)] ?? 'application/octet-stream',
