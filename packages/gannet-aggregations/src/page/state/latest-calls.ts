@@ -18,6 +18,11 @@ export class LatestCalls<Kind> {
 		return writes ? controller.signal : AbortSignal.any([controller.signal, this.#closing]);
 	}
 
+	/** Whether there was one that nobody has stopped. */
+	has(kind: Kind): boolean {
+		return this.#running.has(kind);
+	}
+
 	stop(kind: Kind): void {
 		this.#running.get(kind)?.abort(new AbortError());
 		this.#running.delete(kind);

@@ -10,18 +10,17 @@ import type { AggregationsThunk } from './store';
 /** Milliseconds in which further edits may follow. */
 const pause = 700;
 
-/** Waits for the last of several edits, then gives the first results of the pipeline as it is by then. */
+/** Gives the first results of a pipeline. */
 const fetchPreview =
-	(getPipeline: () => PlainDocument[], signal: AbortSignal): AggregationsThunk<Promise<Document[]>> =>
+	(pipeline: readonly PlainDocument[], signal: AbortSignal): AggregationsThunk<Promise<Document[]>> =>
 	async (dispatch, getState) => {
-		await abortableWait(pause, signal);
 		const { options, collectionStats } = getState();
-		const pipeline = buildPreviewPipeline(getPipeline(), {
+		const preview = buildPreviewPipeline(pipeline, {
 			previewSize: options.limit,
 			sampleSize: options.largeLimit,
 			totalDocumentCount: collectionStats.document_count,
 		});
-		const found = await dispatch(aggregatePipeline(pipeline, { signal }));
+		const found = await dispatch(aggregatePipeline(preview, { signal }));
 		signal.throwIfAborted();
 		// Some first stages can't be limited.
 		return found.slice(0, options.limit).map(document => new Document(document));
@@ -38,34 +37,46 @@ export const previewStagesFrom =
 		const isShown = (card: StageItem, position: ListPosition) =>
 			options.autoPreview && !card.disabled && position < end && first?.operator !== '$changeStream';
 
-		const shown: StageItem[] = [];
+		const shown: number[] = [];
 		const skipped: number[] = [];
 		for (const [position, card] of cards.entries()) {
 			if (position < from || !isStageItem(card)) continue;
 			previews.stop(card.id);
-			if (isShown(card, position)) shown.push(card);
-			else skipped.push(card.id);
+			(isShown(card, position) ? shown : skipped).push(card.id);
 		}
 		if (skipped.length > 0) {
 			dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchSkipped', ids: skipped });
 		}
 		if (shown.length === 0) return;
-		const ids = shown.map(({ id }) => id);
-		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetch', ids });
-		for (const id of ids) void dispatch(previewStage(id));
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetch', ids: shown });
+		void dispatch(previewWaitingStages());
+	};
+
+/** Waits for the last of several edits, and starts all previews together. */
+const previewWaitingStages =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { previews }) => {
+		try {
+			await abortableWait(pause, previews.start('pause'));
+		} catch {
+			return; // Another edit has followed.
+		}
+		for (const card of getState().cards) {
+			if (isStageItem(card) && card.loading && isUsable(card) && !previews.has(card.id)) {
+				void dispatch(previewStage(card.id));
+			}
+		}
 	};
 
 const previewStage =
 	(id: number): AggregationsThunk<Promise<void>> =>
 	async (dispatch, _getState, { previews, pipelineBuilder }) => {
 		const signal = previews.start(id);
-		// Empty stages may have come before it meanwhile.
-		const getPipeline = () => {
-			const { stages } = pipelineBuilder;
-			return pipelineBuilder.getPipelineFromStages(stages.slice(0, stages.findIndex(stage => stage.id === id) + 1));
-		};
+		const { stages } = pipelineBuilder;
+		const end = stages.findIndex(stage => stage.id === id) + 1;
 		try {
-			const previewDocs = await dispatch(fetchPreview(getPipeline, signal));
+			const pipeline = pipelineBuilder.getPipelineFromStages(stages.slice(0, end));
+			const previewDocs = await dispatch(fetchPreview(pipeline, signal));
 			const type = 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchSuccess';
 			dispatch({ type, id, previewDocs });
 		} catch (error) {
@@ -90,7 +101,8 @@ export const previewTextPipeline =
 		const signal = previews.start('text');
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetch', pipeline });
 		try {
-			const previewDocs = await dispatch(fetchPreview(() => pipeline, signal));
+			await abortableWait(pause, signal);
+			const previewDocs = await dispatch(fetchPreview(pipeline, signal));
 			const type = 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetchSuccess';
 			dispatch({ type, previewDocs });
 		} catch (error) {

@@ -5,7 +5,7 @@ import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { getDestinationNamespace, isWriting, stageOperatorOf } from '../pipeline/stage-table';
 import { aggregatePipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
-import { editorViewTypeOf, pipelineForMode } from './pipeline-mode';
+import { editorViewTypeOf, pipelineForMode, pipelineTextForMode } from './pipeline-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 import { confirmWrite } from './write-confirmation';
@@ -247,3 +247,9 @@ export const editPipeline =
 		calls.stop('count');
 		dispatch({ type: 'gannet-aggregations/workspaceChanged', view: 'builder' });
 	};
+
+/** Shows the pipeline as code of other languages. */
+export const exportToLanguage =
+	(): AggregationsThunk =>
+	(_dispatch, getState, { pipelineBuilder, localAppRegistry }) =>
+		void localAppRegistry.emit('open-aggregation-export-to-language', pipelineTextForMode(getState(), pipelineBuilder));

@@ -73,7 +73,7 @@ export interface AggregationsServices {
 	/** Changed before the action is dispatched that tells of the change. */
 	pipelineBuilder: PipelineBuilder;
 	/** By the ids of the stages. */
-	previews: LatestCalls<number | 'text'>;
+	previews: LatestCalls<number | 'text' | 'pause'>;
 	calls: LatestCalls<'results' | 'count' | 'explain' | 'inputDocuments'>;
 	dataService: DataService;
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;

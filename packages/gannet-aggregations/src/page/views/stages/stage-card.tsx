@@ -3,7 +3,7 @@ import { CSS } from '@dnd-kit/utilities';
 import { css, cx, KeylineCard, palette, rafraf, spacing } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
 import { memo, useCallback, useRef } from 'react';
-import type { ListPosition, StageItem } from '../../state/cards';
+import { isStageItem, type ListPosition, type StageItem } from '../../state/cards';
 import { aggregationsStore } from '../../state/store';
 import { ResizableColumn } from '../resizable-column';
 import { useIsNear } from '../use-is-near';
@@ -28,17 +28,19 @@ interface StageCardProps {
 	position: ListPosition;
 }
 
-/** One stage. It is moved by its toolbar. */
-export const StageCard = memo(function StageCard({ card, position }: StageCardProps) {
-	const sortable = useSortable({ id: card.id });
+/** One stage. It is moved by its toolbar. The list isn't drawn again when a stage changes, only the stage is. */
+export const StageCard = memo(function StageCard({ id, position }: { id: number; position: ListPosition }) {
+	const card = aggregationsStore.useSelector(state => state.cards.find(card => card.id === id));
+	const sortable = useSortable({ id });
 	const { setNodeRef, transform, transition, isDragging } = sortable;
+	if (!isStageItem(card)) return null;
 	const hasSyntaxError = card.syntaxError !== null && card.stageOperator !== '' && card.value !== '';
 	return (
 		<li
 			ref={setNodeRef}
 			className={cx(itemStyle, isDragging && draggedStyle)}
 			style={{ transform: CSS.Translate.toString(transform), transition }}
-			data-card-id={card.id}
+			data-card-id={id}
 			data-testid="stage-card"
 		>
 			<KeylineCard className={cx(hasSyntaxError && warningStyle, card.serverError && errorStyle)}>

@@ -15,7 +15,7 @@ import { Button, css, Icon, IconButton, Link, spacing } from '@gannet/gannet-com
 import { Fragment, memo, type RefObject, useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { stagesDocsLink } from '../../pipeline/stage-docs';
-import { isStageItem, type ListPosition } from '../../state/cards';
+import type { ListPosition } from '../../state/cards';
 import { addStageAfter, moveCardTo } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
 import { StageCard } from './stage-card';
@@ -29,7 +29,6 @@ const endStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[200
 /** All stages in their order, which the user can change, and the places for new ones. */
 export function StageList() {
 	const dispatch = useDispatch();
-	const cards = useSelector(state => state.cards);
 	const ids = useSelector(state => state.cards.map(({ id }) => id), shallowEqual);
 	const list = useRef<HTMLDivElement>(null);
 	useFocusOnChange(list, ids);
@@ -53,12 +52,12 @@ export function StageList() {
 			>
 				<SortableContext items={ids} strategy={verticalListSortingStrategy}>
 					<ol className={listStyle} data-testid="stage-list">
-						{cards.map((card, position) => (
-							<Fragment key={card.id}>
+						{ids.map((id, position) => (
+							<Fragment key={id}>
 								<li className={gapStyle}>
 									<AddStageHere after={position - 1} />
 								</li>
-								{isStageItem(card) && <StageCard card={card} position={position} />}
+								<StageCard id={id} position={position} />
 							</Fragment>
 						))}
 					</ol>

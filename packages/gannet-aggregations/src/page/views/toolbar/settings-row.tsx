@@ -14,6 +14,7 @@ import {
 import { useId } from 'react';
 import { toggleAutoPreview } from '../../state/options';
 import { changePipelineMode, hasSyntaxErrors, type PipelineMode } from '../../state/pipeline-mode';
+import { exportToLanguage } from '../../state/results';
 import { createNewPipeline } from '../../state/saved-pipelines';
 import { aggregationsStore } from '../../state/store';
 import { workspaceId } from '../workspace-id';
@@ -49,6 +50,18 @@ export function SettingsRow() {
 						Create new
 					</Button>
 				)}
+				<Button
+					size="xsmall"
+					variant="primaryOutline"
+					title="Export to language"
+					aria-label="Export to language"
+					leftGlyph={<Icon glyph="Code" />}
+					disabled={hasErrors}
+					onClick={() => dispatch(exportToLanguage())}
+					data-testid="pipeline-toolbar-export-button"
+				>
+					<span className={hiddenWhenNarrowStyle}>Export to language</span>
+				</Button>
 				{editViewName && (
 					<Badge variant="blue" className={badgeStyle}>
 						Modifying pipeline backing "{editViewName}"
