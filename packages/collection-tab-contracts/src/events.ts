@@ -55,11 +55,17 @@ export interface CollectionEvents {
 	'view-edited': [namespace: string];
 	'open-import': [request: { namespace: string; origin: string }];
 	'open-export': [request: ExportRequest];
+	/** Of the namespace `source`. A duplicate has the pipeline of another view. */
+	'open-create-view': [view: { source: string; pipeline: Document[]; duplicate?: boolean }];
 }
 
 declare module '@gannet/gannet-app-registry' {
 	interface TabEvents extends CollectionTabEvents {}
 	interface ConnectionEvents extends CollectionEvents {}
+	interface WindowEvents {
+		/** The list of saved pipelines has changed. */
+		'agg-pipeline-saved': [saved: { name: string }];
+	}
 }
 
 /** A registry as the code of a tab sees it: `const tab: Registry<CollectionTabEvents> = localAppRegistry`. */
