@@ -26,6 +26,9 @@ function forwardMenu(endpoint: WindowEndpoint) {
 		'gannet:open-export': 'open-active-namespace-export',
 	} as const;
 	for (const [name, event] of Object.entries(events)) endpoint.on(name, () => globalAppRegistry.emit(event));
+	for (const event of ['open-import-connections', 'open-export-connections'] as const) {
+		endpoint.on(`gannet:${event}`, () => globalAppRegistry.emit(event, { context: 'menuBar' }));
+	}
 }
 
 /** Makes the page a window of Gannet. The host does the work that the page mustn't wait for. */

@@ -14,6 +14,10 @@ interface WindowDialog {
 const windowDialogs: WindowDialog[] = [
 	{ events: ['open-import'], load: async () => (await import('@gannet/gannet-import-export/page')).ImportPlugin },
 	{ events: ['open-export'], load: async () => (await import('@gannet/gannet-import-export/page')).ExportPlugin },
+	{
+		events: ['open-import-connections', 'open-export-connections'],
+		load: async () => (await import('@gannet/gannet-connection-import-export/page')).ConnectionImportExport,
+	},
 ];
 
 export const WindowDialogs = ({ dialogs = windowDialogs }: { dialogs?: WindowDialog[] }) =>

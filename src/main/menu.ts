@@ -11,9 +11,8 @@ const print = debug.extend('menu');
 const separator: MenuItem = { type: 'separator' };
 
 /** Features whose items wait in this file until they are there */
-const isBuilt: Record<'settings' | 'connectionTransfer' | 'importExport' | 'schema', boolean> = {
+const isBuilt: Record<'settings' | 'importExport' | 'schema', boolean> = {
 	settings: false,
-	connectionTransfer: false,
 	importExport: true,
 	schema: false,
 };
@@ -91,12 +90,10 @@ function buildMenu(application: MainApplication, window: DesktopWindow, state: M
 	const settings: MenuItem[] = isBuilt.settings
 		? [separator, { label: '&Settings', accelerator: 'CmdOrCtrl+,', click: tellWindow('window:show-settings') }]
 		: [];
-	const connections: MenuItem[] = isBuilt.connectionTransfer
-		? [
-				{ label: '&Import Saved Connections', click: tellWindow('gannet:open-import-connections') },
-				{ label: '&Export Saved Connections', click: tellWindow('gannet:open-export-connections') },
-			]
-		: [];
+	const connections: MenuItem[] = [
+		{ label: '&Import Saved Connections', click: tellWindow('gannet:open-import-connections') },
+		{ label: '&Export Saved Connections', click: tellWindow('gannet:open-export-connections') },
+	];
 	const shareSchema: MenuItem = {
 		label: '&Share Schema as JSON (Legacy)',
 		accelerator: 'Alt+CmdOrCtrl+S',

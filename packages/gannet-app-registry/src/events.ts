@@ -7,6 +7,9 @@ export interface WindowEvents {
 	'connect-in-new-window': [connectionId: string];
 	/** With the tab to begin at. */
 	'open-gannet-settings': [tab?: string];
+	/** With what the usage event says about the occasion, such as `{ context: 'connectionsList' }`. */
+	'open-import-connections': [trackingProps: Record<string, unknown>];
+	'open-export-connections': [trackingProps: Record<string, unknown>];
 	'open-active-namespace-export': [];
 	'open-active-namespace-import': [];
 	/** The user filters the sidebar, which wants to know all collections then. */

@@ -1,5 +1,5 @@
 import { ConnectionString } from '@gannet/connection-string';
-import { Banner, Body, Button, css, H3, Icon, spacing } from '@gannet/gannet-components/page';
+import { Banner, Body, Button, css, H3, Icon, spacing, useComplaintAfterPause } from '@gannet/gannet-components/page';
 import { getSettingDescription } from '@gannet/gannet-preferences-model';
 import { useMemo, useRef, useState } from 'react';
 import { defaultConnectionString, tryParseConnectionString } from '../connection-string-parts';
@@ -13,7 +13,6 @@ import { ConnectionFormHelpCards } from './help-cards';
 import { ConnectionPersonalizationForm } from './personalization-form';
 import { inSmallWindow } from './small-window';
 import { type ConnectionFormInput, useConnectionForm } from './use-connection-form';
-import { useComplaintAfterPause } from './use-paused';
 
 /** As high as the window allows, without its menu and the margins of dialogs. */
 const formStyle = css({

@@ -1,5 +1,5 @@
 export { createFeatureStore, type FeatureStore, type FeatureThunk } from './feature-store';
-export { createHostServiceLocator, HostProvider } from './host-services';
+export { createHostServiceLocator, HostProvider, useHostService } from './host-services';
 export {
 	createServiceProvider,
 	type PluginDefinition,

@@ -149,6 +149,7 @@ export { type InsightSignal, PerformanceSignals } from './insights/performance-s
 export { SignalPopover } from './insights/signal-popover';
 export { type FocusRingOptions, focusRing, useFocusRing } from './interaction/focus-ring';
 export { rafraf } from './interaction/rafraf';
+export { useComplaintAfterPause } from './interaction/use-complaint-after-pause';
 export { useDefaultAction } from './interaction/use-default-action';
 export { useDOMRect } from './interaction/use-dom-rect';
 export { useEffectOnChange } from './interaction/use-effect-on-change';

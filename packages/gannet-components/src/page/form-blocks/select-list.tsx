@@ -1,4 +1,5 @@
 import { Body, Checkbox, css, cx, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
+import type { ReactNode } from 'react';
 
 const { gray } = palette;
 
@@ -7,8 +8,8 @@ interface SelectItem {
 	selected: boolean;
 }
 
-/** The fields of an item that are texts. */
-type TextKey<Item> = { [Key in keyof Item]: Item[Key] extends string ? Key : never }[keyof Item];
+/** The fields of an item that hold such a value. */
+type KeyOf<Item, Value> = { [Key in keyof Item]: Item[Key] extends Value ? Key : never }[keyof Item];
 
 const listStyle = css({ display: 'flex', flexDirection: 'column' });
 const headerStyle = css({
@@ -29,13 +30,13 @@ const stripeColors = {
 /** A list to choose from, with one check box for all. The owner keeps the choice. */
 export function SelectList<Item extends SelectItem>({
 	items,
-	label: { name, displayLabelKey, ariaLabelKey = displayLabelKey },
+	label: { name, displayLabelKey, ariaLabelKey },
 	disabled,
 	onChange,
 	className,
 }: {
 	items: Item[];
-	label: { name: string; displayLabelKey: TextKey<Item>; ariaLabelKey?: TextKey<Item> };
+	label: { name: string; displayLabelKey: KeyOf<Item, ReactNode>; ariaLabelKey?: KeyOf<Item, string> };
 	disabled?: boolean;
 	onChange: (items: Item[]) => void;
 	className?: string;
@@ -66,8 +67,8 @@ export function SelectList<Item extends SelectItem>({
 						<Checkbox
 							name={`select-${item.id}`}
 							data-testid={`select-${item.id}`}
-							label={item[displayLabelKey] as string}
-							aria-label={item[ariaLabelKey] as string}
+							label={item[displayLabelKey] as ReactNode}
+							aria-label={ariaLabelKey && (item[ariaLabelKey] as string)}
 							checked={item.selected}
 							disabled={disabled}
 							onChange={event =>
