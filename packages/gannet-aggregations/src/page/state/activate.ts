@@ -1,10 +1,12 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import type { Environment } from '@gannet/query-vocabulary';
 import { Namespace } from '@gannet/veltodb-ns';
 import { toJSString } from '@gannet/veltodb-query-parser';
 import { PipelineBuilder } from '../pipeline/pipeline-builder';
 import { toStageItem } from './cards';
+import { noFocus } from './focus-mode';
 import { noInputDocuments, refreshInputDocuments } from './input-documents';
 import { noInsights } from './insights';
 import { LatestCalls } from './latest-calls';
@@ -13,12 +15,18 @@ import { idleOutputStage } from './output-stage';
 import { modeFor } from './pipeline-mode';
 import { refreshPreviews } from './previews';
 import { noAggregation } from './results';
-import { unsavedPipeline } from './saved-pipelines';
+import { restorePipeline, unsavedPipeline } from './saved-pipelines';
+import { readSidePanel } from './side-panel';
 import { type AggregationsServices, aggregationsStore } from './store';
 import { emptyTextEditor } from './text-editor';
 
 type Facts = Pick<CollectionTabProps, 'namespace' | 'serverVersion' | 'isTimeSeries'> &
-	Partial<Pick<CollectionTabProps, 'sourceName' | 'editViewName' | 'pipeline' | 'pipelineText'>> & {
+	Partial<
+		Pick<
+			CollectionTabProps,
+			'sourceName' | 'editViewName' | 'pipeline' | 'pipelineText' | 'aggregation' | 'isSearchIndexesSupported'
+		>
+	> & {
 		env: Environment;
 		documentCount?: number;
 	};
@@ -42,6 +50,7 @@ export function activateAggregations(
 	const activation = aggregationsStore.activate(
 		{
 			...{ namespace, env, serverVersion: facts.serverVersion, isTimeSeries: facts.isTimeSeries },
+			isSearchIndexesSupported: facts.isSearchIndexesSupported ?? false,
 			...{ sourceName: sourceName ?? null, editViewName: editViewName ?? null },
 			collectionStats: { document_count: documentCount },
 			pipelineMode: modeFor(pipelineBuilder, 'builder-ui'),
@@ -52,12 +61,14 @@ export function activateAggregations(
 			},
 			options: { ...defaultOptions, maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS || null) },
 			...{ outputStage: idleOutputStage, saved: unsavedPipeline, updateViewError: null, insights: noInsights },
-			...{ inputDocuments: noInputDocuments, workspace: 'builder' },
+			...{ inputDocuments: noInputDocuments, workspace: 'builder', focusMode: noFocus },
+			isSidePanelOpen: readSidePanel(),
 			...{ aggregation: noAggregation, countDocuments: { loading: false } },
 		},
 		{ ...services, pipelineBuilder, previews: new LatestCalls(closing), calls: new LatestCalls(closing) },
 	);
 	const { dispatch } = activation.store;
+	if (facts.aggregation && !editViewName) dispatch(restorePipeline(facts.aggregation as SavedPipeline));
 	void dispatch(refreshInputDocuments());
 	dispatch(refreshPreviews());
 	return activation;

@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/document-model';
 import type { PipelineStage } from '../pipeline/pipeline-stage';
 import { isOutputStage } from '../pipeline/stage-table';
+import type { UseCase } from '../wizard/use-cases';
 
 declare const counted: unique symbol;
 /** Where a card stands in the list, wizard cards included. */
@@ -32,11 +33,7 @@ export interface StageItem {
 export interface WizardItem {
 	readonly type: 'wizard';
 	readonly id: number;
-	readonly useCaseId: string;
-	readonly stageOperator: string;
-	/** What the form has given so far. */
-	readonly value: string | null;
-	readonly syntaxError: Error | null;
+	readonly useCase: UseCase;
 }
 
 export type Card = StageItem | WizardItem;

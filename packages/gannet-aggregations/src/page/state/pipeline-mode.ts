@@ -71,8 +71,8 @@ export const hasSyntaxErrors = ({ pipelineMode, cards, textEditor }: Aggregation
 		: textEditor.syntaxErrors.length > 0;
 
 /** How usage events call what the user edits the pipeline with. */
-export const editorViewTypeOf = ({ pipelineMode }: AggregationsState) =>
-	pipelineMode === 'builder-ui' ? 'stage' : 'text';
+export const editorViewTypeOf = ({ pipelineMode, focusMode }: AggregationsState) =>
+	focusMode.id !== null ? 'focus' : pipelineMode === 'builder-ui' ? 'stage' : 'text';
 
 /** Goes on with the same pipeline in the other form. One that can't be read stays as it is. */
 export const changePipelineMode =

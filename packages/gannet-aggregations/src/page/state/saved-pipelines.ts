@@ -1,6 +1,13 @@
 import { ObjectId } from '@gannet/bson';
-import { showConfirmation } from '@gannet/gannet-components/page';
-import { contentOf } from './pipeline-mode';
+import { ConfirmationModalVariant, openToast, showConfirmation } from '@gannet/gannet-components/page';
+import type { SavedPipeline } from '@gannet/my-queries-storage/page';
+import {
+	contentOf,
+	editorViewTypeOf,
+	pipelineForMode,
+	pipelineTextForMode,
+	stageOperatorsForMode,
+} from './pipeline-mode';
 import { refreshPreviews } from './previews';
 import type { AggregationsAction, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
@@ -13,14 +20,16 @@ export interface SavedState {
 	readonly name: string;
 	/** There are edits that would be lost. */
 	readonly isModified: boolean;
+	/** All that are kept for this collection; null before somebody asks for them. */
+	readonly pipelines: readonly SavedPipeline[] | null;
 }
 
-export interface SavedAction {
-	/** What the user sees is kept. */
-	type: 'gannet-aggregations/PipelineSaved';
-}
+export type SavedAction =
+	/** What the user sees is kept, except for what they changed meanwhile. */
+	| { type: 'aggregations/saving-pipeline/APPLY'; id: string; name: string; isModified: boolean }
+	| { type: 'aggregations/saved-pipeline/ADD'; pipelines: readonly SavedPipeline[] };
 
-export const unsavedPipeline: SavedState = { id: '', name: '', isModified: false };
+export const unsavedPipeline: SavedState = { id: '', name: '', isModified: false, pipelines: null };
 
 export function reduceSaved(state: SavedState, action: AggregationsAction): SavedState {
 	switch (action.type) {
@@ -30,36 +39,169 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageOperatorChange':
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRemoved':
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageValueChange':
+		case 'gannet-aggregations/pipeline-builder/stage-wizard/wizardToStageClicked':
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorValueChange':
 			return { ...state, isModified: true };
-		case 'gannet-aggregations/PipelineSaved':
-			return { ...state, isModified: false };
+		case 'aggregations/saving-pipeline/APPLY':
+			return { ...state, id: action.id, name: action.name, isModified: action.isModified };
+		case 'aggregations/saved-pipeline/ADD':
+			return { ...state, pipelines: action.pipelines };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
-			return { ...unsavedPipeline, id: action.id };
+			return { ...state, id: action.id, name: '', isModified: false };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { id, name } = action.storedOptions;
-			return { id, name, isModified: false };
+			return { ...state, id, name, isModified: false };
 		}
 		default:
 			return state;
 	}
 }
 
+const createId = () => new ObjectId().toHexString();
+
+/** Asks before unsaved edits are lost, and only then. */
+const confirmLoss =
+	(screen: string, question: Parameters<typeof showConfirmation>[0]): AggregationsThunk<Promise<boolean>> =>
+	async (dispatch, getState) => {
+		if (!getState().saved.isModified) return true;
+		dispatch(trackEvent('Screen', { name: screen }));
+		return showConfirmation(question);
+	};
+
 /** Begins anew, if the user gives up what isn't saved. */
 export const createNewPipeline =
 	(): AggregationsThunk<Promise<void>> =>
-	async (dispatch, getState, { pipelineBuilder }) => {
-		if (getState().saved.isModified) {
-			dispatch(trackEvent('Screen', { name: 'confirm_new_pipeline_modal' }));
-			const isConfirmed = await showConfirmation({
+	async (dispatch, _getState, { pipelineBuilder }) => {
+		const isConfirmed = await dispatch(
+			confirmLoss('confirm_new_pipeline_modal', {
 				title: 'Are you sure you want to create a new pipeline?',
 				description: 'Creating this pipeline will abandon unsaved changes to the current pipeline.',
-			});
-			if (!isConfirmed) return;
-		}
+			}),
+		);
+		if (!isConfirmed) return;
 		pipelineBuilder.reset();
-		const id = new ObjectId().toHexString();
 		const type = 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed';
-		dispatch({ type, id, ...contentOf(pipelineBuilder) });
+		dispatch({ type, id: createId(), ...contentOf(pipelineBuilder) });
 		dispatch(refreshPreviews());
 	};
+
+/** Goes on with a saved pipeline. One that can't be read is shown as text. */
+export const restorePipeline =
+	(storedOptions: SavedPipeline): AggregationsThunk =>
+	(dispatch, _getState, { pipelineBuilder }) => {
+		const { name, pipelineText } = storedOptions;
+		pipelineBuilder.reset(pipelineText);
+		const content = contentOf(pipelineBuilder);
+		dispatch({ type: 'aggregations/saved-pipeline/RESTORE_PIPELINE', storedOptions, ...content });
+		if (content.syntaxErrors.length === 0) return;
+		const shortName = name.length > 20 ? `${name.slice(0, 20)}…` : name;
+		openToast('restore-pipeline-with-errors', {
+			variant: 'warning',
+			title: "Can't parse pipeline source to stages",
+			description: `Loaded pipeline "${shortName}" contains syntax errors`,
+			timeout: 10_000,
+		});
+	};
+
+export const openPipeline =
+	(pipeline: SavedPipeline): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState) => {
+		const isConfirmed = await dispatch(
+			confirmLoss('restore_pipeline_modal', {
+				title: 'Are you sure you want to open this pipeline?',
+				description: 'Opening this project will abandon unsaved changes to the current pipeline you are building.',
+				buttonText: 'Open Pipeline',
+			}),
+		);
+		if (!isConfirmed) return;
+		const properties = { id: pipeline.id, editor_view_type: editorViewTypeOf(getState()), screen: 'aggregations' };
+		dispatch(trackEvent('Aggregation Opened', properties));
+		dispatch(restorePipeline(pipeline));
+		dispatch(refreshPreviews());
+	};
+
+export const loadPipelines =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineStorage }) => {
+		const { namespace } = getState();
+		const pipelines = (await pipelineStorage?.loadMany(pipeline => pipeline.namespace === namespace)) ?? [];
+		dispatch({ type: 'aggregations/saved-pipeline/ADD', pipelines });
+	};
+
+/** Tells everybody that the saved pipelines are others now. */
+const announceChange =
+	(): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { globalAppRegistry }) => {
+		await dispatch(loadPipelines());
+		globalAppRegistry.emit('agg-pipeline-saved', { name: getState().saved.name });
+	};
+
+const reportFailure = (action: string, error: unknown) =>
+	openToast('saved-pipeline-failure', {
+		variant: 'warning',
+		title: `The pipeline could not be ${action}`,
+		description: (error as Error).message,
+	});
+
+/** Keeps the pipeline under this name: in place of what was kept before, or beside it as a copy. */
+export const savePipeline =
+	(givenName: string, isCopy = false): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineBuilder, pipelineStorage, dataService }) => {
+		const { saved, namespace, options } = getState();
+		const id = (!isCopy && saved.id) || createId();
+		const name = isCopy && givenName === saved.name ? `${givenName} (copy)` : givenName;
+		const pipelineText = pipelineTextForMode(getState(), pipelineBuilder);
+		const { comments, autoPreview, collationString } = options;
+		try {
+			await pipelineStorage?.createOrUpdate(id, {
+				...{ id, name, namespace, comments, autoPreview, collationString: collationString.text, pipelineText },
+				host: dataService.getConnectionString().hosts.join(),
+			});
+		} catch (error) {
+			reportFailure('saved', error);
+			return;
+		}
+		// The user may have gone on, even to another pipeline.
+		if (getState().saved.id === saved.id) {
+			const isModified = pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText;
+			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified });
+		}
+		dispatch(
+			trackEvent('Aggregation Saved', {
+				id,
+				num_stages: stageOperatorsForMode(getState()).length,
+				editor_view_type: editorViewTypeOf(getState()),
+			}),
+		);
+		await dispatch(announceChange());
+	};
+
+export const deletePipeline =
+	(id: string): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineStorage }) => {
+		dispatch(trackEvent('Screen', { name: 'delete_pipeline_modal' }));
+		const isConfirmed = await showConfirmation({
+			title: 'Are you sure you want to delete this pipeline?',
+			description: 'Deleting this pipeline will remove it from your saved pipelines.',
+			buttonText: 'Delete Pipeline',
+			variant: ConfirmationModalVariant.Danger,
+		});
+		if (!isConfirmed) return;
+		const properties = { id, editor_view_type: editorViewTypeOf(getState()), screen: 'aggregations' };
+		dispatch(trackEvent('Aggregation Deleted', properties));
+		try {
+			await pipelineStorage?.delete(id);
+		} catch (error) {
+			reportFailure('deleted', error);
+		}
+		await dispatch(announceChange());
+	};
+
+/** Opens the dialog that makes a view of the pipeline. */
+export const createView =
+	(): AggregationsThunk =>
+	(_dispatch, getState, { pipelineBuilder, connectionScopedAppRegistry }) =>
+		connectionScopedAppRegistry.emit('open-create-view', {
+			source: getState().namespace,
+			pipeline: pipelineForMode(getState(), pipelineBuilder),
+		});

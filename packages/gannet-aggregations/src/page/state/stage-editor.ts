@@ -33,36 +33,42 @@ export type StageEditorAction =
 
 export function reduceCards(cards: readonly Card[], action: AggregationsAction): readonly Card[] {
 	if ('stages' in action) return action.stages.map(toStageItem);
-	const update = (changes: Partial<StageItem>, ids: readonly number[] = 'id' in action ? [action.id] : []) =>
+	const update = (ids: readonly number[], changes: Partial<StageItem>) =>
 		cards.map(card =>
 			isStageItem(card) && ids.includes(card.id) && !isMatch(card, changes) ? { ...card, ...changes } : card,
 		);
 	switch (action.type) {
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetch':
-			return update({ serverError: null, loading: true }, action.ids);
+			return update(action.ids, { serverError: null, loading: true });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchSkipped':
-			return update({ serverError: null, loading: false, previewDocs: null }, action.ids);
+			return update(action.ids, { serverError: null, loading: false, previewDocs: null });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRun':
-			return update({ serverError: null, loading: true });
+			return update([action.id], { serverError: null, loading: true });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchSuccess':
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRunSuccess':
-			return update({ serverError: null, loading: false, previewDocs: action.previewDocs });
+			return update([action.id], { serverError: null, loading: false, previewDocs: action.previewDocs });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchError':
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRunError':
-			return update({ serverError: action.error, loading: false });
+			return update([action.id], { serverError: action.error, loading: false });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageValueChange':
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageOperatorChange':
-			return update({ ...copyStage(action.stage), previewDocs: null });
+			return update([action.id], { ...copyStage(action.stage), previewDocs: null });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageDisabledChange':
-			return update({ disabled: action.disabled, serverError: null, previewDocs: null });
+			return update([action.id], { disabled: action.disabled, serverError: null, previewDocs: null });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageCollapsedChange':
-			return update({ collapsed: action.collapsed });
+			return update([action.id], { collapsed: action.collapsed });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageAdded':
 			return numberStages(cards.toSpliced(action.after + 1, 0, action.stage));
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRemoved':
 			return numberStages(cards.toSpliced(action.at, 1));
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageMoved':
 			return numberStages(moveCard(cards, action.from, action.to));
+		case 'gannet-aggregations/pipeline-builder/stage-wizard/WizardAdded':
+			return cards.toSpliced(action.after + 1, 0, action.wizard);
+		case 'gannet-aggregations/pipeline-builder/stage-wizard/WizardRemoved':
+			return cards.toSpliced(action.at, 1);
+		case 'gannet-aggregations/pipeline-builder/stage-wizard/wizardToStageClicked':
+			return numberStages(cards.toSpliced(action.at, 1, action.stage));
 		default:
 			return cards;
 	}
@@ -80,7 +86,7 @@ function numberStages(cards: readonly Card[]): readonly Card[] {
 	});
 }
 
-const trackEdit =
+export const trackEdit =
 	(stageAction: string, properties: Record<string, unknown>): AggregationsThunk =>
 	(dispatch, getState) =>
 		dispatch(
@@ -93,7 +99,7 @@ const trackEdit =
 		);
 
 /** Shows what an edit of the pipeline has changed. */
-const followEdit =
+export const followEdit =
 	(position: ListPosition): AggregationsThunk =>
 	dispatch => {
 		dispatch(previewStagesFrom(position));

@@ -9,6 +9,7 @@ import type { PipelineStorage } from '@gannet/my-queries-storage/page';
 import type { Environment } from '@gannet/query-vocabulary';
 import type { PipelineBuilder } from '../pipeline/pipeline-builder';
 import type { Card } from './cards';
+import { type FocusAction, type FocusMode, reduceFocusMode } from './focus-mode';
 import { type InputDocuments, type InputDocumentsAction, reduceInputDocuments } from './input-documents';
 import { type Insights, type InsightsAction, reduceInsights } from './insights';
 import type { LatestCalls } from './latest-calls';
@@ -25,9 +26,11 @@ import {
 	type Workspace,
 } from './results';
 import { reduceSaved, type SavedAction, type SavedState } from './saved-pipelines';
+import { reduceSidePanel, type SidePanelAction } from './side-panel';
 import { reduceCards, type StageEditorAction } from './stage-editor';
 import { reduceTextEditor, type TextEditor, type TextEditorAction } from './text-editor';
 import { reduceUpdateViewError, type UpdateViewAction } from './update-view';
+import type { WizardAction } from './wizard';
 
 /** Everything about one pipeline. While the user edits stages, the cards are the truth; otherwise the text is. */
 export interface AggregationsState {
@@ -35,6 +38,7 @@ export interface AggregationsState {
 	readonly serverVersion: string;
 	readonly env: Environment;
 	readonly isTimeSeries: boolean;
+	readonly isSearchIndexesSupported: boolean;
 	/** Of a view: the collection that it is made of. */
 	readonly sourceName: string | null;
 	/** The view whose pipeline this is. */
@@ -51,6 +55,9 @@ export interface AggregationsState {
 	readonly updateViewError: string | null;
 	readonly inputDocuments: InputDocuments;
 	readonly insights: Insights;
+	/** The list of tasks that a form helps with. */
+	readonly isSidePanelOpen: boolean;
+	readonly focusMode: FocusMode;
 	readonly workspace: Workspace;
 	readonly aggregation: Aggregation;
 	readonly countDocuments: Count;
@@ -60,6 +67,9 @@ export type AggregationsAction =
 	| { type: 'gannet-aggregations/collection-stats/CollectionStatsFetched'; documentCount?: number }
 	| PipelineReplacement
 	| StageEditorAction
+	| WizardAction
+	| SidePanelAction
+	| FocusAction
 	| TextEditorAction
 	| OutputStageAction
 	| OptionsAction
@@ -110,6 +120,8 @@ const reduce = (state: AggregationsState, action: AggregationsAction): Aggregati
 	updateViewError: reduceUpdateViewError(state.updateViewError, action),
 	inputDocuments: reduceInputDocuments(state.inputDocuments, action),
 	insights: reduceInsights(state.insights, action),
+	isSidePanelOpen: reduceSidePanel(state.isSidePanelOpen, action),
+	focusMode: reduceFocusMode(state.focusMode, action),
 	workspace: reduceWorkspace(state.workspace, action),
 	aggregation: reduceAggregation(state.aggregation, action),
 	countDocuments: reduceCount(state.countDocuments, action),

@@ -35,7 +35,8 @@ export const updateView =
 			dispatch(trackEvent('View Updated', properties));
 			// Edits that were made meanwhile are still to be saved.
 			const isSame = getState().cards === cards && getState().textEditor === textEditor;
-			if (isSame) dispatch({ type: 'gannet-aggregations/PipelineSaved' });
+			const { id, name } = getState().saved;
+			if (isSame) dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified: false });
 			connectionScopedAppRegistry.emit('view-edited', editViewName);
 			workspaces.openCollectionWorkspace(connectionInfoRef.current.id, editViewName);
 		} catch (error) {

@@ -1,3 +1,4 @@
+import { writeClipboard } from '@gannet/desktop-runtime/page';
 import type { Document } from '@gannet/document-model';
 import { DropdownMenuButton } from '@gannet/gannet-components/page';
 import { setAllExpanded } from '@gannet/gannet-crud/views';
@@ -23,4 +24,4 @@ export const OutputOptionsMenu = ({ docs, buttonText = '' }: OutputOptionsMenuPr
 );
 
 /** What the copy button of a document does. */
-export const copyDocument = (document: Document) => navigator.clipboard.writeText(document.toEJSON());
+export const copyDocument = (document: Document) => writeClipboard(document.toEJSON());

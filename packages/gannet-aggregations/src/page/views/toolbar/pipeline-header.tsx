@@ -13,6 +13,7 @@ import {
 	Tooltip,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
@@ -21,6 +22,7 @@ import { editPipeline, exportAggregation, runAggregation } from '../../state/res
 import { addStageAfter } from '../../state/stage-editor';
 import { type AggregationsState, aggregationsStore } from '../../state/store';
 import { updateView } from '../../state/update-view';
+import { SavedPipelinesButton } from './saved-pipelines-button';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -37,8 +39,11 @@ interface PipelineHeaderProps {
 /** What the pipeline consists of, and what can be done with the whole of it. */
 export function PipelineHeader({ isOptionsExpanded, onToggleOptions, optionsId }: PipelineHeaderProps) {
 	const hasOptions = usePreference('enableAggregationBuilderExtraOptions');
+	const editViewName = useSelector(state => state.editViewName);
+	const canSave = usePipelineStorage() !== undefined;
 	return (
 		<div className={rowStyle}>
+			{!editViewName && canSave && <SavedPipelinesButton />}
 			<PipelineSummary />
 			<PipelineActions />
 			{hasOptions && (

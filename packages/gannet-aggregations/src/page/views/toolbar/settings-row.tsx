@@ -11,13 +11,17 @@ import {
 	Toggle,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
+import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { useId } from 'react';
 import { toggleAutoPreview } from '../../state/options';
 import { changePipelineMode, hasSyntaxErrors, type PipelineMode } from '../../state/pipeline-mode';
 import { exportToLanguage } from '../../state/results';
 import { createNewPipeline } from '../../state/saved-pipelines';
+import { toggleSidePanel } from '../../state/side-panel';
 import { aggregationsStore } from '../../state/store';
 import { workspaceId } from '../workspace-id';
+import { PipelineName } from './pipeline-name';
+import { SaveMenu } from './save-menu';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -36,10 +40,14 @@ export function SettingsRow() {
 	const autoPreview = useSelector(state => state.options.autoPreview);
 	const mode = useSelector(state => state.pipelineMode);
 	const hasErrors = useSelector(hasSyntaxErrors);
+	const isSidePanelOpen = useSelector(state => state.isSidePanelOpen);
+	const canSave = usePipelineStorage() !== undefined;
 	const previewId = useId();
 	return (
 		<div className={rowStyle}>
 			<div className={groupStyle}>
+				{!editViewName && canSave && <PipelineName />}
+				<SaveMenu />
 				{!editViewName && (
 					<Button
 						size="xsmall"
@@ -96,6 +104,17 @@ export function SettingsRow() {
 						<span className={hiddenWhenNarrowStyle}>Text</span>
 					</SegmentedControlOption>
 				</SegmentedControl>
+				<Button
+					size="xsmall"
+					title="Toggle Stage Wizard"
+					aria-label="Toggle Stage Wizard"
+					aria-pressed={isSidePanelOpen}
+					leftGlyph={<Icon glyph="Wizard" />}
+					disabled={mode === 'as-text'}
+					onClick={() => dispatch(toggleSidePanel())}
+				>
+					<span className={hiddenWhenNarrowStyle}>Wizard</span>
+				</Button>
 				<IconButton
 					aria-label="More Settings"
 					title="More Settings"

@@ -1,0 +1,74 @@
+import { DropdownMenuButton, FormModal, Icon, TextInput } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { usePipelineStorage } from '@gannet/my-queries-storage/page';
+import { useState } from 'react';
+import gte from 'semver/functions/gte';
+import { hasSyntaxErrors } from '../../state/pipeline-mode';
+import { createView, savePipeline } from '../../state/saved-pipelines';
+import { aggregationsStore } from '../../state/store';
+
+const { useDispatch, useSelector } = aggregationsStore;
+
+/** The first server version with views. */
+const firstVersionWithViews = '3.4.0';
+
+/** Keeps the pipeline in this program, or as a view in the database. */
+export function SaveMenu() {
+	const dispatch = useDispatch();
+	const name = useSelector(state => state.saved.name);
+	const serverVersion = useSelector(state => state.serverVersion);
+	const hasErrors = useSelector(hasSyntaxErrors);
+	const canSave = usePipelineStorage() !== undefined;
+	const isReadOnly = usePreference('readOnly');
+	const [question, setQuestion] = useState<'save' | 'save-as'>();
+	const act = (action: 'save' | 'save-as' | 'create-view') => {
+		if (action === 'create-view') dispatch(createView());
+		else if (action === 'save' && name) void dispatch(savePipeline(name));
+		else setQuestion(name ? action : 'save');
+	};
+	const [version = '999.0.0'] = /^\d+\.\d+\.\d+/.exec(serverVersion) ?? [];
+	const canCreateView = !isReadOnly && !hasErrors && gte(version, firstVersionWithViews);
+	return (
+		<>
+			<DropdownMenuButton
+				data-testid="save-menu"
+				buttonText="Save"
+				buttonProps={{ size: 'xsmall', variant: 'primary', 'aria-label': 'Save', leftGlyph: <Icon glyph="Save" /> }}
+				actions={[
+					...(canSave
+						? ([
+								{ action: 'save', label: 'Save' },
+								{ action: 'save-as', label: 'Save as' },
+							] as const)
+						: []),
+					...(canCreateView ? ([{ action: 'create-view', label: 'Create view' }] as const) : []),
+				]}
+				onAction={act}
+			/>
+			{question && <SaveDialog isCopy={question === 'save-as'} onClose={() => setQuestion(undefined)} />}
+		</>
+	);
+}
+
+function SaveDialog({ isCopy, onClose }: { isCopy: boolean; onClose: () => void }) {
+	const dispatch = useDispatch();
+	const currentName = useSelector(state => state.saved.name);
+	const [name, setName] = useState(isCopy ? currentName : '');
+	useTrackOnChange(track => track('Screen', { name: 'save_pipeline_modal' }), []);
+	return (
+		<FormModal
+			open
+			title={isCopy ? 'Save Pipeline As...' : 'Save Pipeline'}
+			submitButtonText="Save"
+			submitDisabled={!name}
+			onSubmit={() => {
+				void dispatch(savePipeline(name, isCopy));
+				onClose();
+			}}
+			onCancel={onClose}
+		>
+			<TextInput label="Name" value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
+		</FormModal>
+	);
+}
