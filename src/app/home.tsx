@@ -24,7 +24,7 @@ const homeStyle = css({ height: '100%', overflow: 'hidden' });
 export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const [isWelcomeModalOpen, setIsWelcomeModalOpen] = useState(showWelcomeModal);
 	useStartNotices(notices);
-	useEffect(() => void loadWorkspaces(), []);
+	useEffect(() => void loadInIdleTime(), []);
 	const [tab, setTab] = useState<WorkspaceTabRecord | null>(null);
 	const connectionTitle = useConnectionInfoForId(tab && 'connectionId' in tab ? tab.connectionId : '')?.title;
 	useEffect(() => {
@@ -40,12 +40,12 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	);
 }
 
-/** Loads the code of all tabs while the window has nothing else to do, so that no click has to wait for it. */
-async function loadWorkspaces() {
+/** Loads while the window has nothing else to do what the first clicks lead to, so that none has to wait for it. */
+async function loadInIdleTime() {
 	const waitUntilIdle = () => new Promise(resolve => requestIdleCallback(resolve));
 	await waitUntilIdle();
 	performance.mark('usable');
-	for (const load of Object.values(workspaces)) {
+	for (const load of [() => import('@gannet/connection-form/page'), ...Object.values(workspaces)]) {
 		await load();
 		await waitUntilIdle();
 	}

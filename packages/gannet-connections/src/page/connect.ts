@@ -1,4 +1,3 @@
-import { prepareConnectionOptionsForConnect } from '@gannet/connection-form';
 import { type ConnectionInfo, type ConnectionOptions, isConnectable } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
 import type { DataService, InstanceInfo } from '@gannet/data-service-types';
@@ -94,7 +93,7 @@ const runConnect =
 		if (forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
 
 		const latest = forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal);
-		const connectionOptions = dispatch(prepareOptions(latest, ended));
+		const connectionOptions = await dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal));
 		dispatch(watchDataService(info, dataService));
 		dataServices.set(id, dataService);
@@ -130,9 +129,10 @@ const findLatest =
 	};
 
 const prepareOptions =
-	(info: ConnectionInfo, ended: AbortSignal): ConnectionsThunk<ConnectionOptions> =>
-	(dispatch, getState, { appName, connectionStorage, notifications, preferences }) => {
+	(info: ConnectionInfo, ended: AbortSignal): ConnectionsThunk<Promise<ConnectionOptions>> =>
+	async (dispatch, getState, { appName, connectionStorage, notifications, preferences }) => {
 		const { id } = info;
+		const { prepareConnectionOptionsForConnect } = await import('@gannet/connection-form');
 		const options = prepareConnectionOptionsForConnect({
 			connectionOptions: info.connectionOptions,
 			connectionId: id,

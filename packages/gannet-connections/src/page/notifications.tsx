@@ -3,7 +3,6 @@ import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	Banner,
 	Body,
-	Code,
 	closeToast,
 	css,
 	Link,
@@ -146,37 +145,12 @@ export const confirmReauthentication = (info: ConnectionInfo): Promise<boolean> 
 		description: 'You need to re-authenticate to the database in order to continue.',
 	});
 
-const paragraphs = css({ display: 'grid', gap: spacing[400] });
+/** Its code is loaded with the first such sign-in. */
+export const showDeviceAuthorization: typeof import('./device-authorization').showDeviceAuthorization = async (
+	...args
+) => (await import('./device-authorization')).showDeviceAuthorization(...args);
 
-/** Says where to sign in, and with which code. Fulfils with whether the user has cancelled. */
-export async function showDeviceAuthorization(
-	info: ConnectionInfo,
-	{ verificationUrl, userCode }: { verificationUrl: string; userCode: string },
-	signal: AbortSignal,
-): Promise<boolean> {
-	try {
-		const isConfirmed = await showConfirmation({
-			title: 'Complete authentication in the browser',
-			description: (
-				<div className={paragraphs}>
-					<Body>
-						Visit the following URL to complete authentication for <b>{getConnectionTitle(info)}</b>:
-					</Body>
-					<Link href={verificationUrl}>{verificationUrl}</Link>
-					<Body>Enter the following code on that page:</Body>
-					<Code language="none" copyable>
-						{userCode}
-					</Code>
-				</div>
-			),
-			hideConfirmButton: true,
-			signal,
-		});
-		return !isConfirmed;
-	} catch {
-		return false; // the attempt has ended
-	}
-}
+const paragraphs = css({ display: 'grid', gap: spacing[400] });
 
 const warn = (title: string, warning: string, explanation: ReactNode, link: ReactNode) =>
 	void showConfirmation({
