@@ -3,7 +3,7 @@ import clamp from 'lodash/clamp';
 import { type PointerEvent, useRef } from 'react';
 
 /** The edge that the handle lies on. */
-export const ResizeDirection = { TOP: 'TOP', RIGHT: 'RIGHT' } as const;
+export const ResizeDirection = { TOP: 'TOP', RIGHT: 'RIGHT', LEFT: 'LEFT' } as const;
 export type ResizeDirection = (typeof ResizeDirection)[keyof typeof ResizeDirection];
 
 interface ResizeHandleProps {
@@ -35,13 +35,15 @@ const handleStyle = css({
 const edgeStyles = {
 	TOP: css({ top: -2, left: 0, width: '100%', height: 4, cursor: 'ns-resize' }),
 	RIGHT: css({ top: 0, right: -2, width: 4, height: '100%', cursor: 'ew-resize' }),
+	LEFT: css({ top: 0, left: -2, width: 4, height: '100%', cursor: 'ew-resize' }),
 };
 
 /** The bar on an element's edge that changes its size: by dragging, or by the arrow keys as a slider. */
 export function ResizeHandle({ direction, value, minValue, maxValue, onChange, title }: ResizeHandleProps) {
 	const drag = useRef<{ position: number; size: number }>(null);
-	// The element grows to the right, or upwards.
-	const positionOf = ({ clientX, clientY }: PointerEvent) => (direction === ResizeDirection.RIGHT ? clientX : -clientY);
+	/** Rises in the direction in which the element grows. */
+	const positionOf = ({ clientX, clientY }: PointerEvent) =>
+		({ RIGHT: clientX, LEFT: -clientX, TOP: -clientY })[direction];
 
 	return (
 		<input
