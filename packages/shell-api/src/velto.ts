@@ -43,7 +43,7 @@ export class Velto extends ShellApiClass {
 	#databaseNames: string[] = [];
 	#hasChosenReadPreference: boolean;
 	#clientEncryption?: ClientEncryption;
-	#keyVault?: Promise<KeyVault>;
+	#keyVault?: KeyVault;
 
 	/** Without a service provider it has to be connected first. */
 	constructor(
@@ -359,7 +359,9 @@ export class Velto extends ShellApiClass {
 	}
 
 	async getKeyVault(): Promise<KeyVault> {
-		this.#keyVault ??= openKeyVault(this.getClientEncryption());
+		if (this.#keyVault) return this.#keyVault;
+		this.#keyVault = new KeyVault(this.getClientEncryption());
+		await this.#keyVault._init();
 		return this.#keyVault;
 	}
 
@@ -389,12 +391,6 @@ export class Velto extends ShellApiClass {
 			CommonErrors.CommandFailed,
 		);
 	}
-}
-
-async function openKeyVault(encryption: ClientEncryption): Promise<KeyVault> {
-	const vault = new KeyVault(encryption);
-	await vault._init();
-	return vault;
 }
 
 /** A record, or its fields one by one. */

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import type { ServiceProvider } from '@gannet/shell-service-provider';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
 import type { Deployment } from '@gannet/test-deployment/host';
 import { ShellInstanceState, type ShellResult, toShellResult } from '..';
@@ -23,6 +24,8 @@ export interface TestShell {
 export async function startShell(
 	deployment: Deployment,
 	connectionString = deployment.connectionString,
+	/** What the connection shall do otherwise. */
+	changes: Partial<ServiceProvider> = {},
 ): Promise<TestShell> {
 	const events: TestShell['events'] = [];
 	const printed: unknown[] = [];
@@ -33,7 +36,7 @@ export async function startShell(
 		return emit(name, ...args);
 	};
 	const provider = await DriverServiceProvider.connect({ connectionString, options: {}, messageBus });
-	const state = new ShellInstanceState(provider, messageBus);
+	const state = new ShellInstanceState(Object.assign(provider, changes), messageBus);
 	state.setEvaluationListener({
 		onPrint(values) {
 			printed.push(...values.map(({ printable }) => printable));
