@@ -20,6 +20,8 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry';
 const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });
 const tableStyle = css({ maxHeight: '50vh', overflow: 'auto' });
 
+const descriptionStyle = css({ '& *': { whiteSpace: 'normal' } });
+
 const shortcuts = [
 	['Ctrl+A', 'Moves the cursor to the beginning of the line.'],
 	['Ctrl+B', 'Moves the cursor Backward one character.'],
@@ -49,7 +51,7 @@ const KeyboardShortcutsTable = () => (
 					<Cell>
 						<KeyboardShortcut hotkey={key} />
 					</Cell>
-					<Cell>{description}</Cell>
+					<Cell className={descriptionStyle}>{description}</Cell>
 				</Row>
 			))}
 		</TableBody>

@@ -80,8 +80,26 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 	return error => void open?.listener.onPrint([toSendable({ type: null, printable: error })]);
 }
 
-const toEvaluationListener = ({ onPrint, onPrompt, onClearCommand }: ShellListener): EvaluationListener => ({
-	onPrint: async (values: ShellResult[]) => void (await onPrint(values.map(toSendable))),
-	onPrompt,
-	onClearCommand: async () => void (await onClearCommand()),
-});
+/** So many printed values may be under way to the user before a script waits for them. */
+const maxUnshown = 100;
+
+function toEvaluationListener({ onPrint, onPrompt, onClearCommand }: ShellListener): EvaluationListener {
+	let unshown = 0;
+	return {
+		async onPrint(values: ShellResult[]) {
+			unshown++;
+			const show = async () => {
+				try {
+					await onPrint(values.map(toSendable));
+				} finally {
+					unshown--;
+				}
+			};
+			const shown = show();
+			if (unshown > maxUnshown) await shown;
+			else shown.catch(() => {});
+		},
+		onPrompt,
+		onClearCommand: async () => void (await onClearCommand()),
+	};
+}

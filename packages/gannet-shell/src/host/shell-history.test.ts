@@ -1,0 +1,25 @@
+import type { FileBackend } from '@gannet/gannet-user-data';
+import { expect, test } from 'vitest';
+import { createShellHistory } from './shell-history';
+
+test('inputs of all shells are kept, newest first, and no more than a thousand', async () => {
+	const files = new Map<string, string>();
+	const backend = {
+		async read(_folder: string, file: string) {
+			const text = files.get(file);
+			if (text === undefined) throw new Error('no file');
+			return text;
+		},
+		write: async (_folder: string, file: string, text: string) => void files.set(file, text),
+	} as FileBackend;
+	const history = createShellHistory(backend);
+	expect(await history.load()).toEqual([]);
+	await Promise.all([history.add('a'), history.add('b'), createShellHistory(backend).load()]);
+	expect(await history.load()).toEqual(['b', 'a']);
+	files.set('shell-history.json', JSON.stringify(Array.from({ length: 1000 }, (_, i) => `${i}`)));
+	await history.add('new');
+	const kept = await history.load();
+	expect([kept.length, kept[0], kept.at(-1)]).toEqual([1000, 'new', '998']);
+	files.set('shell-history.json', '{"not": "a list"}');
+	expect(await history.load()).toEqual([]);
+});

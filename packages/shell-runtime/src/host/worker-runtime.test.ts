@@ -1,0 +1,100 @@
+import { setImmediate as settle } from 'node:timers/promises';
+import { createContext, runInContext } from 'node:vm';
+import { connect, createChannelPair } from '@gannet/ferrule-ipc';
+import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { serveShell } from './serve-shell';
+import { WorkerRuntime } from './worker-runtime';
+
+let deployment: Deployment;
+let runtime: WorkerRuntime;
+let printed: unknown[];
+let logged: string[];
+let answer: string | Error;
+let endThread: () => void;
+let threads: number;
+
+beforeEach(async () => {
+	deployment = await startDeployment();
+	await deployment.run('shop', { insert: 'orders', documents: [{ _id: 1 }, { _id: 2 }] });
+	[printed, logged, threads] = [[], [], 0];
+	runtime = new WorkerRuntime({
+		// The shell runs in the test's own thread, with a global object of its own.
+		startThread() {
+			threads++;
+			const { ends, close } = createChannelPair();
+			const context = createContext({ Object, Promise, Error });
+			serveShell(connect(ends[1]), {
+				sloppyEval: code => runInContext(code, context),
+				getContextObject: () => runInContext('globalThis', context),
+			});
+			endThread = close;
+			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
+		},
+		getConnection: async () => ({ id: 'a', url: deployment.connectionString.replace('/?', '/shop?'), options: {} as never }),
+		listener: {
+			onPrint: values => void printed.push(...values.map(({ printable }) => printable)),
+			onPrompt() {
+				if (answer instanceof Error) throw answer;
+				return answer;
+			},
+			onClearCommand: () => void printed.splice(0),
+		},
+		onLogLine: line => logged.push(line),
+	});
+});
+afterEach(async () => {
+	runtime.terminate();
+	await deployment.close();
+});
+
+const run = async (code: string) => runtime.evaluate(code, { isTyped: true });
+
+test('scripts reach the deployment, and the shell reaches the user', async () => {
+	expect(await run('print("a"); db.orders.countDocuments()')).toMatchObject({ type: null, printable: 2 });
+	expect(printed).toEqual(['a']);
+	expect(await run('db.orders.find()')).toMatchObject({
+		type: 'Cursor',
+		printable: { documents: [{ _id: 1 }, { _id: 2 }] },
+	});
+	expect(await run('cls()')).toEqual({ type: null, printable: undefined, source: undefined });
+	expect(printed).toEqual([]);
+	answer = 'secret';
+	expect(await run('var a = { f() {} }; a.a = a')).toMatchObject({
+		type: 'InspectResult',
+		printable: expect.stringContaining('[Circular'),
+	});
+	expect(await runtime.getShellPrompt()).toMatch(/shop> $/);
+	expect(await runtime.getCompletions('db.ord')).toEqual([{ completion: 'db.orders' }]);
+	const failure = await run('db.orders.insertOne({ _id: 1 })').catch(error => error);
+	expect(failure).toMatchObject({ name: 'VeltoServerError', code: 11000 });
+});
+
+test('an interruption ends what runs, and the shell goes on', async () => {
+	await run('var kept = 5');
+	const running = run('try { sleep(100000) } catch { kept = 6 } finally { kept = 7 }');
+	running.catch(() => {});
+	while (!(await runtime.interrupt())) await settle();
+	await expect(running).rejects.toThrow('execution was interrupted');
+	expect(await run('[kept, db.orders.countDocuments()]')).toMatchObject({ printable: [5, 2] });
+});
+
+test('a shell that ends is replaced by a new one, and the user hears of it', async () => {
+	const running = run('var lost = 1; sleep(100000)');
+	while (!(await runtime.getShellPrompt())) await settle();
+	endThread();
+	await expect(running).rejects.toThrow('begins anew');
+	expect(await run('typeof lost')).toMatchObject({ printable: 'undefined' });
+	expect(threads).toBe(2);
+	endThread();
+	expect(printed).toEqual([expect.stringContaining('begins anew')]);
+});
+
+test('without a connection each call says why, and tries again', async () => {
+	await deployment.close();
+	await expect(run('1')).rejects.toThrow();
+	await expect(run('1')).rejects.toThrow();
+	expect(threads).toBe(2);
+	runtime.terminate();
+	await expect(run('1')).rejects.toThrow('The shell has ended');
+});

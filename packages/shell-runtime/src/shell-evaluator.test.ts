@@ -1,0 +1,81 @@
+import { createContext, runInContext } from 'node:vm';
+import type { ShellResult } from '@gannet/shell-api';
+import { beforeEach, expect, test } from 'vitest';
+import { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';
+
+let calls: unknown[][];
+let events: unknown[][];
+let printed: unknown[];
+let scripts: string[];
+let evaluator: ShellEvaluator;
+const context = createContext({});
+
+const command = (name: string, flags: object = { isDirectShellCommand: true }) =>
+	Object.assign((...args: unknown[]) => {
+		calls.push([name, ...args]);
+		return `${name} done`;
+	}, flags);
+
+beforeEach(() => {
+	[calls, events, printed, scripts] = [[], [], [], []];
+	const state = {
+		shellApi: {
+			use: command('use'),
+			show: command('show'),
+			it: command('it'),
+			raw: command('raw', { isDirectShellCommand: true, acceptsRawInput: true }),
+			print: command('print', {}),
+		},
+		messageBus: { emit: (...event: unknown[]) => events.push(event) },
+		transformError: (error: Error) => Object.assign(error, { wasTransformed: true }),
+		evaluationListener: {
+			onPrint: (values: ShellResult[]) => void printed.push(...values.map(value => value.printable)),
+		},
+	};
+	evaluator = new ShellEvaluator(state as never);
+});
+
+const evaluate: EvaluationFunction = code => {
+	scripts.push(code);
+	return runInContext(code, context);
+};
+const run = async (input: string) => (await evaluator.customEval(evaluate, input, context, '')).printable;
+
+test.each([
+	['show dbs;', ['show', 'dbs']],
+	['  use   admin ', ['use', 'admin']],
+	['it', ['it']],
+	['raw  a  b;', ['raw', 'a  b;']],
+])('"%s" is a command', async (input, call) => {
+	expect(await run(input)).toBe(`${call[0]} done`);
+	expect(calls).toEqual([call]);
+	expect(scripts).toEqual([]);
+});
+
+test.each(['use (1)', 'print 1', 'constructor x'])('"%s" is a script', async input => {
+	await run(input).catch(() => {});
+	expect(calls).toEqual([]);
+});
+
+test('a command ends with its line; what follows is evaluated after it', async () => {
+	expect(await run('use shop\r\nshow dbs\n\n1 +\n1')).toBe(2);
+	expect(calls).toEqual([
+		['use', 'shop'],
+		['show', 'dbs'],
+	]);
+	expect(printed).toEqual(['use done', 'show done']);
+});
+
+test('inputs are announced without their secrets, and not at all when they may hold a password', async () => {
+	await run('"veltodb://me:secret@shop.example/"');
+	await run('var connect = 1');
+	await expect(run('a b')).rejects.toThrow('Missing semicolon');
+	expect(events).toEqual([['veltosh:evaluate-input', { input: expect.not.stringContaining('secret') }]]);
+	expect(scripts[0]).toContain('VeltoshAsyncWriterError');
+	expect(scripts[1]).not.toContain('class VeltoshAsyncWriterError');
+});
+
+test('scripts fail with errors made for users', async () => {
+	await expect(run('null.x')).rejects.toMatchObject({ wasTransformed: true });
+	expect(await run('')).toBeUndefined();
+});
