@@ -4,12 +4,12 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { stringify } from '@gannet/veltodb-query-parser';
 import type { ExportAggregation, ExportQuery } from '../../exporter';
 import { queryHasProjection } from '../../projection';
-import { exportStore, getExportQuery } from './export-store';
+import { type ExportState, exportStore, getExportQuery } from './export-store';
 
 /** Whatever the name holds, it can't end the text that it stands in. */
 const printCollection = (namespace: string) => `db.getCollection(${stringify(new Namespace(namespace).collection)})`;
 
-export function printQuery(namespace: string, query: ExportQuery): string {
+function printQuery(namespace: string, query: ExportQuery): string {
 	const { filter = {}, projection, collation, sort, limit, skip } = query;
 	const args = [filter, ...(queryHasProjection(query) ? [projection] : [])].map(stringify);
 	return [
@@ -23,11 +23,16 @@ export function printQuery(namespace: string, query: ExportQuery): string {
 		.join('');
 }
 
-export function printAggregation(namespace: string, { stages, options = {} }: ExportAggregation): string {
+function printAggregation(namespace: string, { stages, options = {} }: ExportAggregation): string {
 	const given = Object.entries(options).filter(([, value]) => value !== undefined && value !== null);
 	const printed = given.length ? `,${stringify(Object.fromEntries(given))}` : '';
 	return `${printCollection(namespace)}.aggregate([${stages.map(stringify).join(',')}]${printed});`;
 }
+
+const printCode = (state: ExportState) =>
+	state.aggregation
+		? printAggregation(state.namespace, state.aggregation)
+		: printQuery(state.namespace, getExportQuery(state));
 
 /** What can't be laid out is still worth reading. */
 function layOut(code: string): string {
@@ -44,12 +49,11 @@ const codeStyle = css({ '&:focus': { outline: 'none' } });
 
 /** The code with which the shell gives the same documents. */
 export function CodePreview() {
-	const state = exportStore.useSelector(state => state);
-	const { namespace, aggregation } = state;
-	const code = aggregation ? printAggregation(namespace, aggregation) : printQuery(namespace, getExportQuery(state));
+	const isAggregation = exportStore.useSelector(state => state.aggregation !== undefined);
+	const code = exportStore.useSelector(printCode);
 	return (
 		<div className={previewStyle}>
-			<Body>Export results from the {aggregation ? 'aggregation' : 'query'} below</Body>
+			<Body>Export results from the {isAggregation ? 'aggregation' : 'query'} below</Body>
 			<div
 				id="export-collection-code-preview-wrapper"
 				data-testid="export-collection-code-preview-wrapper"

@@ -34,7 +34,12 @@ const { useDispatch, useSelector } = exportStore;
 
 export function ExportDialogs() {
 	const dispatch = useDispatch();
-	const { isOpen, isInProgressMessageOpen, namespace, aggregation, exportFullCollection } = useSelector(state => state);
+	const isOpen = useSelector(state => state.isOpen);
+	const isInProgressMessageOpen = useSelector(state => state.isInProgressMessageOpen);
+	const exportFullCollection = useSelector(state => state.exportFullCollection);
+	const subtitle = useSelector(
+		({ aggregation, namespace }) => `${aggregation ? 'Aggregation on' : 'Collection'} ${namespace}`,
+	);
 	useTrackOnChange(track => isOpen && track('Screen', { name: 'export_modal' }), [isOpen]);
 	return (
 		<>
@@ -44,7 +49,7 @@ export function ExportDialogs() {
 				initialFocus={exportFullCollection ? undefined : '#export-collection-code-preview-wrapper'}
 				data-testid="export-modal"
 			>
-				<ModalHeader title="Export" subtitle={`${aggregation ? 'Aggregation on' : 'Collection'} ${namespace}`} />
+				<ModalHeader title="Export" subtitle={subtitle} />
 				{/* It is drawn anew at each opening, so its choices begin anew, too. */}
 				<ExportForm />
 			</Modal>
@@ -63,9 +68,12 @@ const bodyStyle = css({ paddingTop: spacing[400] });
 /** A step of the dialog: what it shows, and its buttons, which stay the same elements so that the focus stays with them. */
 function ExportForm() {
 	const dispatch = useDispatch();
-	const state = useSelector(state => state);
-	const { status, namespace, query, aggregation, exportFullCollection, selectedFieldOption } = state;
-	const isLoading = state.fieldsToExportAbortController !== undefined;
+	const status = useSelector(state => state.status);
+	const namespace = useSelector(state => state.namespace);
+	const isWhole = useSelector(state => Boolean(state.aggregation || state.exportFullCollection));
+	const hasProjection = useSelector(state => queryHasProjection(state.query)) && !isWhole;
+	const selectsFields = useSelector(state => state.selectedFieldOption === 'select-fields');
+	const isLoading = useSelector(state => state.fieldsToExportAbortController !== undefined);
 	const [fieldOption, setFieldOption] = useState('all-fields');
 	const [fileType, setFileType] = useState<ExportFormat['fileType']>('json');
 	const [variant, setVariant] = useState<EJSONFormat>('default');
@@ -77,7 +85,6 @@ function ExportForm() {
 	const back = (act: () => void) => ({ text: 'Back', testId: 'export-back-button', act });
 	const next = (act: () => void) => ({ text: 'Next', testId: 'export-next-step-button', act });
 	const backToOptions = back(() => dispatch(backToSelectFieldOptions()));
-	const hasProjection = !aggregation && !exportFullCollection && queryHasProjection(query);
 	const steps = {
 		'select-field-options': {
 			body: <FieldOptions option={fieldOption} onChange={setFieldOption} />,
@@ -109,9 +116,9 @@ function ExportForm() {
 					}),
 			},
 			secondary:
-				aggregation || exportFullCollection || hasProjection
+				isWhole || hasProjection
 					? cancel
-					: selectedFieldOption === 'select-fields'
+					: selectsFields
 						? back(() => dispatch({ type: 'gannet-import-export/export/BackToSelectFieldsToExport' }))
 						: backToOptions,
 		},

@@ -51,17 +51,20 @@ const wideStyle = css({ width: 'min(960px, 100%)' });
 
 function ImportModal() {
 	const dispatch = useDispatch();
-	const { isOpen, namespace, firstErrors, fileType, fileName, analyzeStatus, analyzeError } = useSelector(
-		state => state,
-	);
+	const isOpen = useSelector(state => state.isOpen);
+	const namespace = useSelector(state => state.namespace);
+	const fileName = useSelector(state => state.fileName);
+	const isCSV = useSelector(state => state.fileType === 'csv');
+	const isAnalyzed = useSelector(state => state.analyzeStatus === 'COMPLETED');
+	const firstErrors = useSelector(state => state.firstErrors);
+	const analyzeError = useSelector(state => state.analyzeError);
 	useTrackOnChange(track => isOpen && track('Screen', { name: 'import_modal' }), [isOpen]);
 	const body = useRef<HTMLDivElement>(null);
 	useEffect(() => {
 		if (isOpen && firstErrors.length) body.current?.scrollTo({ top: body.current.scrollHeight });
 	}, [isOpen, firstErrors]);
 
-	const isCSV = fileType === 'csv';
-	const isReady = fileName !== '' && (!isCSV || analyzeStatus === 'COMPLETED');
+	const isReady = fileName !== '' && (!isCSV || isAnalyzed);
 	const close = () => {
 		dispatch(cancelImport());
 		dispatch({ type: 'import-export/import/CLOSE' });
@@ -130,13 +133,16 @@ const delimiterSelectStyle = css({ minWidth: 130 });
 
 function ImportOptions() {
 	const dispatch = useDispatch();
-	const { fileType, delimiter, ignoreBlanks, stopOnErrors } = useSelector(state => state);
+	const isCSV = useSelector(state => state.fileType === 'csv');
+	const delimiter = useSelector(state => state.delimiter);
+	const ignoreBlanks = useSelector(state => state.ignoreBlanks);
+	const stopOnErrors = useSelector(state => state.stopOnErrors);
 	return (
 		<form onSubmit={event => event.preventDefault()}>
 			<ImportFilePicker />
 			<FormFieldContainer className={optionsStyle}>
 				<Subtitle as="h2">Options</Subtitle>
-				{fileType === 'csv' && (
+				{isCSV && (
 					<>
 						<div className={delimiterStyle}>
 							<Label htmlFor="import-delimiter">Select delimiter</Label>
@@ -203,13 +209,14 @@ const percentageStyle = css({ display: 'flex', alignItems: 'center', gap: spacin
 
 function AnalysisProgress() {
 	const dispatch = useDispatch();
-	const { analyzeBytesProcessed, analyzeBytesTotal } = useSelector(state => state);
+	const processed = useSelector(state => state.analyzeBytesProcessed);
+	const total = useSelector(state => state.analyzeBytesTotal);
 	return (
 		<div className={progressStyle}>
 			<Body weight="medium">Detecting field types</Body>
-			{analyzeBytesTotal > 0 && (
+			{total > 0 && (
 				<Body as="div" className={percentageStyle}>
-					<SpinLoader /> {Math.round((analyzeBytesProcessed / analyzeBytesTotal) * 100)}%
+					<SpinLoader /> {Math.round((processed / total) * 100)}%
 				</Body>
 			)}
 			<Body>

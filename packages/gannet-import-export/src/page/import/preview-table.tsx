@@ -18,6 +18,7 @@ import {
 	TableHead,
 	Tooltip,
 	useDarkMode,
+	VisuallyHidden,
 } from '@gannet/gannet-components/page';
 import type { ReactNode } from 'react';
 import { findIncompatibleType, type TypeOccurrence } from '../../csv-analysis';
@@ -43,7 +44,8 @@ const highlights = {
 
 /** The fields of a CSV file above its first rows. */
 export function PreviewTable() {
-	const { fields, values } = useSelector(state => state);
+	const fields = useSelector(state => state.fields);
+	const values = useSelector(state => state.values);
 	const highlight = highlights[useDarkMode() ? 'dark' : 'light'];
 	const styles = fields.map(field => (hasMixedTypes(field) || findMismatch(field) ? highlight : undefined));
 	return (
@@ -52,7 +54,9 @@ export function PreviewTable() {
 			<Table shouldAlternateRowColor shouldTruncate={false} data-testid="import-preview">
 				<TableHead>
 					<HeaderRow>
-						<HeaderCell aria-label="Row" />
+						<HeaderCell>
+							<VisuallyHidden>Row</VisuallyHidden>
+						</HeaderCell>
 						{fields.map((field, index) => (
 							<HeaderCell key={field.path} className={cx(headerCellStyle, styles[index])}>
 								<PreviewFieldHeader field={field} />

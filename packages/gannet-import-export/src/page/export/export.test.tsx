@@ -1,0 +1,122 @@
+import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Exporter, ExportOptions, ExportRequest, ExportResult } from '../../exporter';
+import { defer, expectNoViolations, renderDialogs, toggle } from '../test-dialogs';
+import { ExportPlugin } from '.';
+
+type OpenRequest = Parameters<typeof openExport>[1];
+
+function openExport(
+	registry: AppRegistry,
+	request: { query?: object; exportFullCollection?: boolean; aggregation?: object },
+) {
+	registry.emit('open-export', { namespace: 'shop.o"r\'ders', origin: 'test', ...request } as never, {
+		connectionId: 'a',
+	});
+}
+
+/** An export that the test ends, with what it was asked for. */
+function createExporter(paths: string[][] = []) {
+	const result = defer<ExportResult>();
+	const exportDocuments = vi.fn((_request: ExportRequest, _options: ExportOptions) => result.promise);
+	const exporter: Exporter = { gatherFields: async () => paths, exportDocuments };
+	return { exporter, exportDocuments, result };
+}
+
+async function open(request: OpenRequest, { exporter }: { exporter: Exporter }, darkMode = false) {
+	const preferences = new ReadOnlyPreferenceAccess({ maxTimeMS: 500 });
+	const window = await renderDialogs(ExportPlugin, { exporter, preferences }, { path: '/home/ann/a.json', darkMode });
+	openExport(window.globalAppRegistry, request);
+	const code = window.screen.getByTestId('export-collection-code-preview-wrapper');
+	const next = () => window.screen.getByTestId('export-next-step-button').click();
+	return { ...window, code, next };
+}
+
+const query = { filter: { a: 1 }, project: null, collation: null, sort: [['a', -1]], limit: 5, skip: 0 };
+
+test('the result of a query is narrowed to some fields and written', async () => {
+	const { exporter, exportDocuments, result } = createExporter([['_id'], ['size'], ['size', 'width'], ['tags']]);
+	const { screen, code, next, dialogs, globalAppRegistry, disconnect } = await open({ query }, { exporter });
+	await expect
+		.element(code)
+		.toHaveTextContent(`db.getCollection('o"r\\'ders') .find({ a: 1 }) .sort([['a', -1]]) .limit(5);`);
+	await expectNoViolations();
+	await screen.getByText('Select fields in table').click();
+	await next();
+	const field = (name: string) => screen.getByRole('checkbox', { name: `Include ${name} in exported collection` });
+	await expect.element(field('size')).toBeInTheDocument();
+	toggle(field('size'));
+	await expect.element(field('size.width')).not.toBeInTheDocument();
+	await screen.getByTestId('export-add-new-field-button').click();
+	await userEvent.keyboard('a.b{Enter}');
+	await expect.element(screen.getByRole('checkbox', { name: 'Exclude a.b in exported collection' })).toBeChecked();
+	await expectNoViolations();
+	await next();
+	await expect.element(code).toHaveTextContent(/{ size: 1, a: { b: 1 }, _id: 0 }/);
+
+	await screen.getByTestId('export-button').click();
+	await expect.poll(() => exportDocuments.mock.calls.length).toBe(1);
+	expect(dialogs.showSaveDialog).toHaveBeenCalledWith(expect.objectContaining({ defaultPath: `shop.o"r'ders.json` }));
+	const [request, { onStart, onProgress, signal }] = exportDocuments.mock.calls[0] as [ExportRequest, ExportOptions];
+	expect(request).toMatchObject({
+		...{ dataServiceId: 7, ns: `shop.o"r'ders`, filePath: '/home/ann/a.json' },
+		query: { filter: { a: 1 }, sort: [['a', -1]], limit: 5, projection: { size: 1, a: { b: 1 }, _id: 0 } },
+		format: { fileType: 'json', jsonFormatVariant: 'default' },
+	});
+	await expect.element(screen.getByTestId('export-modal')).toBeVisible();
+	onStart();
+	await expect.element(screen.getByTestId('export-modal')).not.toBeInTheDocument();
+	const toast = screen.getByTestId('toast-export-toast');
+	onProgress(1, 'WRITE');
+	await expect.element(toast).toHaveTextContent(`Exporting "shop.o"r'ders" to a.json…1 document written.`);
+
+	openExport(globalAppRegistry, {});
+	await expect.element(screen.getByText('Export is disabled as there is an export already in progress.')).toBeVisible();
+	await screen.getByRole('button', { name: 'Cancel' }).click();
+	disconnect();
+	expect(signal.aborted).toBe(true);
+	result.resolve({ docsWritten: 3, aborted: true });
+	await expect.element(toast).toHaveTextContent('Export aborted.3 documents written.show file');
+});
+
+test("a file that can't be written is told in the dialog", async () => {
+	const { exporter, result } = createExporter();
+	const { screen } = await open({ exportFullCollection: true }, { exporter });
+	await expect.element(screen.getByTestId('export-close-export-button')).toHaveTextContent('Cancel');
+	expect(screen.getByTestId('export-collection-code-preview-wrapper').elements()).toEqual([]);
+	await screen.getByTestId('export-button').click();
+	result.reject(new Error('EACCES'));
+	await expect.element(screen.getByText('Error creating output file: EACCES')).toBeVisible();
+});
+
+test('a pipeline is exported as it is, with the time limit of the preferences', async () => {
+	const { exporter, exportDocuments, result } = createExporter();
+	const aggregation = { stages: [{ $match: {} }], options: { maxTimeMS: 60_000, collation: undefined } };
+	const { screen, code } = await open({ aggregation }, { exporter });
+	await expect.element(screen.getByText(/^Aggregation on shop/)).toBeVisible();
+	await expect.element(code).toHaveTextContent(/aggregate\( \[{ \$match: {} }\], { maxTimeMS: 60000 }\);/);
+	await screen.getByText('CSV').click();
+	await expect.element(screen.getByText(/may lose type information/)).toBeVisible();
+	await screen.getByTestId('export-button').click();
+	await expect
+		.poll(() => exportDocuments.mock.calls[0]?.[0])
+		.toMatchObject({
+			aggregation: { ...aggregation, options: { maxTimeMS: 500 } },
+			format: { fileType: 'csv' },
+		});
+	exportDocuments.mock.calls[0]?.[1].onStart();
+	result.reject(new Error('not authorised'));
+	const toast = screen.getByTestId('toast-export-toast');
+	await expect.element(toast).toHaveTextContent('Failed to export with the following error:not authorised');
+});
+
+test('a projection says itself which fields are exported; all formats are accessible in the dark', async () => {
+	const { screen } = await open({ query: { ...query, project: { a: 1 } } }, createExporter(), true);
+	await expect.element(screen.getByTestId('export-projection-banner')).toBeVisible();
+	await screen.getByRole('button', { name: 'Advanced JSON Format' }).click();
+	await screen.getByText('Relaxed Extended JSON').click();
+	await expect.element(screen.getByText(/will lose precision/)).toBeVisible();
+	await expectNoViolations();
+});

@@ -1,0 +1,193 @@
+import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { CSVAnalysis, FieldAnalysis } from '../../csv-analysis';
+import type { DetectedType } from '../../field-types';
+import type { FileFormat, Importer, ImportOptions, ImportOutcome, ImportRequest } from '../../importer';
+import { defer, expectNoViolations, renderDialogs, toggle } from '../test-dialogs';
+import { ImportPlugin } from '.';
+
+const csv: FileFormat = { fileType: 'csv', delimiter: ',', newline: '\n' };
+const json: FileFormat = { fileType: 'json', isMultiline: true };
+
+const analysis = (detected: FieldAnalysis['detected'], ...types: DetectedType[]): FieldAnalysis => ({
+	detected,
+	columnIndexes: [0],
+	types: new Map(
+		types.map((type, row) => [type, { count: 2, firstRowIndex: row, firstColumnIndex: 0, firstValue: `${row}x` }]),
+	),
+});
+
+const done: ImportOutcome = {
+	...{ docsProcessed: 2, docsWritten: 2, biggestDocSize: 10, hasUnboundArray: false, aborted: false },
+	...{ errorCount: 0, firstErrors: [] },
+};
+
+function createImporter(format?: FileFormat, overrides: Partial<Importer> = {}): Importer {
+	return {
+		inspectFile: async () => ({ size: 200, format }),
+		listCSVFields: async () => ({
+			headers: ['_id', 'size', 'tags[0]', 'tags[1]'],
+			rows: [
+				['1', '2', 'a', 'b'],
+				['2', ''],
+			],
+		}),
+		analyzeCSVFields: async () => ({
+			totalRows: 2,
+			aborted: false,
+			fields: new Map([
+				['_id', analysis('int', 'int')],
+				['size', analysis('mixed', 'int', 'string')],
+				['tags[]', analysis('string', 'string', 'blank')],
+			]),
+		}),
+		importFile: async () => done,
+		...overrides,
+	};
+}
+
+const open = (registry: AppRegistry, namespace = 'shop.orders') =>
+	registry.emit('open-import', { namespace, origin: 'test' }, { connectionId: 'a' });
+
+async function openImport(importer: Importer, path = '/home/ann/orders', darkMode = false) {
+	const workspaces = { openCollectionWorkspace: vi.fn() };
+	const window = await renderDialogs(ImportPlugin, { importer, workspaces }, { path, darkMode });
+	open(window.globalAppRegistry);
+	return window;
+}
+
+test('the fields of a CSV file are adjusted and imported', async () => {
+	const importFile = vi.fn(async (_: ImportRequest) => done);
+	const { screen, dialogs, globalAppRegistry } = await openImport(createImporter(csv, { importFile }));
+	const finished = vi.fn();
+	globalAppRegistry.on('import-finished', finished);
+	await expect.element(screen.getByText('To collection shop.orders')).toBeVisible();
+	expect(dialogs.showOpenDialog).toHaveBeenCalledOnce();
+	await expect.element(screen.getByRole('cell').nth(3)).toHaveTextContent('[ "a", "b" ]');
+	await expect.element(screen.getByTestId('preview-field-header-tags[]')).toHaveTextContent('Array of');
+	await expectNoViolations();
+
+	const header = screen.getByTestId('preview-field-header-size');
+	await expect.element(header.getByLabelText('Types documentation')).toBeVisible();
+	await header.hover();
+	await expect.element(screen.getByRole('tooltip')).toHaveTextContent(/mixed data types:Int32 \* 2String \* 2To/);
+	await screen.getByTestId('import-preview-field-type-select-menu-size').click();
+	await screen.getByRole('option', { name: 'Int32' }).click();
+	await expect
+		.element(screen.getByRole('tooltip'))
+		.toHaveTextContent(/Row 2 contains the value "1x". This will cause an error for type Int32.$/);
+	toggle(screen.getByRole('checkbox', { name: '_id values will be imported' }));
+	await expect.element(screen.getByRole('checkbox', { name: 'Values for _id will be ignored' })).not.toBeChecked();
+
+	await screen.getByTestId('import-button').click();
+	await expect.element(screen.getByTestId('toast-import-toast')).toHaveTextContent('2 documents imported.');
+	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
+	expect(importFile.mock.calls[0]?.[0]).toEqual({
+		...{ dataServiceId: 7, ns: 'shop.orders', fileName: '/home/ann/orders', format: csv },
+		...{ stopOnErrors: false, ignoreEmptyStrings: true },
+		fieldTypes: new Map([
+			['size', 'int'],
+			['tags[]', 'string'],
+		]),
+	});
+	expect(finished).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
+});
+
+test('only an analysis of the current file and delimiter counts', async () => {
+	const calls: ReturnType<typeof defer<CSVAnalysis>>[] = [];
+	const analyzeCSVFields = vi.fn((..._: Parameters<Importer['analyzeCSVFields']>) => {
+		const call = defer<CSVAnalysis>();
+		calls.push(call);
+		return call.promise;
+	});
+	const { screen } = await openImport(createImporter(csv, { analyzeCSVFields }));
+	await expect.element(screen.getByText('Detecting field types')).toBeVisible();
+	await expect.element(screen.getByTestId('import-button')).toHaveAttribute('aria-disabled', 'true');
+	analyzeCSVFields.mock.calls[0]?.[2].onProgress(50);
+	await expect.element(screen.getByText('25%')).toBeVisible();
+
+	await screen.getByTestId('import-delimiter-select').click();
+	await screen.getByRole('option', { name: 'Semicolon' }).click();
+	await expect.poll(() => calls.length).toBe(2);
+	expect(analyzeCSVFields.mock.calls[0]?.[2].signal.aborted).toBe(true);
+	expect(analyzeCSVFields.mock.calls[1]?.[1]).toEqual({ delimiter: ';', newline: '\n' });
+	calls[0]?.resolve({ totalRows: 1, aborted: true, fields: new Map() });
+	await screen.getByTestId('skip-csv-analyze-button').click();
+	expect(analyzeCSVFields.mock.calls[1]?.[2].signal.aborted).toBe(true);
+	await expect.element(screen.getByTestId('import-button')).toHaveAttribute('aria-disabled', 'true');
+	calls[1]?.resolve({ totalRows: 1, aborted: true, fields: new Map([['_id', analysis('int', 'int')]]) });
+	await expect.element(screen.getByTestId('import-preview')).toBeVisible();
+	await expect.element(screen.getByTestId('import-button')).not.toHaveAttribute('aria-disabled', 'true');
+
+	await screen.getByTestId('import-delimiter-select').click();
+	await screen.getByRole('option', { name: 'Tab' }).click();
+	await expect.poll(() => calls.length).toBe(3);
+	calls[2]?.reject(new Error('no such quote'));
+	await expect.element(screen.getByTestId('analyze-error')).toHaveTextContent('no such quote');
+	await expect.element(screen.getByTestId('import-button')).toHaveAttribute('aria-disabled', 'true');
+});
+
+test('a file of another kind is refused, and a cancelled choice leaves nothing open', async () => {
+	const { screen } = await openImport(createImporter());
+	await expect.element(screen.getByText('Error: Cannot determine the file type')).toBeVisible();
+	await expect.element(screen.getByTestId('import-button')).toHaveAttribute('aria-disabled', 'true');
+	await userEvent.keyboard('{Escape}');
+	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
+	await screen.unmount();
+
+	const cancelled = await openImport(createImporter(json), '');
+	await expect.poll(() => cancelled.dialogs.showOpenDialog.mock.calls.length).toBe(1);
+	open(cancelled.globalAppRegistry);
+	await expect.poll(() => cancelled.dialogs.showOpenDialog.mock.calls.length).toBe(2);
+	expect(cancelled.screen.getByRole('dialog').elements()).toEqual([]);
+});
+
+test('a running import tells how far it is, can be stopped, and is the only one', async () => {
+	let options: ImportOptions | undefined;
+	const outcome = defer<ImportOutcome>();
+	const importFile = vi.fn((_: ImportRequest, given: ImportOptions) => {
+		options = given;
+		return outcome.promise;
+	});
+	const { screen, globalAppRegistry, disconnect } = await openImport(
+		createImporter(json, { importFile }),
+		'C:\\orders.json',
+	);
+	await screen.getByTestId('import-button').click();
+	const toast = screen.getByTestId('toast-import-toast');
+	await expect.element(toast).toHaveTextContent('Importing orders.json…Starting…stop');
+	options?.onStart('/log');
+	options?.onProgress({ bytesProcessed: 100, docsWritten: 1, errorCount: 2 });
+	await expect.element(toast).toHaveTextContent('1 document written. 2 errors.');
+
+	open(globalAppRegistry, 'shop.customers');
+	await expect.element(screen.getByText('Import is disabled as there is an import already in progress.')).toBeVisible();
+	await screen.getByRole('button', { name: 'Cancel' }).click();
+	disconnect();
+	expect(options?.signal.aborted).toBe(true);
+	const firstErrors = ['a', 'b', 'c'].map(message => ({ name: 'Error', message: message.repeat(100) }));
+	outcome.resolve({ ...done, aborted: true, firstErrors, errorCount: 3 });
+	await expect
+		.element(toast)
+		.toHaveTextContent(`Import aborted with the following errors:${'a'.repeat(100)} ${'b'.repeat(79)}… More errors`);
+});
+
+test('a failure stays on the screen, with what the server says of the document', async () => {
+	const writeErrors = [{ errInfo: { reason: 'no name' } }];
+	const error = Object.assign(new Error('Document failed validation'), { writeErrors });
+	const importFile = async () => ({ ...done, error });
+	const { screen } = await openImport(createImporter(json, { importFile }));
+	await screen.getByTestId('import-button').click();
+	const toast = screen.getByTestId('toast-import-toast');
+	await expect.element(toast).toHaveTextContent('Failed to import with the following error:Document failed validation');
+	await screen.getByTestId('import-error-details-button').click();
+	await expect.element(screen.getByTestId('error-details-json')).toHaveTextContent('no name');
+	await screen.getByRole('button', { name: 'Close', exact: true }).click();
+});
+
+test('the dialog is accessible in the dark, too', async () => {
+	const { screen } = await openImport(createImporter(csv), '/orders.csv', true);
+	await expect.element(screen.getByTestId('import-preview')).toBeVisible();
+	await expectNoViolations();
+});

@@ -1,0 +1,74 @@
+import { AppRegistry } from '@gannet/gannet-app-registry';
+import {
+	createDesktopFileInputBackend,
+	FileInputBackendProvider,
+	GannetComponentsProvider,
+} from '@gannet/gannet-components/page';
+import { Emitter } from '@gannet/gannet-utils';
+import axe from 'axe-core';
+import type { ComponentType } from 'react';
+import { expect, vi } from 'vitest';
+import { type Locator, page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+
+interface Options {
+	/** What the user chooses in every file chooser; nothing unless given. */
+	path?: string;
+	darkMode?: boolean;
+}
+
+/** For tests: the dialogs of a window with a connection "a", */
+export async function renderDialogs(
+	Plugin: { withMockServices(services: Record<string, never>): ComponentType },
+	services: object,
+	{ path, darkMode = false }: Options = {},
+) {
+	const globalAppRegistry = new AppRegistry();
+	const dataService = { id: 7, isConnected: () => true };
+	const events = new Emitter();
+	const connections = {
+		getConnectionById: () => ({ info: { id: 'a' } }),
+		getDataServiceForConnection: () => dataService,
+		on: events.on.bind(events),
+		removeListener: events.removeListener.bind(events),
+	};
+	const dialogs = {
+		showOpenDialog: vi.fn(async () => ({ canceled: !path, filePaths: path ? [path] : [] })),
+		showSaveDialog: vi.fn(async () => ({ canceled: !path, filePath: path ?? '' })),
+		getPathForFile: async () => '',
+	};
+	const Mocked = Plugin.withMockServices({ connections, globalAppRegistry, ...services } as never);
+	await page.viewport(1200, 900);
+	const screen = await render(
+		<GannetComponentsProvider darkMode={darkMode}>
+			<FileInputBackendProvider createFileInputBackend={createDesktopFileInputBackend(dialogs)}>
+				<Mocked />
+			</FileInputBackendProvider>
+		</GannetComponentsProvider>,
+	);
+	return { screen, dialogs, globalAppRegistry, disconnect: () => events.emit('disconnected', 'a') };
+}
+
+/** A call that the test answers when it likes. */
+export function defer<Result>() {
+	let resolve: (result: Result) => void = () => {};
+	let reject: (error: Error) => void = () => {};
+	const promise = new Promise<Result>((...functions) => {
+		[resolve, reject] = functions;
+	});
+	return { promise, resolve, reject };
+}
+
+/** Clicks a checkbox, whose own element lies hidden behind what is drawn for it. */
+export const toggle = (checkbox: Locator) => (checkbox.element() as HTMLElement).click();
+
+export async function expectNoViolations() {
+	const rules = { region: { enabled: false } };
+	// Colours count when everything has faded in.
+	await expect
+		.poll(async () => {
+			const { violations } = await axe.run(document.body, { rules });
+			return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join('\n')}`);
+		})
+		.toEqual([]);
+}
