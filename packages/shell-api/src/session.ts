@@ -1,11 +1,11 @@
 import type { Document } from '@gannet/bson';
 import type { DriverSession } from '@gannet/shell-service-provider';
 import { Database } from './database/database';
+import { DatabaseCache } from './database/database-cache';
 import { asPrintable } from './framework/markers';
 import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
-import { assertArgsDefinedType, isValidDatabaseName } from './helpers/arguments';
-import { invalidArgument } from './helpers/errors';
+import { assertArgsDefinedType } from './helpers/arguments';
 import type { Velto } from './velto';
 
 /** What happens in a session belongs together. Databases that are taken from it do everything in it. */
@@ -13,7 +13,7 @@ export class Session extends ShellApiWithVeltoClass {
 	readonly id: unknown;
 	readonly #session: DriverSession;
 	readonly #options: Document;
-	readonly #databases = new Map<string, Database>();
+	readonly #databases = new DatabaseCache(name => new Database(this._velto, name, this));
 
 	constructor(velto: Velto, options: Document, session: DriverSession) {
 		super(velto);
@@ -31,14 +31,7 @@ export class Session extends ShellApiWithVeltoClass {
 	}
 
 	getDatabase(name: string): Database {
-		assertArgsDefinedType([name], ['string'], 'Session.getDatabase');
-		if (!isValidDatabaseName(name)) throw invalidArgument(`Invalid database name: ${name}`);
-		let database = this.#databases.get(name);
-		if (!database) {
-			database = new Database(this._velto, name, this);
-			this.#databases.set(name, database);
-		}
-		return database;
+		return this.#databases.get(name, 'Session.getDatabase');
 	}
 
 	advanceOperationTime(time: unknown): void {

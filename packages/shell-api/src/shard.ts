@@ -6,6 +6,7 @@ import type { Database } from './database/database';
 import { DatabaseGlobal } from './framework/database-global';
 import { since } from './framework/metadata';
 import { registerClass } from './framework/register-class';
+import { isRecord } from './helpers/arguments';
 import { explainMissingCommand } from './helpers/errors';
 import { withoutAbsent } from './helpers/options';
 import { getConfigDB } from './helpers/sharding';
@@ -16,8 +17,6 @@ const optionalRecord = [undefined, 'object'];
 const shardingTypes = ['string', 'object', [undefined, 'boolean', 'object'], optionalRecord];
 const zoneRangeTypes = ['string', 'object', 'object', true] as const;
 const rangeTypes = ['string', 'object', 'object'];
-
-const isRecord = (value: unknown): value is Document => typeof value === 'object' && value !== null;
 
 const notOnVeltos = '. Are you connected to veltos?';
 const aliasOf = (method: string) => `. This method aliases to ${method} which exists only for server versions > 3.4.`;

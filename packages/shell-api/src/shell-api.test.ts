@@ -178,6 +178,7 @@ test('facts of a connection are asked for again when another becomes current', a
 
 test('without a connection everything but that is told', async () => {
 	start({ nodb: true });
+	await expect(context.rs.status()).rejects.toThrow('[SHAPI-10004] No connected database');
 	expect(await state.fetchConnectionInfo()).toBeUndefined();
 	expect(await state.getDefaultPrompt()).toBe('> ');
 	for (const ask of [() => context.db.getName(), () => context.use('x')])

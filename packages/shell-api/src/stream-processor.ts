@@ -2,13 +2,14 @@ import type { Document, Long } from '@gannet/bson';
 import { asPrintable } from './framework/markers';
 import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
+import { isRecord } from './helpers/arguments';
 import { invalidArgument } from './helpers/errors';
 import type { Streams } from './streams';
 
 /** How long the server gets to have something new. */
 const pauseMS = 1000;
 
-const isOk = (reply: Document) => Number(reply.ok) === 1;
+export const isOk = (reply: Document): boolean => Number(reply.ok) === 1;
 
 /** One stream processor of the server, which needn't exist. */
 export class StreamProcessor extends ShellApiWithVeltoClass {
@@ -73,7 +74,7 @@ export class StreamProcessor extends ShellApiWithVeltoClass {
 
 function readChanges(first: Document[] | Document, options?: Document): Document {
 	if (Array.isArray(first)) return { ...options, pipeline: first };
-	if (typeof first !== 'object' || first === null) {
+	if (!isRecord(first)) {
 		throw invalidArgument('The first argument to modify must be an array or object.');
 	}
 	if (options === undefined) return first;

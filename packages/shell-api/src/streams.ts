@@ -6,9 +6,7 @@ import { addHiddenDataProperty, asPrintable, shellApiType } from './framework/ma
 import { registerClass } from './framework/register-class';
 import { invalidArgument } from './helpers/errors';
 import { withoutAbsent } from './helpers/options';
-import { StreamProcessor } from './stream-processor';
-
-const isOk = (reply: Document) => Number(reply.ok) === 1;
+import { isOk, StreamProcessor } from './stream-processor';
 
 function checkPipeline(pipeline: unknown): void {
 	if (Array.isArray(pipeline) && pipeline.length) return;

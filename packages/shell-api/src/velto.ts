@@ -16,12 +16,13 @@ import type { ChangeStreamCursor } from './change-stream-cursor';
 import { ClientEncryption } from './client-encryption';
 import type { Collection } from './collection/collection';
 import { Database } from './database/database';
+import { DatabaseCache } from './database/database-cache';
 import { asPrintable } from './framework/markers';
 import { since } from './framework/metadata';
 import { registerClass } from './framework/register-class';
 import { ShellApiClass } from './framework/shell-classes';
 import type { ShellState } from './framework/shell-state';
-import { assertArgsDefinedType, isValidDatabaseName } from './helpers/arguments';
+import { assertArgsDefinedType } from './helpers/arguments';
 import { inCompletionTime } from './helpers/completion-time';
 import { invalidArgument } from './helpers/errors';
 import { processFLEOptions, withoutAbsent } from './helpers/options';
@@ -37,7 +38,7 @@ let lastConnectionId = 0;
 export class Velto extends ShellApiClass {
 	#serviceProvider?: ServiceProvider;
 	#connectionInfo: ConnectionInfo;
-	readonly #databases = new Map<string, Database>();
+	readonly #databases = new DatabaseCache(name => new Database(this, name));
 	readonly #connectionId = ++lastConnectionId;
 	readonly #explicitEncryptionOnly: boolean = false;
 	#databaseNames: string[] = [];
@@ -102,14 +103,7 @@ export class Velto extends ShellApiClass {
 	}
 
 	_getDb(name: string): Database {
-		assertArgsDefinedType([name], ['string']);
-		if (!isValidDatabaseName(name)) throw invalidArgument(`Invalid database name: ${name}`);
-		let database = this.#databases.get(name);
-		if (!database) {
-			database = new Database(this, name);
-			this.#databases.set(name, database);
-		}
-		return database;
+		return this.#databases.get(name);
 	}
 
 	async _listDatabases(options?: Document): Promise<{ databases: Document[] }> {

@@ -1,10 +1,8 @@
 import type { Document } from '@gannet/bson';
 import { VeltoshInternalError } from '@gannet/shell-errors';
-import { assertArgsDefinedType } from '../helpers/arguments';
+import { assertArgsDefinedType, isRecord } from '../helpers/arguments';
 import { invalidArgument } from '../helpers/errors';
 import { CollectionDocuments } from './collection-documents';
-
-const isRecord = (value: unknown): value is Document => typeof value === 'object' && value !== null;
 
 function checkIndexOptions(options: unknown): void {
 	if (typeof options !== 'object' || Array.isArray(options)) {

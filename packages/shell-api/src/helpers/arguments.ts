@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import { CommonErrors, VeltoshUnimplementedError } from '@gannet/shell-errors';
 import { invalidArgument } from './errors';
 
@@ -34,6 +35,8 @@ export function assertKeysDefined(record: object | null, keys: readonly string[]
 		}
 	}
 }
+
+export const isRecord = (value: unknown): value is Document => typeof value === 'object' && value !== null;
 
 export function assertCLI(platform: string, feature: string): void {
 	if (platform === 'CLI') return;

@@ -214,10 +214,18 @@ test('no password leaves the shell', async () => {
 	const { context, events, printed } = shell;
 	const { db } = context;
 	await db.runCommand({ createUser: 'bea', pwd: password, roles: [] });
-	await db.runCommand({ dropUser: 'bea' });
+	await db.changeUserPassword('bea', password);
+	await db.updateUser('bea', { pwd: password, passwordDigestor: 'server' });
+	await db.dropUser('bea');
+	await expect(db.auth('bea', password)).rejects.toThrow('Authentication failed');
 	await shell.state.fetchConnectionInfo();
 	await db.getVelto().getDBs();
-	for (const value of [db, db.crew, db.getVelto(), await db.crew.find(), context.config, context.DBQuery]) {
+	const shown = [
+		...[db, db.crew, db.getVelto(), await db.crew.find(), context.config, context.DBQuery],
+		...[context.rs, context.sh, context.sp, context.sp.alarms, context.log, db.getVelto().startSession()],
+		...[db.crew.explain(), db.crew.getPlanCache(), await db.crew.initializeOrderedBulkOp(), await db.watch()],
+	];
+	for (const value of shown) {
 		await context.print(value);
 		printed.push(inspect(value, { depth: 20 }));
 	}
