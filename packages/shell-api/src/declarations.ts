@@ -53,16 +53,20 @@ const parameters = new Map(
 );
 const takesQueries: ReadonlySet<string> = new Set(['Collection', 'Explainable']);
 
-/** Results that aren't objects of the shell. */
+/** Results of which the list of classes says nothing. */
 const otherResults = new Map(
 	Object.entries({
 		getReadPref: 'ReadPreference',
 		getWriteConcern: 'WriteConcern | undefined',
+		startSession: 'Session',
+		getDatabase: 'DatabaseWithSchema',
+		getProcessor: 'StreamProcessor',
+		createStreamProcessor: 'StreamProcessor',
 	}),
 );
 
-/** These have further members: their collections, or their processors. */
-const withOtherMembers: Readonly<Record<string, string>> = { Database: 'DatabaseMethods', Streams: 'StreamsMethods' };
+/** These have any members beside their methods: collections or processors. */
+const withOtherMembers: ReadonlySet<string> = new Set(['Database', 'Collection', 'Streams']);
 /** These are given the schemas of all databases and that of the current one, as `db` is. */
 const generic: ReadonlySet<string> = new Set(['ReplicaSet', 'Shard']);
 const schemas = '<ServerSchema = unknown, DatabaseSchema = {}>';
@@ -76,7 +80,7 @@ function declareMethod(className: string, name: string, { returnType }: MethodSi
 
 function declareClass({ type, attributes }: ClassSignature): string {
 	const methods = Object.entries(attributes).map(([name, method]) => declareMethod(type, name, method));
-	const name = withOtherMembers[type] ?? `${type}${generic.has(type) ? schemas : ''}`;
+	const name = withOtherMembers.has(type) ? `${type}Methods` : `${type}${generic.has(type) ? schemas : ''}`;
 	return `export interface ${name} {\n${methods.join('\n')}\n}`;
 }
 
@@ -89,7 +93,8 @@ export const api: string = [
 	'type VQLDocument = Document;',
 	`export type DatabaseWithSchema${schemas} = DatabaseMethods & {`,
 	'\treadonly [Name in Exclude<keyof DatabaseSchema & string, keyof DatabaseMethods>]: Collection;',
-	'};',
+	'} & { readonly [name: string]: Collection };',
+	'export type Collection = CollectionMethods & { readonly [name: string]: Collection };',
 	`export type Streams${schemas} = StreamsMethods & { readonly [name: string]: StreamProcessor };`,
 	...classes.map(type => declareClass(signatures[getShellApiType(type.prototype) ?? ''] as ClassSignature)),
 	'',

@@ -266,6 +266,14 @@ test('the distribution of a collection follows what the cluster knows of it', as
 	});
 });
 
+test('a server that is no router says so when it is asked like one', async () => {
+	endings.push(deployment.disturb('aggregate', { error: { code: 40324, errmsg: 'Unrecognized stage' } }));
+	await expect(scope.sh.getShardedDataDistribution()).rejects.toThrow(
+		/only works on veltos .* \[Original Error: Unrecognized stage\]$/,
+	);
+	await expect(scope.sh.enableSharding('a')).rejects.toThrow(/enableSharding'. Are you connected to veltos\?$/);
+});
+
 test('servers of version 4.0 drop indexes one by one', async () => {
 	const { crew } = scope.db;
 	const error = { code: 27, codeName: 'IndexNotFound', errmsg: 'invalid index name spec' };

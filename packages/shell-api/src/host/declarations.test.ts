@@ -24,8 +24,8 @@ const files = new Map([
 		db.getSiblingDB('test').getVelto().getReadPref().mode;
 		db.crew.getDB().createUser({});
 		rs.status(); sh.getShardedDataDistribution().toArray(); sp.alarms.start(); sp.listConnections();
-		// @ts-expect-error
-		db.cooks;
+		db.cooks.archive.findOne();
+		db.getVelto().startSession().getDatabase('test').crew.stats();
 		// @ts-expect-error
 		db.crew.find().insertOne;
 		// @ts-expect-error
