@@ -92,7 +92,7 @@ export const api: string = [
 	'type VQLPipeline = Document[];',
 	'type VQLDocument = Document;',
 	`export type DatabaseWithSchema${schemas} = DatabaseMethods & {`,
-	'\treadonly [Name in Exclude<keyof DatabaseSchema & string, keyof DatabaseMethods>]: Collection;',
+	'\treadonly [Name in keyof DatabaseSchema]: Collection;',
 	'} & { readonly [name: string]: Collection };',
 	'export type Collection = CollectionMethods & { readonly [name: string]: Collection };',
 	`export type Streams${schemas} = StreamsMethods & { readonly [name: string]: StreamProcessor };`,
