@@ -35,7 +35,7 @@ afterEach(() => rm(folder, { recursive: true }));
 const json: ExportFormat = { fileType: 'json', jsonFormatVariant: 'relaxed' };
 const csv: ExportFormat = { fileType: 'csv' };
 
-/** Exports what the cursor gives: documents, and functions that are called in between. */
+/** Exports what the cursor gives: documents, and functions that are called in between, while the last one is written. */
 async function exportAll(
 	items: Iterable<Document | (() => unknown)>,
 	format: ExportFormat,
@@ -43,13 +43,18 @@ async function exportAll(
 	controller = new AbortController(),
 ) {
 	const calls: unknown[][] = [];
-	async function* open(...args: unknown[]) {
-		calls.push(args);
+	async function* read() {
 		for (const item of items) {
 			if (typeof item === 'function') await item();
 			else yield serialize(item);
 		}
 	}
+	const open = (...args: unknown[]) => {
+		calls.push(args);
+		const documents = read();
+		const next = async () => (await documents.next()).value ?? null;
+		return { next, bufferedCount: () => 0, close: async () => {} };
+	};
 	const exporter = createExporter({ get: () => ({ findCursor: open, aggregateCursor: open }) as never });
 	const result = await exporter.exportDocuments(
 		{ dataServiceId: 0, ns: 'shop.orders', query: {}, filePath, format, ...request },
@@ -67,7 +72,7 @@ describe('JSON', () => {
 		expect((await exportAll([], json)).text).toBe('[]');
 		expect((await exportAll([{ a: 1 }, { a: 2 }], json)).text).toBe('[{\n  "a": 1\n},\n{\n  "a": 2\n}]');
 		const controller = new AbortController();
-		const stopped = await exportAll([{ a: 1 }, () => controller.abort(), { a: 2 }], json, {}, controller);
+		const stopped = await exportAll([{ a: 1 }, { a: 2 }, () => controller.abort(), { a: 3 }], json, {}, controller);
 		expect(stopped).toMatchObject({ docsWritten: 1, aborted: true, text: '[{\n  "a": 1\n}]' });
 		await expect(exportAll([{ a: 1 }, fail], json)).rejects.toThrow('not authorised');
 		expect(await readFile(filePath, 'utf8')).toBe('[{\n  "a": 1\n}]');

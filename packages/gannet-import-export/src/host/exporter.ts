@@ -1,5 +1,6 @@
 import type { FindOptions } from '@gannet/data-service-types';
 import { isInternalFieldKey } from '@gannet/document-model';
+import type { FindCursor } from '@gannet/driver/host';
 import type { DataServices, HostDataService } from '@gannet/veltodb-data-service/host';
 import { SchemaAnalyzer } from '@gannet/veltodb-schema';
 import throttle from 'lodash/throttle';
@@ -50,5 +51,28 @@ function openCursor(service: HostDataService, { ns, aggregation, query }: Export
 	const cursor = aggregation
 		? service.aggregateCursor(ns, aggregation.stages, { ...aggregation.options, ...asBytes })
 		: service.findCursor(ns, filter, { projection, sort, limit, skip, collation, ...asBytes } as FindOptions);
-	return cursor as AsyncIterable<unknown> as AsyncIterable<Uint8Array>;
+	return readAhead(cursor as unknown as FindCursor<Uint8Array>);
+}
+
+/** Lets the server work on the next batch while the last one is being written. */
+async function* readAhead(cursor: Pick<FindCursor<Uint8Array>, 'next' | 'bufferedCount' | 'close'>) {
+	async function readBatch() {
+		const batch: Uint8Array[] = [];
+		do {
+			const document = await cursor.next();
+			if (document) batch.push(document);
+		} while (cursor.bufferedCount());
+		return batch;
+	}
+	try {
+		let batch = await readBatch();
+		while (batch.length) {
+			const next = readBatch();
+			next.catch(() => {}); // it is told when its turn comes
+			yield* batch;
+			batch = await next;
+		}
+	} finally {
+		await cursor.close();
+	}
 }
