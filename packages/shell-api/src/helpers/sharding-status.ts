@@ -11,11 +11,8 @@ const routerPatienceMS = 60_000;
 const shownRows = 20;
 
 const yesOrNo = (value: unknown) => (value ? 'yes' : 'no');
-const find = (config: Database, collection: string, query: Document, sort: Document, projection?: Document) =>
-	config
-		.getCollection(collection)
-		.find(query, projection)
-		.then(cursor => cursor.sort(sort));
+const find = async (config: Database, collection: string, query: Document, sort: Document) =>
+	(await config.getCollection(collection).find(query)).sort(sort);
 const toArray = async (cursor: Promise<Cursor>) => (await cursor).toArray();
 
 async function aggregate(config: Database, collection: string, pipeline: Document[]): Promise<Document[]> {
