@@ -1,7 +1,7 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
-import { LegacyConnectionsModal, useConnectionInfoForId } from '@gannet/gannet-connections/page';
+import { LegacyConnectionsModal, loadConnectionEditor, useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
@@ -45,7 +45,7 @@ async function loadInIdleTime() {
 	const waitUntilIdle = () => new Promise(resolve => requestIdleCallback(resolve));
 	await waitUntilIdle();
 	performance.mark('usable');
-	for (const load of [() => import('@gannet/connection-form/page'), ...Object.values(workspaces)]) {
+	for (const load of [loadConnectionEditor, ...Object.values(workspaces)]) {
 		await load();
 		await waitUntilIdle();
 	}

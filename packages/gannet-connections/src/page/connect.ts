@@ -93,7 +93,8 @@ const runConnect =
 		if (forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
 
 		const latest = forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal);
-		const connectionOptions = await dispatch(prepareOptions(latest, ended));
+		const { prepareOptions } = await import('./prepare-options');
+		const connectionOptions = dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal));
 		dispatch(watchDataService(info, dataService));
 		dataServices.set(id, dataService);
@@ -126,31 +127,6 @@ const findLatest =
 		if (saved && preferences.getPreferences().persistOIDCTokens) return saved;
 		const latest = saved ?? info;
 		return { ...latest, connectionOptions: merge({}, latest.connectionOptions, updatedSecrets.get(info.id)) };
-	};
-
-const prepareOptions =
-	(info: ConnectionInfo, ended: AbortSignal): ConnectionsThunk<Promise<ConnectionOptions>> =>
-	async (dispatch, getState, { appName, connectionStorage, notifications, preferences }) => {
-		const { id } = info;
-		const { prepareConnectionOptionsForConnect } = await import('@gannet/connection-form');
-		const options = prepareConnectionOptionsForConnect({
-			connectionOptions: info.connectionOptions,
-			connectionId: id,
-			defaultAppName: appName,
-			notifyDeviceFlow: async request => {
-				const isCancelled = await notifications.showDeviceAuthorization(info, request, ended);
-				if (isCancelled) dispatch(disconnect(id));
-			},
-			preferences: preferences.getPreferences(),
-		});
-		const isShared =
-			preferences.getPreferences().persistOIDCTokens && !getState().connections.byId[id]?.isAutoconnectInfo;
-		if (!isShared) return options;
-		const signInLock = {
-			lockSignIn: () => connectionStorage.lockSignIn({ id }),
-			unlockSignIn: (serializedState?: string) => connectionStorage.unlockSignIn({ id, serializedState }),
-		};
-		return { ...options, oidc: { ...options.oidc, ...signInLock } };
 	};
 
 interface Opened {

@@ -1,11 +1,7 @@
+import { ConnectionFormModal } from '@gannet/connection-form/page';
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { usePreferences } from '@gannet/gannet-preferences-model/page';
-import { lazy, Suspense } from 'react';
 import { useConnectionActions, useEditedConnection } from './hooks';
-
-const ConnectionFormModal = lazy(async () => ({
-	default: (await import('@gannet/connection-form/page')).ConnectionFormModal,
-}));
 
 /** The editor of the connection that the store names. */
 export function EditConnectionModal() {
@@ -31,22 +27,20 @@ export function EditConnectionModal() {
 		start(edited);
 	};
 	return (
-		<Suspense>
-			<ConnectionFormModal
-				{...settings}
-				isOpen={isOpen}
-				setOpen={cancel}
-				initialConnectionInfo={item.attempted ?? info}
-				connectionErrorMessage={error?.message}
-				disableEditingConnectedConnection={isConnected}
-				onCancel={cancel}
-				onSaveClicked={saveEditedConnection}
-				// What has never been saved would be gone after a connect without saving.
-				onConnectClicked={isConnected || isBeingCreated ? undefined : startAnew(connect)}
-				onSaveAndConnectClicked={isConnected ? undefined : startAnew(saveAndConnect)}
-				onDisconnectClicked={() => disconnect(info.id)}
-				openSettingsModal={openSettings}
-			/>
-		</Suspense>
+		<ConnectionFormModal
+			{...settings}
+			isOpen={isOpen}
+			setOpen={cancel}
+			initialConnectionInfo={item.attempted ?? info}
+			connectionErrorMessage={error?.message}
+			disableEditingConnectedConnection={isConnected}
+			onCancel={cancel}
+			onSaveClicked={saveEditedConnection}
+			// What has never been saved would be gone after a connect without saving.
+			onConnectClicked={isConnected || isBeingCreated ? undefined : startAnew(connect)}
+			onSaveAndConnectClicked={isConnected ? undefined : startAnew(saveAndConnect)}
+			onDisconnectClicked={() => disconnect(info.id)}
+			openSettingsModal={openSettings}
+		/>
 	);
 }

@@ -1,4 +1,5 @@
 export type { AutoConnectSource } from './auto-connect';
+export { loadConnectionEditor } from './connection-editor';
 export {
 	ConnectionInfoProvider,
 	connectionInfoRefLocator,

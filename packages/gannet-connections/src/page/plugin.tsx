@@ -6,9 +6,9 @@ import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { type ReactNode, useState } from 'react';
 import { type AutoConnectSource, autoConnect } from './auto-connect';
+import { ConnectionEditor } from './connection-editor';
 import { createConnectionsService } from './connections-service';
 import { closeConnection } from './disconnect';
-import { EditConnectionModal } from './edit-connection-modal';
 import { ConnectionsServiceContext } from './hooks';
 import * as notifications from './notifications';
 import { loadConnections, refreshConnections } from './saved-connections';
@@ -34,7 +34,7 @@ export const GannetConnections = registerGannetPlugin(
 			return (
 				<ConnectionsServiceContext value={service}>
 					{children}
-					<EditConnectionModal />
+					<ConnectionEditor />
 				</ConnectionsServiceContext>
 			);
 		},
