@@ -46,7 +46,8 @@ function useShellVersion(runtime: Runtime | undefined): string {
 export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shell'>) {
 	const isEnabled = usePreference('enableShell');
 	const dispatch = shellStore.useDispatch();
-	const { runtimeId, history } = shellStore.useSelector(state => state);
+	const runtimeId = shellStore.useSelector(state => state.runtimeId);
+	const history = shellStore.useSelector(state => state.history);
 	const runtime = getShellRuntime(runtimeId);
 	const version = useShellVersion(runtime);
 	const [isInitialEvalApplied, setInitialEvalApplied] = useTabState('initialEvalApplied', false);

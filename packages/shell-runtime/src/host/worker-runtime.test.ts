@@ -31,7 +31,11 @@ beforeEach(async () => {
 			endThread = close;
 			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
 		},
-		getConnection: async () => ({ id: 'a', url: deployment.connectionString.replace('/?', '/shop?'), options: {} as never }),
+		getConnection: async () => ({
+			id: 'a',
+			url: deployment.connectionString.replace('/?', '/shop?'),
+			options: {} as never,
+		}),
 		listener: {
 			onPrint: values => void printed.push(...values.map(({ printable }) => printable)),
 			onPrompt() {

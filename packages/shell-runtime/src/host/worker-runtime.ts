@@ -32,7 +32,7 @@ const maxAttempts = 5;
 
 const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone.';
 
-/** A shell in a thread of its own, which is started with the first call, and anew when it has ended. */
+/** A shell in a thread of its own, which is started anew by the first call after it has ended. */
 export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	readonly #options: Options;
 	#session?: Session;
@@ -40,6 +40,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 
 	constructor(options: Options) {
 		this.#options = options;
+		this.#session = this.#start();
 	}
 
 	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult> {

@@ -1,0 +1,110 @@
+import { FakeDataService } from '@gannet/data-service-types';
+import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { HostProvider } from '@gannet/gannet-app-registry/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import type { AnyWorkspacePlugin, Workspace } from '@gannet/gannet-workspaces/page';
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { type ShellListener, shellHistoryName, shellsName } from '..';
+import { ShellWorkspace } from '.';
+
+let inputs: string[];
+let history: string[];
+let running: Map<string, ShellListener>;
+let answer: (code: string, id: string) => unknown;
+
+beforeEach(() => {
+	[inputs, history, running] = [[], ['older'], new Map()];
+	answer = code => `= ${code}`;
+	sessionStorage.clear();
+});
+
+/** The window's host, with shells whose answers are given by the test. */
+function createHost() {
+	const { ends } = createChannelPair();
+	const host = connect(ends[0]);
+	serve(host, shellsName, {
+		async run(id, _connection, listener, { signal }) {
+			running.set(id, listener);
+			await new Promise(resolve => signal.addEventListener('abort', resolve));
+			running.delete(id);
+		},
+		async evaluate(id, code, { isTyped = false } = {}) {
+			if (code === 'version()') return { type: null, printable: '2.5.5' };
+			if (!isTyped) return { type: null, printable: undefined };
+			inputs.push(code);
+			return { type: null, printable: await answer(code, id) };
+		},
+		getCompletions: async () => [],
+		getShellPrompt: async () => 'shop>',
+		interrupt: async () => true,
+	});
+	serve(host, shellHistoryName, { load: async () => history, add: async input => void history.unshift(input) });
+	return connect(ends[1]);
+}
+
+async function open(tabs: Partial<Workspace>[] = [{}], preferences?: Partial<AllPreferences>) {
+	const host = createHost();
+	const { provider: Provider } = ShellWorkspace;
+	const workspace = {
+		...ShellWorkspace,
+		provider: (props: object) => (
+			<HostProvider value={host}>
+				<Provider {...props} />
+			</HostProvider>
+		),
+	} as AnyWorkspacePlugin;
+	return renderTestWindow({
+		workspaces: [workspace],
+		tabs: tabs.map(tab => ({ type: 'Shell', connectionId: 'a', ...tab }) as Workspace),
+		dataService: new FakeDataService({}),
+		preferences,
+	});
+}
+
+const input = page.getByRole('textbox', { name: 'Shell input' });
+const shell = page.getByTestId('shell');
+
+test('what happens while another tab is shown is there when the user comes back', async () => {
+	await open([{}, { initialEvaluate: 'begin', initialInput: 'draft' }]);
+	await expect.element(shell).toHaveTextContent(/^begin= beginshopdraft$/);
+	await expect.element(input).toHaveFocus();
+	let finish = (_: string) => {};
+	answer = () =>
+		new Promise(resolve => {
+			finish = resolve;
+		});
+	await userEvent.keyboard('{Enter}');
+	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	const tabs = page.getByRole('tab');
+	await tabs.first().click();
+	await expect.element(shell).toHaveTextContent(/^shop$/);
+	finish('done');
+	await expect.poll(() => history).toEqual(['draft', 'begin', 'older']);
+	await tabs.last().click();
+	// The initial command doesn't run again.
+	await expect.element(shell).toHaveTextContent(/^begin= begindraftdoneshop$/);
+	answer = code => code;
+	await input.click();
+	await userEvent.keyboard('next{Enter}');
+	await expect.element(shell).toHaveTextContent(/draftdonenextnextshop$/);
+	expect(inputs).toEqual(['begin', 'draft', 'next']);
+	expect(running.size).toBe(2);
+});
+
+test('a shell ends with its tab, and there is none where it is disabled', async () => {
+	const screen = await open();
+	await expect.element(shell).toHaveTextContent('shop');
+	await page.getByRole('button', { name: 'Shell Info' }).click();
+	await expect.element(page.getByRole('heading', { name: 'veltosh v2.5.5' })).toBeVisible();
+	await page.getByRole('button', { name: 'Close', exact: true }).click();
+	await page.getByRole('tab').hover();
+	await page.getByRole('button', { name: 'Close Tab' }).click();
+	await expect.poll(() => running.size).toBe(0);
+	await screen.unmount();
+
+	await open([{}], { enableShell: false });
+	await expect.element(page.getByText('VeltoDB Shell is disabled in your Settings.')).toBeVisible();
+	expect(running.size).toBe(0);
+});
