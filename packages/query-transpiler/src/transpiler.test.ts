@@ -87,6 +87,7 @@ test.each([
 	['ObjectId()', 'new ObjectId()'],
 	// Documents
 	['{ __proto__: 1, "b-c": 2, 1.50: 3, if: 4 }', "{ ['__proto__']: 1, 'b-c': 2, '1.5': 3, if: 4 }"],
+	['{ a: 1, b: 2, a: 3 }', '{ a: 3, b: 2 }'],
 	['[1, , undefined,]', '[1, null, null]'],
 	['{ $where: function ()  { /* any */ return this.a } };', '{ $where: function ()  { /* any */ return this.a } }'],
 	["Code('x', { a: Date.now() })", "new Code('x', { a: Date.now() })"],
@@ -205,6 +206,9 @@ test.each([
 	['{ a: { $elemMatch: { $gt: 5 } } }', 'elemMatch("a", new Document("$gt", 5))'],
 	['{ a: { $elemMatch: { b: 1, c: { $lt: 2 } } } }', 'elemMatch("a", and(eq("b", 1), lt("c", 2)))'],
 	['{ a: { b: 1, c: 2 } }', 'eq("a", new Document("b", 1).append("c", 2))'],
+	['{ a: { $eq: /x/ } }', 'eq("a", new Document("$eq", new BSONRegExp("x")))'],
+	['{ a: { $exists: NumberLong(0) } }', 'eq("a", new Document("$exists", 0L))'],
+	['{ a: 1, b: 2, a: 3 }', 'and(eq("a", 3), eq("b", 2))'],
 	['{ a: { gt: 5 } }', 'eq("a", new Document("gt", 5))'],
 	['{ a: { $gt: 5, $unknown: 6 } }', 'eq("a", new Document("$gt", 5).append("$unknown", 6))'],
 	['{ $or: [{ a: 1 }, { b: { $exists: 0 } }] }', 'or(Arrays.asList(eq("a", 1), exists("b", false)))'],

@@ -130,5 +130,7 @@ export function readSortPairs(node: RuleNode): [field: string, direction: RuleNo
 	const pairs = node.kind === 'ArrayLiteralExpression' ? getList(node) : [];
 	const parts = pairs.map(pair => (pair.kind === 'ArrayLiteralExpression' ? getList(pair) : []));
 	const arePairs = parts.every(pair => pair.length === 2 && pair[0].kind === 'LiteralExpression');
-	return parts.length && arePairs ? parts.map(([field, direction]) => [readString(field.text), direction]) : undefined;
+	return node.kind === 'ArrayLiteralExpression' && arePairs
+		? parts.map(([field, direction]) => [readString(field.text), direction])
+		: undefined;
 }

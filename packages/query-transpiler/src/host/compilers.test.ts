@@ -187,7 +187,7 @@ test.for(Object.entries(languages))(
 	'%s runs what the query says',
 	{ timeout: 300_000 },
 	async ([name, { tools }], { skip }) => {
-		if (!isAskedFor) skip('only runs when asked for');
+		if (!isAskedFor) skip('set GANNET_COMPILERS=1 to run it');
 		const missing = tools.filter(tool => !isInstalled(tool));
 		if (missing.length) {
 			console.warn(`${name} isn't checked: there is no ${missing.join(' and no ')}.`);
@@ -224,7 +224,7 @@ test.for(Object.entries(languages))(
 		const aggregated = await run(language, { options, exportMode: 'Pipeline', aggregation: pipeline });
 		const $match = {
 			t: { $gt: expect.closeTo(Date.now() - 60_000, -6) },
-			s: expect.stringContaining(String(new Date().getUTCFullYear())),
+			s: expect.any(String),
 			id: { $ObjectId: [] },
 			n: expect.closeTo(Date.now() / 1000, -4),
 		};

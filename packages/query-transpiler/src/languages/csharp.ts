@@ -1,6 +1,6 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { capitalized, fitsInt32, getCalls, indentBy, layOut, operators, writeDouble } from './layout';
+import { capitalized, fitsInt32, getCalls, indentBy, layOut, operators, utcFields, writeDouble } from './layout';
 
 const string = (value: string) => quote(value, '"');
 const padding = ' ';
@@ -27,9 +27,7 @@ export const csharp: Language = ({ need }) => {
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
 		date(date) {
 			if (!date) return system('DateTime.UtcNow');
-			const day = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
-			const time = [date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds()];
-			return system(`new DateTime(${[...day, ...time].join(', ')}, DateTimeKind.Utc)`);
+			return system(`new DateTime(${utcFields(date)}, DateTimeKind.Utc)`);
 		},
 		dateText: () => system('DateTime.UtcNow.ToString("R")'),
 		now: () => system('DateTimeOffset.UtcNow.ToUnixTimeMilliseconds()'),

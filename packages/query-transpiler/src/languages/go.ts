@@ -1,6 +1,6 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { capitalized, getCalls, indentBy, layOut, operators, writeDouble } from './layout';
+import { capitalized, getCalls, indentBy, layOut, operators, utcFields, writeDouble } from './layout';
 
 const string = (value: string) => quote(value, '"');
 const indent = '\t';
@@ -34,9 +34,7 @@ export const go: Language = ({ need, declarations }) => {
 		objectId: hex => (hex ? parsed('objectID', 'ObjectId', hex) : construct('ObjectId', [])),
 		date(date) {
 			if (!date) return from('time', 'time.Now()');
-			const day = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
-			const time = [date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds() * 1e6];
-			return from('time', `time.Date(${[...day, ...time].join(', ')}, time.UTC)`);
+			return from('time', `time.Date(${utcFields(date, 1e6)}, time.UTC)`);
 		},
 		dateText: () => from('time', 'time.Now().UTC().Format(time.RFC1123)'),
 		now: () => from('time', 'time.Now().UnixMilli()'),

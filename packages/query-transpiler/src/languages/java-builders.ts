@@ -55,6 +55,23 @@ function getElements(name: string, node: RuleNode): RuleNode[] {
 	return elements.length ? elements : fail(`${name} requires a non-empty array`);
 }
 
+const isPattern = (node: RuleNode) => ['_regex', 'BSONRegExp'].includes(getType(node));
+
+const projectionKinds = new Map([
+	['true', 'include'],
+	['1', 'include'],
+	['false', 'exclude'],
+	['0', 'exclude'],
+]);
+const sortDirections = new Map([
+	['1', 'ascending'],
+	['asc', 'ascending'],
+	['ascending', 'ascending'],
+	['-1', 'descending'],
+	['desc', 'descending'],
+	['descending', 'descending'],
+]);
+
 /** Whether there are builders for all conditions on a field. Other documents are values, or written as they are. */
 function hasBuilders(conditions: RuleNode): boolean {
 	const members = isObject(conditions) ? getKeyValueList(conditions) : [];
@@ -62,7 +79,10 @@ function hasBuilders(conditions: RuleNode): boolean {
 	if (!names.length || !names.every(isFieldOperator)) return false;
 	if (names.includes('$options') && !names.includes('$regex')) return false;
 	return members.every(([key, value]) => {
-		if (key === '$not') return getType(value) === '_regex' || !isObject(value) || hasBuilders(value);
+		if (key === '$not') return !isObject(value) || hasBuilders(value);
+		if (key === '$exists') return /^(true|false|\d+)$/.test(value.text);
+		// Alone, a pattern would be matched and not compared.
+		if (key === '$eq') return !isPattern(value);
 		return !key.startsWith('$bits') || !isArray(value);
 	});
 }
@@ -105,9 +125,8 @@ class BuilderWriter {
 	projection(members: Members): string {
 		if (!members.length) return this.#write.object([], 0);
 		const parts = new Map<string, string[]>();
-		const kinds: Record<string, string> = { true: 'include', 1: 'include', false: 'exclude', 0: 'exclude' };
 		for (const [key, value] of members) {
-			const kind = kinds[value.text.toLowerCase()];
+			const kind = projectionKinds.get(value.text.toLowerCase());
 			// The id is included anyway, unless it is all that is wanted.
 			if (key === '_id' && kind === 'include' && members.length > 1) continue;
 			if (key === '_id' && kind === 'exclude') parts.set('excludeId', []);
@@ -120,13 +139,12 @@ class BuilderWriter {
 
 	sort(members: Members): string {
 		if (!members.length) return this.#write.object([], 0);
-		const directions: Record<string, string> = { 1: 'ascending', asc: 'ascending', ascending: 'ascending' };
-		Object.assign(directions, { '-1': 'descending', desc: 'descending', descending: 'descending' });
 		const codes = members.map(([key, value]) => {
 			const text = getType(value) === '_string' ? String(evaluate(value)) : value.text;
 			const isScore = /^\{(["']?)\$meta\1:(["'])textScore\2\}$/.test(text);
-			const direction = isScore ? 'metaTextScore' : directions[text];
-			if (!direction) fail("$sort key ordering must be specified using a number or {$meta: 'textScore'}");
+			const direction =
+				(isScore ? 'metaTextScore' : sortDirections.get(text)) ??
+				fail("$sort key ordering must be specified using a number or {$meta: 'textScore'}");
 			return this.#builder('Sorts', direction, [this.#write.string(key)]);
 		});
 		return codes.length === 1 ? codes[0] : this.#builder('Sorts', 'orderBy', codes);
@@ -198,7 +216,7 @@ class BuilderWriter {
 		const onField = (...args: string[]) => this.#builder('Filters', name, [this.#write.string(field), ...args]);
 		switch (name) {
 			case 'not': {
-				const inner = getType(value) === '_regex' ? this.#regex(field, value) : undefined;
+				const inner = isPattern(value) ? this.#regex(field, value) : undefined;
 				if (!inner) getMembers(key, value);
 				return this.#builder('Filters', 'not', [inner ?? this.#onField(field, value)]);
 			}

@@ -33,15 +33,15 @@ export function fitsOnLine(members: readonly string[]): boolean {
 export const indentBy = (indent: string, code: string): string => code.replaceAll('\n', `\n${indent}`);
 
 /** A number as a literal that no language takes for an integer. */
-export const doubleLiteral = (value: number): string => {
+const doubleLiteral = (value: number): string => {
 	const text = Object.is(value, -0) ? '-0' : String(value);
 	return /[.e]/.test(text) ? text : `${text}.0`;
 };
 
 /** A literal, or the language's own text for what isn't a number or has no end. */
-export function writeDouble(value: number, notANumber: string, infinity: string, literal = doubleLiteral): string {
+export function writeDouble(value: number, notANumber: string, infinity: string): string {
 	if (Number.isNaN(value)) return notANumber;
-	return Number.isFinite(value) ? literal(value) : `${value < 0 ? '-' : ''}${infinity}`;
+	return Number.isFinite(value) ? doubleLiteral(value) : `${value < 0 ? '-' : ''}${infinity}`;
 }
 
 /** The operators of most languages, in which a sign never meets another one. */
@@ -50,6 +50,13 @@ export const operators = {
 	binary: (left: string, operator: string, right: string) => `${left} ${operator.replace(/^([!=]=)=$/, '$1')} ${right}`,
 	parentheses: (inner: string) => `(${inner})`,
 };
+
+/** Year, month … down to the fraction of a second, of which a millisecond has as many units. */
+export const utcFields = (date: Date, units = 1): string =>
+	[
+		...[date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()],
+		...[date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds() * units],
+	].join(', ');
 
 export const fitsInt32 = (digits: string) => Number(digits) === (Number(digits) | 0);
 

@@ -1,6 +1,6 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { fitsOnLine, getCalls, indentBy, inWords, layOut, operators, writeDouble } from './layout';
+import { fitsOnLine, getCalls, indentBy, inWords, layOut, operators, utcFields, writeDouble } from './layout';
 
 const words: Record<string, string> = { '&&': 'and', '||': 'or' };
 
@@ -29,9 +29,7 @@ export const python: Language = ({ need }) => {
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
 		date(date) {
 			if (!date) return present();
-			const day = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
-			const time = [date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds() * 1000];
-			return `${datetime()}(${[...day, ...time].join(', ')}, tzinfo=timezone.utc)`;
+			return `${datetime()}(${utcFields(date, 1000)}, tzinfo=timezone.utc)`;
 		},
 		dateText: () => `${present()}.strftime('%a, %d %b %Y %H:%M:%S GMT')`,
 		now: () => `int(${present()}.timestamp() * 1000)`,

@@ -1,6 +1,6 @@
 import { hasUnseen, quote } from '../strings';
 import type { Language } from './language';
-import { getCalls, indentBy, inWords, layOut, operators, writeDouble } from './layout';
+import { getCalls, indentBy, inWords, layOut, operators, utcFields, writeDouble } from './layout';
 
 const indent = '  ';
 const padding = ' ';
@@ -26,9 +26,7 @@ export const ruby: Language = ({ need }) => {
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
 		date(date) {
 			if (!date) return 'Time.now';
-			const day = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
-			const time = [date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds() * 1000];
-			return `Time.utc(${[...day, ...time].join(', ')})`;
+			return `Time.utc(${utcFields(date, 1000)})`;
 		},
 		dateText: () => "Time.now.utc.strftime('%a, %d %b %Y %H:%M:%S GMT')",
 		now: () => '(Time.now.to_f * 1000).to_i',

@@ -19,17 +19,19 @@ export const getList = (array: RuleNode): RuleNode[] =>
 		.flatMap(({ children }) => children as RuleNode[])
 		.filter(({ kind, baseKind }) => kind === 'Elision' || baseKind === 'SingleExpression');
 
-/** The names and values of an object, in their order. */
-export const getKeyValueList = (object: RuleNode): [key: string, value: RuleNode][] =>
-	object
+/** The names and values of an object, in their order. Of a name that stands there twice, the last value counts. */
+export function getKeyValueList(object: RuleNode): [key: string, value: RuleNode][] {
+	const members = object
 		.child('ObjectLiteral')
 		.childrenOf('PropertyNameAndValueList')
 		.flatMap(list => list.childrenOf('PropertyAssignment'))
-		.map(property =>
+		.map((property): [string, RuleNode] =>
 			property.kind === 'PropertyAssignmentExpression'
 				? [getKeyStr(property.child('PropertyName')), property.child('SingleExpression')]
 				: refuse(property),
 		);
+	return [...new Map(members)];
+}
 
 function getKeyStr(name: RuleNode): string {
 	const { text } = name;
