@@ -10,6 +10,9 @@ export function useCrudStore(): CrudStore {
 	return store;
 }
 
+/** What the tab can be asked to do. */
+export const useCrudActions = () => useCrudStore().actions;
+
 /** Draws the component again when what it has selected is another one. */
 export function useCrudState<Selected>(select: (state: CrudState) => Selected): Selected {
 	const store = useCrudStore();

@@ -48,14 +48,17 @@ const GannetDocuments = registerGannetPlugin(
 			on(collection, 'change:status', (_model: unknown, status: string) => {
 				if (status === 'ready') store.setState({ collectionStats: collection.toJSON() });
 			});
-			on(globalAppRegistry, 'refresh-data', () => store.refreshDocuments());
-			on(globalAppRegistry, 'import-finished', ({ ns }: { ns: string }, { connectionId }: { connectionId: string }) => {
+			on(globalAppRegistry, 'refresh-data', () => store.actions.refreshDocuments());
+			const refreshIfWritten = (ns: string | null, { connectionId }: { connectionId: string }) => {
 				const isHere = connectionId === services.connectionInfoRef.current.id && ns === props.namespace;
-				if (isHere) store.refreshDocuments();
-			});
+				if (isHere) store.actions.refreshDocuments();
+			};
+			on(globalAppRegistry, 'import-finished', ({ ns }, about) => refreshIfWritten(ns, about));
+			on(globalAppRegistry, 'view-edited', refreshIfWritten);
+			on(globalAppRegistry, 'agg-pipeline-out-executed', refreshIfWritten);
 			if (workspaces.onTabClose) addCleanup(workspaces.onTabClose(() => !store.hasUnsavedEdits()));
-			queueMicrotask(store.refreshDocuments);
-			return { store, deactivate: cleanup };
+			queueMicrotask(store.actions.refreshDocuments);
+			return { store, actions: store.actions, deactivate: cleanup };
 		},
 	},
 	{

@@ -12,7 +12,15 @@ interface ListProps<Doc> extends Partial<DocumentCallbacks> {
 	className?: string;
 }
 
-const listStyle = css({ display: 'grid', gap: spacing[200], margin: 0, padding: 0, listStyle: 'none' });
+const listStyle = css({
+	display: 'grid',
+	// A wide document scrolls inside its border.
+	gridTemplateColumns: 'minmax(0, 1fr)',
+	gap: spacing[200],
+	margin: 0,
+	padding: 0,
+	listStyle: 'none',
+});
 
 /** All documents as trees of fields. */
 export function DocumentListView({ docs, isEditable, className, ...rest }: ListProps<Document | PlainDocument>) {

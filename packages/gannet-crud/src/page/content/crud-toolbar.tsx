@@ -34,7 +34,8 @@ interface CrudToolbarProps {
 /** Everything above the documents. */
 export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	const store = useCrudStore();
-	const { refreshDocuments, openInsertDocumentDialog, openImportFileDialog, openExportFileDialog, viewChanged } = store;
+	const { refreshDocuments, openInsertDocumentDialog, openImportFileDialog, openExportFileDialog, viewChanged } =
+		store.actions;
 	const canTransfer = usePreference('enableImportExport');
 	const isWritable = useCrudState(state => state.isWritable);
 	const resultId = useCrudState(state => state.resultId);
@@ -55,7 +56,7 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 						{ label: 'Export full collection...', onAction: () => openExportFileDialog(true) },
 					]
 				: []),
-			{ label: 'Refresh', onAction: store.refreshByHand },
+			{ label: 'Refresh', onAction: store.actions.refreshByHand },
 		],
 		[store, isEditable, isWritable, canTransfer],
 	);

@@ -9,7 +9,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useId } from 'react';
-import { useCrudState, useCrudStore } from '../crud-context';
+import { useCrudActions, useCrudState } from '../crud-context';
 import { InsertDocumentDialog } from '../insert/insert-document-dialog';
 import { CrudToolbar } from './crud-toolbar';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
@@ -44,7 +44,7 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 const views = { List: VirtualizedDocumentListView, JSON: VirtualizedDocumentJsonView };
 
 function Documents(props: DocumentsProps) {
-	const { cancelOperation, openImportFileDialog } = useCrudStore();
+	const { cancelOperation, openImportFileDialog } = useCrudActions();
 	const canImport = usePreference('enableImportExport');
 	const status = useCrudState(state => state.status);
 	const debouncingLoad = useCrudState(state => state.debouncingLoad);

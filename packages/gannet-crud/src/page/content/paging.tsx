@@ -1,6 +1,6 @@
 import { css, Icon, IconButton, Option, Select, SpinLoader, spacing } from '@gannet/gannet-components/page';
 import { useCallback, useRef } from 'react';
-import { useCrudState, useCrudStore } from '../crud-context';
+import { useCrudActions, useCrudState } from '../crud-context';
 
 const pageSizes = ['25', '50', '75', '100'];
 
@@ -14,7 +14,7 @@ const sizeStyle = css({ width: 72 });
 
 /** Which of the documents are shown, and the ways to the others. */
 export function Paging() {
-	const { getPage, updateMaxDocumentsPerPage } = useCrudStore();
+	const { getPage, updateMaxDocumentsPerPage } = useCrudActions();
 	const { start, end, page, count, loadingCount, docsPerPage, status } = useCrudState(state => state);
 	const isFetching = status === 'fetching';
 	return (
@@ -61,7 +61,7 @@ export function Paging() {
 
 /** It goes while documents load. Then it takes the focus back that was lost with it, for who goes by the keyboard. */
 function RefreshButton({ isShown }: { isShown: boolean }) {
-	const { refreshByHand } = useCrudStore();
+	const { refreshByHand } = useCrudActions();
 	const wasPressed = useRef(false);
 	const takeFocusBack = useCallback((button: HTMLElement | null) => {
 		if (!button) return;

@@ -19,7 +19,7 @@ import {
 import { DocumentView } from '../cards/document-view';
 import { EditableJsonDocument } from '../cards/editable-json-document';
 import { useDocumentState } from '../cards/use-document-state';
-import { useCrudState, useCrudStore } from '../crud-context';
+import { useCrudActions, useCrudState } from '../crud-context';
 import { useScrollTop } from './use-scroll-top';
 
 export interface DocumentsProps {
@@ -36,7 +36,8 @@ const estimateTextHeight = ({ elements: { size } }: Document) => 42 + 16 * size;
 const listStyle = css({ padding: `0 ${spacing[400]}px` });
 
 function useDocumentCallbacks(): DocumentCallbacks {
-	const { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument } = useCrudStore();
+	const { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument } =
+		useCrudActions();
 	return { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument };
 }
 
@@ -144,7 +145,7 @@ function useDocumentItemContextMenu(
 	doc: Document,
 	{ isEditable, isTimeSeries }: Pick<DocumentsProps, 'isEditable' | 'isTimeSeries'>,
 ) {
-	const { copyToClipboard, openInsertDocumentDialog } = useCrudStore();
+	const { copyToClipboard, openInsertDocumentDialog } = useCrudActions();
 	const canChange = isEditable && !isTimeSeries;
 	return useContextMenuGroups(() => {
 		const edit = doc.editing

@@ -14,7 +14,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
-import { useCrudState, useCrudStore } from '../crud-context';
+import { useCrudActions, useCrudState } from '../crud-context';
 import { isJSON } from '../is-json';
 import type { DocumentsView, InsertState } from '../store/crud-state';
 import { hasUnsavedInsert } from '../store/insert';
@@ -25,7 +25,7 @@ const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 
 
 /** Where the user writes a new document, or several, as text or field by field. */
 export function InsertDocumentDialog({ namespace }: { namespace: string }) {
-	const { closeInsertDocumentDialog, insertDocuments, toggleInsertDocument } = useCrudStore();
+	const { closeInsertDocumentDialog, insertDocuments, toggleInsertDocument } = useCrudActions();
 	const insert = useCrudState(state => state.insert);
 	const { isOpen, jsonView, jsonDoc, doc, source, isInserting, csfleState } = insert;
 	const editorId = useId();
@@ -113,7 +113,7 @@ const leadingComments = /^(\s*\/\*[\s\S]*?\*\/)*\s*/;
 
 /** The text may begin with a comment. What follows is selected, so that it gives way to what the user pastes. */
 function JSONEditor({ text, readOnly }: { text: string; readOnly: boolean }) {
-	const { updateJsonDoc } = useCrudStore();
+	const { updateJsonDoc } = useCrudActions();
 	const [comment, setComment] = useState(help);
 	const editor = useRef<EditorHandle>(null);
 	return (

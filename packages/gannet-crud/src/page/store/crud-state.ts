@@ -14,6 +14,7 @@ import type { FieldStoreService } from '@gannet/gannet-field-store/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
+import type { GridStore, TablePlace } from './grid-store';
 
 export type DocumentsView = 'List' | 'JSON';
 
@@ -71,6 +72,8 @@ export interface CrudState {
 	/** Another one after each fetch. */
 	resultId: number;
 	view: DocumentsView;
+	/** Which part of the documents the table shows. Other documents are shown from the top. */
+	table: TablePlace;
 	insert: InsertState;
 	isWritable: boolean;
 	/** Says why the deployment can or can't be written to. */
@@ -103,11 +106,15 @@ export interface CrudServices {
 	openToast: typeof openToast;
 }
 
+/** Where the table begins. */
+export const topOfDocuments: TablePlace = { path: [], types: [] };
+
 /** The store as the functions see it that do its work. */
 export interface Crud {
 	readonly collection: CollectionFacts;
 	readonly services: CrudServices;
 	readonly state: CrudState;
+	readonly gridStore: GridStore;
 	setState(changes: Partial<CrudState>): void;
 	/** Stops the fetch that runs now. */
 	running: AbortController | null;

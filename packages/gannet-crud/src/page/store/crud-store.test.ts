@@ -70,7 +70,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 		events,
 		apply(changes: Partial<AppliedQuery> = {}) {
 			query = { ...defaultQuery, ...changes };
-			return store.refreshDocuments(true);
+			return store.actions.refreshDocuments(true);
 		},
 	};
 }
@@ -90,7 +90,7 @@ test.each<[string, Partial<AppliedQuery>, Setup, number, PlainDocument | null]>(
 	const { answers, apply, store } = create(setup);
 	await apply(query);
 	const find = vi.spyOn(answers as Required<typeof answers>, 'find');
-	await (page === 0 ? store.refreshDocuments() : store.getPage(page));
+	await (page === 0 ? store.actions.refreshDocuments() : store.actions.getPage(page));
 	const asked = find.mock.calls.filter(([ns]) => ns === namespace).map(([, , asked]) => asked);
 	expect(asked).toMatchObject(options ? [options] : []);
 });
@@ -138,7 +138,7 @@ test('a query that is applied during a fetch waits, and the pages stay those of 
 	await fetch;
 	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { a: 1 } }, start: 1, end: 25 });
 	const find = vi.spyOn(answers as Required<typeof answers>, 'find');
-	await store.getPage(1);
+	await store.actions.getPage(1);
 	expect(find.mock.calls[0][1]).toEqual({ a: 1 });
 	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26, end: 50 });
 });
@@ -149,7 +149,7 @@ test('Stop ends the requests of a fetch, and the next one goes on as usual', asy
 	const fetch = apply();
 	const [, , , execution] = (await find.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
 	await count.called;
-	store.cancelOperation();
+	store.actions.cancelOperation();
 	await fetch;
 	expect(execution.abortSignal.aborted).toBe(true);
 	expect(store.state).toMatchObject({ status: 'error', error: { message: 'This operation was aborted' }, count: null });
@@ -180,13 +180,13 @@ test('a change writes its field alone, and only over what the user has seen', as
 	doc.on('Document::UpdateBlocked', blocked);
 	doc.get('a')?.edit(new Int32(2));
 
-	await store.updateDocument(doc);
+	await store.actions.updateDocument(doc);
 	const query = { _id: new Int32(1), a: { $eq: new Int32(1), $not: { $type: 'array' } }, region: 'eu' };
 	expect(EJSON.stringify(update.mock.calls[0].slice(1, 3))).toBe(EJSON.stringify([query, { $set: { a: 2 } }]));
 	expect(blocked).toHaveBeenCalledOnce();
 
 	update.mockResolvedValue({ _id: 1, a: 2, region: 'us' });
-	await store.updateDocument(doc);
+	await store.actions.updateDocument(doc);
 	expect(store.state.docs.map(({ doc }) => doc)).toEqual([{ _id: 1, a: 2, region: 'us' }, { _id: '1' }]);
 	expect(store.state.docs[1]).toBe(other);
 });
@@ -202,14 +202,14 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	answers.find = async () => {
 		throw new Error('connection closed');
 	};
-	await store.refreshDocuments();
+	await store.actions.refreshDocuments();
 	expect(store.state.error?.message).toBe('connection closed');
 	answers.find = find;
-	await store.refreshDocuments();
+	await store.actions.refreshDocuments();
 	expect(store.state.docs[0]).toBe(edited);
 	expect(store.state.docs[1]).not.toBe(other);
 
-	await store.getPage(1);
+	await store.actions.getPage(1);
 	expect(store.hasUnsavedEdits()).toBe(true);
 	await apply({ project: { size: 1 } });
 	expect(store.state.docs[0]).not.toBe(edited);
@@ -217,7 +217,7 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	expect(store.state.docs[0]).toBe(edited);
 
 	edited.finishEditing();
-	await store.refreshDocuments();
+	await store.actions.refreshDocuments();
 	expect(store.state.docs[0]).not.toBe(edited);
 	expect(store.hasUnsavedEdits()).toBe(false);
 });
@@ -231,9 +231,9 @@ test('documents that are read while another one is written are read once more', 
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
 
 	const call = dataService.hold('find');
-	const refresh = store.refreshDocuments();
+	const refresh = store.actions.refreshDocuments();
 	await call.called;
-	await Promise.all([store.updateDocument(written), store.removeDocument(deleted)]);
+	await Promise.all([store.actions.updateDocument(written), store.actions.removeDocument(deleted)]);
 	const answersInTurn: PlainDocument[][] = [[{ _id: 1, a: 1 }, { _id: 2 }], [{ _id: 1, a: 2 }]];
 	answers.find = async ns => (ns === namespace ? (answersInTurn.shift() ?? []) : []);
 	call.release();
@@ -248,7 +248,7 @@ test('a document that is gone is not replaced, and the user hears of it', async 
 	answers.findOneAndReplace = async () => null;
 	const failed = vi.fn();
 	doc.on('Document::UpdateError', failed);
-	await store.replaceDocument(doc);
+	await store.actions.replaceDocument(doc);
 	expect(failed.mock.calls[0][0].message).toMatch('no longer exists');
 	expect(store.state.docs[0]).toBe(doc);
 });
@@ -272,7 +272,7 @@ test.each([
 	};
 	const told = vi.fn();
 	doc.on(event, told);
-	await store.updateDocument(doc);
+	await store.actions.updateDocument(doc);
 	expect(told).toHaveBeenCalledOnce();
 	expect(store.state.docs[0].generateObject()).toEqual({
 		_id: new Int32(0),
@@ -285,7 +285,7 @@ test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	await apply();
 	await expect.poll(() => store.state.count).toBe(2);
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
-	await store.removeDocument(store.state.docs[1]);
+	await store.actions.removeDocument(store.state.docs[1]);
 	expect(shownIds(store)).toEqual([new Int32(1)]);
 	expect(store.state).toMatchObject({ count: 1, end: 1 });
 	expect(events).toHaveBeenCalledTimes(2);
@@ -293,7 +293,7 @@ test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 0 });
 	const failed = vi.fn();
 	store.state.docs[0].on('Document::RemoveError', failed);
-	await store.removeDocument(store.state.docs[0]);
+	await store.actions.removeDocument(store.state.docs[0]);
 	expect(failed.mock.calls[0][0].message).toBe('The document no longer exists.');
 	expect(events).toHaveBeenCalledTimes(2);
 });
@@ -302,12 +302,12 @@ test('a page whose last document was deleted gives way to the one before it', as
 	const documents = range(26);
 	const { answers, apply, store } = create({ documents });
 	await apply();
-	await store.getPage(1);
+	await store.actions.getPage(1);
 	answers.deleteOne = async () => {
 		documents.pop();
 		return { acknowledged: true, deletedCount: 1 };
 	};
-	await store.removeDocument(store.state.docs[0]);
+	await store.actions.removeDocument(store.state.docs[0]);
 	expect(store.state).toMatchObject({ page: 0, start: 1, end: 25 });
 });
 
@@ -315,15 +315,15 @@ test('a clone is inserted once, with the types of its numbers', async () => {
 	const { dataService, answers, store } = create({ documents: [] });
 	const insertOne = vi.fn(async () => ({ acknowledged: true, insertedId: 1 }));
 	answers.insertOne = insertOne;
-	await store.openInsertDocumentDialog(
+	await store.actions.openInsertDocumentDialog(
 		{ _id: 1, price: new Double(2), list: [new Double(1), { a: new Double(3) }] },
 		true,
 	);
-	store.updateJsonDoc(`${store.state.insert.jsonDoc?.slice(0, -2)}, "new": 1 }`);
+	store.actions.updateJsonDoc(`${store.state.insert.jsonDoc?.slice(0, -2)}, "new": 1 }`);
 
 	const call = dataService.hold('insertOne');
-	const insertion = store.insertDocuments();
-	const second = store.insertDocuments();
+	const insertion = store.actions.insertDocuments();
+	const second = store.actions.insertDocuments();
 	expect(store.state.insert).toMatchObject({ isOpen: true, isInserting: true });
 	call.release();
 	await Promise.all([insertion, second]);
@@ -344,9 +344,9 @@ test('of several documents those leave the dialog that were inserted before one 
 	answers.insertMany = async () => {
 		throw Object.assign(new Error(), refused);
 	};
-	await store.openInsertDocumentDialog({});
-	store.updateJsonDoc('[{ "a": 1 }, { "a": 2 }, { "a": 3 }]');
-	await store.insertDocuments();
+	await store.actions.openInsertDocumentDialog({});
+	store.actions.updateJsonDoc('[{ "a": 1 }, { "a": 2 }, { "a": 3 }]');
+	await store.actions.insertDocuments();
 	const { jsonDoc, error, isInserting, isOpen } = store.state.insert;
 	expect(JSON.parse(jsonDoc ?? '')).toEqual([{ a: 2 }, { a: 3 }]);
 	expect(error?.message).toMatch('1 of 3 documents were inserted');
@@ -355,26 +355,26 @@ test('of several documents those leave the dialog that were inserted before one 
 
 test('the dialog changes between text and fields', async () => {
 	const { store } = create();
-	await store.openInsertDocumentDialog({ a: new Double(1) });
+	await store.actions.openInsertDocumentDialog({ a: new Double(1) });
 	expect(store.hasUnsavedEdits()).toBe(false);
-	store.toggleInsertDocument('List');
+	store.actions.toggleInsertDocument('List');
 	store.state.insert.doc?.insertEnd('b', 'new');
-	store.toggleInsertDocument('JSON');
+	store.actions.toggleInsertDocument('JSON');
 	expect(JSON.parse(store.state.insert.jsonDoc ?? '')).toEqual({ a: 1, b: 'new' });
 
 	// A type that was chosen among the fields isn't lost in the text.
-	store.toggleInsertDocument('List');
+	store.actions.toggleInsertDocument('List');
 	store.state.insert.doc?.get('a')?.changeType('Int64');
-	store.toggleInsertDocument('JSON');
-	store.toggleInsertDocument('List');
+	store.actions.toggleInsertDocument('JSON');
+	store.actions.toggleInsertDocument('List');
 	expect(store.state.insert.doc?.get('a')?.currentType).toBe('Int64');
-	store.toggleInsertDocument('JSON');
+	store.actions.toggleInsertDocument('JSON');
 
 	expect(store.hasUnsavedEdits()).toBe(true);
-	store.updateJsonDoc('[{}, {}]');
-	store.toggleInsertDocument('List');
+	store.actions.updateJsonDoc('[{}, {}]');
+	store.actions.toggleInsertDocument('List');
 	expect(store.state.insert).toMatchObject({ doc: null, jsonView: false, jsonDoc: '[{}, {}]' });
-	store.updateJsonDoc('{ "_id": { "$oid": "no id" } }');
-	store.toggleInsertDocument('List');
+	store.actions.updateJsonDoc('{ "_id": { "$oid": "no id" } }');
+	store.actions.toggleInsertDocument('List');
 	expect(store.state.insert).toMatchObject({ jsonView: true, error: { message: expect.any(String) } });
 });

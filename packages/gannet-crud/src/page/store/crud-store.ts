@@ -1,14 +1,17 @@
 import type { Document as PlainDocument } from '@gannet/bson';
-import type { Document } from '@gannet/document-model';
+import type { Document, Element } from '@gannet/document-model';
+import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
 import {
 	type CollectionFacts,
 	type Crud,
 	type CrudServices,
 	type CrudState,
 	type DocumentsView,
+	topOfDocuments,
 	trackEvent,
 } from './crud-state';
 import { copyToClipboard, removeDocument, replaceDocument, updateDocument } from './edits';
+import { GridStore, type TablePlace } from './grid-store';
 import {
 	closedInsertDialog,
 	closeInsertDocumentDialog,
@@ -23,24 +26,45 @@ import { cancelOperation, getPage, hasUnsavedEdits, refreshDocuments } from './r
 /** One number for all tabs. A tab reads it when it opens. */
 const pageSizeKey = 'gannet_crud-max_docs_per_page';
 
-type Listener = (state: CrudState) => void;
+/** All that the views can ask for, as functions of the store. */
+const operations = {
+	refreshDocuments,
+	refreshByHand,
+	getPage,
+	cancelOperation,
+	updateMaxDocumentsPerPage,
+	updateDocument,
+	replaceDocument,
+	removeDocument,
+	copyToClipboard,
+	openInsertDocumentDialog,
+	closeInsertDocumentDialog,
+	toggleInsertDocument,
+	updateJsonDoc,
+	insertDocuments,
+	openImportFileDialog,
+	openExportFileDialog,
+	viewChanged,
+	drillDown,
+	pathChanged,
+};
 
-/** What the Documents tab shows. Each operation can be handed on by itself, and stays the same function. */
-export class CrudStore implements Crud {
-	state: CrudState;
+/** What the Documents tab shows. The table keeps its columns in a store of its own. */
+export class CrudStore extends StateStore<CrudState> implements Crud {
+	readonly actions: BoundActions<Crud, typeof operations> = bindActions<Crud, typeof operations>(this, operations);
+	readonly gridStore = new GridStore();
 	running: AbortController | null = null;
 	refresh: AbortController | null = null;
 	edited: Document[] = [];
 	writes = 0;
 	shardKeys: Promise<PlainDocument> = Promise.resolve({});
-	readonly #listeners = new Set<Listener>();
 
 	constructor(
 		readonly collection: CollectionFacts,
 		readonly services: CrudServices,
 		initial: Pick<CrudState, 'isWritable' | 'instanceDescription' | 'collectionStats'>,
 	) {
-		this.state = {
+		super({
 			...initial,
 			status: 'initial',
 			error: null,
@@ -56,60 +80,52 @@ export class CrudStore implements Crud {
 			isCollectionScan: false,
 			resultId: 0,
 			view: 'List',
+			table: topOfDocuments,
 			insert: closedInsertDialog,
-		};
-	}
-
-	setState(changes: Partial<CrudState>): void {
-		this.state = { ...this.state, ...changes };
-		for (const listener of this.#listeners) listener(this.state);
-	}
-
-	/** Gives the function that ends the subscription. */
-	listen = (listener: Listener) => {
-		this.#listeners.add(listener);
-		return () => void this.#listeners.delete(listener);
-	};
-
-	refreshDocuments = (isFind?: boolean) => refreshDocuments(this, isFind);
-	/** When the user asks for the same query again. */
-	refreshByHand = () => {
-		trackEvent(this, 'Query Results Refreshed');
-		return this.refreshDocuments();
-	};
-	getPage = (page: number) => getPage(this, page);
-	cancelOperation = () => cancelOperation(this);
-	hasUnsavedEdits = () => hasUnsavedEdits(this) || hasUnsavedInsert(this.state.insert);
-
-	updateDocument = (document: Document) => updateDocument(this, document);
-	replaceDocument = (document: Document) => replaceDocument(this, document);
-	removeDocument = (document: Document) => removeDocument(this, document);
-	copyToClipboard = (document: Document) => copyToClipboard(this, document);
-
-	openInsertDocumentDialog = (document: PlainDocument, isClone?: boolean) =>
-		openInsertDocumentDialog(this, document, isClone);
-	closeInsertDocumentDialog = () => closeInsertDocumentDialog(this);
-	toggleInsertDocument = (view: DocumentsView) => toggleInsertDocument(this, view);
-	updateJsonDoc = (text: string) => updateJsonDoc(this, text);
-	insertDocuments = () => insertDocuments(this);
-
-	openImportFileDialog = (origin: string) =>
-		this.services.connectionScopedAppRegistry.emit('open-import', { namespace: this.collection.namespace, origin });
-	/** Exports the documents that are shown, with all pages, or the whole collection. */
-	openExportFileDialog = (exportFullCollection: boolean) =>
-		this.services.connectionScopedAppRegistry.emit('open-export', {
-			namespace: this.collection.namespace,
-			query: this.state.query,
-			exportFullCollection,
-			origin: 'crud-toolbar',
 		});
+	}
 
-	viewChanged = (view: DocumentsView) => this.setState({ view });
+	hasUnsavedEdits = () => hasUnsavedEdits(this) || hasUnsavedInsert(this.state.insert);
+}
 
-	updateMaxDocumentsPerPage = (docsPerPage: number) => {
-		localStorage.setItem(pageSizeKey, String(docsPerPage));
-		if (docsPerPage === this.state.docsPerPage) return;
-		this.setState({ docsPerPage });
-		this.refreshDocuments();
-	};
+/** When the user asks for the same query again. */
+function refreshByHand(crud: Crud) {
+	trackEvent(crud, 'Query Results Refreshed');
+	return refreshDocuments(crud);
+}
+
+function updateMaxDocumentsPerPage(crud: Crud, docsPerPage: number) {
+	localStorage.setItem(pageSizeKey, String(docsPerPage));
+	if (docsPerPage === crud.state.docsPerPage) return;
+	crud.setState({ docsPerPage });
+	void refreshDocuments(crud);
+}
+
+function openImportFileDialog({ services, collection: { namespace } }: Crud, origin: string) {
+	services.connectionScopedAppRegistry.emit('open-import', { namespace, origin });
+}
+
+/** Exports the documents that are shown, with all pages, or the whole collection. */
+function openExportFileDialog({ services, state, collection: { namespace } }: Crud, exportFullCollection: boolean) {
+	services.connectionScopedAppRegistry.emit('open-export', {
+		namespace,
+		query: state.query,
+		exportFullCollection,
+		origin: 'crud-toolbar',
+	});
+}
+
+function viewChanged(crud: Crud, view: DocumentsView) {
+	crud.setState({ view });
+}
+
+/** The table goes on inside a record or a list, perhaps with a cell that the user is to fill in. */
+function drillDown(crud: Crud, element: Element, editedCell: { key: string; rowIndex: number } | null = null) {
+	const { path, types } = crud.state.table;
+	crud.gridStore.actions.editCell(editedCell);
+	pathChanged(crud, [...path, element.currentKey], [...types, element.currentType]);
+}
+
+function pathChanged(crud: Crud, path: TablePlace['path'], types: TablePlace['types']) {
+	crud.setState({ table: { path, types } });
 }

@@ -6,7 +6,7 @@ import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { AbortError } from '@gannet/gannet-utils';
 import { validate } from '@gannet/veltodb-query-parser';
-import { type Crud, type CrudState, modeForTelemetry, trackEvent } from './crud-state';
+import { type Crud, type CrudState, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
 
@@ -123,7 +123,7 @@ async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controll
 	}
 	clearTimeout(timer);
 	crud.running = null;
-	crud.setState({ ...result, query, page, debouncingLoad: false, resultId: newResultId() });
+	crud.setState({ ...result, query, page, table: topOfDocuments, debouncingLoad: false, resultId: newResultId() });
 }
 
 /**
