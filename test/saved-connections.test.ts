@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { openSafeStorage } from '@gannet/desktop-runtime/main';
-import { startDeployment } from '@gannet/test-deployment/host';
+import { startDeployment, startSSHServer } from '@gannet/test-deployment/host';
+import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startProgram } from './program';
 
@@ -110,16 +111,17 @@ const findInFiles = (user: string, text: string) =>
 		.map(entry => join(entry.parentPath, entry.name))
 		.filter(file => readFileSync(file).includes(text));
 
+async function startAs(user: string) {
+	const program = await startProgram({ env: getFolders(user), home });
+	onTestFinished(() => program.stop());
+	return { program, window: await program.getWindow() };
+}
+
 test('a connection that was typed in opens again after a restart, and for another user', async () => {
 	const deployment = await startDeployment({ users: [{ name: 'u', password: 'S3cret ä' }] });
 	onTestFinished(() => deployment.close());
 	await deployment.run('shop', { insert: 'orders', documents: [{ a: 1 }] });
 
-	async function startAs(user: string) {
-		const program = await startProgram({ env: getFolders(user), home });
-		onTestFinished(() => program.stop());
-		return { program, window: await program.getWindow() };
-	}
 	async function expectConnected({ program, window }: Awaited<ReturnType<typeof startAs>>) {
 		await window.getByText('Connected to Prod').waitFor();
 		await window.getByRole('navigation').getByText('shop').waitFor();
@@ -129,6 +131,8 @@ test('a connection that was typed in opens again after a restart, and for anothe
 
 	const first = await startAs('c');
 	await first.window.getByRole('tabpanel').getByRole('button', { name: 'Add new connection' }).click();
+	await first.window.getByRole('dialog').waitFor();
+	await first.window.locator('textarea:focus').waitFor();
 	await first.window.keyboard.type(deployment.connectionString.replace('//', '//u:S3cret%20%C3%A4@'));
 	await first.window.getByRole('textbox', { name: 'Name' }).fill('Prod');
 	await first.window.getByRole('button', { name: 'Save & Connect' }).click();
@@ -148,4 +152,93 @@ test('a connection that was typed in opens again after a restart, and for anothe
 	const records = readdirSync(logs).map(name => gunzipSync(readFileSync(join(logs, name))).toString());
 	expect(records.join()).toContain('Connecting');
 	expect(records.join()).not.toContain('S3cret');
+});
+
+/** Chooses a file in the dialog that a file field opens. */
+async function chooseFile(window: Page, path: string) {
+	const chooser = window.getByRole('dialog').last();
+	await chooser.getByRole('textbox').first().fill(path);
+	await window.keyboard.press('Enter');
+	await chooser.getByRole('option', { name: path.split('/').at(-1), exact: true }).waitFor();
+	await chooser.getByRole('button').last().click();
+}
+
+test('connections through TLS and SSH are made in the form’s fields, and travel to another user in a file', async () => {
+	const users = [{ name: 'u', password: 'S3cret' }];
+	const sshServer = await startSSHServer();
+	const secured = await startDeployment({ topology: 'standalone', tls: true, users });
+	const hidden = await startDeployment({ topology: 'standalone' });
+	onTestFinished(async () => {
+		for (const server of [secured, hidden, sshServer]) await server.close();
+	});
+	await secured.run('shop', { insert: 'orders', documents: [{ a: 1 }] });
+	await hidden.run('cellar', { insert: 'wines', documents: [{ a: 1 }] });
+	const authority = join(home, 'authority.pem');
+	writeFileSync(authority, secured.authority ?? '');
+
+	const { program, window } = await startAs('e');
+	const openTab = (name: string) => window.getByRole('tab', { name }).click();
+	async function create(name: string, connectionString: string) {
+		await window.getByRole('button', { name: 'Add new connection' }).first().click();
+		await window.getByRole('textbox', { name: 'Name' }).fill(name);
+		await window.getByText('Advanced Connection Options').click();
+		await window.getByRole('textbox', { name: 'Host' }).fill(new URL(connectionString).host);
+	}
+	async function expectConnected(page: Page, name: string, database: string) {
+		await page.getByText(`Connected to ${name}`).waitFor();
+		await page.getByRole('navigation').getByText(database).waitFor();
+	}
+
+	await create('Store', secured.connectionString);
+	await openTab('Authentication');
+	await window.getByText('Username/Password').click();
+	await window.getByRole('textbox', { name: 'Username' }).fill('u');
+	await window.getByLabel('Password', { exact: true }).fill('S3cret');
+	await openTab('TLS/SSL');
+	await window.getByText('On', { exact: true }).click();
+	await window.getByText('Certificate Authority (.pem)').click();
+	await chooseFile(window, authority);
+	await window.getByRole('button', { name: 'Save & Connect' }).click();
+	await expectConnected(window, 'Store', 'shop');
+
+	await create('Hidden', hidden.connectionString);
+	await openTab('Proxy/SSH');
+	await window.getByText('SSH with Identity File').click();
+	await window.getByLabel('SSH Hostname').fill('127.0.0.1');
+	await window.getByLabel('SSH Port').fill(String(sshServer.port));
+	await window.getByLabel('SSH Username').fill(sshServer.username);
+	await window.getByText('SSH Identity File').click();
+	await chooseFile(window, sshServer.identityKeyFile);
+	await window.getByLabel('SSH Passphrase').fill(sshServer.identityKeyPassphrase);
+	await window.getByRole('button', { name: 'Save & Connect' }).click();
+	await expectConnected(window, 'Hidden', 'cellar');
+	expect(sshServer.connectionCount()).toBe(1);
+
+	const file = join(home, 'connections.json');
+	await window.getByRole('menuitem', { name: 'Connections' }).click();
+	await window.getByRole('menuitem', { name: 'Export Saved Connections' }).click();
+	await window.getByTestId('file-input-button').click();
+	await window.getByRole('textbox', { name: 'File name' }).fill(file);
+	await window.keyboard.press('Enter');
+	await window.getByLabel('Encryption Password').fill('travel');
+	await window.getByRole('button', { name: 'Export' }).click();
+	await window.getByText('Export successful').waitFor();
+	expect(readFileSync(file, 'utf8')).not.toMatch(/S3cret|open sesame/);
+	await program.stop();
+
+	const other = await startAs('f');
+	await other.window.getByRole('menuitem', { name: 'Connections' }).click();
+	await other.window.getByRole('menuitem', { name: 'Import Saved Connections' }).click();
+	await other.window.getByTestId('file-input-button').click();
+	await chooseFile(other.window, file);
+	await other.window.getByLabel('Decryption Password').fill('travel');
+	await other.window.getByRole('button', { name: 'Import' }).click();
+	await other.window.getByText('Import successful').waitFor();
+	for (const [name, database] of [
+		['Store', 'shop'],
+		['Hidden', 'cellar'],
+	] as const) {
+		await other.window.getByRole('button', { name: `Connect ${name}` }).click();
+		await expectConnected(other.window, name, database);
+	}
 });
