@@ -1,22 +1,30 @@
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { VeltoClient } from '@gannet/driver/host';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './program';
 
-async function openAggregations() {
+async function startDeployment() {
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const client = await new VeltoClient(deployment.connectionString).connect();
 	onTestFinished(() => client.close());
-	const program = await startProgram({ args: [deployment.connectionString] });
+	return { connectionString: deployment.connectionString, shop: client.db('shop') };
+}
+
+async function openAggregations(connectionString: string, home?: string) {
+	const program = await startProgram({ args: [connectionString], home });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
 	window.setDefaultTimeout(10_000);
-	await window.getByRole('button', { name: new URL(deployment.connectionString).host, exact: true }).click();
+	await window.getByRole('button', { name: new URL(connectionString).host, exact: true }).click();
 	for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 	await window.getByRole('tab', { name: 'Aggregations' }).click();
-	return { window, shop: client.db('shop') };
+	return { window, program };
 }
 
 /** Chooses the operator of the stage that was added last, and writes its body. */
@@ -30,7 +38,8 @@ async function writeStage(window: Page, operator: string, body: string) {
 }
 
 test('a pipeline is built by stages and as text, reordered by keyboard, run in pages and written with $merge', async () => {
-	const { window, shop } = await openAggregations();
+	const { connectionString, shop } = await startDeployment();
+	const { window } = await openAggregations(connectionString);
 	const preview = (stage: number) => window.getByTestId('stage-preview').nth(stage);
 	const summary = window.getByTestId('pipeline-summary').getByRole('listitem');
 
@@ -77,4 +86,50 @@ test('a pipeline is built by stages and as text, reordered by keyboard, run in p
 	await window.getByRole('button', { name: 'Go to collection' }).click();
 	await window.getByText(`1 – 25 of ${count}`).waitFor();
 	expect(await shop.collection('returns').countDocuments({ status: 'returned' })).toBe(count);
+});
+
+test('a pipeline from the wizard outlives the program, becomes a view, and the view is changed twice', async () => {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rm(home, { recursive: true, maxRetries: 9, retryDelay: 100 }));
+	const { connectionString, shop } = await startDeployment();
+	const first = await openAggregations(connectionString, home);
+	await first.window.getByRole('button', { name: 'Toggle Stage Wizard' }).click();
+	await first.window.getByText('Find all the documents that match one or more conditions').click();
+	const form = first.window.getByTestId('wizard-card');
+	await form.getByRole('combobox', { name: 'Select a field' }).locator('input').fill('status');
+	await first.window.keyboard.press('Enter');
+	await form.getByRole('textbox', { name: 'Expected value' }).fill('returned');
+	await form.getByRole('button', { name: 'Apply' }).click();
+	await first.window.getByTestId('save-menu-show-actions').click();
+	await first.window.getByRole('menuitem', { name: 'Save', exact: true }).click();
+	await first.window.keyboard.type('Returned');
+	await first.window.keyboard.press('Enter');
+	await first.window.getByTestId('pipeline-name').getByText('Returned', { exact: true }).waitFor();
+	await first.program.stop();
+
+	const { window } = await openAggregations(connectionString, home);
+	await window.getByRole('button', { name: 'Open saved pipelines' }).click();
+	await window.getByRole('button', { name: 'Open Returned' }).click();
+	await window.getByTestId('stage-preview').getByText('"returned"').first().waitFor();
+	await window.getByTestId('save-menu-show-actions').click();
+	await window.getByRole('menuitem', { name: 'Create view' }).click();
+	await window.getByRole('dialog', { name: 'Create a View' }).getByRole('textbox').fill('returns');
+	await window.keyboard.press('Enter');
+	await window.getByText('READ-ONLY').waitFor();
+	const count = (filter = {}) => shop.collection('returns').countDocuments(filter);
+	expect(await count()).toBe(await shop.collection('orders').countDocuments({ status: 'returned' }));
+
+	// The second change begins with the first one.
+	for (const [index, stage] of ['{ number: { $lt: 100300 } }', '{ number: { $gte: 100100 } }'].entries()) {
+		await window.getByRole('button', { name: 'Edit Pipeline' }).click();
+		await window.getByTestId('stage-card').nth(index).waitFor();
+		await window.getByRole('button', { name: 'Add stage' }).last().click();
+		await writeStage(window, '$match', stage);
+		await window.getByRole('button', { name: 'Update view' }).click();
+		await window.getByText('READ-ONLY').waitFor();
+	}
+	const filter = { status: 'returned', number: { $gte: 100_100, $lt: 100_300 } };
+	const expected = await shop.collection('orders').countDocuments(filter);
+	await expect.poll(() => count()).toBe(expected);
+	await window.getByText(`of ${expected}`).waitFor();
 });

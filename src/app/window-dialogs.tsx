@@ -15,6 +15,10 @@ const windowDialogs: WindowDialog[] = [
 	{ events: ['open-import'], load: async () => (await import('@gannet/gannet-import-export/page')).ImportPlugin },
 	{ events: ['open-export'], load: async () => (await import('@gannet/gannet-import-export/page')).ExportPlugin },
 	{
+		events: ['open-create-view'],
+		load: async () => (await import('@gannet/gannet-aggregations/create-view')).CreateView,
+	},
+	{
 		events: ['open-import-connections', 'open-export-connections'],
 		load: async () => (await import('@gannet/gannet-connection-import-export/page')).ConnectionImportExport,
 	},

@@ -1,6 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
+import { openToast } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
@@ -23,7 +24,7 @@ export const GannetAggregations = registerGannetPlugin(
 		activate(props: CollectionTabProps, { instance, collection, ...services }, { on, addCleanup, cleanup, signal }) {
 			const { connectionInfoRef, workspaces, globalAppRegistry } = services;
 			const facts = { ...props, env: instance.env, documentCount: collection.document_count };
-			const activation = activateAggregations(facts, services, signal);
+			const activation = activateAggregations(facts, { ...services, openToast }, signal);
 			const { dispatch, getState } = activation.store;
 
 			const refresh = () => void dispatch(refreshInputDocuments());

@@ -1,9 +1,10 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { parseShellLiteral } from '../pipeline/source';
-import { getDestinationNamespace, stageOperatorOf } from '../pipeline/stage-table';
+import { getDestinationNamespace } from '../pipeline/stage-table';
 import { aggregatePipeline } from './aggregate-pipeline';
 import { isStageItem, isUsable, type StageItem } from './cards';
+import { closeFocusMode } from './focus-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
 
 /** The run of a pipeline that writes, from the text editor of an edition without a general run. */
@@ -103,8 +104,8 @@ export const saveCollection =
 /** Shows the collection that a stage writes to, in a tab of its own. */
 export const openOutputCollection =
 	(stage: PlainDocument | undefined): AggregationsThunk =>
-	(_dispatch, getState, { workspaces, connectionInfoRef }) => {
-		if (!stageOperatorOf(stage)) return;
+	(dispatch, getState, { workspaces, connectionInfoRef }) => {
+		dispatch(closeFocusMode());
 		const destination = getDestinationNamespace(getState().namespace, stage);
 		if (destination) workspaces.openCollectionWorkspace(connectionInfoRef.current.id, destination, { newTab: true });
 	};

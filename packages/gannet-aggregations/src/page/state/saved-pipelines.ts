@@ -1,5 +1,5 @@
 import { ObjectId } from '@gannet/bson';
-import { ConfirmationModalVariant, openToast, showConfirmation } from '@gannet/gannet-components/page';
+import { ConfirmationModalVariant, showConfirmation } from '@gannet/gannet-components/page';
 import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import {
 	contentOf,
@@ -88,7 +88,7 @@ export const createNewPipeline =
 /** Goes on with a saved pipeline. One that can't be read is shown as text. */
 export const restorePipeline =
 	(storedOptions: SavedPipeline): AggregationsThunk =>
-	(dispatch, _getState, { pipelineBuilder }) => {
+	(dispatch, _getState, { pipelineBuilder, openToast }) => {
 		const { name, pipelineText } = storedOptions;
 		pipelineBuilder.reset(pipelineText);
 		const content = contentOf(pipelineBuilder);
@@ -136,12 +136,14 @@ const announceChange =
 		globalAppRegistry.emit('agg-pipeline-saved', { name: getState().saved.name });
 	};
 
-const reportFailure = (action: string, error: unknown) =>
-	openToast('saved-pipeline-failure', {
-		variant: 'warning',
-		title: `The pipeline could not be ${action}`,
-		description: (error as Error).message,
-	});
+const reportFailure =
+	(action: string, error: unknown): AggregationsThunk =>
+	(_dispatch, _getState, { openToast }) =>
+		openToast('saved-pipeline-failure', {
+			variant: 'warning',
+			title: `The pipeline could not be ${action}`,
+			description: (error as Error).message,
+		});
 
 /** Keeps the pipeline under this name: in place of what was kept before, or beside it as a copy. */
 export const savePipeline =
@@ -158,7 +160,7 @@ export const savePipeline =
 				host: dataService.getConnectionString().hosts.join(),
 			});
 		} catch (error) {
-			reportFailure('saved', error);
+			dispatch(reportFailure('saved', error));
 			return;
 		}
 		// The user may have gone on, even to another pipeline.
@@ -192,7 +194,7 @@ export const deletePipeline =
 		try {
 			await pipelineStorage?.delete(id);
 		} catch (error) {
-			reportFailure('deleted', error);
+			dispatch(reportFailure('deleted', error));
 		}
 		await dispatch(announceChange());
 	};

@@ -173,9 +173,9 @@ export const removeStage = (id: number) =>
 		dispatch(followEdit(position));
 	});
 
-/** Without a position the new stage comes last. It is empty, so the pipeline stays the same. */
+/** Gives the id of the new stage, which comes last without a position. It is empty, so the pipeline stays the same. */
 export const addStageAfter =
-	(after?: ListPosition): AggregationsThunk =>
+	(after?: ListPosition): AggregationsThunk<number> =>
 	(dispatch, getState, { pipelineBuilder }) => {
 		const { cards } = getState();
 		const position = after ?? cards.length - 1;
@@ -183,6 +183,7 @@ export const addStageAfter =
 		const stage = toStageItem(pipelineBuilder.addStage(index), index);
 		dispatch(trackEdit('stage_added', { stage_index: index + 1 }));
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageAdded', after: position, stage });
+		return stage.id;
 	};
 
 /** Moves a card to the place of another one. Wizard cards are no part of the pipeline, so that may stay as it is. */

@@ -1,13 +1,8 @@
 import { type Document, Int32 } from '@gannet/bson';
-import { FakeDataService } from '@gannet/data-service-types';
-import { createNoopLogger } from '@gannet/gannet-logging';
-import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
-import type { WorkspacesService } from '@gannet/gannet-workspaces/page';
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
-import { activateAggregations } from './activate';
-import { isStageItem, type StageItem } from './cards';
+import type { StageItem } from './cards';
 import { applySettings, toggleAutoPreview } from './options';
 import { saveCollection } from './output-stage';
 import { changePipelineMode } from './pipeline-mode';
@@ -26,6 +21,7 @@ import {
 	removeStage,
 	setStageDisabled,
 } from './stage-editor';
+import { createTab, type Setup } from './test-tab';
 import { changePipelineText } from './text-editor';
 import { updateView } from './update-view';
 
@@ -34,56 +30,11 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] 
 afterEach(() => void vi.useRealTimers());
 const pause = () => vi.advanceTimersByTimeAsync(1000);
 
-interface Setup {
-	pipelineText?: string;
-	preferences?: Partial<AllPreferences>;
-	view?: { editViewName: string; pipeline: Document[] };
-}
-
-/** A tab over a fake deployment that answers each pipeline with one document, unless a test says otherwise. */
-function create({ pipelineText, preferences, view }: Setup = {}) {
-	const dataService = new FakeDataService({ shop: { orders: {} } });
-	const aggregate = vi.fn(async (..._: Parameters<FakeDataService['aggregate']>): Promise<Document[]> => [{ _id: 1 }]);
-	dataService.answers.aggregate = aggregate;
-	const events = vi.fn();
-	const closing = new AbortController();
-	const openCollectionWorkspace = vi.fn();
-	const { store } = activateAggregations(
-		{
-			...{ namespace: 'shop.orders', serverVersion: '7.0.0', isTimeSeries: false, env: 'on-prem' },
-			...{ pipelineText, ...view },
-		},
-		{
-			dataService,
-			preferences: new ReadOnlyPreferenceAccess(preferences),
-			logger: createNoopLogger(),
-			track: () => {},
-			workspaces: { openCollectionWorkspace } as Partial<WorkspacesService> as WorkspacesService,
-			connectionInfoRef: { current: { id: 'a' } },
-			globalAppRegistry: { emit: events },
-			connectionScopedAppRegistry: { emit: events },
-			localAppRegistry: { emit: events },
-		},
-		closing.signal,
-	);
-	const { dispatch, getState } = store;
-	const getStages = () => getState().cards.filter(isStageItem);
-	return {
-		...{ dataService, aggregate, events, closing, openCollectionWorkspace, dispatch, getState, getStages },
-		/** What the server was asked to run since the last time. */
-		getPipelines() {
-			const pipelines = aggregate.mock.calls.map(([, pipeline]) => pipeline);
-			aggregate.mockClear();
-			return pipelines;
-		},
-	};
-}
-
 const shownIds = ({ previewDocs }: StageItem) => previewDocs?.map(doc => doc.getId());
 const limit = { $limit: 10 };
 
 test('each stage shows what the pipeline gives up to it, from the edited one on', async () => {
-	const { dispatch, getStages, getPipelines } = create({
+	const { dispatch, getStages, getPipelines } = createTab({
 		pipelineText: '[{ $match: {} }, { $skip: 1 }, { $sort: { a: 1 } }]',
 	});
 	await pause();
@@ -115,7 +66,7 @@ test('each stage shows what the pipeline gives up to it, from the edited one on'
 });
 
 test('an old preview never lands on another card, nor in the place of a newer one', async () => {
-	const { dispatch, dataService, getStages } = create({
+	const { dispatch, dataService, getStages } = createTab({
 		pipelineText: '[{ $limit: 1 }, { $limit: 2 }, { $limit: 3 }]',
 	});
 	await pause();
@@ -145,7 +96,7 @@ test('no preview ever writes or waits for changes, whatever stands in the pipeli
 	const texts = fc.array(fc.constantFrom(...stageTexts), { minLength: 1, maxLength: 5 });
 	await fc.assert(
 		fc.asyncProperty(texts, edits, async (texts, edits) => {
-			const { dispatch, getState, getStages, getPipelines } = create({ pipelineText: `[${texts.join()}]` });
+			const { dispatch, getState, getStages, getPipelines } = createTab({ pipelineText: `[${texts.join()}]` });
 			await pause();
 			for (const { kind, at, other } of edits) {
 				const { length } = getStages();
@@ -169,7 +120,9 @@ test('no preview ever writes or waits for changes, whatever stands in the pipeli
 });
 
 test('the text is previewed without its output stage, once for each pipeline that it means', async () => {
-	const { dispatch, getState, getPipelines, dataService } = create({ pipelineText: "[{ $match: {} }, { $out: 'a' }]" });
+	const { dispatch, getState, getPipelines, dataService } = createTab({
+		pipelineText: "[{ $match: {} }, { $out: 'a' }]",
+	});
 	dispatch(changePipelineMode('as-text'));
 	await pause();
 	getPipelines();
@@ -194,7 +147,7 @@ test('the text is previewed without its output stage, once for each pipeline tha
 });
 
 test('a text that is no pipeline is opened as text, and stays there until it is one', () => {
-	const { dispatch, getState } = create({ pipelineText: '[{ $match: ' });
+	const { dispatch, getState } = createTab({ pipelineText: '[{ $match: ' });
 	expect(getState()).toMatchObject({ pipelineMode: 'as-text', cards: [], textEditor: { pipelineText: '[{ $match: ' } });
 	dispatch(changePipelineMode('builder-ui'));
 	expect(getState().pipelineMode).toBe('as-text');
@@ -204,7 +157,7 @@ test('a text that is no pipeline is opened as text, and stays there until it is 
 });
 
 test('a new operator brings its template, unless the stage has a text of the user', () => {
-	const { dispatch, getStages } = create();
+	const { dispatch, getStages } = createTab();
 	dispatch(addStageAfter());
 	const [{ id }] = getStages();
 	expect(dispatch(changeStageOperator(id, '$limit'))).toMatch(/\$\{1:number\}/);
@@ -218,7 +171,7 @@ test('a new operator brings its template, unless the stage has a text of the use
 
 /** A run over a collection with so many documents. */
 async function run(count: number, setup: Setup = { pipelineText: '[{ $match: {} }]' }) {
-	const tab = create(setup);
+	const tab = createTab(setup);
 	tab.dataService.answers.aggregate = async (_ns, pipeline) => {
 		if (pipeline.at(-1)?.$count) return count ? [{ count: new Int32(count) }] : [];
 		const skip = pipeline.find(stage => stage.$skip)?.$skip ?? 0;
@@ -268,7 +221,7 @@ test('a page that is stopped or fails leaves a way on, with and without a code o
 });
 
 test('closing the tab ends its requests', async () => {
-	const { closing, dataService, dispatch, getState } = create({ pipelineText: '[{ $match: {} }]' });
+	const { closing, dataService, dispatch, getState } = createTab({ pipelineText: '[{ $match: {} }]' });
 	const call = dataService.hold('aggregate');
 	void dispatch(runAggregation());
 	const [, , , options] = (await call.called) as [string, Document[], object, { abortSignal: AbortSignal }];
@@ -280,7 +233,7 @@ test('closing the tab ends its requests', async () => {
 
 test.each([true, false])('nothing is written in read-only mode (general run: %s)', async hasRun => {
 	const preferences = { readOnly: true, enableAggregationBuilderRunPipeline: hasRun };
-	const { dispatch, getPipelines } = create({ pipelineText: "[{ $out: 'copy' }]", preferences });
+	const { dispatch, getPipelines } = createTab({ pipelineText: "[{ $out: 'copy' }]", preferences });
 	await pause();
 	getPipelines();
 	dispatch(changePipelineMode('as-text'));
@@ -292,7 +245,7 @@ test.each([true, false])('nothing is written in read-only mode (general run: %s)
 
 test('a view is saved once it has the new pipeline, and stays unsaved when that fails', async () => {
 	const view = { editViewName: 'shop.paid', pipeline: [{ $match: { state: 'paid' } }] };
-	const { dispatch, dataService, getState, getStages, events, openCollectionWorkspace } = create({ view });
+	const { dispatch, dataService, getState, getStages, events, openCollectionWorkspace } = createTab({ view });
 	dispatch(changeStageValue(getStages()[0].id, "{ state: 'open' }"));
 	await dispatch(updateView());
 	expect(getState().updateViewError).toMatch(/^Error: /);

@@ -1,6 +1,7 @@
 import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, ConnectionScopedAppRegistry, TabRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { openToast } from '@gannet/gannet-components/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
@@ -89,6 +90,7 @@ export interface AggregationsServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Logger;
 	track: TrackFunction;
+	openToast: typeof openToast;
 	workspaces: WorkspacesService;
 	/** Without it pipelines can't be saved. */
 	pipelineStorage?: PipelineStorage;

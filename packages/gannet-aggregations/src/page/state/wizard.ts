@@ -33,7 +33,7 @@ export const addWizardAfter =
 export const removeWizard =
 	(id: number): AggregationsThunk =>
 	(dispatch, getState) => {
-		const at = getState().cards.findIndex(card => card.id === id);
+		const at = getState().cards.findIndex(card => card.id === id && card.type === 'wizard');
 		if (at >= 0) dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-wizard/WizardRemoved', at });
 	};
 

@@ -9,6 +9,7 @@ import { workspaceId } from './workspace-id';
 
 const frameStyle = css({ position: 'relative', flex: 1, minWidth: 0 });
 const workspaceStyle = css({ height: '100%' });
+const scrollerStyle = css({ height: '100%', overflowY: 'auto' });
 const bannerStyle = css({ margin: `0 ${spacing[400]}px ${spacing[400]}px` });
 
 /** The whole sub-tab. */
@@ -17,14 +18,28 @@ export function Aggregations() {
 	const isPanelOpen = useSelector(state => state.options.settings.isExpanded);
 	const workspace = useSelector(state => state.workspace);
 	const mode = useSelector(state => state.pipelineMode);
+	const toolbar = (
+		<>
+			<PipelineToolbar />
+			<UpdateViewError />
+		</>
+	);
 	return (
 		<div className={frameStyle} data-testid="aggregations">
 			{isPanelOpen && <SettingsPanel />}
-			<WorkspaceContainer toolbar={<PipelineToolbar />}>
-				<UpdateViewError />
-				<div id={workspaceId} className={workspaceStyle}>
-					{workspace === 'results' ? <Results /> : mode === 'builder-ui' ? <StageBuilder /> : <TextBuilder />}
-				</div>
+			<WorkspaceContainer toolbar={toolbar}>
+				{topRef => (
+					<div id={workspaceId} className={workspaceStyle}>
+						{workspace === 'builder' && mode === 'builder-ui' ? (
+							<StageBuilder topRef={topRef} />
+						) : (
+							<div className={scrollerStyle}>
+								<div ref={topRef} />
+								{workspace === 'results' ? <Results /> : <TextBuilder />}
+							</div>
+						)}
+					</div>
+				)}
 			</WorkspaceContainer>
 		</div>
 	);

@@ -10,6 +10,8 @@ interface ResizableColumnProps {
 	maxWidth: Width;
 	/** Names the handle. */
 	title: string;
+	/** The edge with the handle. */
+	edge?: typeof ResizeDirection.LEFT | typeof ResizeDirection.RIGHT;
 	className?: string;
 	children: ReactNode;
 }
@@ -23,6 +25,7 @@ export function ResizableColumn({
 	minWidth,
 	maxWidth,
 	title,
+	edge = ResizeDirection.RIGHT,
 	className,
 	children,
 }: ResizableColumnProps) {
@@ -36,7 +39,7 @@ export function ResizableColumn({
 			<div className={cx(columnStyle, className)} style={{ width, minWidth, maxWidth }}>
 				{children}
 				<ResizeHandle
-					direction={ResizeDirection.RIGHT}
+					direction={edge}
 					title={title}
 					value={toPixels(width)}
 					minValue={toPixels(minWidth)}

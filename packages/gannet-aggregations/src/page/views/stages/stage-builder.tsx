@@ -1,13 +1,35 @@
 import { css, spacing } from '@gannet/gannet-components/page';
+import type { Ref } from 'react';
+import { aggregationsStore } from '../../state/store';
+import { FocusMode } from '../focus/focus-mode';
+import { AggregationSidePanel } from '../wizard/side-panel';
+import { StageDragContext } from './drag-context';
 import { InputDocumentsCard } from './input-documents-card';
 import { StageList } from './stage-list';
 
-const columnStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px` });
+const rowStyle = css({ position: 'relative', display: 'flex', height: '100%' });
+const columnStyle = css({
+	flex: 1,
+	boxSizing: 'border-box',
+	minWidth: 0,
+	padding: `0 ${spacing[400]}px ${spacing[400]}px`,
+	overflowY: 'auto',
+});
 
 /** The pipeline as a list of stages, from the documents of the collection down to the last results. */
-export const StageBuilder = () => (
-	<div className={columnStyle} data-testid="stage-builder">
-		<InputDocumentsCard />
-		<StageList />
-	</div>
-);
+export function StageBuilder({ topRef }: { topRef: Ref<HTMLDivElement> }) {
+	const isSidePanelOpen = aggregationsStore.useSelector(state => state.isSidePanelOpen);
+	return (
+		<StageDragContext>
+			<div className={rowStyle} data-testid="stage-builder">
+				<div className={columnStyle}>
+					<div ref={topRef} />
+					<InputDocumentsCard />
+					<StageList />
+				</div>
+				{isSidePanelOpen && <AggregationSidePanel />}
+			</div>
+			<FocusMode />
+		</StageDragContext>
+	);
+}

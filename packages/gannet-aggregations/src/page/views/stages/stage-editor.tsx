@@ -3,7 +3,7 @@ import { CodemirrorMultilineEditor, createStageAutocompleter, type EditorHandle 
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { type Ref, useMemo, useRef } from 'react';
 import type { PipelineParserError } from '../../pipeline/pipeline-parser-error';
-import type { ListPosition, StageItem } from '../../state/cards';
+import type { StageItem } from '../../state/cards';
 import { changeStageValue, reportStageEdit } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
 import { markErrors } from '../mark-errors';
@@ -15,12 +15,12 @@ const titleStyle = css({ fontWeight: 'bold' });
 
 interface StageEditorProps {
 	card: StageItem;
-	position: ListPosition;
+	elementId: string;
 	ref: Ref<EditorHandle>;
 }
 
 /** The body of a stage, and what is wrong with it. */
-export function StageEditor({ card, position, ref }: StageEditorProps) {
+export function StageEditor({ card, elementId, ref }: StageEditorProps) {
 	const { id, value, stageOperator, empty } = card;
 	const dispatch = aggregationsStore.useDispatch();
 	const syntaxError = empty ? null : card.syntaxError;
@@ -31,7 +31,7 @@ export function StageEditor({ card, position, ref }: StageEditorProps) {
 			<CodemirrorMultilineEditor
 				ref={ref}
 				className={editorStyle}
-				id={`aggregations-stage-editor-${position}`}
+				id={elementId}
 				aria-label={`Body of stage ${card.idxInPipeline + 1}`}
 				text={value}
 				onChangeText={text => dispatch(changeStageValue(id, text))}

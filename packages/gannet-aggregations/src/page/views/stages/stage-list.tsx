@@ -1,68 +1,43 @@
-import {
-	type Announcements,
-	closestCenter,
-	DndContext,
-	type DragEndEvent,
-	KeyboardSensor,
-	MouseSensor,
-	TouchSensor,
-	type UniqueIdentifier,
-	useSensor,
-	useSensors,
-} from '@dnd-kit/core';
-import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable';
-import { Button, css, Icon, IconButton, Link, spacing } from '@gannet/gannet-components/page';
+import { useDndContext, useDroppable } from '@dnd-kit/core';
+import { SortableContext, useSortable, verticalListSortingStrategy } from '@dnd-kit/sortable';
+import { CSS } from '@dnd-kit/utilities';
+import { Button, css, cx, Icon, IconButton, Link, palette, spacing } from '@gannet/gannet-components/page';
 import { Fragment, memo, type RefObject, useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { stagesDocsLink } from '../../pipeline/stage-docs';
 import type { ListPosition } from '../../state/cards';
-import { addStageAfter, moveCardTo } from '../../state/stage-editor';
+import { addStageAfter } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
+import { WizardCard } from '../wizard/wizard-card';
+import { getZoneId } from './drag-context';
 import { StageCard } from './stage-card';
 
-const { useDispatch, useSelector } = aggregationsStore;
+const { useDispatch, useSelector, useStore } = aggregationsStore;
 
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none' });
-const gapStyle = css({ display: 'grid', placeItems: 'center', padding: spacing[100] });
+const itemStyle = css({ position: 'relative' });
+const draggedStyle = css({ zIndex: 1 });
 const endStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[200], padding: spacing[400] });
 
-/** All stages in their order, which the user can change, and the places for new ones. */
+/** All stages in their order, and the places for new ones. */
 export function StageList() {
 	const dispatch = useDispatch();
 	const ids = useSelector(state => state.cards.map(({ id }) => id), shallowEqual);
 	const list = useRef<HTMLDivElement>(null);
 	useFocusOnChange(list, ids);
-
-	const sensors = useSensors(
-		useSensor(MouseSensor, { activationConstraint: { distance: 10 } }),
-		useSensor(TouchSensor, { activationConstraint: { delay: 250, tolerance: 5 } }),
-		useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
-	);
-	const move = ({ active, over }: DragEndEvent) => {
-		if (over) dispatch(moveCardTo(ids.indexOf(Number(active.id)), ids.indexOf(Number(over.id))));
-	};
 	return (
 		<div ref={list}>
-			<DndContext
-				sensors={sensors}
-				autoScroll={false}
-				collisionDetection={closestCenter}
-				accessibility={{ announcements: createAnnouncements(ids) }}
-				onDragEnd={move}
-			>
-				<SortableContext items={ids} strategy={verticalListSortingStrategy}>
-					<ol className={listStyle} data-testid="stage-list">
-						{ids.map((id, position) => (
-							<Fragment key={id}>
-								<li className={gapStyle}>
-									<AddStageHere after={position - 1} />
-								</li>
-								<StageCard id={id} position={position} />
-							</Fragment>
-						))}
-					</ol>
-				</SortableContext>
-			</DndContext>
+			<SortableContext items={ids} strategy={verticalListSortingStrategy}>
+				<ol className={listStyle} data-testid="stage-list">
+					{ids.map((id, position) => (
+						<Fragment key={id}>
+							<Gap after={position - 1} hasButton />
+							<ListedCard id={id} position={position} />
+						</Fragment>
+					))}
+					<Gap after={ids.length - 1} />
+				</ol>
+			</SortableContext>
 			<div className={endStyle}>
 				<Button
 					variant="primary"
@@ -80,42 +55,74 @@ export function StageList() {
 	);
 }
 
-const AddStageHere = memo(function AddStageHere({ after }: { after: ListPosition }) {
-	const dispatch = useDispatch();
+/** The list isn't drawn again when a stage changes, only the stage is. */
+const ListedCard = memo(function ListedCard({ id, position }: { id: number; position: ListPosition }) {
+	const card = useSelector(state => state.cards.find(card => card.id === id));
+	const sortable = useSortable({ id });
+	const { setNodeRef, transform, transition, isDragging } = sortable;
 	return (
-		<IconButton aria-label="Add stage" title="Add stage" onClick={() => dispatch(addStageAfter(after))}>
-			<Icon glyph="PlusWithCircle" />
-		</IconButton>
+		<li
+			ref={setNodeRef}
+			className={cx(itemStyle, isDragging && draggedStyle)}
+			style={{ transform: CSS.Translate.toString(transform), transition }}
+			data-card-id={id}
+		>
+			{card?.type === 'stage' && <StageCard card={card} position={position} sortable={sortable} />}
+			{card?.type === 'wizard' && <WizardCard card={card} position={position} sortable={sortable} />}
+		</li>
 	);
 });
 
-/** Leads the user to a stage that is new, and to the place of one that is gone. */
+const gapStyle = css({
+	display: 'grid',
+	placeItems: 'center',
+	boxSizing: 'border-box',
+	minHeight: spacing[400],
+	padding: spacing[100],
+});
+const markStyle = css({ width: '100%', height: 2, backgroundColor: palette.blue.base });
+
+/** The place between two cards, where a task from the panel can be dropped. */
+const Gap = memo(function Gap({ after, hasButton = false }: { after: ListPosition; hasButton?: boolean }) {
+	const dispatch = useDispatch();
+	const isUseCaseDragged = useDndContext().active?.data.current?.useCase !== undefined;
+	const { setNodeRef, isOver } = useDroppable({ id: getZoneId(after), disabled: !isUseCaseDragged });
+	return (
+		<li ref={setNodeRef} className={gapStyle}>
+			{isOver ? (
+				<div className={markStyle} />
+			) : (
+				hasButton && (
+					<IconButton aria-label="Add stage" title="Add stage" onClick={() => dispatch(addStageAfter(after))}>
+						<Icon glyph="PlusWithCircle" />
+					</IconButton>
+				)
+			)}
+		</li>
+	);
+});
+
+/** Leads the user to a card that is new, and to the place of one that is gone. */
 function useFocusOnChange(list: RefObject<HTMLDivElement | null>, ids: readonly number[]) {
+	const { getState } = useStore();
 	const known = useRef(ids);
 	useEffect(() => {
 		const previous = known.current;
 		known.current = ids;
+		// In focus mode they see none of this.
+		if (getState().focusMode.id !== null) return;
 		const added = ids.filter(id => !previous.includes(id));
 		const removed = previous.findIndex(id => !ids.includes(id));
 		const find = (selector: string) => list.current?.querySelector<HTMLElement>(selector);
-		if (added.length === 1 && removed < 0) {
+		if (added.length === 1) {
 			const card = find(`[data-card-id="${added[0]}"]`);
 			card?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-			card?.querySelector<HTMLElement>('[role=combobox] input')?.focus({ preventScroll: true });
-		} else if (added.length === 0 && removed >= 0) {
+			const form = card?.querySelector('[data-wizard-form]');
+			const first = form ? 'input, select, textarea, button' : '[role=combobox] input';
+			(form ?? card)?.querySelector<HTMLElement>(first)?.focus({ preventScroll: true });
+		} else if (added.length === 0 && removed >= 0 && document.activeElement === document.body) {
 			const next = ids[Math.min(removed, ids.length - 1)];
 			(find(`[data-card-id="${next}"] [data-handle]`) ?? find('[data-add-stage]'))?.focus();
 		}
-	}, [list, ids]);
-}
-
-/** What screen readers say while a card is moved. */
-function createAnnouncements(ids: readonly number[]): Announcements {
-	const placeOf = (id: UniqueIdentifier) => `${ids.indexOf(Number(id)) + 1} of ${ids.length}`;
-	return {
-		onDragStart: ({ active }) => `Picked up the stage at position ${placeOf(active.id)}.`,
-		onDragOver: ({ over }) => (over ? `The stage is at position ${placeOf(over.id)}.` : undefined),
-		onDragEnd: ({ over }) => (over ? `The stage was dropped at position ${placeOf(over.id)}.` : undefined),
-		onDragCancel: () => 'The stage is where it was.',
-	};
+	}, [list, ids, getState]);
 }

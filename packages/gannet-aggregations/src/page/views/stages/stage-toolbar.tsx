@@ -1,4 +1,3 @@
-import type { useSortable } from '@dnd-kit/sortable';
 import {
 	Body,
 	css,
@@ -10,13 +9,15 @@ import {
 	palette,
 	spacing,
 	Toggle,
-	useFocusRing,
 } from '@gannet/gannet-components/page';
 import { setAllExpanded } from '@gannet/gannet-crud/views';
-import { type MouseEvent, useCallback, useState } from 'react';
+import { useCallback, useState } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
+import { openFocusMode } from '../../state/focus-mode';
 import { addStageAfter, changeStageOperator, removeStage, setStageDisabled } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
+import { StageInsight } from '../stage-insight';
+import { DragHandle, getDragListeners, type Sortable } from './dragging';
 import { StageOperatorSelect } from './stage-operator-select';
 
 const { red, yellow } = palette;
@@ -31,7 +32,6 @@ const stripStyle = css({
 });
 const warningStyle = css({ borderColor: yellow.base });
 const errorStyle = css({ borderColor: red.base });
-const handleStyle = css({ flex: 'none', borderRadius: 4, outline: 'none', fontWeight: 'bold' });
 const statusStyle = css({
 	flex: '1 1 0',
 	minWidth: 0,
@@ -44,18 +44,14 @@ const statusStyle = css({
 interface StageToolbarProps {
 	card: StageItem;
 	position: ListPosition;
-	sortable: ReturnType<typeof useSortable>;
+	sortable: Sortable;
 	/** Told after the user has chosen another one, with the body that it begins with. */
 	onOperatorChange: (template?: string) => void;
 }
 
-const controls = 'button, input, a, [role=combobox], [role=menu], [role=listbox]';
-
 export function StageToolbar({ card, position, sortable, onOperatorChange }: StageToolbarProps) {
 	const dispatch = aggregationsStore.useDispatch();
-	const focusRing = useFocusRing();
 	const { id, idxInPipeline, stageOperator, value, syntaxError, serverError, disabled, collapsed } = card;
-	const { attributes, listeners, setActivatorNodeRef } = sortable;
 	const changeOperator = useCallback(
 		(operator: string) => onOperatorChange(dispatch(changeStageOperator(id, operator))),
 		[dispatch, id, onOperatorChange],
@@ -65,14 +61,8 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 	const collapsedText = 'A sample of the aggregated results from this stage will be shown below.';
 	const hasSyntaxError = syntaxError !== null && stageOperator !== '' && value !== '';
 	return (
-		// biome-ignore lint/a11y/noStaticElementInteractions: the keyboard moves the card by the handle inside
 		<div
-			{...listeners}
-			// What is done to a control, or to a menu that it has opened, doesn't move the card.
-			onMouseDown={(event: MouseEvent<HTMLElement>) => {
-				const target = event.target as Element;
-				if (event.currentTarget.contains(target) && !target.closest(controls)) listeners?.onMouseDown?.(event);
-			}}
+			{...getDragListeners(sortable)}
 			className={cx(stripStyle, !collapsed && hasSyntaxError && warningStyle, !collapsed && serverError && errorStyle)}
 			data-testid="stage-toolbar"
 		>
@@ -90,16 +80,7 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 			>
 				<Icon glyph={collapsed ? 'ChevronRight' : 'ChevronDown'} />
 			</IconButton>
-			<Body
-				as="span"
-				{...attributes}
-				{...focusRing}
-				ref={setActivatorNodeRef}
-				data-handle
-				className={cx(focusRing.className, handleStyle)}
-			>
-				Stage {idxInPipeline + 1}
-			</Body>
+			<DragHandle sortable={sortable}>Stage {idxInPipeline + 1}</DragHandle>
 			<StageOperatorSelect value={stageOperator} disabled={disabled} onChange={changeOperator} />
 			<Toggle
 				size="xsmall"
@@ -111,6 +92,14 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 			<Body className={statusStyle}>
 				{disabled ? 'Stage disabled. Results not passed in the pipeline.' : collapsed && collapsedText}
 			</Body>
+			<StageInsight card={card} />
+			<IconButton
+				aria-label="Open stage in focus mode"
+				title="Open stage in focus mode"
+				onClick={() => dispatch(openFocusMode(id))}
+			>
+				<Icon glyph="FullScreenEnter" />
+			</IconButton>
 			<StageMenu card={card} position={position} />
 		</div>
 	);

@@ -1,0 +1,92 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { useCases } from '../wizard/use-cases';
+import { changePipelineMode } from './pipeline-mode';
+import { createNewPipeline, loadPipelines, openPipeline, savePipeline } from './saved-pipelines';
+import { addStageAfter, changeStageValue, moveCardTo, removeStage } from './stage-editor';
+import { createTab } from './test-tab';
+import { addWizardAfter, applyWizard, removeWizard } from './wizard';
+
+test('the pipeline has the stages of the list in their order, whatever forms stand between them', () => {
+	const edits = fc.array(fc.record({ kind: fc.nat(5), at: fc.nat(9), other: fc.nat(9) }), { maxLength: 30 });
+	fc.assert(
+		fc.property(edits, edits => {
+			const { dispatch, getState, getStages, getBuilder } = createTab({
+				pipelineText: '[{ $skip: 1 }, { $limit: 1 }]',
+			});
+			for (const { kind, at, other } of edits) {
+				const { cards } = getState();
+				const { length } = cards;
+				const { id } = cards[at % (length || 1)] ?? { id: 0 };
+				if (kind === 0) dispatch(addStageAfter((at % (length + 1)) - 1));
+				if (kind === 1) dispatch(addWizardAfter(useCases[0], (at % (length + 1)) - 1));
+				if (kind === 2) dispatch(applyWizard(id, '{ "a": 1 }'));
+				if (kind === 3) dispatch(removeWizard(id));
+				if (kind === 4) dispatch(removeStage(id));
+				if (kind === 5 && length) dispatch(moveCardTo(at % length, other % length));
+				expect(getStages().map(({ id }) => id)).toEqual(getBuilder().stages.map(({ id }) => id));
+				expect(getStages().map(({ idxInPipeline }) => idxInPipeline)).toEqual([...getStages().keys()]);
+			}
+		}),
+	);
+});
+
+const stored = {
+	...{ id: 'b', name: 'Of yesterday, with a long name', namespace: 'shop.orders', autoPreview: true },
+	...{ pipelineText: '[{ $match: {} }]', lastModified: new Date(0) },
+};
+
+test('only what is kept counts as saved', async () => {
+	const { dispatch, getState, getStages, storage, openToast, events } = createTab({ pipelineText: '[{ $limit: 1 }]' });
+	const [{ id }] = getStages();
+	dispatch(changeStageValue(id, '2'));
+	await dispatch(loadPipelines());
+	expect(getState().saved).toMatchObject({ isModified: true, pipelines: [] });
+
+	storage.createOrUpdate.mockRejectedValueOnce(new Error('disk full'));
+	await dispatch(savePipeline('Two'));
+	expect(openToast).toHaveBeenCalledWith(
+		'saved-pipeline-failure',
+		expect.objectContaining({ description: 'disk full' }),
+	);
+	expect(getState().saved).toMatchObject({ name: '', isModified: true });
+
+	const save = dispatch(savePipeline('Two'));
+	dispatch(changeStageValue(id, '3'));
+	await save;
+	expect(storage.createOrUpdate.mock.lastCall?.[1]).toMatchObject({ name: 'Two', pipelineText: '[{ $limit: 2 }]' });
+	expect(getState().saved).toMatchObject({ name: 'Two', isModified: true });
+	await dispatch(savePipeline('Two'));
+	expect(getState().saved.isModified).toBe(false);
+	expect(events).toHaveBeenCalledWith('agg-pipeline-saved', { name: 'Two' });
+
+	const { id: firstId } = getState().saved;
+	await dispatch(savePipeline('Two', true));
+	expect(getState().saved.name).toBe('Two (copy)');
+	expect(getState().saved.id).not.toBe(firstId);
+	dispatch(changePipelineMode('as-text'));
+	expect(getState().saved.isModified).toBe(false);
+});
+
+test('a pipeline that is saved while another one is begun leaves that alone', async () => {
+	const { dispatch, getState } = createTab({ pipelineText: '[{ $limit: 1 }]' });
+	const save = dispatch(savePipeline('Old'));
+	await dispatch(createNewPipeline());
+	await save;
+	expect(getState()).toMatchObject({ saved: { name: '', isModified: false }, cards: [] });
+});
+
+test('a saved pipeline is opened with its settings, and as text when it has errors', async () => {
+	const { dispatch, getState, openToast } = createTab();
+	await dispatch(openPipeline({ ...stored, comments: false, collationString: "{ locale: 'de' }" }));
+	expect(getState()).toMatchObject({
+		pipelineMode: 'builder-ui',
+		cards: [{ stageOperator: '$match' }],
+		options: { comments: false, autoPreview: true, collationString: { value: { locale: 'de' } } },
+		saved: { id: 'b', isModified: false },
+	});
+	await dispatch(openPipeline({ ...stored, pipelineText: '[{ $match: }]' }));
+	expect(getState()).toMatchObject({ pipelineMode: 'as-text', textEditor: { pipelineText: '[{ $match: }]' } });
+	const description = 'Loaded pipeline "Of yesterday, with a…" contains syntax errors';
+	expect(openToast).toHaveBeenCalledWith('restore-pipeline-with-errors', expect.objectContaining({ description }));
+});

@@ -1,0 +1,116 @@
+import { css, HorizontalRule, Link, Modal, rafraf, spacing } from '@gannet/gannet-components/page';
+import type { EditorHandle } from '@gannet/gannet-editor/page';
+import { useCallback, useEffect, useRef } from 'react';
+import { getStageDocsLink, stagesDocsLink } from '../../pipeline/stage-docs';
+import { isStageItem, type StageItem } from '../../state/cards';
+import { closeFocusMode } from '../../state/focus-mode';
+import { changeStageOperator } from '../../state/stage-editor';
+import { aggregationsStore } from '../../state/store';
+import { ResizableColumn } from '../resizable-column';
+import { StageEditor } from '../stages/stage-editor';
+import { StageOperatorSelect } from '../stages/stage-operator-select';
+import { StageInput, StageOutput } from './focus-panes';
+import { FocusToolbar } from './focus-toolbar';
+
+const { useDispatch, useSelector } = aggregationsStore;
+
+const dialogStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	gap: spacing[200],
+	boxSizing: 'border-box',
+	height: '100%',
+	padding: spacing[400],
+});
+const bodyStyle = css({ position: 'relative', flex: 1, display: 'flex', minHeight: 0 });
+const paneStyle = css({ boxSizing: 'border-box', height: '100%', padding: `0 ${spacing[300]}px`, overflowY: 'auto' });
+const lastPaneStyle = css({ flex: 1, minWidth: 0, padding: `0 ${spacing[300]}px`, overflowY: 'auto' });
+const editorStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[200], height: '100%' });
+const operatorStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[300] });
+const textStyle = css({ flex: 1, minHeight: 0 });
+
+/** One stage in a dialog as large as the window, between what it gets and what it gives. */
+export function FocusMode() {
+	const dispatch = useDispatch();
+	const card = useSelector(({ cards, focusMode }) => cards.find(({ id }) => id === focusMode.id));
+	const autoPreview = useSelector(state => state.options.autoPreview);
+	return (
+		<Modal
+			fullScreen
+			open={isStageItem(card)}
+			setOpen={() => dispatch(closeFocusMode())}
+			aria-label="Stage in focus mode"
+			data-testid="focus-mode"
+		>
+			{isStageItem(card) && (
+				<div className={dialogStyle}>
+					<FocusToolbar card={card} />
+					<HorizontalRule />
+					<div className={bodyStyle}>
+						{autoPreview ? (
+							<>
+								<ResizableColumn initialWidth="25%" minWidth="15%" maxWidth="40%" title="Width of the input">
+									<div className={paneStyle}>
+										<StageInput card={card} />
+									</div>
+								</ResizableColumn>
+								<ResizableColumn initialWidth="50%" minWidth="20%" maxWidth="70%" title="Width of the editor">
+									<div className={paneStyle}>
+										<FocusedEditor key={card.id} card={card} />
+									</div>
+								</ResizableColumn>
+								<div className={lastPaneStyle}>
+									<StageOutput card={card} />
+								</div>
+							</>
+						) : (
+							<div className={lastPaneStyle}>
+								<FocusedEditor key={card.id} card={card} />
+							</div>
+						)}
+					</div>
+				</div>
+			)}
+		</Modal>
+	);
+}
+
+function FocusedEditor({ card }: { card: StageItem }) {
+	const dispatch = useDispatch();
+	const editor = useRef<EditorHandle>(null);
+	const { id, stageOperator, disabled } = card;
+	const container = useRef<HTMLDivElement>(null);
+	const isNew = !stageOperator;
+	// Whoever comes to a stage goes on writing, and begins a new one with its operator.
+	useEffect(
+		() =>
+			rafraf(() => {
+				const first = isNew ? '[role=combobox] input' : '.cm-content';
+				container.current?.querySelector<HTMLElement>(first)?.focus();
+			}),
+		[],
+	);
+	const changeOperator = useCallback(
+		(operator: string) => {
+			const template = dispatch(changeStageOperator(id, operator));
+			rafraf(() => {
+				editor.current?.focus();
+				if (template) editor.current?.applySnippet(template);
+			});
+		},
+		[dispatch, id],
+	);
+	return (
+		<div ref={container} className={editorStyle}>
+			<div className={operatorStyle}>
+				<StageOperatorSelect value={stageOperator} disabled={disabled} onChange={changeOperator} />
+				<Link href={stageOperator ? getStageDocsLink(stageOperator) : stagesDocsLink} target="_blank">
+					Open docs
+				</Link>
+			</div>
+			<div className={textStyle}>
+				<StageEditor ref={editor} card={card} elementId="focus-mode-stage-editor" />
+			</div>
+		</div>
+	);
+}

@@ -1,0 +1,29 @@
+import { useState } from 'react';
+import type { FormResult } from '../../wizard/bodies';
+import type { WizardField } from '../../wizard/fields';
+
+export interface FormProps {
+	/** What the documents have that reach the stage. */
+	fields: readonly WizardField[];
+	/** Told after every choice of the user. */
+	onChange: (result: FormResult) => void;
+}
+
+/** What the user has chosen in a form, and the function that changes some of it. */
+export function useFormState<State extends object>(
+	initial: State,
+	describe: (state: State) => FormResult,
+	onChange: FormProps['onChange'],
+) {
+	const [state, setState] = useState(initial);
+	const change = (changes: Partial<State>) => {
+		const next = { ...state, ...changes };
+		setState(next);
+		onChange(describe(next));
+	};
+	return [state, change] as const;
+}
+
+/** Puts an item behind the one at a position. */
+export const insertAfter = <Item>(items: readonly Item[], index: number, item: Item) =>
+	items.toSpliced(index + 1, 0, item);
