@@ -37,7 +37,11 @@ const CollectionPlugin = registerGannetPlugin(
 				{ workspaceTabId, namespace, editViewName, metadata: null, metadataError: null },
 				{ collection, dataService, workspaces },
 			);
-			const { dispatch } = activation.store;
+			const { dispatch, getState } = activation.store;
+			// Of a view: whoever edits its pipeline in this tab begins with the latest one.
+			on(collection, 'change:pipeline', () => {
+				if (getState().metadata) dispatch(fetchMetadata());
+			});
 			for (const [event, name] of Object.entries(subtabsByEvent) as [keyof TabEvents, CollectionSubtab][]) {
 				on(localAppRegistry, event, () => dispatch(selectCollectionSubtab(name)));
 			}
