@@ -71,7 +71,7 @@ class Printer {
 			case BSONType.double: {
 				const value = reader.view.getFloat64(reader.take(8, end), true);
 				if (format !== 'canonical' && Number.isFinite(value) && !Object.is(value, -0)) writer.utf8(plainDouble(value));
-				else this.json(serialize(new Double(value), { relaxed: false }), depth);
+				else this.wrap('$numberDouble', `"${serialize(new Double(value), { relaxed: false }).$numberDouble}"`, depth);
 				break;
 			}
 			case BSONType.long: {
