@@ -16,6 +16,7 @@ import {
 	Timestamp,
 	UUID,
 } from '@gannet/bson';
+import { jsonValue, sample } from 'fast-check';
 import { afterAll, expect, test } from 'vitest';
 import { compileObject, type DriverQuery, loadTranspiler, type OutputLanguage } from '..';
 
@@ -128,7 +129,7 @@ async function run(language: OutputLanguage, query: DriverQuery): Promise<unknow
 	);
 	const lines = String(outputs.at(-1)).trim().split('\n');
 	const text = language === 'rust' ? `[${lines.filter(line => line[0] === '[').join(',')}]` : String(lines.at(-1));
-	const exact = text.replace(/(?<=[:[,])-?\d{16,}(?=[\],}])/g, '"$&"');
+	const exact = text.replace(/(?<=[:[,])-?\d{16,19}(?=[\],}])/g, '"$&"');
 	const calls: [string, unknown][] = JSON.parse(exact, (key, value) =>
 		key === '$date' && Array.isArray(value) ? Date.parse(value[0]) : value,
 	);
@@ -180,7 +181,14 @@ const values = `{
 	others: [null, undefined, true, false, {}, [], [null], [[]], { '0': 'a' }, { __proto__: 1, constructor: 2, 'a.b': 3, class: 4 }]
 }`;
 const keys = Object.fromEntries(texts.filter(text => !text.includes('\0')).map(text => [text, text]));
-const filter = `{ texts: ${JSON.stringify(texts)}, keys: ${JSON.stringify(keys)}, values: ${values} }`;
+/**
+ * Any documents and lists, the same in each run. PHP has no keys that begin with a NUL, and Mono rounds the smallest
+ * numbers.
+ */
+const others = JSON.stringify(sample(jsonValue({ stringUnit: 'binary' }), { seed: 35, numRuns: 60 }), (_key, value) =>
+	typeof value === 'number' && Math.abs(value) < 1e-300 ? 0 : value,
+).replaceAll('\\u0000', '');
+const filter = `{ others: ${others}, texts: ${JSON.stringify(texts)}, keys: ${JSON.stringify(keys)}, values: ${values} }`;
 const options = { uri: `veltodb://a:b@localhost/?${texts[0]}${texts[3]}`, database: texts[3], collection: texts[1] };
 
 test.for(Object.entries(languages))(

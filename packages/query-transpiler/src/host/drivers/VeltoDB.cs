@@ -59,7 +59,7 @@ namespace VeltoDB
             if (value is bool) return (bool)value ? "true" : "false";
             if (value is DateTime) return "{\"$date\":" + new DateTimeOffset((DateTime)value).ToUnixTimeMilliseconds() + "}";
             if (value is Value) return "{\"$" + value.GetType().Name + "\":" + Text(((Value)value).Args) + "}";
-            if (value is double) return ((double)value).ToString("R", CultureInfo.InvariantCulture);
+            if (value is double) return ((double)value).ToString("G17", CultureInfo.InvariantCulture);
             var document = value as Document;
             if (document != null)
                 return "{" + string.Join(",", document.Members.Select(member => Text(member.Key) + ":" + Text(member.Value))) + "}";
