@@ -26,7 +26,13 @@ test('the user finds collections through their databases, in two tabs', async ()
 	await card('open_orders').getByText('View on:').waitFor();
 	await card('open_orders').click();
 	await window.getByText('READ-ONLY').waitFor();
+	await window.getByRole('menuitem', { name: 'Collection' }).click();
+	expect(await window.getByRole('menu').getByRole('menuitem').allTextContents()).toEqual(['Export Collection']);
+	await window.keyboard.press('Escape');
 	expect(await tabs.allTextContents()).toEqual(['orders', 'open_orders']);
 	await tabs.first().click();
 	await window.getByText('READ-ONLY').waitFor({ state: 'detached' });
+	await window.mouse.move(800, 600);
+	await breadcrumbs.getByRole('button', { name: 'shop' }).click();
+	await window.getByRole('menuitem', { name: 'Collection' }).waitFor({ state: 'detached' });
 });
