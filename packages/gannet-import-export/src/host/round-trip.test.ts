@@ -1,0 +1,95 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { remote, serve } from '@gannet/ferrule-ipc';
+import { exporterName, importerName } from '@gannet/gannet-import-export';
+import { setApplicationFacts } from '@gannet/gannet-utils';
+import { type Deployment, startDemoDeployment } from '@gannet/test-deployment/host';
+import { createTestWindow } from '@gannet/veltodb-data-service/host';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { FileFormat } from '../importer';
+import { createExporter, createImporter } from '.';
+
+let deployment: Deployment;
+let folder: string;
+beforeEach(async () => {
+	deployment = await startDemoDeployment();
+	folder = await mkdtemp(join(tmpdir(), 'gannet-round-trip-'));
+	setApplicationFacts({ name: 'Gannet', storagePath: folder });
+});
+afterEach(async () => {
+	setApplicationFacts({});
+	await deployment.close();
+	await rm(folder, { recursive: true });
+});
+
+async function open() {
+	const { page, host, dataServices, connectTo } = createTestWindow();
+	serve(page, importerName, createImporter(dataServices));
+	serve(page, exporterName, createExporter(dataServices));
+	const { id: dataServiceId } = await connectTo(deployment.connectionString);
+	const importer = remote(host, importerName);
+	const importFile = (fileName: string, format: FileFormat, signal = new AbortController().signal) =>
+		importer.importFile(
+			{
+				...{ dataServiceId, ns: 'examples.copies', fileName, format },
+				...{ stopOnErrors: false, ignoreEmptyStrings: true, fieldTypes: new Map() },
+			},
+			{ signal, onStart() {}, onProgress() {} },
+		);
+	return { dataServiceId, importFile, exporter: remote(host, exporterName) };
+}
+
+const read = async (find: string) =>
+	(await deployment.run('examples', { find, batchSize: 1000 })).cursor.firstBatch as unknown[];
+
+test('canonical JSON keeps every value of every type', async () => {
+	const { dataServiceId, importFile, exporter } = await open();
+	const filePath = join(folder, 'types.json');
+	const result = await exporter.exportDocuments(
+		{
+			...{ dataServiceId, ns: 'examples.types', query: {}, filePath },
+			format: { fileType: 'json', jsonFormatVariant: 'canonical' },
+		},
+		{ signal: new AbortController().signal, onStart() {}, onProgress() {} },
+	);
+	const documents = await read('types');
+	expect(result).toEqual({ docsWritten: documents.length, aborted: false });
+	const outcome = await importFile(filePath, { fileType: 'json', isMultiline: false });
+	expect(outcome).toMatchObject({ docsWritten: documents.length, errorCount: 0 });
+	expect(await read('copies')).toEqual(documents);
+});
+
+test('documents that the server refuses are told, and an import can be stopped while it writes', async () => {
+	const { importFile } = await open();
+	const fileName = join(folder, 'lines.json');
+	const lines = Array.from({ length: 2500 }, (_, index) => `{"_id":${index % 1200}}`);
+	await writeFile(fileName, lines.join('\n'));
+	const format: FileFormat = { fileType: 'json', isMultiline: true };
+	const outcome = await importFile(fileName, format);
+	expect(outcome).toMatchObject({ docsProcessed: 2500, docsWritten: 1200, errorCount: 1300 });
+	expect(outcome.firstErrors[0]).toMatchObject({ name: 'WriteError', message: expect.stringContaining('E11000') });
+
+	const controller = new AbortController();
+	const arrived = deployment.record();
+	let goOn = () => {};
+	deployment.disturb('insert', {
+		delay: new Promise<void>(resolve => {
+			goOn = resolve;
+		}),
+	});
+	const stopped = importFile(fileName, format, controller.signal);
+	await expect.poll(() => arrived.some(({ name }) => name === 'insert')).toBe(true);
+	controller.abort();
+	goOn();
+	expect(await stopped).toMatchObject({ aborted: true, docsWritten: 0, errorCount: 1000 });
+});
+
+test('the fields of a query are those of its first documents', async () => {
+	const { dataServiceId, exporter } = await open();
+	const gather = (query: object) =>
+		exporter.gatherFields(dataServiceId, 'shop.orders', query, { signal: new AbortController().signal });
+	expect(await gather({ limit: 0, projection: { status: 1, items: 1 } })).toEqual([
+		...[['_id'], ['items'], ['items', 'price'], ['items', 'product'], ['items', 'quantity'], ['status']],
+	]);
+});
