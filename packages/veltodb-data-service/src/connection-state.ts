@@ -9,6 +9,7 @@ import { getConfiguredKMSProviders } from './kms-providers';
 export class ConnectionState extends Emitter<DataServiceEvents> {
 	#topology: TopologyDescription | null = null;
 	#isWritable = false;
+	#isCSFLEEnabled = true;
 
 	constructor(
 		readonly id: number,
@@ -36,11 +37,13 @@ export class ConnectionState extends Emitter<DataServiceEvents> {
 		return this.getCurrentTopologyType() === 'Sharded';
 	}
 
-	/** In-use encryption needs a library that isn't part of the program: connections that ask for it are refused. */
 	getCSFLEMode(): CSFLEMode {
-		return 'unavailable';
+		if (this.configuredKMSProviders().length === 0) return 'unavailable';
+		return this.#isCSFLEEnabled ? 'enabled' : 'disabled';
 	}
-	setCSFLEEnabled(_enabled: boolean): void {}
+	setCSFLEEnabled(enabled: boolean): void {
+		this.#isCSFLEEnabled = enabled;
+	}
 	configuredKMSProviders(): string[] {
 		return getConfiguredKMSProviders(this.connectionOptions.fleOptions?.autoEncryption);
 	}

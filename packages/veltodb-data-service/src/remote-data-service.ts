@@ -90,6 +90,11 @@ export class RemoteDataService extends OperatedState implements DataService {
 		for (const handler of this.#reauthenticationHandlers) await handler();
 	}
 
+	override setCSFLEEnabled(enabled: boolean): void {
+		super.setCSFLEEnabled(enabled);
+		this.#host.run(this.id, 'setCSFLEEnabled', [enabled]).catch(() => {}); // without a host there is no connection either
+	}
+
 	getUpdatedSecrets() {
 		return this.#host.run(this.id, 'getUpdatedSecrets', []) as ReturnType<DataService['getUpdatedSecrets']>;
 	}

@@ -20,6 +20,15 @@ import type { ChangeStreamOptions, ClientBulkWriteModel, ClientBulkWriteOptions,
 /** How long the servers may take to note that the client leaves. */
 const farewellMS = 1000;
 
+/** Encrypts and decrypts for a client. */
+export interface AutoEncrypter {
+	cryptSharedLibVersionInfo?: Document;
+	/** Tells it which fields of a collection are encrypted. */
+	metadataClient: {
+		db(name: string): { listCollections(filter: Document, options?: Document): AsyncIterable<Document> };
+	};
+}
+
 /** The way to one deployment. Its first operation connects it; once closed it stays so until it is connected again. */
 export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	options: ClientOptions;
@@ -27,7 +36,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	topology?: Topology;
 	closed = false;
 	/** Always absent: automatic encryption needs a library that isn't part of the program. */
-	readonly autoEncrypter?: { cryptSharedLibVersionInfo?: Document };
+	readonly autoEncrypter?: AutoEncrypter;
 	/** Those that haven't ended yet. */
 	readonly sessions = new Set<ClientSession>();
 	readonly serverSessions = new ServerSessionPool(

@@ -141,7 +141,10 @@ test('encryption of fields needs servers that know it', async () => {
 test('a client that encrypts is asked to mark what it decrypts, and its library is logged', async () => {
 	const deployment = await startDeployment();
 	class EncryptingClient extends VeltoClient {
-		override readonly autoEncrypter = { cryptSharedLibVersionInfo: { version: 255n, versionStr: 'library 1' } };
+		override readonly autoEncrypter = {
+			cryptSharedLibVersionInfo: { version: 255n, versionStr: 'library 1' },
+			metadataClient: this,
+		};
 	}
 	const logger = new EventEmitter();
 	const logged: unknown[] = [];

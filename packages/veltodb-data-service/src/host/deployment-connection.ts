@@ -3,7 +3,7 @@ import type { Document } from '@gannet/bson';
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { redactConnectionString } from '@gannet/connection-string';
 import type { TopologyDescription } from '@gannet/data-service-types';
-import type { Collection, TopologyDescription as DriverDescription, VeltoClient } from '@gannet/driver/host';
+import { type Collection, type TopologyDescription as DriverDescription, VeltoClient } from '@gannet/driver/host';
 import type { Logger } from '@gannet/gannet-logging';
 import { isHumanOidcFlow, type RidgelineConnectOptions } from '@gannet/ridgeline-connect/host';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
@@ -11,11 +11,13 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { ConnectionState } from '../connection-state';
 import { getConfiguredKMSProviders } from '../kms-providers';
 import { type ConnectionLog, createConnectionLog, logClientEvents } from './connection-log';
+import { CSFLECollectionTracker } from './csfle-collection-tracker';
 import { type OpenedClient, openClient } from './open-client';
 
 /** Holds the client of a data service, from its connect to its disconnect. */
 export class DeploymentConnection extends ConnectionState {
 	readonly log: ConnectionLog;
+	readonly encryptedCollections: CSFLECollectionTracker;
 	readonly #proxyOptions: ProxyOptions;
 	readonly #logger: Logger;
 	/** From the connect to the disconnect, which ends what still waits for a server or for the user. */
@@ -23,8 +25,18 @@ export class DeploymentConnection extends ConnectionState {
 	#opened?: OpenedClient;
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
 
-	constructor(id: number, connectionOptions: ConnectionOptions, proxyOptions: ProxyOptions, logger: Logger) {
+	readonly #ClientClass: typeof VeltoClient;
+
+	constructor(
+		id: number,
+		connectionOptions: ConnectionOptions,
+		proxyOptions: ProxyOptions,
+		logger: Logger,
+		ClientClass = VeltoClient,
+	) {
 		super(id, connectionOptions);
+		this.encryptedCollections = new CSFLECollectionTracker(connectionOptions.fleOptions?.autoEncryption);
+		this.#ClientClass = ClientClass;
 		this.#proxyOptions = proxyOptions;
 		this.#logger = logger;
 		this.log = createConnectionLog(logger, id);
@@ -36,7 +48,24 @@ export class DeploymentConnection extends ConnectionState {
 
 	get client(): VeltoClient {
 		if (!this.#opened) throw new Error('Client not yet initialized [CRUD]');
-		return this.#opened.client;
+		const { client, encryptingClient } = this.#opened;
+		return (this.getCSFLEMode() === 'enabled' && encryptingClient) || client;
+	}
+
+	override setCSFLEEnabled(enabled: boolean): void {
+		this.log.info(1_001_000_117, 'Setting CSFLE mode', { enabled });
+		super.setCSFLEEnabled(enabled);
+	}
+
+	/** An encrypting client never forgets what it has read of a collection. After a change only a new one knows it. */
+	async renewEncryptingClient(): Promise<void> {
+		const opened = this.#opened;
+		const old = opened?.encryptingClient;
+		if (!old) return;
+		const renewed = await opened.openEncryptingClient();
+		if (this.#opened !== opened || opened.encryptingClient !== old) return renewed.close();
+		opened.encryptingClient = renewed;
+		await old.close();
 	}
 
 	/**
@@ -74,6 +103,7 @@ export class DeploymentConnection extends ConnectionState {
 		try {
 			const stop = signal ? AbortSignal.any([signal, lifetime.signal]) : lifetime.signal;
 			this.#opened = await openClient({
+				ClientClass: this.#ClientClass,
 				connectionOptions,
 				applicationProxy: this.#proxyOptions,
 				signal: stop,
@@ -101,8 +131,10 @@ export class DeploymentConnection extends ConnectionState {
 		this.#lifetime?.abort();
 		this.#lifetime = undefined;
 		const opened = this.#opened;
-		await Promise.allSettled([opened?.client.close(true), opened?.tunnel?.close(), opened?.state.destroy()]);
-		opened?.client.removeAllListeners();
+		const clients = [opened?.client, opened?.encryptingClient];
+		const closing = clients.map(client => client?.close(true));
+		await Promise.allSettled([...closing, opened?.tunnel?.close(), opened?.state.destroy()]);
+		for (const client of clients) client?.removeAllListeners();
 		this.#opened = undefined;
 		this.clear();
 		this.log.info(1_001_000_017, 'Fully closed');
@@ -140,6 +172,7 @@ export class DeploymentConnection extends ConnectionState {
 	#listen(client: VeltoClient): void {
 		const { log } = this;
 		logClientEvents(client, log);
+		this.encryptedCollections.guard(client);
 		client
 			.on('topologyDescriptionChanged', ({ previousDescription, newDescription }) => {
 				const topology = describeTopology(newDescription);

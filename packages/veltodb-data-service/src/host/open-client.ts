@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { redactConnectionString } from '@gannet/connection-string';
-import { VeltoClient, type VeltoClientOptions } from '@gannet/driver/host';
+import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
 import { applicationManifest, makerPage } from '@gannet/gannet-build-settings';
 import {
 	connectVeltoClient,
@@ -18,6 +18,9 @@ import { getTunnelOptions } from './tunnel-options';
 
 export interface OpenedClient {
 	client: VeltoClient;
+	/** When the user has asked for in-use encryption: encrypts what is written, and decrypts what is read. */
+	encryptingClient?: VeltoClient;
+	openEncryptingClient(): Promise<VeltoClient>;
 	/** What further clients of the connection would share. */
 	state: RidgelineConnectionState;
 	/** What the client's connections go through. */
@@ -27,6 +30,7 @@ export interface OpenedClient {
 }
 
 interface OpenOptions {
+	ClientClass: typeof VeltoClient;
 	connectionOptions: ConnectionOptions;
 	/** How the application reaches the network. */
 	applicationProxy: ProxyOptions;
@@ -42,6 +46,7 @@ interface OpenOptions {
  * aborts: no client stays connected, and no tunnel open.
  */
 export async function openClient({
+	ClientClass,
 	connectionOptions,
 	applicationProxy,
 	signal,
@@ -57,10 +62,11 @@ export async function openClient({
 	const stop = AbortSignal.any([signal, tunnelFailure.signal]);
 
 	const clients: VeltoClient[] = [];
+	let isOpening = true;
 	// The connect helper makes several when the first attempt fails.
-	class Client extends VeltoClient {
+	class Client extends ClientClass {
 		constructor(connectionString: string, options: VeltoClientOptions) {
-			stop.throwIfAborted();
+			if (isOpening) stop.throwIfAborted();
 			super(connectionString, options);
 			Object.defineProperty(this, 'options', { enumerable: false }); // they hold secrets, and clients get printed
 			clients.push(this);
@@ -92,16 +98,30 @@ export async function openClient({
 		};
 		const events = new EventEmitter();
 		hookLogger(events, log, 'gannet', uri => redactConnectionString(uri));
-		const opened = await connectVeltoClient(connectionString, options, events, Client);
-		state = opened.state;
-		await runCommand(opened.client.db('admin'), { ping: 1 });
+		const open = async (given: RidgelineConnectOptions) => {
+			const opened = await connectVeltoClient(connectionString, { ...options, ...given }, events, Client);
+			state ??= opened.state;
+			await runCommand(opened.client.db('admin'), { ping: 1 });
+			return opened.client;
+		};
+		const client = await open({ autoEncryption: undefined });
+		const openEncryptingClient = () => open({ parentState: state });
+		const encryptingClient = options.autoEncryption && (await openEncryptingClient());
 		stop.throwIfAborted();
-		return { ...opened, tunnel, options };
+		return {
+			client,
+			encryptingClient,
+			openEncryptingClient,
+			state: state as RidgelineConnectionState,
+			tunnel,
+			options,
+		};
 	} catch (error) {
 		closeAll();
 		state?.destroy().catch(() => {});
 		throw stop.aborted ? stop.reason : withTunnelErrors(error as Error, tunnelErrors);
 	} finally {
+		isOpening = false;
 		stop.removeEventListener('abort', closeAll);
 	}
 }

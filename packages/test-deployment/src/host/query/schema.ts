@@ -1,4 +1,4 @@
-import { BSONRegExp, BSONType, type Document } from '@gannet/bson';
+import { Binary, BSONRegExp, BSONType, type Document } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { keyOf } from './key';
 import { compareNumbers, modulo, toNumber } from './numbers';
@@ -209,6 +209,10 @@ const keywords: Record<string, Keyword> = {
 		const check = compileSchema(schema);
 		return value => (isValid(check, value) ? { reason: 'child expression matched' } : undefined);
 	},
+	encrypt: () => value =>
+		value instanceof Binary && value.subtype === Binary.SUBTYPE_ENCRYPTED
+			? undefined
+			: { reason: 'value was not encrypted' },
 };
 
 const comparison = (value: Numeric) => ({ reason: 'comparison failed', consideredValue: value });

@@ -23,9 +23,12 @@ export const collections = {
 	updateCollection: {
 		logId: 1_001_000_050,
 		describe: withResult(ns => ({ ns })),
-		async run({ client }, ns, flags) {
+		async run(service, ns, flags) {
 			const { database, collection } = new Namespace(ns);
-			return runCommand(client.db(database), { collMod: collection, ...flags }, { readPreference: 'primary' });
+			const command = { collMod: collection, ...flags };
+			const answer = await runCommand(service.client.db(database), command, { readPreference: 'primary' });
+			await service.renewEncryptingClient();
+			return answer;
 		},
 	},
 	renameCollection: {
@@ -45,12 +48,18 @@ export const collections = {
 				.catch((): Document[] => []);
 			const encryptedFields: Document | undefined = entry?.options?.encryptedFields;
 			// With these the driver also drops the collections in which the server keeps what belongs to encrypted fields.
-			return db.dropCollection(name, encryptedFields && { encryptedFields });
+			const isDropped = await db.dropCollection(name, encryptedFields && { encryptedFields });
+			service.encryptedCollections.forget(known => known === ns);
+			return isDropped;
 		},
 	},
 	dropDatabase: {
 		logId: 1_001_000_040,
 		describe: withResult(db => ({ db })),
-		run: async ({ client }, database) => client.db(database).dropDatabase(),
+		async run(service, database) {
+			const isDropped = await service.client.db(database).dropDatabase();
+			service.encryptedCollections.forget(known => known.startsWith(`${database}.`));
+			return isDropped;
+		},
 	},
 } satisfies Partial<OperationTable>;

@@ -141,7 +141,11 @@ async function readCollections(
 	try {
 		const options = { nameOnly, raw: true, ...listingReadPreference(service) };
 		const entries = await service.client.db(database).listCollections(filter, options).toArray();
-		return entries.map(bytes => ({ ...readEntry(bytes as Uint8Array), is_non_existent: false }));
+		return entries.map(bytes => {
+			const entry = readEntry(bytes as Uint8Array);
+			if (!nameOnly) service.encryptedCollections.updateCollectionInfo(`${database}.${entry.name}`, entry);
+			return { ...entry, is_non_existent: false };
+		});
 	} catch (error) {
 		return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
 	}
