@@ -93,26 +93,23 @@ export {
 export { flexRender, getExpandedRowModel, getFilteredRowModel } from '@tanstack/react-table';
 export { lighten, rgba, transparentize } from 'polished';
 export { mergeProps, useId } from 'react-aria';
-export { Breadcrumbs, type BreadcrumbsProps } from './breadcrumbs/breadcrumbs';
-export { BSONValue, BSONValueContainer, type BSONValueProps } from './bson-value/bson-value';
-export {
-	ComboboxWithCustomOption,
-	type ComboboxWithCustomOptionProps,
-} from './combobox-with-custom-option/combobox-with-custom-option';
+export { Breadcrumbs } from './breadcrumbs/breadcrumbs';
+export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
+export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
-export { ContentWithFallback, type ContentWithFallbackProps } from './content-with-fallback/content-with-fallback';
-export { FadeInPlaceholder, type FadeInPlaceholderProps } from './content-with-fallback/fade-in-placeholder';
+export { ContentWithFallback } from './content-with-fallback/content-with-fallback';
+export { FadeInPlaceholder } from './content-with-fallback/fade-in-placeholder';
 export { useContextMenuGroups, useContextMenuItems } from './context-menu/context-menu';
 export { formatDate, useFormattedDate } from './dates/formatted-date';
 export { DocumentList } from './document-editor/document-list';
 export { DrawerAnchor } from './drawer-sections/drawer-anchor';
 export { DrawerContentProvider, useDrawerActions } from './drawer-sections/drawer-content-provider';
 export { DrawerSection, type DrawerSectionProps } from './drawer-sections/drawer-section';
-export { EmptyContent, type EmptyContentProps } from './empty-content/empty-content';
-export { ErrorBoundary, type ErrorBoundaryProps } from './error-boundary/error-boundary';
-export { FeedbackPopover, type FeedbackPopoverProps } from './feedback-popover/feedback-popover';
+export { EmptyContent } from './empty-content/empty-content';
+export { ErrorBoundary } from './error-boundary/error-boundary';
+export { FeedbackPopover } from './feedback-popover/feedback-popover';
 export {
 	createDesktopFileInputBackend,
 	createDummyFileInputBackend,
@@ -162,23 +159,23 @@ export { DropdownMenuButton } from './item-actions/dropdown-menu-button';
 export { ItemActionControls } from './item-actions/item-action-controls';
 export { ItemActionGroup } from './item-actions/item-action-group';
 export { ItemActionMenu } from './item-actions/item-action-menu';
-export { KeylineCard, type KeylineCardProps } from './keyline-card/keyline-card';
-export { ListEditor, type ListEditorProps } from './list-editor/list-editor';
+export { KeylineCard } from './keyline-card/keyline-card';
+export { ListEditor } from './list-editor/list-editor';
 export { LoadingError } from './loading-error/loading-error';
 export { FormModal } from './modals/form-modal';
 export { InfoModal } from './modals/info-modal';
 export { Modal } from './modals/modal';
 export { FooterButton as ModalFooterButton, ModalBody, ModalHeader } from './modals/modal-parts';
-export { type PersistedStateStorage, usePersistedState } from './persisted-state/use-persisted-state';
-export { Placeholder, type PlaceholderProps } from './placeholder/placeholder';
+export { usePersistedState } from './persisted-state/use-persisted-state';
+export { Placeholder } from './placeholder/placeholder';
 export { GannetComponentsProvider } from './provider/provider';
 export { defaultSidebarWidth, ResizableSidebar } from './sidebar/resizable-sidebar';
 export { ResizeDirection, ResizeHandle } from './sidebar/resize-handle';
 export { SignalHooksProvider } from './signal-hooks/signal-hooks';
-export { type SortOption, type SortState, useSortControls } from './sort-controls/sort-controls';
-export { type SortComparator, useSortedItems } from './sort-controls/use-sorted-items';
+export { type SortState, useSortControls } from './sort-controls/sort-controls';
+export { useSortedItems } from './sort-controls/use-sorted-items';
 export { CancelLoader, SpinLoader, SpinLoaderWithLabel } from './spin-loader/spin-loader';
-export { TabNavBar, type TabNavBarProps } from './tab-nav-bar/tab-nav-bar';
+export { TabNavBar } from './tab-nav-bar/tab-nav-bar';
 export { Theme, ThemeProvider, useDarkMode, withDarkMode } from './theme/dark-mode';
 export { RequiredURLSearchParamsProvider, urlWithUtmParams, useRequiredURLSearchParams } from './theme/maker-links';
 export { ToastArea } from './toasts/toast-area';
@@ -194,7 +191,7 @@ export {
 	WorkspaceTab,
 	type WorkspaceTabProps,
 } from './workspace-tabs/workspace-tab';
-export { type WorkspaceTabDescriptor, WorkspaceTabs, type WorkspaceTabsProps } from './workspace-tabs/workspace-tabs';
+export { WorkspaceTabs } from './workspace-tabs/workspace-tabs';
 export { ConfirmationModal } from './wrappers/confirmation-modal';
 export { Icon } from './wrappers/icon';
 export { Button, IconButton, Link } from './wrappers/links';

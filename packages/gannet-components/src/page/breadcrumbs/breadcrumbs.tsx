@@ -6,7 +6,7 @@ import { Link } from '../wrappers/links';
 
 const { gray, green } = palette;
 
-export interface BreadcrumbsProps {
+interface BreadcrumbsProps {
 	/** From the outermost place to the one that is shown. */
 	items: readonly { name: string; onClick: () => void }[];
 	className?: string;

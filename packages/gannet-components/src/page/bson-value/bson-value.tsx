@@ -83,7 +83,7 @@ function TextValue({ type, value }: BSONValueProps) {
 	);
 }
 
-export interface BSONValueProps {
+interface BSONValueProps {
 	/** The name of the value's BSON type. */
 	type: string;
 	value: unknown;

@@ -28,7 +28,7 @@ type Selection =
 			onChange?: (value: string[]) => void;
 	  };
 
-export type ComboboxWithCustomOptionProps<T extends Option> = CommonProps<T> & Selection;
+type ComboboxWithCustomOptionProps<T extends Option> = CommonProps<T> & Selection;
 
 /** A combobox that takes any text, whether there is an option for it or not. */
 export function ComboboxWithCustomOption<T extends Option>({

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 
 type Stage = 'Nothing' | 'Fallback' | 'Content' | 'ContentAnimated';
 
-export interface ContentWithFallbackProps {
+interface ContentWithFallbackProps {
 	isContentReady: boolean;
 	content: (shouldRender: boolean, shouldAnimate: boolean) => ReactNode;
 	fallback: (shouldRender: boolean) => ReactNode;

@@ -2,7 +2,7 @@ import { css, cx, keyframes } from '@gannet/kit/page';
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { ContentWithFallback } from './content-with-fallback';
 
-export interface FadeInPlaceholderProps extends Omit<ComponentPropsWithRef<'div'>, 'content' | 'children'> {
+interface FadeInPlaceholderProps extends Omit<ComponentPropsWithRef<'div'>, 'content' | 'children'> {
 	isContentReady: boolean;
 	content: () => ReactNode;
 	fallback: () => ReactNode;

@@ -4,7 +4,7 @@ import { useDarkMode } from '../theme/dark-mode';
 
 const { green } = palette;
 
-export interface EmptyContentProps {
+interface EmptyContentProps {
 	icon?: ComponentType;
 	title: ReactNode;
 	subTitle: ReactNode;

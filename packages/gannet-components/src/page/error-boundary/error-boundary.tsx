@@ -2,7 +2,7 @@ import { bootRecord } from '@gannet/desktop-runtime';
 import { Banner, css } from '@gannet/kit/page';
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 
-export interface ErrorBoundaryProps {
+interface ErrorBoundaryProps {
 	/** The part of the window that the boundary holds, as the user knows it. */
 	displayName?: string;
 	onError?: (error: Error, info: ErrorInfo) => void;

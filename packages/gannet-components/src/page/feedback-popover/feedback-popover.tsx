@@ -1,7 +1,7 @@
 import { css, type GuideCueProps, GuideCue as PALGuideCue, spacing, TextArea, useDomListener } from '@gannet/kit/page';
 import { type KeyboardEvent, type RefObject, useId, useState } from 'react';
 
-export interface FeedbackPopoverProps
+interface FeedbackPopoverProps
 	extends Omit<GuideCueProps, 'numberOfSteps' | 'currentStep' | 'title' | 'onPrimaryButtonClick' | 'refEl'> {
 	/** Gets the text, or an empty one when the user closes the popover instead. */
 	onSubmitFeedback: (text: string) => void;

@@ -7,7 +7,7 @@ import { useDarkMode } from '../theme/dark-mode';
 
 const { black, gray, white } = palette;
 
-export interface KeylineCardProps extends ComponentPropsWithRef<'div'> {
+interface KeylineCardProps extends ComponentPropsWithRef<'div'> {
 	contentStyle?: 'clickable';
 }
 

@@ -4,7 +4,7 @@ import { useFocusAfterRemoval } from '../interaction/use-focus-after-removal';
 import { Icon } from '../wrappers/icon';
 import { IconButton } from '../wrappers/links';
 
-export interface ListEditorProps<T> {
+interface ListEditorProps<T> {
 	items: readonly T[];
 	renderItem: (item: T, index: number) => ReactNode;
 	/** Asks for an item after the one with this index. */

@@ -1,6 +1,6 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 
-export interface PersistedStateStorage {
+interface PersistedStateStorage {
 	getItem(key: string): string | null | undefined;
 	setItem(key: string, value: string): void;
 }

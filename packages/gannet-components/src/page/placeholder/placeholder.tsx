@@ -4,7 +4,7 @@ import { useDarkMode } from '../theme/dark-mode';
 
 const { gray } = palette;
 
-export interface PlaceholderProps extends ComponentPropsWithRef<'div'> {
+interface PlaceholderProps extends ComponentPropsWithRef<'div'> {
 	/** The bar is as wide as a text of a length between these two. */
 	minChar?: number;
 	maxChar?: number;

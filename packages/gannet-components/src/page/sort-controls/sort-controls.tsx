@@ -3,7 +3,7 @@ import { type ReactElement, useId, useState } from 'react';
 import { Icon } from '../wrappers/icon';
 import { Button } from '../wrappers/links';
 
-export interface SortOption {
+interface SortOption {
 	/** Field of the items to sort by. */
 	name: string;
 	label: string;

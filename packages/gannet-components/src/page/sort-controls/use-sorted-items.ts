@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { SortState } from './sort-controls';
 
 /** Compares two values of a field; the order is given for what must not be turned round. */
-export type SortComparator = (a: never, b: never, order: SortState['order']) => number;
+type SortComparator = (a: never, b: never, order: SortState['order']) => number;
 
 function compareValues(a: unknown, b: unknown): number {
 	if (typeof a === 'string' && typeof b === 'string') return a.localeCompare(b);

@@ -2,7 +2,7 @@ import { css, cx, palette, spacing, Tab, Tabs } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 
-export interface TabNavBarProps {
+interface TabNavBarProps {
 	'aria-label': string;
 	'data-testid'?: string;
 	activeTabIndex: number;

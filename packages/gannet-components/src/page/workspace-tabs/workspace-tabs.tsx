@@ -22,13 +22,13 @@ import type { TabStripProps } from './workspace-tab';
 
 const { gray } = palette;
 
-export interface WorkspaceTabDescriptor {
+interface WorkspaceTabDescriptor {
 	/** Stays the same while the tab is open. */
 	id: string;
 	renderTab: (props: TabStripProps) => ReactElement;
 }
 
-export interface WorkspaceTabsProps {
+interface WorkspaceTabsProps {
 	'aria-label': string;
 	tabs: readonly WorkspaceTabDescriptor[];
 	selectedTabIndex: number;
