@@ -131,7 +131,7 @@ test('writes the fields as a type', () => {
 	};
 	expect(toTypescriptTypeDefinition({ properties })).toBe(`{
   _id?: bson.ObjectId;
-  a b.c?: bson.Int32 | number | string;
+  "a b.c"?: bson.Int32 | number | string;
   d?: string[];
   e?: (bson.Long | number | null)[];
   f?: any;

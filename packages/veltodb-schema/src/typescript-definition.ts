@@ -29,9 +29,13 @@ const typeNames = new Map([
 export function toTypescriptTypeDefinition(schema: JSONSchema, level = 1): string {
 	if (!schema.properties) throw new Error('schema.properties must be defined');
 	const indent = '  '.repeat(level);
-	const members = Object.entries(schema.properties).map(([key, field]) => `${indent}${key}?: ${typeOf(field, level)}`);
+	const members = Object.entries(schema.properties).map(
+		([key, field]) => `${indent}${nameOf(key)}?: ${typeOf(field, level)}`,
+	);
 	return `{\n${members.join(';\n')};\n${'  '.repeat(level - 1)}}`;
 }
+
+const nameOf = (key: string) => (/^[\p{ID_Start}$_][\p{ID_Continue}$]*$/u.test(key) ? key : JSON.stringify(key));
 
 function typeOf(schema: JSONSchema, level: number): string {
 	const kind = schema.bsonType ?? schema.type;

@@ -7,17 +7,21 @@ const record = 'shell-history';
 
 export function createShellHistory(backend: FileBackend = createFileBackend()): ShellHistory {
 	const file = new FileUserData(z.array(z.string()), { subdir: getAppName() ?? '', backend });
-	const load = async () => (await file.readOne(record)) ?? [];
+	const read = async () => (await file.readOne(record)) ?? [];
 	/** Each change begins with what the one before has written. */
 	let last: Promise<unknown> = Promise.resolve();
 	return {
-		load,
+		async load() {
+			await last;
+			return read();
+		},
 		async add(input) {
 			const change = async () => {
-				await file.write(record, [input, ...(await load())].slice(0, maxHistoryLength));
+				await file.write(record, [input, ...(await read())].slice(0, maxHistoryLength));
 			};
-			last = last.then(change, change);
-			await last;
+			const changed = last.then(change);
+			last = changed.catch(() => {});
+			await changed;
 		},
 	};
 }
