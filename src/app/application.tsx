@@ -58,8 +58,8 @@ export async function startApplication(host: Connection): Promise<void> {
 		endpoint.call('gannet:get-window-auto-connect-preferences') as Promise<AutoConnectPreferences>,
 		endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>,
 	]);
-	log.info(veltoLogId(1001000338), 'Main Window', 'Recent version info', versions);
-	log.info(veltoLogId(1001000092), 'Main Window', 'Rendering app container', {
+	log.info(veltoLogId(1_001_000_338), 'Main Window', 'Recent version info', versions);
+	log.info(veltoLogId(1_001_000_092), 'Main Window', 'Rendering app container', {
 		autoConnectEnabled: autoConnect.shouldAutoConnect,
 	});
 	if (isFirstStart) await preferences.ensureDefaultConfigurableUserPreferences();
