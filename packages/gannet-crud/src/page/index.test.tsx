@@ -1,5 +1,6 @@
 import { Double } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
@@ -86,6 +87,32 @@ test('documents of a time series can be copied and cloned, not changed', async (
 	await userEvent.click(card, { button: 'right' });
 	await expect.element(screen.getByRole('menuitem', { name: 'Clone document...' })).toBeVisible();
 	expect(screen.getByRole('menuitem', { name: /^(Edit|Delete) document$/ }).length).toBe(0);
+});
+
+test('files are exported from every collection, and imported where documents can be written', async () => {
+	const opened: unknown[] = [];
+	const events = ['open-import', 'open-export'] as const;
+	for (const name of events) globalAppRegistry.on(name, request => void opened.push(request));
+	const getMenu = async ({ screen }: Awaited<ReturnType<typeof open>>) => {
+		await userEvent.click(screen.getByTestId('documents-toolbar'), { button: 'right', position: { x: 3, y: 3 } });
+		await expect.element(screen.getByRole('menuitem', { name: 'Export query results...' })).toBeVisible();
+		return screen.getByRole('menuitem', { name: 'Import JSON or CSV file' });
+	};
+	const writable = await open(createDataService([]));
+	await writable.screen.getByRole('button', { name: 'Import data' }).click();
+	await (await getMenu(writable)).click();
+	await (await getMenu(writable)).element();
+	await writable.screen.getByRole('menuitem', { name: 'Export full collection...' }).click();
+	expect(opened).toMatchObject([
+		{ namespace: 'shop.orders', origin: 'empty-state' },
+		{ namespace: 'shop.orders', origin: 'crud-toolbar' },
+		{ namespace: 'shop.orders', exportFullCollection: true, query: { filter: {} } },
+	]);
+	await writable.screen.unmount();
+	for (const name of events) globalAppRegistry.removeAllListeners(name);
+
+	const readOnly = await open(createDataService(), { readOnly: true });
+	await expect.element(await getMenu(readOnly)).not.toBeInTheDocument();
 });
 
 test('a query that was applied during a fetch is told to be missing, and a long fetch can be stopped', async () => {

@@ -94,7 +94,7 @@ function PreviewValue({ value }: { value?: string }) {
 }
 
 const headerStyle = css({ display: 'grid', gap: spacing[100], minWidth: 150, fontWeight: 'normal' });
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100] });
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], minHeight: 28 });
 const nameStyle = css({ ...ellipsis(), maxWidth: 200, fontWeight: 'bold' });
 const typeStyle = css({ minWidth: 120 });
 
