@@ -10,7 +10,7 @@ export interface TransferDialogProps {
 /** The others have never been saved. */
 export const isSaved = ({ isBeingCreated, isAutoconnectInfo }: ConnectionItem) => !isBeingCreated && !isAutoconnectInfo;
 
-export const listStyle = css({ maxHeight: '25vh' });
+export const listStyle = css({ maxHeight: '25vh', minHeight: 120, margin: `${spacing[400]}px 0` });
 
 export function ConnectionsFilePicker({
 	label,

@@ -76,6 +76,8 @@ const bodyStyle = css({
 	...textScales.body1,
 	maxHeight: 'calc(100vh - 320px)',
 	overflow: 'auto',
+	// too low for an area that scrolls by itself: the whole dialog does
+	'@media (max-height: 480px)': { maxHeight: 'none' },
 	'&:first-of-type': { paddingTop: spacing[800] },
 });
 const darkBodyStyle = css({ paddingBottom: spacing[400] });
