@@ -35,3 +35,6 @@ export function CollectionTabsProvider({ value, children }: { value: Partial<Col
 }
 
 export const useCollectionTabs = () => useContext(CollectionTabsContext);
+
+/** Whether collections have this sub-tab, for what leads there. */
+export const useHasSubtab = (name: CollectionSubtab) => useCollectionTabs().tabs.some(tab => tab.name === name);

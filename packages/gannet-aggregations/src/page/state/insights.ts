@@ -52,3 +52,11 @@ export const fetchExplainForPipeline =
 			// It is only a hint.
 		}
 	};
+
+/** The events that open a dialog of the Indexes tab. */
+export type IndexDialog = 'open-create-index-modal' | 'open-create-search-index-modal';
+
+export const openIndexDialog =
+	(dialog: IndexDialog): AggregationsThunk =>
+	(_dispatch, _getState, { localAppRegistry }) =>
+		localAppRegistry.emit(dialog);

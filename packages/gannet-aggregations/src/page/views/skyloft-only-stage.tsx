@@ -14,6 +14,7 @@ export const isMissingSkyloftStageSupport = (env: Environment, operator: string,
 
 const panelStyle = css({
 	display: 'grid',
+	alignContent: 'center',
 	justifyItems: 'center',
 	gap: spacing[300],
 	padding: spacing[400],

@@ -10,7 +10,7 @@ export interface InsightSignal {
 	description: ReactNode;
 	learnMoreLink: string;
 	learnMoreLabel?: string;
-	/** With it there is something to do about it: a link, or what the owner does at the click. */
+	/** Shown when there is something to do about it: a link, or what the owner does at the click. */
 	primaryActionButtonLabel?: string;
 	primaryActionButtonIcon?: GlyphName;
 	primaryActionButtonLink?: string;

@@ -28,7 +28,7 @@ export function SignalCard({
 }: InsightSignal & { hasMultiSignals: boolean; darkMode?: boolean }) {
 	const theme = useDarkMode(darkMode) ? 'dark' : 'light';
 	const { onSignalLinkClick, onSignalPrimaryActionClick } = useSignalHooks();
-	const { id, primaryActionButtonLink: link, primaryActionButtonIcon: icon } = signal;
+	const { id, primaryActionButtonLink: link, primaryActionButtonIcon: icon, onPrimaryActionButtonClick } = signal;
 	return (
 		<div data-testid="insight-signal-card" data-signal-id={id} className={cx(cardStyle, cardGrounds[theme])}>
 			<div className={cx(titleStyle, !hasMultiSignals && besideCloseButtonStyle)}>{signal.title}</div>
@@ -36,7 +36,7 @@ export function SignalCard({
 				{signal.description}
 			</Body>
 			<div className={actionsStyle}>
-				{signal.primaryActionButtonLabel && (
+				{signal.primaryActionButtonLabel && (link || onPrimaryActionButtonClick) && (
 					<Button
 						size="small"
 						variant={signal.primaryActionButtonVariant ?? 'primaryOutline'}
@@ -46,7 +46,7 @@ export function SignalCard({
 						{...(link && { as: 'a', href: link, target: '_blank' })}
 						onClick={event => {
 							onSignalPrimaryActionClick(id);
-							signal.onPrimaryActionButtonClick?.(event);
+							onPrimaryActionButtonClick?.(event);
 						}}
 					>
 						{signal.primaryActionButtonLabel}

@@ -17,7 +17,7 @@ import { useState } from 'react';
 import { isStageItem, type StageItem } from '../../state/cards';
 import { addStageAfter, setStageDisabled } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
-import { StageInsight } from '../stage-insight';
+import { StageInsight } from '../insights';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -59,20 +59,7 @@ export function FocusToolbar({ card }: { card: StageItem }) {
 	const toggleLabel = disabled ? 'Enable stage' : 'Disable stage';
 	return (
 		<div className={toolbarStyle} data-testid="focus-mode-toolbar">
-			<Tooltip
-				enabled={previous !== undefined}
-				trigger={
-					<Button
-						size="small"
-						aria-label="Edit previous stage"
-						leftGlyph={<Icon glyph="ChevronLeft" />}
-						disabled={!previous}
-						onClick={() => select(previous)}
-					/>
-				}
-			>
-				Go to previous stage {formatHotkey(hotkeys.previous)}
-			</Tooltip>
+			<StepButton direction="previous" isPossible={previous !== undefined} onClick={() => select(previous)} />
 			<Select
 				className={selectStyle}
 				size="small"
@@ -87,20 +74,7 @@ export function FocusToolbar({ card }: { card: StageItem }) {
 					</Option>
 				))}
 			</Select>
-			<Tooltip
-				enabled={next !== undefined}
-				trigger={
-					<Button
-						size="small"
-						aria-label="Edit next stage"
-						leftGlyph={<Icon glyph="ChevronRight" />}
-						disabled={!next}
-						onClick={() => select(next)}
-					/>
-				}
-			>
-				Go to next stage {formatHotkey(hotkeys.next)}
-			</Tooltip>
+			<StepButton direction="next" isPossible={next !== undefined} onClick={() => select(next)} />
 			<Overline>{disabled ? 'Disabled' : 'Enabled'}</Overline>
 			<Toggle
 				size="xsmall"
@@ -135,3 +109,26 @@ export function FocusToolbar({ card }: { card: StageItem }) {
 		</div>
 	);
 }
+
+interface StepButtonProps {
+	direction: 'previous' | 'next';
+	isPossible: boolean;
+	onClick: () => void;
+}
+
+const StepButton = ({ direction, isPossible, onClick }: StepButtonProps) => (
+	<Tooltip
+		enabled={isPossible}
+		trigger={
+			<Button
+				size="small"
+				aria-label={`Edit ${direction} stage`}
+				leftGlyph={<Icon glyph={direction === 'next' ? 'ChevronRight' : 'ChevronLeft'} />}
+				disabled={!isPossible}
+				onClick={onClick}
+			/>
+		}
+	>
+		Go to {direction} stage {formatHotkey(hotkeys[direction])}
+	</Tooltip>
+);

@@ -16,7 +16,7 @@ import type { ListPosition, StageItem } from '../../state/cards';
 import { openFocusMode } from '../../state/focus-mode';
 import { addStageAfter, changeStageOperator, removeStage, setStageDisabled } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
-import { StageInsight } from '../stage-insight';
+import { StageInsight } from '../insights';
 import { DragHandle, getDragListeners, type Sortable } from './dragging';
 import { StageOperatorSelect } from './stage-operator-select';
 

@@ -5,9 +5,7 @@ import {
 	Icon,
 	Link,
 	OptionsToggle,
-	PerformanceSignals,
 	Pipeline,
-	SignalPopover,
 	Stage,
 	spacing,
 	Tooltip,
@@ -22,6 +20,7 @@ import { editPipeline, exportAggregation, runAggregation } from '../../state/res
 import { addStageAfter } from '../../state/stage-editor';
 import { type AggregationsState, aggregationsStore } from '../../state/store';
 import { updateView } from '../../state/update-view';
+import { PipelineInsight } from '../insights';
 import { SavedPipelinesButton } from './saved-pipelines-button';
 
 const { useDispatch, useSelector } = aggregationsStore;
@@ -109,7 +108,7 @@ function PipelineActions() {
 	const isReadOnly = usePreference('readOnly');
 	return (
 		<>
-			<CollectionScanInsight />
+			<PipelineInsight />
 			{editViewName && !isReadOnly && (
 				<Button
 					size="small"
@@ -151,11 +150,4 @@ function PipelineActions() {
 			)}
 		</>
 	);
-}
-
-function CollectionScanInsight() {
-	const isShown = usePreference('showInsights');
-	const isCollectionScan = useSelector(state => state.insights.isCollectionScan);
-	const signal = PerformanceSignals.get('aggregation-executed-without-index');
-	return isShown && isCollectionScan && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
 }

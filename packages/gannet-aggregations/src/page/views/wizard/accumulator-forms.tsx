@@ -1,4 +1,3 @@
-import { ListEditor } from '@gannet/gannet-components/page';
 import { ACCUMULATORS, getFilteredCompletions, type KindPattern } from '@gannet/query-vocabulary';
 import { aggregationsStore } from '../../state/store';
 import {
@@ -10,8 +9,8 @@ import {
 	type SubsetAccumulator,
 	subsetAccumulators,
 } from '../../wizard/bodies';
-import { Choice, CountField, DirectionChoice, FieldCombobox, FieldsCombobox, FormRow } from './form-parts';
-import { type FormProps, insertAfter, useFormState } from './use-form-state';
+import { Choice, CountField, DirectionChoice, FieldCombobox, FieldsCombobox, FormRow, RowList } from './form-parts';
+import { type FormProps, useFormState } from './use-form-state';
 
 /** Which of these the server knows. */
 function useAccumulators(meta: readonly KindPattern[]) {
@@ -38,27 +37,25 @@ export function GroupWithStatisticsForm({ fields, onChange }: FormProps) {
 		onChange,
 	);
 	const options = useAccumulators(['accumulator'])(statistics);
-	const edit = (index: number, changes: Partial<AccumulatorRow>) =>
-		change({ rows: rows.with(index, { ...rows[index], ...changes }) });
 	return (
 		<>
-			<ListEditor
-				items={rows}
-				onAddItem={index => change({ rows: insertAfter(rows, index, newRow) })}
-				onRemoveItem={index => change({ rows: rows.toSpliced(index, 1) })}
-				renderItem={({ accumulator, field }, index) => (
+			<RowList
+				rows={rows}
+				createRow={() => newRow}
+				onChange={rows => change({ rows })}
+				renderRow={({ accumulator, field }, edit, index) => (
 					<FormRow>
 						{index === 0 ? 'Calculate' : 'and'}
 						<Choice
 							label="Select accumulator"
 							options={options}
 							value={accumulator as keyof typeof statistics | ''}
-							onChange={accumulator => edit(index, { accumulator, ...(accumulator === '$count' && { field: '' }) })}
+							onChange={accumulator => edit({ accumulator, ...(accumulator === '$count' && { field: '' }) })}
 						/>
 						{accumulator !== '$count' && (
 							<>
 								of
-								<FieldCombobox fields={fields} value={field} onChange={field => edit(index, { field })} />
+								<FieldCombobox fields={fields} value={field} onChange={field => edit({ field })} />
 							</>
 						)}
 					</FormRow>

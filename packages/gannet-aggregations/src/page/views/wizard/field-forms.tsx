@@ -1,7 +1,6 @@
-import { ListEditor } from '@gannet/gannet-components/page';
 import { describeGroup, describeProjection, describeSort, type Projection, type SortRow } from '../../wizard/bodies';
-import { Choice, DirectionChoice, FieldCombobox, FieldsCombobox, FormRow } from './form-parts';
-import { type FormProps, insertAfter, useFormState } from './use-form-state';
+import { Choice, DirectionChoice, FieldCombobox, FieldsCombobox, FormRow, RowList } from './form-parts';
+import { type FormProps, useFormState } from './use-form-state';
 
 export function ProjectForm({ fields, onChange }: FormProps) {
 	const [{ type, fields: chosen }, change] = useFormState<Projection>(
@@ -26,19 +25,17 @@ const newRow: SortRow = { field: '', direction: 'Asc' };
 
 export function SortForm({ fields, onChange }: FormProps) {
 	const [{ rows }, change] = useFormState({ rows: [newRow] }, ({ rows }) => describeSort(rows), onChange);
-	const edit = (index: number, changes: Partial<SortRow>) =>
-		change({ rows: rows.with(index, { ...rows[index], ...changes }) });
 	return (
-		<ListEditor
-			items={rows}
-			onAddItem={index => change({ rows: insertAfter(rows, index, newRow) })}
-			onRemoveItem={index => change({ rows: rows.toSpliced(index, 1) })}
-			renderItem={({ field, direction }, index) => (
+		<RowList
+			rows={rows}
+			createRow={() => newRow}
+			onChange={rows => change({ rows })}
+			renderRow={({ field, direction }, edit, index) => (
 				<FormRow>
 					{index === 0 ? 'Sort documents by' : 'and'}
-					<FieldCombobox fields={fields} value={field} onChange={field => edit(index, { field })} />
+					<FieldCombobox fields={fields} value={field} onChange={field => edit({ field })} />
 					in
-					<DirectionChoice value={direction} onChange={direction => edit(index, { direction })} />
+					<DirectionChoice value={direction} onChange={direction => edit({ direction })} />
 					order
 				</FormRow>
 			)}

@@ -4,6 +4,7 @@ import {
 	ComboboxWithCustomOption,
 	css,
 	cx,
+	ListEditor,
 	Option,
 	Select,
 	spacing,
@@ -22,6 +23,25 @@ export const FormRow = ({ children }: { children: ReactNode }) => (
 	<Body as="div" className={rowStyle}>
 		{children}
 	</Body>
+);
+
+interface RowListProps<Row> {
+	rows: readonly Row[];
+	createRow: () => Row;
+	onChange: (rows: Row[]) => void;
+	renderRow: (row: Row, edit: (changes: Partial<Row>) => void, index: number) => ReactNode;
+	rowKey?: (row: Row) => number;
+}
+
+/** Rows of the same kind, which the user adds, fills in and removes. */
+export const RowList = <Row extends object>({ rows, createRow, onChange, renderRow, rowKey }: RowListProps<Row>) => (
+	<ListEditor
+		items={rows}
+		itemKey={rowKey}
+		onAddItem={index => onChange(rows.toSpliced(index + 1, 0, createRow()))}
+		onRemoveItem={index => onChange(rows.toSpliced(index, 1))}
+		renderItem={(row, index) => renderRow(row, changes => onChange(rows.with(index, { ...row, ...changes })), index)}
+	/>
 );
 
 const comboboxStyle = css({ flex: '1 1 200px', width: 'auto', maxWidth: 384 });
@@ -174,7 +194,6 @@ export function TextField({ label, placeholder = label, onChange, isNumeric = fa
 				className={isNumeric ? numberStyle : comboboxStyle}
 				sizeVariant="small"
 				aria-labelledby={labelId}
-				title={label}
 				placeholder={placeholder}
 				inputMode={isNumeric ? 'numeric' : undefined}
 				onChange={({ currentTarget }) => onChange(currentTarget.value)}

@@ -4,7 +4,6 @@ import {
 	css,
 	Icon,
 	IconButton,
-	ListEditor,
 	SegmentedControl,
 	SegmentedControlOption,
 	spacing,
@@ -12,8 +11,8 @@ import {
 } from '@gannet/gannet-components/page';
 import { useId } from 'react';
 import { describeMatch, type MatchCondition, type MatchGroup } from '../../wizard/bodies';
-import { Choice, FieldCombobox, FormRow, TextField } from './form-parts';
-import { type FormProps, insertAfter, useFormState } from './use-form-state';
+import { Choice, FieldCombobox, FormRow, RowList, TextField } from './form-parts';
+import { type FormProps, useFormState } from './use-form-state';
 
 let lastId = 0;
 
@@ -84,18 +83,12 @@ function MatchGroupForm({ fields, group, level, onChange, onRemove }: MatchGroup
 				)}
 			</div>
 			<div id={conditionsId}>
-				<ListEditor
-					items={conditions}
-					itemKey={({ id }) => id}
-					onAddItem={index => change({ conditions: insertAfter(conditions, index, createCondition()) })}
-					onRemoveItem={index => change({ conditions: conditions.toSpliced(index, 1) })}
-					renderItem={(condition, index) => (
-						<MatchConditionForm
-							fields={fields}
-							condition={condition}
-							onChange={condition => change({ conditions: conditions.with(index, condition) })}
-						/>
-					)}
+				<RowList
+					rows={conditions}
+					rowKey={({ id }) => id}
+					createRow={createCondition}
+					onChange={conditions => change({ conditions })}
+					renderRow={(condition, edit) => <MatchConditionForm fields={fields} condition={condition} onChange={edit} />}
 				/>
 			</div>
 			{nestedGroups.map((nested, index) => (
@@ -128,12 +121,11 @@ const typeStyle = css({ width: 120 });
 
 interface MatchConditionFormProps extends Pick<FormProps, 'fields'> {
 	condition: MatchCondition;
-	onChange: (condition: MatchCondition) => void;
+	onChange: (changes: Partial<MatchCondition>) => void;
 }
 
-function MatchConditionForm({ fields, condition, onChange }: MatchConditionFormProps) {
+function MatchConditionForm({ fields, condition, onChange: change }: MatchConditionFormProps) {
 	const { field, operator, value, bsonType } = condition;
-	const change = (changes: Partial<MatchCondition>) => onChange({ ...condition, ...changes });
 	return (
 		<FormRow>
 			<FieldCombobox

@@ -23,7 +23,3 @@ export function useFormState<State extends object>(
 	};
 	return [state, change] as const;
 }
-
-/** Puts an item behind the one at a position. */
-export const insertAfter = <Item>(items: readonly Item[], index: number, item: Item) =>
-	items.toSpliced(index + 1, 0, item);
