@@ -91,8 +91,8 @@ test('documents of a time series can be copied and cloned, not changed', async (
 
 test('files are exported from every collection, and imported where documents can be written', async () => {
 	const opened: unknown[] = [];
-	const events = ['open-import', 'open-export'] as const;
-	for (const name of events) globalAppRegistry.on(name, request => void opened.push(request));
+	const note = (request: object) => void opened.push(request);
+	globalAppRegistry.on('open-import', note).on('open-export', note);
 	const getMenu = async ({ screen }: Awaited<ReturnType<typeof open>>) => {
 		await userEvent.click(screen.getByTestId('documents-toolbar'), { button: 'right', position: { x: 3, y: 3 } });
 		await expect.element(screen.getByRole('menuitem', { name: 'Export query results...' })).toBeVisible();
@@ -109,7 +109,7 @@ test('files are exported from every collection, and imported where documents can
 		{ namespace: 'shop.orders', exportFullCollection: true, query: { filter: {} } },
 	]);
 	await writable.screen.unmount();
-	for (const name of events) globalAppRegistry.removeAllListeners(name);
+	globalAppRegistry.removeListener('open-import', note).removeListener('open-export', note);
 
 	const readOnly = await open(createDataService(), { readOnly: true });
 	await expect.element(await getMenu(readOnly)).not.toBeInTheDocument();
