@@ -15,6 +15,7 @@ import {
 	type AutocompleteParameters,
 	type AutocompletionContext,
 	type MethodSignature,
+	type ShellInstanceState,
 	signatures,
 } from '@gannet/shell-api';
 import satisfies from 'semver/functions/satisfies';
@@ -167,4 +168,17 @@ function filterOperators(parameters: AutocompleteParameters, rows: readonly Comp
 	const before = prefix ? line.slice(0, line.lastIndexOf(prefix)) : line;
 	const isKnown = createOperatorFilter(parameters);
 	return rows.filter(row => row.name?.startsWith(prefix) && isKnown(row)).map(({ name }) => before + name);
+}
+
+/** Completes by types. The code for that is large, and loaded here. */
+export async function initNewAutocompleter(instanceState: ShellInstanceState): Promise<Completer> {
+	const { VeltoDBAutocompleter } = await import('@gannet/veltodb-ts-autocomplete');
+	const context = instanceState.getAutocompletionContext();
+	const autocompleter = new VeltoDBAutocompleter({ context });
+	return async line => {
+		const byCommand = await directCommandCompleter(context, line);
+		if (byCommand.length) return [byCommand, line, 'exclusive'];
+		const completions = await autocompleter.autocomplete(line);
+		return [completions.map(({ result }) => result), line];
+	};
 }
