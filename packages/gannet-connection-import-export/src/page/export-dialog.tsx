@@ -1,11 +1,12 @@
 import { useConnectionStorageContext } from '@gannet/connection-storage/page';
 import { useHostService } from '@gannet/gannet-app-registry/page';
-import { Banner, Checkbox, FormFieldContainer, FormModal, openToast, SelectList } from '@gannet/gannet-components/page';
+import { Banner, Checkbox, FormFieldContainer, FormModal, SelectList } from '@gannet/gannet-components/page';
 import { useConnectionsList } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { chosenFilesName } from '@gannet/gannet-user-data';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { ConnectionsFilePicker, isSaved, listStyle, PassphraseInput, type TransferDialogProps } from './fields';
+import { useTransfer } from './use-transfer';
 
 export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDialogProps) {
 	const storage = useConnectionStorageContext();
@@ -21,42 +22,25 @@ export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDial
 	const [passphrase, setPassphrase] = useState('');
 	const [wantsNoSecrets, setWantsNoSecrets] = useState(false);
 	const removeSecrets = wantsNoSecrets || protectConnectionStrings;
-	const [error, setError] = useState<string>();
-	const [inProgress, setInProgress] = useState(false);
+	const { inProgress, error, forgetError, close, run } = useTransfer(onClose, {
+		toastId: 'gannet-connection-import-export--export-succeeded',
+		title: 'Export successful',
+		description: 'Connections successfully exported',
+	});
 	const selectedIds = connectionList.filter(({ selected }) => selected).map(({ id }) => id);
 
-	const closing = useRef(new AbortController());
-	function close() {
-		closing.current.abort();
-		onClose();
-	}
-
-	async function startExport() {
-		const { signal } = closing.current;
-		const options = {
-			passphrase: removeSecrets ? '' : passphrase,
-			filterConnectionIds: selectedIds,
-			trackingProps,
-			removeSecrets,
-		};
-		setInProgress(true);
-		try {
+	const startExport = () =>
+		run(async signal => {
+			const options = {
+				passphrase: removeSecrets ? '' : passphrase,
+				filterConnectionIds: selectedIds,
+				trackingProps,
+				removeSecrets,
+			};
 			const content = await storage.exportConnections({ options, signal });
 			signal.throwIfAborted();
 			await files.writePrivate(filename, content);
-		} catch (error) {
-			setInProgress(false);
-			setError((error as Error).message);
-			return;
-		}
-		if (!signal.aborted) close();
-		openToast('gannet-connection-import-export--export-succeeded', {
-			title: 'Export successful',
-			description: 'Connections successfully exported',
-			variant: 'success',
-			timeout: 5000,
 		});
-	}
 
 	return (
 		<FormModal
@@ -82,7 +66,7 @@ export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDial
 				disabled={inProgress}
 				onChange={path => {
 					setFilename(path);
-					setError(undefined);
+					forgetError();
 				}}
 			/>
 			<FormFieldContainer>

@@ -6,7 +6,6 @@ import {
 	Banner,
 	css,
 	FormModal,
-	openToast,
 	SelectList,
 	spacing,
 	useComplaintAfterPause,
@@ -15,6 +14,7 @@ import { useConnectionActions, useConnectionIds } from '@gannet/gannet-connectio
 import { chosenFilesName } from '@gannet/gannet-user-data';
 import { useEffect, useRef, useState } from 'react';
 import { ConnectionsFilePicker, isSaved, listStyle, PassphraseInput, type TransferDialogProps } from './fields';
+import { useTransfer } from './use-transfer';
 
 /** What is known of the chosen file. */
 interface ReadFile {
@@ -38,42 +38,25 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 	const [passphrase, setPassphrase] = useState('');
 	const [file, setFile] = useReadFile(filename, passphrase, savedIds);
 	const { fileContents, connectionList, passphraseRequired } = file;
-	const [importError, setImportError] = useState<string>();
-	const [inProgress, setInProgress] = useState(false);
+	const transfer = useTransfer(onClose, {
+		toastId: 'gannet-connection-import-export--import-succeeded',
+		title: 'Import successful',
+		description: 'New connections have been added',
+	});
+	const { inProgress } = transfer;
 	const passphraseError = useComplaintAfterPause(passphraseRequired ? file.error : undefined, passphrase);
-	const error = importError ?? (passphraseRequired ? undefined : file.error);
+	const error = transfer.error ?? (passphraseRequired ? undefined : file.error);
 
-	const closing = useRef(new AbortController());
-	function close() {
-		closing.current.abort();
-		onClose();
-	}
-
-	async function startImport() {
-		if (fileContents === undefined) return;
-		const { signal } = closing.current;
-		const ids = connectionList.filter(({ selected }) => selected).map(({ id }) => id);
-		const options = {
-			passphrase,
-			filterConnectionIds: ids,
-			trackingProps: { ...trackingProps, connection_ids: ids },
-		};
-		setInProgress(true);
-		try {
-			await importConnections({ content: fileContents, options, signal });
-		} catch (error) {
-			setInProgress(false);
-			setImportError((error as Error).message);
-			return;
-		}
-		if (!signal.aborted) close();
-		openToast('gannet-connection-import-export--import-succeeded', {
-			title: 'Import successful',
-			description: 'New connections have been added',
-			variant: 'success',
-			timeout: 5000,
+	const startImport = () =>
+		transfer.run(async signal => {
+			const ids = connectionList.filter(({ selected }) => selected).map(({ id }) => id);
+			const options = {
+				passphrase,
+				filterConnectionIds: ids,
+				trackingProps: { ...trackingProps, connection_ids: ids },
+			};
+			await importConnections({ content: fileContents ?? '', options, signal });
 		});
-	}
 
 	const items = connectionList.map(connection => {
 		const isExistingConnection = savedIds.includes(connection.id);
@@ -97,9 +80,9 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 			open
 			title="Import saved connections"
 			submitButtonText="Import"
-			submitDisabled={inProgress || fileContents === undefined || importError !== undefined}
+			submitDisabled={inProgress || fileContents === undefined || transfer.error !== undefined}
 			onSubmit={startImport}
-			onCancel={close}
+			onCancel={transfer.close}
 			data-testid="connection-import-modal"
 		>
 			<ConnectionsFilePicker
@@ -109,7 +92,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 				disabled={inProgress}
 				onChange={path => {
 					setFilename(path);
-					setImportError(undefined);
+					transfer.forgetError();
 					if (path !== filename) setFile(unread);
 				}}
 			/>

@@ -49,44 +49,33 @@ export function AuthenticationTab(props: TabProps) {
 const readMechanism = ({ connectionStringUrl: { searchParams } }: TabProps) =>
 	(searchParams.get('authMechanism') ?? '').toUpperCase();
 
-type CredentialProps = TabProps & { label: string; errorName?: string; optional?: boolean };
-
-const Username = ({
+/** A field for the name or the password with which the user signs in. */
+const Credential = ({
+	kind,
 	label,
 	errorName = '',
 	optional,
 	errors,
 	connectionStringUrl,
 	updateConnectionFormField,
-}: CredentialProps) => (
-	<TextField
-		label={label}
-		optional={optional}
-		value={getConnectionStringUsername(connectionStringUrl)}
-		error={errorMessageByFieldName(errors, errorName)}
-		onChange={username => updateConnectionFormField({ type: 'update-username', username })}
-		data-testid="connection-username-input"
-	/>
-);
-
-const Password = ({
-	label,
-	errorName = '',
-	optional,
-	errors,
-	connectionStringUrl,
-	updateConnectionFormField,
-}: CredentialProps) => (
-	<TextField
-		label={label}
-		type="password"
-		optional={optional}
-		value={getConnectionStringPassword(connectionStringUrl)}
-		error={errorMessageByFieldName(errors, errorName)}
-		onChange={password => updateConnectionFormField({ type: 'update-password', password })}
-		data-testid="connection-password-input"
-	/>
-);
+}: TabProps & { kind: 'username' | 'password'; label: string; errorName?: string; optional?: boolean }) => {
+	const isName = kind === 'username';
+	return (
+		<TextField
+			label={label}
+			type={isName ? undefined : 'password'}
+			optional={optional}
+			value={(isName ? getConnectionStringUsername : getConnectionStringPassword)(connectionStringUrl)}
+			error={errorMessageByFieldName(errors, errorName)}
+			onChange={text =>
+				updateConnectionFormField(
+					isName ? { type: 'update-username', username: text } : { type: 'update-password', password: text },
+				)
+			}
+			data-testid={`connection-${kind}-input`}
+		/>
+	);
+};
 
 /** A field for one of the mechanism's properties. */
 const Property = ({
@@ -116,8 +105,8 @@ function AuthenticationDefault(props: TabProps) {
 	const mechanism = readMechanism(props);
 	return (
 		<>
-			<Username {...props} label="Username" errorName="username" optional />
-			<Password {...props} label="Password" errorName="password" optional />
+			<Credential {...props} kind="username" label="Username" errorName="username" optional />
+			<Credential {...props} kind="password" label="Password" errorName="password" optional />
 			<TextField
 				label="Authentication Database"
 				help={{
@@ -168,7 +157,7 @@ function AuthenticationGSSAPI(props: TabProps) {
 	const hasPassword = wantsPassword || password !== '';
 	return (
 		<>
-			<Username {...props} label="Principal" errorName="kerberosPrincipal" />
+			<Credential {...props} kind="username" label="Principal" errorName="kerberosPrincipal" />
 			<Property {...props} name="SERVICE_NAME" label="Service Name" />
 			<Choices
 				label="Canonicalize Host Name"
@@ -195,22 +184,22 @@ function AuthenticationGSSAPI(props: TabProps) {
 					/>
 				</FormFieldContainer>
 			)}
-			{showKerberosPasswordField && hasPassword && <Password {...props} label="Password" optional />}
+			{showKerberosPasswordField && hasPassword && <Credential {...props} kind="password" label="Password" optional />}
 		</>
 	);
 }
 
 const AuthenticationPlain = (props: TabProps) => (
 	<>
-		<Username {...props} label="Username" errorName="username" />
-		<Password {...props} label="Password" errorName="password" />
+		<Credential {...props} kind="username" label="Username" errorName="username" />
+		<Credential {...props} kind="password" label="Password" errorName="password" />
 	</>
 );
 
 const AuthenticationAWS = (props: TabProps) => (
 	<>
-		<Username {...props} label="AWS Access Key Id" />
-		<Password {...props} label="AWS Secret Access Key" optional />
+		<Credential {...props} kind="username" label="AWS Access Key Id" />
+		<Credential {...props} kind="password" label="AWS Secret Access Key" optional />
 		<Property {...props} name="AWS_SESSION_TOKEN" label="AWS Session Token" type="password" />
 	</>
 );
