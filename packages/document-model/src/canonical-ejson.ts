@@ -13,24 +13,32 @@ export function toCanonicalEJSONString(value: unknown, options: { indent?: numbe
 	return JSON.stringify(tree, null, 'indent' in options ? options.indent : 2);
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: any JSON value
-function makeReadable(members: any) {
-	if (typeof members !== 'object' || members === null) return;
+type JSONRecord = Record<string, unknown>;
+
+function makeReadable(members: unknown) {
+	if (!isRecord(members)) return;
 	for (const key of Object.keys(members)) {
 		const member = members[key];
-		if (typeof member !== 'object' || member === null) continue;
-		const number = readableNumber(member);
+		if (!isRecord(member)) continue;
+		const number = readableNumber(onlyMember(member, '$numberInt') ?? onlyMember(member, '$numberDouble'));
 		if (number !== undefined) {
 			members[key] = number;
 			continue;
 		}
-		const time = Number(member.$date?.$numberLong || Number.NaN);
-		if (time >= 0 && time <= lastReadableTime) member.$date = new Date(time).toISOString();
-		makeReadable(member);
+		const date = onlyMember(member, '$date');
+		const time = isRecord(date) ? readableNumber(onlyMember(date, '$numberLong')) : undefined;
+		if (time !== undefined && time >= 0 && time <= lastReadableTime) member.$date = new Date(time).toISOString();
+		else makeReadable(member);
 	}
 }
 
-function readableNumber({ $numberInt, $numberDouble }: Record<string, unknown>): number | undefined {
-	const number = Number($numberInt || $numberDouble || Number.NaN);
+const isRecord = (value: unknown): value is JSONRecord => typeof value === 'object' && value !== null;
+
+/** Records of the user may have fields with these names, too, beside others or with other values. */
+const onlyMember = (record: JSONRecord, name: string) =>
+	Object.hasOwn(record, name) && Object.keys(record).length === 1 ? record[name] : undefined;
+
+function readableNumber(text: unknown): number | undefined {
+	const number = typeof text === 'string' && text ? Number(text) : Number.NaN;
 	return Number.isFinite(number) && !Object.is(number, -0) ? number : undefined;
 }

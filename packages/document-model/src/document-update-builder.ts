@@ -1,5 +1,6 @@
 import { BSONRegExp } from '@gannet/bson';
 import { isPlainRecord, setField } from '@gannet/gannet-utils';
+import partition from 'lodash/partition';
 import { holdsDecrypted } from './decrypted-keys';
 import type { Document } from './document';
 import type { Element } from './element';
@@ -15,11 +16,12 @@ const AnyRecord = Symbol('AnyRecord');
 
 /** Stands for a list of so many items, whatever they are. */
 class ListOf {
-	readonly size: number;
+	constructor(readonly size: number) {}
+}
 
-	constructor(size: number) {
-		this.size = size;
-	}
+/** Stands for a record of so many fields. */
+export class RecordOf {
+	constructor(readonly size: number) {}
 }
 
 interface PathSegment {
@@ -148,15 +150,21 @@ const isPosition = (name: string) => /^(0|[1-9]\d{0,9})$/.test(name);
 
 /**
  * The server compares a record or a list as a whole, with the order of the fields. Where that isn't known any more, or
- * something inside can't be written as it is there, each member is compared by itself.
+ * something inside can't be written as it is there, each member is compared by itself, and their number: somebody else
+ * may have added one.
  */
 function splitInexact(field: FieldEntry): FieldEntry[] {
 	const { path, value } = field;
 	if (!isInexact(value)) return [field];
 	const isArrayIndex = Array.isArray(value);
-	return Object.entries(value as PlainDocument).flatMap(([key, member]) =>
-		splitInexact({ ...field, path: [...path, { key, isArrayIndex }], value: member }),
-	);
+	const members = Object.entries(value as PlainDocument);
+	const size = isArrayIndex ? new ListOf(members.length) : new RecordOf(members.length);
+	return [
+		{ path, value: size },
+		...members.flatMap(([key, member]) =>
+			splitInexact({ ...field, path: [...path, { key, isArrayIndex }], value: member }),
+		),
+	];
 }
 
 function isInexact(value: unknown): boolean {
@@ -171,20 +179,28 @@ function isInexact(value: unknown): boolean {
 /** A filter for the documents in which the fields have these values. */
 export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: FieldEntry[]): PlainDocument {
 	const fields = values.flatMap(splitInexact);
-	if (needsExpressions(fields)) {
-		const conditions = fields.map(({ path, value }) => {
-			const field = createGetFieldExpr(path);
-			if (value instanceof ListOf) return { $eq: [{ $size: field }, value.size] };
-			if (value === DoesNotExist) return { $eq: [{ $type: field }, 'missing'] };
-			if (value === AnyRecord) return { $eq: [{ $type: field }, 'object'] };
-			if (value === undefined) return { $eq: [{ $type: field }, 'undefined'] };
-			return { $eq: [field, { $literal: value }] };
-		});
-		return { $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
-	}
+	const usesExpressions = needsExpressions(fields);
+	// There is no operator for the number of fields. These expressions are known to all servers.
+	const [expressed, named] = partition(fields, ({ value }) => usesExpressions || value instanceof RecordOf);
 	const query = {};
-	for (const field of fields) setField(query, dottedPath(field), createCondition(field));
-	return query;
+	for (const field of named) setField(query, dottedPath(field), createCondition(field));
+	if (expressed.length === 0) return query;
+	const conditions = expressed.map(({ path, value }) =>
+		createExpression(usesExpressions ? createGetFieldExpr(path) : createPathExpr(path), value),
+	);
+	return { ...query, $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
+}
+
+/** Operators fail on values of other types than theirs, so the type is asked for first. */
+function createExpression(field: unknown, value: unknown): PlainDocument {
+	const isOfType = (type: string) => ({ $eq: [{ $type: field }, type] });
+	if (value instanceof ListOf) return { $cond: [isOfType('array'), { $eq: [{ $size: field }, value.size] }, false] };
+	if (value instanceof RecordOf)
+		return { $cond: [isOfType('object'), { $eq: [{ $size: { $objectToArray: field } }, value.size] }, false] };
+	if (value === DoesNotExist) return isOfType('missing');
+	if (value === AnyRecord) return isOfType('object');
+	if (value === undefined) return isOfType('undefined');
+	return { $eq: [field, { $literal: value }] };
 }
 
 function createCondition({ value, isNoItem }: FieldEntry): unknown {
@@ -215,13 +231,27 @@ export function generateUpdateDoc(fields: FieldEntry[]): PlainDocument | PlainDo
 	return updateDoc;
 }
 
-function createGetFieldExpr(path: PathSegment[]): unknown {
-	return path.reduce<unknown>(
+/** Nothing where the list is gone or has become something else. */
+const createItemExpr = (input: unknown, position: number) => ({
+	$let: {
+		vars: { list: input },
+		in: { $cond: [{ $isArray: ['$$list'] }, { $arrayElemAt: ['$$list', position] }, '$$REMOVE'] },
+	},
+});
+
+const createGetFieldExpr = (path: PathSegment[]) =>
+	path.reduce<unknown>(
 		(input, { key, isArrayIndex }) =>
-			isArrayIndex ? { $arrayElemAt: [input, Number(key)] } : { $getField: { field: { $literal: key }, input } },
+			isArrayIndex ? createItemExpr(input, Number(key)) : { $getField: { field: { $literal: key }, input } },
 		'$$ROOT',
 	);
-}
+
+/** The same for servers before 5.0, where all names can stand in a path. */
+const createPathExpr = (path: PathSegment[]) =>
+	path.reduce<unknown>((input, { key, isArrayIndex }) => {
+		if (isArrayIndex) return createItemExpr(input, Number(key));
+		return typeof input === 'string' ? `${input}.${key}` : { $let: { vars: { record: input }, in: `$$record.${key}` } };
+	}, '$$ROOT');
 
 /** The whole document with the field set or removed. */
 function createSetFieldExpr(path: PathSegment[], newValue: unknown): unknown {

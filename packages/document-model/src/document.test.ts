@@ -196,6 +196,34 @@ test.each<[from: unknown, type: string, result: object]>([
 	expect(element).toMatchObject({ currentType: type, ...result });
 });
 
+test('a change of the type converts what was loaded or typed, and its own type gives that back', () => {
+	const document = new Document({ id, price: new Double(12.75), place: { city: 'Varna' } });
+	for (const element of document.elements) {
+		const original = element.generateObject();
+		for (const type of ['Date', 'Array', 'Int32', 'Object', 'String', element.type]) element.changeType(type);
+		expect(element.generateObject()).toStrictEqual(original);
+		expect(element.isModified()).toBe(false);
+	}
+	const price = at(document, 'price');
+	price.changeType('Int32');
+	// Looking is no change.
+	createElementEditors(price).Int32.start();
+	createElementEditors(price).Int32.complete();
+	price.changeType('Double');
+	expect(price.generateObject()).toEqual(new Double(12.75));
+	price.changeType('Int32');
+	createElementEditors(price).Int32.edit('7');
+	price.changeType('Double');
+	expect(price.generateObject()).toEqual(new Double(7));
+
+	const place = at(document, 'place');
+	place.changeType('Array');
+	place.elements?.lastElement?.edit('typed');
+	place.changeType('Object');
+	place.changeType('Array');
+	expect(place.generateObject()).toEqual(['typed']);
+});
+
 test('a record or list has its elements until another value takes their place', () => {
 	const document = new Document({ text: 'x', record: { a: 'y' } });
 	const text = at(document, 'text');
@@ -254,6 +282,10 @@ test('editors keep what is typed until it is complete', () => {
 	}
 	for (const [type, text, message] of [
 		['Date', 'yesterday', 'yesterday is not in a valid date format'],
+		['Date', '3.2.2026 14:00', '3.2.2026 14:00 is not in a valid date format'],
+		['Date', '2026-02-30', '2026-02-30 is not in a valid date format'],
+		['Int32', '12.75', '12.75 is not a whole number, as a value of the type Int32 has to be'],
+		['Int64', '9007199254740993.5', '9007199254740993.5 is not a whole number, as a value of the type Int64 has to be'],
 		['Double', '1.', 'Please enter at least one digit after the decimal'],
 		['Double', 'abc', 'abc is not a valid double format'],
 		['Int64', '-', "Value '-' is not a valid Int64 value"],
@@ -267,6 +299,10 @@ test('editors keep what is typed until it is complete', () => {
 		expect(editor.value()).toBe(text);
 	}
 	expect([open('Null').editor.value(), open('Null').editor.size()]).toEqual(['null', 4]);
+
+	const at10 = new Document({ date });
+	createElementEditors(at(at10, 'date')).Date.edit('2025-01-01 10:00');
+	expect(at10.generateObject()).toEqual({ date: new Date('2025-01-01T10:00Z') });
 
 	const distant = Document.FromEJSON('{ "date": { "$date": { "$numberLong": "9223372036854775807" } } }');
 	const { Date: editor } = createElementEditors(at(distant, 'date'));
@@ -303,6 +339,8 @@ test('canonical text has the usual numbers and dates as people write them', () =
 			{ $date: { $numberLong: '8640000000000000' } },
 		],
 	});
+	const hostile = { a: { $numberInt: { toString: '1' } }, b: { $date: { $numberLong: { toString: '1' } } } };
+	expect(JSON.parse(toCanonicalEJSONString(hostile))).toEqual(hostile);
 	expect(toCanonicalEJSONString({ a: 1 })).toBe('{\n  "a": 1\n}');
 	expect(toCanonicalEJSONString({ a: 1 }, { indent: undefined })).toBe('{"a":1}');
 	expect(toCanonicalEJSONString(new Int32(1), { indent: 0 })).toBe('{"$numberInt":"1"}');
@@ -320,7 +358,7 @@ test('a document comes back from the JSON view with the types it had', () => {
 	const shown = new Document(original);
 	const edited = Document.FromEJSON(shown.toEJSON());
 	edited.preserveTypes(shown);
-	edited.restoreNumberTypes(shown);
+	edited.restoreValues(shown);
 	shown.apply(edited);
 	expect(shown.generateObject()).toStrictEqual(original);
 	expect(shown.isModified()).toBe(false);
@@ -350,11 +388,17 @@ test.each<[string, original: unknown, text: string, result: unknown]>([
 		`{ "x": { "$oid": "${id.hex}" }, "y": "z" }`,
 		{ x: { $oid: id.hex }, y: 'z' },
 	],
+	[
+		'a neighbour of records that look like other values',
+		{ x: [{ $date: '2020-01-01T10:00' }, { $numberInt: '5' }], z: { $numberInt: '5', unit: 'kg' }, y: 'y' },
+		'{ "x": [{ "$date": "2020-01-01T10:00" }, 5], "z": { "$numberInt": "5", "unit": "kg" }, "y": "z" }',
+		{ x: [{ $date: '2020-01-01T10:00' }, { $numberInt: '5' }], z: { $numberInt: '5', unit: 'kg' }, y: 'z' },
+	],
 ])('%s written in the JSON view', (_, original, text, result) => {
 	const shown = new Document({ a: original });
 	const edited = Document.FromEJSON(`{ "a": ${text} }`);
 	edited.preserveTypes(shown);
-	edited.restoreNumberTypes(shown);
+	edited.restoreValues(shown);
 	shown.apply(edited);
 	expect(shown.generateObject()).toStrictEqual({ a: result });
 });

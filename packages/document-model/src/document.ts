@@ -1,19 +1,21 @@
 import { Binary, EJSON } from '@gannet/bson';
 import { plainText } from '@gannet/bson-type-checker';
 import { Emitter, isPlainRecord } from '@gannet/gannet-utils';
+import isEqual from 'lodash/isEqual';
 import { toCanonicalEJSONString } from './canonical-ejson';
 import {
 	gatherSpecifiedFields,
 	generateUpdateDoc,
 	getQueryForOriginalKeysAndValuesForSpecifiedFields,
 	type QueryOptions,
+	RecordOf,
 	recursivelyGatherFieldsAndValuesForUpdate,
 } from './document-update-builder';
 import { createId, Element, INITIAL_VISIBLE_ELEMENTS } from './element';
 import { ElementList } from './element-list';
 import { type DocumentEventArguments, DocumentEvents, type ElementEventArguments } from './events';
 import { type GenerateOptions, generate } from './generate';
-import { preserveTypes, restoreTypes } from './types-from-text';
+import { preserveTypes, restoreValues } from './types-from-text';
 import { isExpandable } from './values';
 
 type PlainDocument = Record<string, unknown>;
@@ -139,12 +141,17 @@ export class Document extends Emitter<DocumentEventArguments> {
 	 * types that the same fields have there.
 	 */
 	preserveTypes(other: Document) {
-		this.#takeTypes(other, preserveTypes);
+		const before = other.generateObject();
+		this.#changeValues((value, key) => preserveTypes(value, before[key]));
 	}
 
-	/** Does so for whatever didn't change, in lists too. */
-	restoreNumberTypes(other: Document) {
-		this.#takeTypes(other, restoreTypes);
+	/** Gives whatever the user left as it was in the text of `other` the value that it has there. */
+	restoreValues(other: Document) {
+		const before = other.generateObject();
+		const untouched = EJSON.parse(other.toEJSON(), { relaxed: false });
+		this.#changeValues((value, key) =>
+			Object.hasOwn(untouched, key) ? restoreValues(value, before[key], untouched[key]) : value,
+		);
 	}
 
 	generateObject(options?: GenerateOptions): PlainDocument {
@@ -170,6 +177,26 @@ export class Document extends Emitter<DocumentEventArguments> {
 			query: { _id: this.getId(), ...getQueryForOriginalKeysAndValuesForSpecifiedFields(fields) },
 			updateDoc: generateUpdateDoc(newFields),
 		};
+	}
+
+	/** Whether the fields stand in another order than an update of the changed ones would give them. */
+	hasNewOrder(): boolean {
+		const names = Object.keys(this.generateObject());
+		const originals = Object.keys(this.doc).filter(name => names.includes(name));
+		const added = names.filter(name => !Object.hasOwn(this.doc, name)).sort();
+		return !isEqual(names, [...originals, ...added]);
+	}
+
+	/** A query that finds the document only while nobody has changed anything in it. */
+	getQueryForOriginal(options?: QueryOptions): PlainDocument {
+		const { _id, ...others } = this.doc;
+		const alwaysIncludeKeys = Object.keys(others).map(key => [key]);
+		const fields = gatherSpecifiedFields(new Document(this.doc), { ...options, alwaysIncludeKeys });
+		const conditions = getQueryForOriginalKeysAndValuesForSpecifiedFields([
+			{ path: [], value: new RecordOf(Object.keys(this.doc).length) },
+			...fields,
+		]);
+		return { _id, ...conditions };
 	}
 
 	/** A query for the original values of the fields in `alwaysIncludeKeys`. */
@@ -293,13 +320,11 @@ export class Document extends Emitter<DocumentEventArguments> {
 		this.emit(event, ...(args as DocumentEventArguments[Name]));
 	}
 
-	#takeTypes(other: Document, take: (value: unknown, before: unknown) => unknown) {
-		const before = other.generateObject();
+	#changeValues(change: (value: unknown, key: string) => unknown) {
 		for (const element of this.elements) {
-			if (!Object.hasOwn(before, element.currentKey)) continue;
 			const value = element.generateObject();
-			const typed = take(value, before[element.currentKey]);
-			if (typed !== value) element.edit(typed);
+			const changed = change(value, String(element.currentKey));
+			if (changed !== value) element.edit(changed);
 		}
 	}
 

@@ -1,7 +1,7 @@
 import { EJSON } from '@gannet/bson';
 import { BsonTypeCaster, type CastableType, plainText } from '@gannet/bson-type-checker';
 import type { Element } from './element';
-import { castToDate, typeOf } from './values';
+import { castToDate, readTyped, typeOf } from './values';
 
 /** Stands between an input and the element whose value is typed or pasted there. */
 export class StandardEditor {
@@ -66,7 +66,7 @@ abstract class TypedTextEditor extends StandardEditor {
 		super.complete();
 		const { element, valueType } = this;
 		if (element.isCurrentTypeValid() && typeOf(element.currentValue) !== valueType)
-			element.edit(BsonTypeCaster.cast(element.currentValue, valueType));
+			element.edit(readTyped(element.currentValue, valueType));
 	}
 
 	protected override accept(input: unknown) {
@@ -83,11 +83,21 @@ export class Decimal128Editor extends TypedTextEditor {
 	protected readonly valueType = 'Decimal128';
 }
 
-export class Int32Editor extends TypedTextEditor {
+/** A change of the type cuts fractions off. One that is typed is a mistake, or the type is. */
+abstract class IntegerEditor extends TypedTextEditor {
+	protected override check(input: unknown) {
+		super.check(input);
+		const text = plainText(input);
+		if (/\.\d*[1-9]/.test(text) || !Number.isInteger(Number(text)))
+			throw new Error(`${text} is not a whole number, as a value of the type ${this.valueType} has to be`);
+	}
+}
+
+export class Int32Editor extends IntegerEditor {
 	protected readonly valueType = 'Int32';
 }
 
-export class Int64Editor extends TypedTextEditor {
+export class Int64Editor extends IntegerEditor {
 	protected readonly valueType = 'Int64';
 }
 

@@ -14,6 +14,7 @@ import {
 	isExpandable,
 	isInternalFieldKey,
 	type Members,
+	readTyped,
 	toTyped,
 	typeOf,
 } from './values';
@@ -30,6 +31,15 @@ export const createId = () => ++lastId;
 const uneditableTypes = [
 	...['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'RegExp', 'Undefined', 'Null', 'DBRef'],
 ];
+
+/** What was loaded or typed before the type was changed. */
+interface Conversion {
+	value: unknown;
+	type: string;
+	isValid: boolean;
+	/** It is still what came with the document. */
+	isOriginal: boolean;
+}
 
 /**
  * A field of a document or an item of a list, with its original key, value and type beside the current ones. An element
@@ -65,6 +75,8 @@ export class Element extends Emitter<ElementEventArguments> {
 	invalidTypeMessage: string | undefined;
 	expanded = false;
 	maxVisibleElementsCount = INITIAL_VISIBLE_ELEMENTS;
+	/** While the element shows what a change of the type has made of it. */
+	#converted: Conversion | undefined;
 
 	constructor(key: string | number, value: unknown, parent?: Element | Document, added = false) {
 		super();
@@ -219,6 +231,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	}
 
 	edit(value: unknown) {
+		if (!this.#holds(value)) this.#converted = undefined;
 		this.currentType = typeOf(value);
 		if (isExpandable(value)) {
 			this.#replaceElements(value);
@@ -234,6 +247,7 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	/** Keeps a text as it is typed. It becomes a value of the element's type when the editing of it is completed. */
 	editText(text: unknown) {
+		if (!this.#holds(readTyped(text, this.currentType))) this.#converted = undefined;
 		this.currentValue = text;
 		this.setValid();
 		this._bubbleUp('Element::Edited', this);
@@ -244,26 +258,35 @@ export class Element extends Emitter<ElementEventArguments> {
 		this._bubbleUp('Element::Edited', this);
 	}
 
+	/** Converts what was last loaded or typed. Whoever comes back to its type gets it back. */
 	changeType(type: string) {
-		if (type === 'Object' || type === 'Array') {
-			if (this.elements?.isArray !== (type === 'Array')) {
-				this.edit(defaultValueForType(type));
-				this.insertPlaceholder();
-			} else if (this.currentType !== type) {
-				// A change to another type failed and left the elements as they are.
-				this.currentType = type;
-				this.setValid();
-				this._bubbleUp('Element::Edited', this);
-			}
+		if (this.currentType === type && (this.elements || typeOf(this.currentValue) === type)) {
+			if (!this.currentTypeValid) this.setValid();
 			return;
 		}
-		if (this.currentType === type && typeOf(this.currentValue) === type) return;
+		this.#converted ??= {
+			value: this.generateObject(),
+			type: this.currentType,
+			isValid: this.currentTypeValid,
+			isOriginal: !this.#isValueModified(),
+		};
+		const source = this.#converted;
+		if (source.type === type && source.isValid) {
+			this.#giveBack(source);
+			return;
+		}
 		try {
-			const value = this.generateObject();
-			this.edit(type === 'Date' ? castToDate(value) : BsonTypeCaster.cast(value, type));
+			if (type === 'Object' || type === 'Array') {
+				this.edit(defaultValueForType(type));
+				this.insertPlaceholder();
+			} else {
+				this.edit(type === 'Date' ? castToDate(source.value) : BsonTypeCaster.cast(source.value, type));
+			}
 		} catch (error) {
+			this.#giveBack(source);
 			this.setInvalid(this.currentValue, type, (error as Error).message);
 		}
+		this.#converted = source;
 	}
 
 	/** Gives plain numbers the types that the same fields have in `other`. */
@@ -318,12 +341,9 @@ export class Element extends Emitter<ElementEventArguments> {
 		} else {
 			// The position of an item is that of its place in the list, whatever it was at first.
 			if (!this.parent?.elements?.isArray) this.currentKey = this.key;
-			this.currentType = this.type;
-			this.currentValue = this.value;
 			this.removed = false;
-			this.#replaceElements(this.originalExpandableValue);
 		}
-		this.setValid();
+		this.#restoreValue();
 		this._bubbleUp('Element::Reverted', this);
 	}
 
@@ -388,6 +408,8 @@ export class Element extends Emitter<ElementEventArguments> {
 	}
 
 	_bubbleUp<Name extends keyof ElementEventArguments>(event: Name, ...args: ElementEventArguments[Name]) {
+		// What is typed into a new record counts as much as what stood in its place.
+		if (event === 'Element::Edited' && args[0] !== this) this.#converted = undefined;
 		this.emit(event, ...args);
 		this.parent?._bubbleUp(event, ...args);
 	}
@@ -404,6 +426,30 @@ export class Element extends Emitter<ElementEventArguments> {
 		for (const element of this.elements ?? []) element.#announce();
 	}
 
+	#isValueModified(): boolean {
+		const isEdited = this.currentType !== this.type || this.#hasChangedValue();
+		return this.added || isEdited || Boolean(this.elements?.existing.some(element => element.isModified()));
+	}
+
+	#restoreValue() {
+		this.currentType = this.type;
+		this.currentValue = this.value;
+		this.#replaceElements(this.originalExpandableValue);
+		this.#converted = undefined;
+		this.setValid();
+	}
+
+	#giveBack({ value, isOriginal }: Conversion) {
+		if (!isOriginal) return this.edit(value);
+		this.#restoreValue();
+		this._bubbleUp('Element::Edited', this);
+	}
+
+	/** Whether this is the element's value already, perhaps as a text. Of records and lists nobody knows. */
+	#holds(value: unknown): boolean {
+		return !this.elements && this.currentTypeValid && isEqual(this.#finishedValue(), value);
+	}
+
 	#hasChangedValue(): boolean {
 		return !isEqual(this.value, this.#finishedValue());
 	}
@@ -412,7 +458,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	#finishedValue(): unknown {
 		const { currentValue, currentType, currentTypeValid } = this;
 		const isTyped = typeof currentValue === 'string' && currentTypeValid;
-		return isTyped ? BsonTypeCaster.cast(currentValue, currentType) : currentValue;
+		return isTyped ? readTyped(currentValue, currentType) : currentValue;
 	}
 
 	#insertableElements(): ElementList {

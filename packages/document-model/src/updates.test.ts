@@ -94,7 +94,17 @@ test.each<[string, Case]>([
 		{
 			doc: { a: { total: 'x', 2020: ['y'], 2021: [undefined] } },
 			edit: document => at(document, 'a').remove(),
-			query: { 'a.2020': ['y'], 'a.2021.0': { $type: 'undefined', $not: { $type: 'array' } }, 'a.total': just('x') },
+			query: {
+				...{ 'a.2020': ['y'], 'a.2021': { $size: 1 }, 'a.total': just('x') },
+				'a.2021.0': { $type: 'undefined', $not: { $type: 'array' } },
+				$expr: {
+					$cond: [
+						{ $eq: [{ $type: '$$ROOT.a' }, 'object'] },
+						{ $eq: [{ $size: { $objectToArray: '$$ROOT.a' } }, 3] },
+						false,
+					],
+				},
+			},
 			updateDoc: { $unset: { a: true } },
 		},
 	],
@@ -121,7 +131,7 @@ test.each<[string, Case]>([
 		{
 			doc: { a: { b: 'x' } },
 			edit(document) {
-				at(document, 'a').changeType('String');
+				at(document, 'a').edit('text');
 				at(document, 'a').changeType('Object');
 				at(document, 'a').insertEnd('c', 'y');
 			},
@@ -185,7 +195,12 @@ test.each<[string, Case]>([
 			query: {
 				$expr: {
 					$eq: [
-						{ $arrayElemAt: [{ $getField: { field: { $literal: 'a.b' }, input: '$$ROOT' } }, 1] },
+						{
+							$let: {
+								vars: { list: { $getField: { field: { $literal: 'a.b' }, input: '$$ROOT' } } },
+								in: { $cond: [{ $isArray: ['$$list'] }, { $arrayElemAt: ['$$list', 1] }, '$$REMOVE'] },
+							},
+						},
 						{ $literal: 'y' },
 					],
 				},

@@ -45,11 +45,30 @@ export function defaultValueForType(type: string): unknown {
 	}
 }
 
+/** A date as people write it for programs, at least the year. */
+const isoDate = /^([+-]\d{6}|\d{4})(-\d\d(-\d\d)?)?$/;
+const isoTime = /^(\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:\d\d)?$/i;
+
+/** Texts are read alike wherever the user lives: in the order of ISO 8601, and as UTC unless they name a zone. */
+function readDate(text: string): Date {
+	const [day, time] = text.trim().split(/[T ]/i);
+	const [, clock, zone = 'Z'] = isoTime.exec(time) ?? [];
+	const start = new Date(isoDate.test(day) ? day : Number.NaN);
+	// A day that its month doesn't have would be one of the next.
+	const isDay = !Number.isNaN(start.getTime()) && start.toISOString().startsWith(day);
+	if (!isDay || (time !== undefined && !(clock && day.length >= 10))) return new Date(Number.NaN);
+	return time === undefined ? start : new Date(`${day}T${clock}${zone.toUpperCase()}`);
+}
+
 export function castToDate(value: unknown): Date {
-	const date = BsonTypeCaster.cast(value, 'Date');
+	const date = typeof value === 'string' ? readDate(value) : BsonTypeCaster.cast(value, 'Date');
 	if (Number.isNaN(date.getTime())) throw new Error(`${plainText(value)} is not in a valid date format`);
 	return date;
 }
+
+/** What a text becomes that was typed as a value of the type. */
+export const readTyped = (text: unknown, type: string): unknown =>
+	type === 'Date' ? castToDate(text) : BsonTypeCaster.cast(text, type);
 
 /** The field that queryable encryption keeps in documents. */
 export function isInternalFieldKey(key: unknown): boolean {

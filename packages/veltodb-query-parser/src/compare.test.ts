@@ -13,6 +13,8 @@ test.each([
 	[new Int32(5), new Double(5), true],
 	[new Int32(5), 5, true],
 	[new Int32(5), new Long(5), false],
+	[5, new Long(5), true],
+	[1.5, new Decimal128('1.5'), true],
 	[5, new Int32(5), true],
 	[5, 5, undefined],
 	[{ a: 1 }, { a: 1 }, undefined],

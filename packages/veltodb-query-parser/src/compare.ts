@@ -6,12 +6,15 @@ import isEqualWith from 'lodash/isEqualWith';
 /** Whether a BSON value equals another value by its content. Gives nothing where the structure decides. */
 export function bsonValuesEqual(first: unknown, second: unknown): boolean | undefined {
 	if (first instanceof ObjectId) return first.equals(second);
-	if (first instanceof Decimal128 || first instanceof Long)
-		return second !== null && second !== undefined && String(first) === plainText(second);
+	if (first instanceof Decimal128 || first instanceof Long) return hasSameDigits(first, second);
 	// A filter read from text has plain numbers where documents have typed ones.
 	if (first instanceof Int32 || first instanceof Double) return getNumber(second) === first.value;
 	if (second instanceof Int32 || second instanceof Double) return getNumber(first) === second.value;
+	if (second instanceof Decimal128 || second instanceof Long) return hasSameDigits(second, first);
 }
+
+const hasSameDigits = (number: Decimal128 | Long, other: unknown) =>
+	other !== null && other !== undefined && String(number) === plainText(other);
 
 const getNumber = (value: unknown) => (value instanceof Int32 || value instanceof Double ? value.value : value);
 

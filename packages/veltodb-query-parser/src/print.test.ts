@@ -42,7 +42,7 @@ test.each([
 	[new Date('2020-01-01'), "ISODate('2020-01-01T00:00:00.000Z')"],
 	[new Date(Number.NaN), "ISODate('Invalid Date')"],
 	[new Date(253402300800000), 'new Date(253402300800000)'],
-	[/a"\/b/ims, `RegExp("a\\"\\\\/b", 'im')`],
+	[/a"\/b/ims, `RegExp("a\\"\\\\/b", 'ims')`],
 	[new BSONRegExp('a', 'i'), `RegExp("a", 'i')`],
 	[new BSONRegExp('a', 'x'), `BSONRegExp("a", 'x')`],
 	[Object.assign(new BSONRegExp('a'), { options: "'); b('" }), `BSONRegExp("a", '\\'); b(\\'')`],

@@ -38,7 +38,7 @@ function printNumber(value: number): string {
 function printObject(value: object, indent: string, lineStart: string): string {
 	if (value instanceof BSONValue) return printBSONValue(value as AnyBSONValue);
 	if (value instanceof Date) return printDate(value);
-	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gim]/g, ''));
+	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gims]/g, ''));
 	// Its fields stand in an order that a document wouldn't keep.
 	if (value instanceof Map) return `new Map(${printObject([...value], indent, lineStart)})`;
 

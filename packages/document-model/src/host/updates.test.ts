@@ -119,6 +119,27 @@ test.each<[string, PlainDocument, (document: Document) => unknown, PlainDocument
 		document => document.get('tag')?.edit('z'),
 		{ $set: { tag: ['x', 'y'] } },
 	],
+	[
+		'a record to which somebody has added a field, though its order is not known',
+		{ sums: { 2020: 1, total: 1 } },
+		document => document.get('sums')?.edit('none'),
+		{ $set: { 'sums.2021': 5 } },
+	],
+	[
+		'a list with such a record to which somebody has added an item',
+		{ list: [{ 2020: 1, total: 1 }] },
+		document => document.get('list')?.edit('none'),
+		{ $push: { list: 'new' } },
+	],
+	[
+		'such a record in a list, when the list is gone',
+		{ 'a.b': 1, list: [{ 2020: 1, total: 1 }] },
+		document => {
+			document.get('a.b')?.edit('x');
+			document.getChild(['list', 0, 'total'])?.edit('none');
+		},
+		{ $set: { list: 'gone' } },
+	],
 ])('an edit doesn’t find %s', async (_, fields, edit, change) => {
 	const collection = client.db('test').collection('shared');
 	const { insertedId: _id } = await collection.insertOne(fields);
@@ -126,6 +147,6 @@ test.each<[string, PlainDocument, (document: Document) => unknown, PlainDocument
 	edit(document);
 	await collection.updateOne({ _id }, change);
 	const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery();
-	expect(Object.keys(updateDoc)).toEqual(['$set']);
+	expect(Object.keys(updateDoc)).not.toEqual([]);
 	expect(await collection.findOneAndUpdate(query, updateDoc)).toBeNull();
 });

@@ -77,6 +77,18 @@ test('what is typed becomes a value of its type also when the editor just disapp
 	expect(model.generateObject()).toEqual({ at: new Date('2020-02-29') });
 });
 
+test('Ctrl+Z takes back what was typed in the field, and nothing elsewhere', async () => {
+	const model = new DocumentModel({ a: 'x', b: 'y' });
+	await edit(model);
+	await editorOf('a').click();
+	await userEvent.keyboard('{End}1');
+	await editorOf('b').click();
+	await userEvent.keyboard('{End}23{Control>}zzz{/Control}');
+	expect(model.generateObject()).toEqual({ a: 'x1', b: 'y' });
+	await userEvent.keyboard('{Control>}{Shift>}z{/Shift}y{/Control}');
+	expect(model.generateObject()).toEqual({ a: 'x1', b: 'y23' });
+});
+
 test('lines that nobody touched keep their ends', async () => {
 	const model = new DocumentModel({ text: 'a\r\nb\nc\r\nd\re' });
 	await edit(model);
@@ -258,6 +270,12 @@ test('the context menu adds to the query, copies and opens addresses', async () 
 	expect(writeText).toHaveBeenCalledWith('count: 5');
 	await choose('site', 'Open URL in browser');
 	expect(open).toHaveBeenCalledWith('https://a.example', '_blank', 'noopener');
+	await screen.rerender(<Editor value={new DocumentModel({ 'a.b': 1 })} onUpdateQuery={onUpdateQuery} />);
+	await row('a.b').click({ button: 'right' });
+	await expect.element(page.getByRole('menuitem', { name: 'Copy field & value' })).toBeVisible();
+	expect(page.getByRole('menuitem', { name: 'Add to query' }).elements()).toEqual([]);
+	await userEvent.keyboard('{Escape}');
+	await screen.rerender(<Editor {...props} />);
 	await row('ftp').click({ button: 'right' });
 	await expect.element(page.getByRole('menuitem', { name: 'Copy field & value' })).toBeVisible();
 	expect(page.getByRole('menuitem', { name: 'Open URL in browser' }).elements()).toEqual([]);

@@ -10,14 +10,17 @@ export interface QueryProps {
 	getQuery?: () => Record<string, unknown>;
 }
 
-/** The path by which a query finds the element. Positions in lists have no part in it. */
-function elementQueryPath(element: Element): string {
+/**
+ * The path by which a query finds the element, or nothing when a name on the way can't stand in one. Positions in lists
+ * have no part in it.
+ */
+function elementQueryPath(element: Element): string | undefined {
 	const keys: (string | number)[] = [];
 	for (let current = element; current.parent; current = current.parent as Element) {
 		if (current.parent.currentType !== 'Array') keys.unshift(current.currentKey);
 		if (current.parent.isRoot()) break;
 	}
-	return keys.join('.');
+	return keys.some(key => /^(\$|$)|\./.test(String(key))) ? undefined : keys.join('.');
 }
 
 function isHttpUrl(value: unknown): value is string {
@@ -42,8 +45,8 @@ export function useElementMenu(element: Element, { onUpdateQuery, getQuery }: Qu
 				},
 			},
 		];
-		if (onUpdateQuery) {
-			const path = elementQueryPath(element);
+		const path = elementQueryPath(element);
+		if (onUpdateQuery && path !== undefined) {
 			const value = element.generateObject();
 			const query = getQuery?.() ?? {};
 			const isInQuery = Object.hasOwn(query, path) && matchesDistinctValue(query[path], value);

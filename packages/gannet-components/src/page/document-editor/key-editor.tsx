@@ -1,5 +1,6 @@
 import { useEditingFocus } from './editing-focus';
 import { TextEditor } from './text-editor';
+import { countColumns } from './text-width';
 
 interface KeyEditorProps {
 	/** The `uuid` of the key's element. */
@@ -10,7 +11,7 @@ interface KeyEditorProps {
 	onChange: (text: string) => void;
 }
 
-export const keyWidth = (key: string) => `${Math.max(key.length, 1)}.5ch`;
+export const keyWidth = (key: string) => `${Math.max(countColumns(key), 1)}.5ch`;
 
 /** The input for the name of a field. */
 export function KeyEditor({ id, ...key }: KeyEditorProps) {

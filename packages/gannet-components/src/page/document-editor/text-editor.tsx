@@ -1,6 +1,7 @@
 import { css, cx, palette, Tooltip } from '@gannet/kit/page';
 import type { CSSProperties, MouseEvent, Ref, RefObject } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
+import { useOwnUndo } from './use-own-undo';
 
 const { blue, red } = palette;
 
@@ -56,6 +57,7 @@ export function TextEditor({
 }: TextEditorProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const Field = multiline ? 'textarea' : 'input';
+	const { change, onKeyDown } = useOwnUndo(editor, rest.value, onChange);
 	return (
 		<Tooltip
 			darkMode
@@ -86,7 +88,8 @@ export function TextEditor({
 							onBlur?.();
 						}}
 						onClick={stopPropagation}
-						onChange={event => onChange(event.target.value)}
+						onKeyDown={onKeyDown}
+						onChange={event => change(event.target.value)}
 					/>
 					{trigger.children}
 				</>

@@ -3,6 +3,7 @@ import { BSONValueContainer } from '../bson-value/bson-value';
 import { useEditingFocus } from './editing-focus';
 import { lineHeight } from './row-layout';
 import { TextEditor } from './text-editor';
+import { countColumns } from './text-width';
 
 interface ValueEditorProps {
 	/** The `uuid` of the value's element. */
@@ -22,9 +23,7 @@ interface ValueEditorProps {
 const maxLineLength = 70;
 const maxLines = 10;
 
-/** How many letters have room where the line stands: tabs and East Asian characters are wider than one. */
-const getLength = (line: string) =>
-	line.replaceAll('\t', ' '.repeat(8)).replaceAll(/[\u1100-\u115f\u2e80-\ud7ff\uf900-\uffff]/g, '  ').length;
+const getLength = (line: string) => countColumns(line.replaceAll('\t', ' '.repeat(8)));
 
 /** As wide and high as the text, up to a size beyond which it scrolls. */
 function textAreaSize(text: string) {
@@ -80,7 +79,8 @@ export function ValueEditor({ id, name, type, ...value }: ValueEditorProps) {
 		'aria-label': `Value of ${name}`,
 		'data-testid': 'ferrule-document-value-editor',
 	};
-	if (type !== 'String') return <TextEditor {...shared} style={{ width: `${Math.max(value.value.length, 1)}ch` }} />;
+	if (type !== 'String')
+		return <TextEditor {...shared} style={{ width: `${Math.max(countColumns(value.value), 1)}ch` }} />;
 	return (
 		<BSONValueContainer type="String" className={quotedStyle}>
 			<TextEditor

@@ -9,6 +9,8 @@ interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpe
 	submitButtonText: ReactNode;
 	cancelButtonText?: ReactNode;
 	submitDisabled?: boolean;
+	/** Nothing closes the dialog for now. */
+	cancelDisabled?: boolean;
 	variant?: ModalVariant;
 	/** False lets tall content stand out of the dialog. */
 	scroll?: boolean;
@@ -26,6 +28,7 @@ export function FormModal({
 	submitButtonText,
 	cancelButtonText = 'Cancel',
 	submitDisabled = false,
+	cancelDisabled = false,
 	variant = 'primary',
 	scroll,
 	minBodyHeight,
@@ -35,7 +38,7 @@ export function FormModal({
 	...modalProps
 }: FormModalProps) {
 	return (
-		<Modal {...modalProps} setOpen={onCancel}>
+		<Modal {...modalProps} setOpen={cancelDisabled ? () => {} : onCancel}>
 			<form
 				onSubmit={event => {
 					event.preventDefault();
@@ -50,7 +53,7 @@ export function FormModal({
 					<FooterButton data-testid="submit-button" type="submit" variant={variant} disabled={submitDisabled}>
 						{submitButtonText}
 					</FooterButton>
-					<FooterButton data-testid="cancel-button" onClick={onCancel}>
+					<FooterButton data-testid="cancel-button" disabled={cancelDisabled} onClick={onCancel}>
 						{cancelButtonText}
 					</FooterButton>
 				</Footer>

@@ -8,8 +8,9 @@ import {
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { isJSON } from '../is-json';
+import { useJSONMistake } from '../is-json';
 import { useIsJustUpdated } from '../just-updated';
+import { lacksFieldExpressions } from '../store/find-and-modify';
 import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } from './document-callbacks';
 import { documentStyle } from './readonly-document';
 import { useDocumentState } from './use-document-state';
@@ -116,7 +117,7 @@ function useEditedText(doc: Document, write: Partial<Pick<DocumentCallbacks, 'up
 	/** The document's own text, then the one that was last sent: the footer tells what became of that. */
 	const [savedText, setSavedText] = useState(() => doc.toEJSON());
 	const [text, setText] = useState(doc.modifiedEJSONString ?? savedText);
-	/** Somebody else has changed the document, and the user knows. */
+	/** Somebody else has changed the document, or the server knows no such update, and the user has been told. */
 	const isBlocked = useRef(false);
 
 	useEffect(() => {
@@ -129,18 +130,24 @@ function useEditedText(doc: Document, write: Partial<Pick<DocumentCallbacks, 'up
 			setText(original);
 			setSavedText(original);
 		};
+		const blockIfRefused = (error: Error) => {
+			if (lacksFieldExpressions(error)) block();
+		};
 		doc.on('Document::UpdateBlocked', block);
+		doc.on('Document::UpdateError', blockIfRefused);
 		doc.on('Document::EditingFinished', reset);
 		return () => {
 			doc.removeListener('Document::UpdateBlocked', block);
+			doc.removeListener('Document::UpdateError', blockIfRefused);
 			doc.removeListener('Document::EditingFinished', reset);
 		};
 	}, [doc]);
 
+	const isModified = text !== savedText;
 	return {
 		text,
-		isModified: text !== savedText,
-		containsErrors: useMemo(() => text !== savedText && !isJSON(text), [text, savedText]),
+		isModified,
+		containsErrors: useJSONMistake(isModified ? text : '{}') !== undefined,
 		change(changed: string) {
 			if (!doc.editing) return;
 			isBlocked.current = false;
@@ -153,7 +160,7 @@ function useEditedText(doc: Document, write: Partial<Pick<DocumentCallbacks, 'up
 				const edited = Document.FromEJSON(text);
 				// The text doesn't tell all types of numbers apart.
 				edited.preserveTypes(doc);
-				edited.restoreNumberTypes(doc);
+				edited.restoreValues(doc);
 				doc.apply(edited);
 			} catch (error) {
 				doc.onUpdateError(error as Error);

@@ -11,16 +11,19 @@ import {
 	showConfirmation,
 	showErrorDetails,
 	spacing,
+	useComplaintAfterPause,
 } from '@gannet/gannet-components/page';
-import { CodemirrorMultilineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } from '@gannet/gannet-editor/page';
+import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
-import { isJSON } from '../is-json';
+import { useJSONMistake } from '../is-json';
 import type { DocumentsView, InsertState } from '../store/crud-state';
 import { hasUnsavedInsert } from '../store/insert';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
 const bodyStyle = css({ display: 'grid', gap: spacing[400], alignContent: 'start', paddingTop: spacing[400] });
+/** Room for one line, so that nothing moves under the hands of somebody who types. */
+const statusStyle = css({ minHeight: 42 });
 const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: spacing[200] });
 
 /** Where the user writes a new document, or several, as text or field by field. */
@@ -30,11 +33,13 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const { isOpen, jsonView, jsonDoc, doc, source, isInserting, csfleState } = insert;
 	const editorId = useId();
 	const hasInvalidFields = useHasInvalidFields(doc);
-	const hasErrors = doc ? hasInvalidFields : !isJSON(jsonDoc ?? '');
+	const mistake = useJSONMistake(doc ? '{}' : (jsonDoc ?? ''));
+	const hasErrors = hasInvalidFields || mistake !== undefined;
 	const canInsert = !hasErrors && !isInserting;
 
 	/** The Cancel button says what it does. Escape may have been meant for something else. */
 	const closeUnlessEdited = () => {
+		if (isInserting) return false;
 		if (!hasUnsavedInsert(insert)) return true;
 		void confirmClosing().then(isConfirmed => isConfirmed && closeInsertDocumentDialog());
 		return false;
@@ -55,6 +60,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			submitButtonText="Insert"
 			minBodyHeight={384}
 			submitDisabled={!canInsert}
+			cancelDisabled={isInserting}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
 			shouldClose={closeUnlessEdited}
@@ -83,7 +89,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 					/>
 				</SegmentedControl>
 				<div id={editorId} onKeyDownCapture={insertByKey}>
-					{jsonView && <JSONEditor key={source?.uuid} text={jsonDoc ?? ''} readOnly={isInserting} />}
+					{jsonView && <JSONEditor key={source?.uuid} insert={insert} mistake={mistake} />}
 					{!jsonView && doc && <FieldsEditor doc={doc} readOnly={isInserting} />}
 					{!jsonView && !doc && (
 						<Banner variant="warning">
@@ -92,7 +98,9 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 						</Banner>
 					)}
 				</div>
-				<Status insert={insert} hasErrors={hasErrors} />
+				<div className={statusStyle}>
+					<Status insert={insert} hasErrors={hasErrors} />
+				</div>
 				<InsertCSFLEWarningBanner csfleState={csfleState} />
 			</div>
 		</FormModal>
@@ -112,10 +120,19 @@ const help = '/** \n* Paste one or more documents here\n*/\n';
 const leadingComments = /^(\s*\/\*[\s\S]*?\*\/)*\s*/;
 
 /** The text may begin with a comment. What follows is selected, so that it gives way to what the user pastes. */
-function JSONEditor({ text, readOnly }: { text: string; readOnly: boolean }) {
+function JSONEditor({ insert, mistake }: { insert: InsertState; mistake: ReturnType<typeof useJSONMistake> }) {
+	const { jsonDoc, isClone, isInserting } = insert;
+	const text = jsonDoc ?? '';
 	const { updateJsonDoc } = useCrudActions();
 	const [comment, setComment] = useState(help);
 	const editor = useRef<EditorHandle>(null);
+	const complaint = useComplaintAfterPause(mistake?.message, text);
+	const position = mistake?.position;
+	const annotations = useMemo<EditorAnnotation[]>(() => {
+		if (!complaint || position === undefined) return [];
+		const from = Math.max(0, comment.length + position - (position < text.length ? 0 : 1));
+		return [{ from, to: from + 1, severity: 'error', message: complaint }];
+	}, [complaint, position, comment, text]);
 	return (
 		<CodemirrorMultilineEditor
 			ref={editor}
@@ -123,14 +140,17 @@ function JSONEditor({ text, readOnly }: { text: string; readOnly: boolean }) {
 			aria-label="Documents"
 			language="json"
 			text={comment + text}
-			readOnly={readOnly}
+			readOnly={isInserting}
+			annotations={annotations}
 			onChangeText={changed => {
 				const [comment = ''] = leadingComments.exec(changed) ?? [];
 				setComment(comment);
 				updateJsonDoc(changed.slice(comment.length));
 			}}
 			onLoad={({ state, dispatch }) => {
-				dispatch({ selection: { anchor: comment.length, head: state.doc.length } });
+				// A copy is there to be changed.
+				const head = isClone ? comment.length + 1 : state.doc.length;
+				dispatch({ selection: { anchor: isClone ? head : comment.length, head } });
 			}}
 			// The dialog gives the focus to the element, which would put the cursor at the text's start.
 			onFocus={() => editor.current?.focus()}
@@ -153,8 +173,10 @@ function FieldsEditor({ doc, readOnly }: { doc: Document; readOnly: boolean }) {
 	);
 }
 
-function Status({ insert: { isInserting, error }, hasErrors }: { insert: InsertState; hasErrors: boolean }) {
-	if (hasErrors) return <Banner variant="danger">Insert not permitted while document contains errors.</Banner>;
+function Status({ insert: { isInserting, error, jsonDoc }, hasErrors }: { insert: InsertState; hasErrors: boolean }) {
+	const notice = hasErrors ? 'Insert not permitted while document contains errors.' : undefined;
+	const complaint = useComplaintAfterPause(notice, jsonDoc ?? '');
+	if (complaint) return <Banner variant="danger">{complaint}</Banner>;
 	if (isInserting) return <Banner variant="info">Inserting Document</Banner>;
 	if (!error) return null;
 	return (

@@ -36,6 +36,8 @@ export interface CSFLEState {
 
 export interface InsertState {
 	isOpen: boolean;
+	/** It began as a copy of another document. */
+	isClone: boolean;
 	/** The user writes text; otherwise they fill in the fields of `doc`. */
 	jsonView: boolean;
 	jsonDoc: string | null;
@@ -46,6 +48,10 @@ export interface InsertState {
 	/** Knows the types of the text's numbers, which text doesn't tell apart. */
 	typed: Document | null;
 	isInserting: boolean;
+	/** The ids that were made here, so that no other document can have them. */
+	ownIds: ReadonlySet<string>;
+	/** What was sent last, unless the server has told what became of it. */
+	sentText: string | null;
 	csfleState: CSFLEState;
 	error?: { message: string; info?: unknown };
 }

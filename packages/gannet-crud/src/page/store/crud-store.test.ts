@@ -1,4 +1,4 @@
-import { Double, EJSON, Int32, type Document as PlainDocument } from '@gannet/bson';
+import { Double, EJSON, Int32, ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import { FakeDataService } from '@gannet/data-service-types';
 import { createNoopLogger } from '@gannet/gannet-logging';
@@ -38,6 +38,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 	answers.aggregate = async () => [{ count: documents.length }];
 	answers.explainFind = async () => ({ queryPlanner: { winningPlan: { stage: 'COLLSCAN' } } });
 	const events = vi.fn();
+	const openToast = vi.fn();
 	let query = defaultQuery;
 	const store = new CrudStore(
 		{
@@ -59,7 +60,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			connectionInfoRef: { current: { id: 'a' } },
 			connectionScopedAppRegistry: { emit: events },
 			localAppRegistry: { emit: events },
-			openToast: () => {},
+			openToast,
 		},
 		{ isWritable: true, instanceDescription: '', collectionStats: {} },
 	);
@@ -68,6 +69,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 		answers,
 		store,
 		events,
+		openToast,
 		apply(changes: Partial<AppliedQuery> = {}) {
 			query = { ...defaultQuery, ...changes };
 			return store.actions.refreshDocuments(true);
@@ -104,6 +106,13 @@ test.each<[string, Partial<AppliedQuery>, Setup, PlainDocument[], PlainDocument]
 		{},
 		[{ $match: { a: 1 } }, { $skip: 2 }, { $limit: 3 }],
 		{ maxTimeMS: 2000 },
+	],
+	[
+		'what a query finds in another language',
+		{ collation: { locale: 'de' }, hint: { a: 1 } },
+		{},
+		[{ $match: {} }],
+		{ collation: { locale: 'de' }, hint: { a: 1 }, maxTimeMS: 5000 },
 	],
 ])('the count of %s', async (_name, query, setup, stages, options) => {
 	const { answers, apply, store } = create(setup);
@@ -287,7 +296,7 @@ test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
 	await store.actions.removeDocument(store.state.docs[1]);
 	expect(shownIds(store)).toEqual([new Int32(1)]);
-	expect(store.state).toMatchObject({ count: 1, end: 1 });
+	expect(store.state).toMatchObject({ count: 1, start: 1, end: 1 });
 	expect(events).toHaveBeenCalledTimes(2);
 
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 0 });
@@ -331,6 +340,7 @@ test('a clone is inserted once, with the types of its numbers', async () => {
 	expect(insertOne).toHaveBeenCalledOnce();
 	const [[, inserted]] = insertOne.mock.calls as unknown as [[string, PlainDocument]];
 	expect(inserted).toStrictEqual({
+		_id: expect.any(ObjectId),
 		price: new Double(2),
 		list: [new Double(1), { a: new Double(3) }],
 		new: new Int32(1),
@@ -348,9 +358,78 @@ test('of several documents those leave the dialog that were inserted before one 
 	store.actions.updateJsonDoc('[{ "a": 1 }, { "a": 2 }, { "a": 3 }]');
 	await store.actions.insertDocuments();
 	const { jsonDoc, error, isInserting, isOpen } = store.state.insert;
-	expect(JSON.parse(jsonDoc ?? '')).toEqual([{ a: 2 }, { a: 3 }]);
+	expect(JSON.parse(jsonDoc ?? '')).toMatchObject([{ a: 2 }, { a: 3 }]);
 	expect(error?.message).toMatch('1 of 3 documents were inserted');
 	expect({ info: error?.info, isInserting, isOpen }).toEqual({ info: { a: 1 }, isInserting: false, isOpen: true });
+});
+
+test.each([
+	['one document', '{ "a": { "$numberDouble": "1.0" } }', 1],
+	['several documents', '[{ "a": "}" }, {}, { "_id": 5 }]', 3],
+])('%s whose answer was lost is stored once', async (_name, text, count) => {
+	const { answers, store, events } = create({ documents: [] });
+	const stored = new Map<string, PlainDocument>();
+	answers.insertOne = async (_ns, document) => {
+		stored.set(EJSON.stringify(document._id), document);
+		throw new Error('connection closed');
+	};
+	answers.insertMany = async (_ns, documents, options) => {
+		const writeErrors = documents.flatMap(({ _id }, index) =>
+			stored.has(EJSON.stringify(_id)) ? [{ index, code: 11000, errmsg: 'E11000 index: _id_ dup key' }] : [],
+		);
+		if (writeErrors.length > 0) throw Object.assign(new Error(), { name: 'VeltoBulkWriteError', writeErrors });
+		// Another user's document has the last id by the time of the second attempt.
+		for (const document of options ? documents : documents.slice(0, 2))
+			stored.set(EJSON.stringify(document._id), document);
+		throw new Error('connection closed');
+	};
+	await store.actions.openInsertDocumentDialog({});
+	store.actions.updateJsonDoc(text);
+	await store.actions.insertDocuments();
+	expect(store.state.insert).toMatchObject({ isOpen: true, error: { message: 'connection closed' } });
+	if (count === 3)
+		answers.insertMany = async (ns, documents, options) => {
+			expect([ns, options]).toEqual([namespace, { ordered: false }]);
+			stored.set('5', documents[2]);
+			const writeErrors = [0, 1].map(index => ({ index, code: 11000, errmsg: 'E11000 index: _id_ dup key' }));
+			throw Object.assign(new Error(), { name: 'VeltoBulkWriteError', writeErrors });
+		};
+	await store.actions.insertDocuments();
+	expect(store.state.insert).toMatchObject({ isOpen: false, error: undefined });
+	expect(stored.size).toBe(count);
+	expect(events).toHaveBeenCalledWith('document-inserted', expect.anything());
+});
+
+test('documents that not all servers have confirmed are stored, and the dialog stays until the answer is there', async () => {
+	const { dataService, answers, store, openToast } = create({ documents: [] });
+	answers.insertOne = async () => {
+		throw Object.assign(new Error('waiting for replication timed out'), { name: 'VeltoWriteConcernError' });
+	};
+	await store.actions.openInsertDocumentDialog({ a: 1 });
+	const call = dataService.hold('insertOne');
+	const insertion = store.actions.insertDocuments();
+	await call.called;
+	store.actions.closeInsertDocumentDialog();
+	expect(store.state.insert.isOpen).toBe(true);
+	call.release();
+	await insertion;
+	expect(store.state.insert.isOpen).toBe(false);
+	expect(openToast.mock.calls).toMatchObject([['insert-unconfirmed', { title: expect.stringContaining('stored') }]]);
+});
+
+test('a text in which fields were put in other places replaces the document, unless anything has changed there', async () => {
+	const { answers, apply, store } = create({ documents: [{ _id: 1, a: 1, b: 2 }] });
+	await apply();
+	const [doc] = store.state.docs;
+	const replace = vi.fn(async (): Promise<PlainDocument | null> => null);
+	answers.findOneAndReplace = replace;
+	doc.startEditing();
+	doc.setModifiedEJSONString('{ "_id": 1, "new": 0, "a": 1, "b": 2 }');
+	doc.apply({ _id: new Int32(1), new: new Int32(0), a: new Int32(1), b: new Int32(2) });
+	await store.actions.updateDocument(doc);
+	const [, query, replacement] = replace.mock.calls[0] as unknown as [string, PlainDocument, PlainDocument];
+	expect(Object.keys(replacement)).toEqual(['_id', 'new', 'a', 'b']);
+	expect(query).toMatchObject({ _id: 1, a: new Int32(1), b: new Int32(2), $expr: expect.anything() });
 });
 
 test('the dialog changes between text and fields', async () => {

@@ -4,7 +4,7 @@ import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, trackEvent } from './crud-state';
 import { getIdText, getOriginalId } from './document-id';
-import { findAndModifyWithFallback, type Write } from './find-and-modify';
+import { findAndModifyWithFallback, lacksFieldExpressions, type Write } from './find-and-modify';
 import { getPage } from './refresh';
 
 export function copyToClipboard(crud: Crud, document: Document): Promise<void> {
@@ -16,6 +16,11 @@ export function copyToClipboard(crud: Crud, document: Document): Promise<void> {
 export function updateDocument(crud: Crud, document: Document): Promise<void> {
 	return writeDocument(crud, document, {
 		async prepare() {
+			// An update would put new fields at the end, wherever the user has written them.
+			if (document.modifiedEJSONString !== null && document.hasNewOrder()) {
+				const { replacement, options } = await createReplacement(crud, document);
+				return { query: document.getQueryForOriginal(options), replacement };
+			}
 			const alwaysIncludeKeys = await getShardKeyPaths(crud);
 			const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery({ alwaysIncludeKeys });
 			crud.services.logger.debug('Performing findOneAndUpdate', { query, updateDoc });
@@ -30,17 +35,7 @@ export function updateDocument(crud: Crud, document: Document): Promise<void> {
 export function replaceDocument(crud: Crud, document: Document): Promise<void> {
 	return writeDocument(crud, document, {
 		async prepare() {
-			const { dataService } = crud.services;
-			const replacement = document.generateObject();
-			const options = { alwaysIncludeKeys: await getShardKeyPaths(crud), includableEncryptedKeys: [] as string[][] };
-			if (dataService.getCSFLEMode() === 'enabled') {
-				const { hasSchema, encryptedFields } = await dataService.knownSchemaForCollection(crud.collection.namespace);
-				options.includableEncryptedKeys = encryptedFields.equalityQueryableEncryptedFields;
-				options.alwaysIncludeKeys.push(...options.includableEncryptedKeys);
-				// The server writes this field itself.
-				const { __safeContent__ } = document.generateOriginalObject();
-				if (hasSchema && isEqual(replacement.__safeContent__, __safeContent__)) delete replacement.__safeContent__;
-			}
+			const { replacement, options } = await createReplacement(crud, document);
 			const originals = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys(options);
 			const query = { _id: getOriginalId(document), ...originals };
 			crud.services.logger.debug('Performing findOneAndReplace', { query, object: replacement });
@@ -49,6 +44,22 @@ export function replaceDocument(crud: Crud, document: Document): Promise<void> {
 		onNotFound: () =>
 			document.onUpdateError(new Error('The document no longer exists, or its shard key has been changed.')),
 	});
+}
+
+/** With what a query can ask of the document that it replaces. */
+async function createReplacement(crud: Crud, document: Document) {
+	const { dataService } = crud.services;
+	const replacement = document.generateObject();
+	const options = { alwaysIncludeKeys: await getShardKeyPaths(crud), includableEncryptedKeys: [] as string[][] };
+	if (dataService.getCSFLEMode() === 'enabled') {
+		const { hasSchema, encryptedFields } = await dataService.knownSchemaForCollection(crud.collection.namespace);
+		options.includableEncryptedKeys = encryptedFields.equalityQueryableEncryptedFields;
+		options.alwaysIncludeKeys.push(...options.includableEncryptedKeys);
+		// The server writes this field itself.
+		const { __safeContent__ } = document.generateOriginalObject();
+		if (hasSchema && isEqual(replacement.__safeContent__, __safeContent__)) delete replacement.__safeContent__;
+	}
+	return { replacement, options };
 }
 
 interface Steps {
@@ -82,7 +93,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 }
 
 function explain(error: Error & { code?: unknown; codeName?: string }): Error {
-	if (error.codeName === 'InvalidPipelineOperator' && /\$[gs]etField/.test(error.message)) {
+	if (lacksFieldExpressions(error)) {
 		error.message += ' (Updating fields whose names contain dots or start with $ require VeltoDB\u00a05.0 or above.)';
 	} else if (!(error instanceof ShownError) && error.code === undefined) {
 		error.message = `An error occured when attempting to update the document: ${error.message}`;
@@ -127,10 +138,15 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	services.localAppRegistry.emit('document-deleted', deleted);
 	services.connectionScopedAppRegistry.emit('document-deleted', deleted);
 
-	const { docs, count, page, end } = crud.state;
+	const { docs, count, page, start, end } = crud.state;
 	const id = getIdText(document);
 	const remaining = docs.filter(shown => getIdText(shown) !== id);
 	const removed = docs.length - remaining.length;
-	crud.setState({ docs: remaining, count: count && count - removed, end: end - removed });
+	crud.setState({
+		docs: remaining,
+		count: count && count - removed,
+		start: remaining.length && start,
+		end: remaining.length && end - removed,
+	});
 	if (removed > 0 && remaining.length === 0) await getPage(crud, Math.max(0, page - 1));
 }

@@ -1,5 +1,5 @@
 import type { Document as PlainDocument } from '@gannet/bson';
-import type { FindOptions } from '@gannet/data-service-types';
+import type { CountOptions, FindOptions } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
 import { isCancelError } from '@gannet/gannet-utils';
 import gte from 'semver/functions/gte';
@@ -61,7 +61,7 @@ function wrap(found: PlainDocument): Document {
 export async function fetchDocumentCount(
 	{ collection: { namespace }, services: { dataService, logger } }: Crud,
 	filter: PlainDocument,
-	{ skip, limit, ...options }: { skip: number; limit: number; maxTimeMS: number; hint?: string },
+	{ skip, limit, ...options }: CountOptions,
 	abortSignal: AbortSignal,
 ): Promise<number | null> {
 	const pipeline = [

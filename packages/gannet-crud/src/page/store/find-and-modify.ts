@@ -11,6 +11,10 @@ type ServerError = Error & { code?: unknown; codeName?: string };
 
 const valueOptions = { promoteValues: false, bsonRegExp: true };
 
+/** Servers before 5.0 can't change fields whose names hold dots, begin with $ or are empty. */
+export const lacksFieldExpressions = ({ codeName, message }: ServerError) =>
+	codeName === 'InvalidPipelineOperator' && /\$[gs]etField/.test(message);
+
 /** Some sharded collections find and modify at once only when the query names the whole shard key. */
 const wantsShardKey = ({ code, codeName }: ServerError) => codeName === 'ShardKeyNotFound' || Number(code) === 6371402;
 

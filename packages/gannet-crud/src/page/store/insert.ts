@@ -1,17 +1,20 @@
-import type { Document as PlainDocument } from '@gannet/bson';
-import { Document, toCanonicalEJSONString } from '@gannet/document-model';
-import type { VeltoBulkWriteError } from '@gannet/driver';
+import { ObjectId, type Document as PlainDocument } from '@gannet/bson';
+import { Document } from '@gannet/document-model';
+import type { VeltoBulkWriteError, WriteError } from '@gannet/driver';
 import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, trackEvent } from './crud-state';
 import { refreshDocuments } from './refresh';
 
 export const closedInsertDialog: InsertState = {
 	isOpen: false,
+	isClone: false,
 	jsonView: false,
 	jsonDoc: null,
 	doc: null,
 	source: null,
 	typed: null,
 	isInserting: false,
+	ownIds: new Set(),
+	sentText: null,
 	csfleState: { state: 'none' },
 };
 
@@ -24,8 +27,9 @@ export async function openInsertDocumentDialog(crud: Crud, document: PlainDocume
 	}
 	const source = new Document(copy);
 	const csfleState = await getCSFLEState(crud, document);
-	const opened = { isOpen: true, jsonView: true, jsonDoc: source.toEJSON(), source, typed: source, csfleState };
-	crud.setState({ insert: { ...closedInsertDialog, ...opened } });
+	const ownIds = new Set(copy._id instanceof ObjectId ? [copy._id.hex] : []);
+	const opened = { isOpen: true, isClone, jsonView: true, jsonDoc: source.toEJSON(), source, typed: source, ownIds };
+	crud.setState({ insert: { ...closedInsertDialog, ...opened, csfleState } });
 }
 
 async function getCSFLEState({ collection, services }: Crud, document: PlainDocument): Promise<CSFLEState> {
@@ -43,7 +47,9 @@ const changeInsert = (crud: Crud, changes: Partial<InsertState>) =>
 	crud.setState({ insert: { ...crud.state.insert, ...changes } });
 
 /** What it held stays until it opens again: it is still seen while the dialog fades out. */
-export const closeInsertDocumentDialog = (crud: Crud) => changeInsert(crud, { isOpen: false });
+export function closeInsertDocumentDialog(crud: Crud): void {
+	if (!crud.state.insert.isInserting) changeInsert(crud, { isOpen: false });
+}
 
 /** Closing the dialog would lose something. */
 export const hasUnsavedInsert = ({ isOpen, doc, jsonDoc, source }: InsertState): boolean =>
@@ -79,10 +85,10 @@ function isList(text: string | null): boolean {
 	}
 }
 
-/** Numbers that the user left as they were keep their types, which the text doesn't tell. */
+/** What the user left as it was keeps its types, which the text doesn't tell. */
 function readDocuments(text: string | null, typed: Document | null): Document[] {
 	const documents = Document.FromEJSONArray(text ?? '');
-	if (typed) for (const document of documents) document.restoreNumberTypes(typed);
+	if (typed) for (const document of documents) document.restoreValues(typed);
 	return documents;
 }
 
@@ -91,58 +97,141 @@ const describe = (error: unknown) => {
 	return { message, info: errInfo };
 };
 
+/** The text of each document in a list, as the user has written it. */
+function splitList(text: string): string[] {
+	const texts: string[] = [];
+	let depth = 0;
+	let start = 0;
+	for (const { 0: token, index } of text.matchAll(/"(?:\\.|[^"\\])*"|[{}[\]]/g)) {
+		if (token === '{' || token === '[') {
+			if (depth === 1) start = index;
+			depth++;
+		} else if (token === '}' || token === ']') {
+			depth--;
+			if (depth === 1) texts.push(text.slice(start, index + 1));
+		}
+	}
+	return texts;
+}
+
+const joinList = (texts: string[]) => `[\n${texts.join(',\n')}\n]`;
+
+/** Gives each document an id where it has none, also in its text: sent again, it is known as the same document. */
+function addIds(documents: Document[], texts: readonly string[], ownIds: ReadonlySet<string>) {
+	const ids = new Set(ownIds);
+	const textsWithIds = documents.map((document, index) => {
+		if (document.get('_id')) return texts[index];
+		const id = new ObjectId();
+		const comma = document.elements.size > 0 ? ',' : '';
+		document.insertBeginning('_id', id);
+		ids.add(id.hex);
+		return texts[index].replace('{', `{ "_id": { "$oid": "${id.hex}" }${comma}`);
+	});
+	return { ownIds: ids, texts: textsWithIds };
+}
+
 /** Inserts what the dialog holds, once: while that is under way, nothing happens. */
 export async function insertDocuments(crud: Crud): Promise<void> {
 	const { namespace } = crud.collection;
-	const { dataService, fieldStoreService, connectionScopedAppRegistry } = crud.services;
-	const { doc, jsonDoc, jsonView, source, typed, isInserting } = crud.state.insert;
+	const { fieldStoreService, connectionScopedAppRegistry, openToast } = crud.services;
+	const { doc, jsonDoc, jsonView, typed, isInserting, sentText } = crud.state.insert;
 	if (isInserting) return;
 	changeInsert(crud, { isInserting: true, error: undefined });
-	// The user may close the dialog meanwhile, and open another.
-	const isSameDialog = () => crud.state.insert.isOpen && crud.state.insert.source === source;
 
 	const multiple = !doc && isList(jsonDoc);
-	let docs: PlainDocument[] = [];
 	try {
-		docs = (doc ? [doc] : readDocuments(jsonDoc, typed)).map(document => document.generateObject());
-		trackEvent(crud, 'Document Inserted', {
-			mode: jsonView ? 'json' : 'field-by-field',
-			multiple: docs.length > 1,
+		const documents = doc ? [doc] : readDocuments(jsonDoc, typed);
+		const written = multiple ? splitList(jsonDoc ?? '') : [jsonDoc ?? ''];
+		const { ownIds, texts } = addIds(documents, written, crud.state.insert.ownIds);
+		const hasNewIds = ownIds.size > crud.state.insert.ownIds.size;
+		const text = doc ? doc.toEJSON() : !hasNewIds ? jsonDoc : multiple ? joinList(texts) : texts[0];
+		changeInsert(crud, { ownIds, sentText: text, ...(!doc && { jsonDoc: text }) });
+
+		const docs = documents.map(document => document.generateObject());
+		trackEvent(crud, 'Document Inserted', { mode: jsonView ? 'json' : 'field-by-field', multiple: docs.length > 1 });
+		const failure = await sendDocuments(crud, { docs, multiple, isRetry: text === sentText });
+		if (failure && !failure.isStored) {
+			const { refused } = failure;
+			const isPartial = refused.length < docs.length;
+			const count = `${docs.length - refused.length} of ${docs.length}`;
+			const message = `${failure.error.message} (${count} documents were inserted before; these are the others)`;
+			changeInsert(crud, {
+				isInserting: false,
+				error: { ...failure.error, ...(isPartial && { message }) },
+				...(isPartial && { jsonDoc: joinList(refused.map(index => texts[index])), sentText: null }),
+			});
+			if (multiple) await refreshDocuments(crud);
+			return;
+		}
+		changeInsert(crud, { isInserting: false, isOpen: false });
+		if (failure) {
+			openToast('insert-unconfirmed', {
+				title: `The documents are stored in ${namespace}`,
+				description: `Not all servers have confirmed it: ${failure.error.message}`,
+				variant: 'warning',
+			});
+		}
+		void fieldStoreService.updateFieldsFromDocuments(namespace, docs);
+		connectionScopedAppRegistry.emit('document-inserted', {
+			ns: namespace,
+			view: crud.state.view,
+			mode: jsonView ? 'json' : 'default',
+			multiple,
+			docs,
 		});
-		const write = multiple ? dataService.insertMany(namespace, docs) : dataService.insertOne(namespace, docs[0]);
-		// Some may be stored even when it fails.
-		await write.finally(() => crud.writes++);
 	} catch (error) {
-		if (isSameDialog()) changeInsert(crud, { isInserting: false, ...describeFailure(docs, error) });
-		else tellFailure(crud, error as Error);
-		if (multiple) await refreshDocuments(crud);
+		changeInsert(crud, { isInserting: false, error: describe(error) });
 		return;
 	}
-	if (isSameDialog()) closeInsertDocumentDialog(crud);
-	fieldStoreService.updateFieldsFromDocuments(namespace, docs);
-	connectionScopedAppRegistry.emit('document-inserted', {
-		ns: namespace,
-		view: crud.state.view,
-		mode: jsonView ? 'json' : 'default',
-		multiple,
-		docs,
-	});
 	await refreshDocuments(crud);
 }
 
-/** For when the dialog that would show it is closed. */
-const tellFailure = ({ collection, services }: Crud, { message }: Error) =>
-	services.openToast('insert-failed', {
-		title: `Insert into ${collection.namespace} failed`,
-		description: message,
-		variant: 'warning',
-	});
+interface Sent {
+	docs: PlainDocument[];
+	multiple: boolean;
+	/** The same documents were sent before, and nobody knows what became of them. */
+	isRetry: boolean;
+}
 
-/** The server stops at the first document that it refuses. Those before it leave the text, or they'd be written twice. */
-function describeFailure(docs: PlainDocument[], error: unknown): Partial<InsertState> {
-	const written = (error as Partial<VeltoBulkWriteError>).writeErrors?.[0]?.index ?? 0;
-	const failure = describe(error);
-	if (written === 0) return { error: failure };
-	const message = `${failure.message} (${written} of ${docs.length} documents were inserted before; these are the others)`;
-	return { jsonDoc: toCanonicalEJSONString(docs.slice(written)), error: { ...failure, message } };
+interface InsertFailure {
+	error: { message: string; info: unknown };
+	/** Though not all servers of the replica set have confirmed it. */
+	isStored: boolean;
+	/** The positions of the documents that aren't stored. */
+	refused: number[];
+}
+
+const duplicateKey = 11_000;
+
+/** Gives nothing when all documents are stored. */
+async function sendDocuments(crud: Crud, { docs, multiple, isRetry }: Sent): Promise<InsertFailure | undefined> {
+	const { namespace } = crud.collection;
+	const { dataService } = crud.services;
+	const { ownIds } = crud.state.insert;
+	const isStoredBefore = ({ code, errmsg, index }: WriteError) => {
+		const id = docs[index]?._id;
+		return isRetry && code === duplicateKey && errmsg.includes('index: _id_') && ownIds.has((id as ObjectId).hex);
+	};
+	try {
+		if (isRetry) await dataService.insertMany(namespace, docs, { ordered: false });
+		else if (multiple) await dataService.insertMany(namespace, docs);
+		else await dataService.insertOne(namespace, docs[0]);
+		return undefined;
+	} catch (error) {
+		const { name, writeErrors } = error as Partial<VeltoBulkWriteError>;
+		const isStored = name === 'VeltoWriteConcernError' || (name === 'VeltoBulkWriteError' && writeErrors?.length === 0);
+		if (isStored) return { error: describe(error), isStored, refused: [] };
+		if (!isRetry || !writeErrors?.length) {
+			// The server stops at the first document that it refuses.
+			const first = writeErrors?.[0]?.index ?? 0;
+			return { error: describe(error), isStored, refused: [...docs.keys()].slice(first) };
+		}
+		const failures = writeErrors.filter(failure => !isStoredBefore(failure));
+		if (failures.length === 0) return undefined;
+		const [{ errmsg: message, errInfo: info }] = failures;
+		return { error: { message, info }, isStored, refused: failures.map(({ index }) => index) };
+	} finally {
+		// Some may be stored even when it fails.
+		crud.writes++;
+	}
 }

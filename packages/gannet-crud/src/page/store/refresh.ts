@@ -37,7 +37,9 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 		skip,
 		limit,
 		maxTimeMS: Math.min(maxTimeMS, maxCountTime),
-		...(isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
+		// As the documents are found, else there would be more or fewer of them.
+		...(query.collation && { collation: query.collation }),
+		...(query.hint ? { hint: query.hint } : isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
 	};
 	log.info(veltoLogId(1_001_000_073), 'Documents', 'Refreshing documents', {
 		ns: namespace,

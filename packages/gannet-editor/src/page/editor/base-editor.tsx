@@ -24,10 +24,11 @@ import {
 	useLayoutEffect,
 	useRef,
 } from 'react';
+import { explicitChoice } from '../completion/explicit-choice';
 import { themeOf } from '../theme/colors';
 import { editorThemes } from '../theme/editor-theme';
 import { highlightStyles } from '../theme/highlight-style';
-import { editorKeymap } from './commands';
+import { editorKeymap, takeTypedBrace } from './commands';
 import { createEditorHandle, type EditorHandle } from './editor-handle';
 import { startFolded } from './fold-all';
 import { createFoldMarker } from './fold-marker';
@@ -71,6 +72,8 @@ export interface BaseEditorProps extends ContainerProps {
 	placeholder?: string;
 	/** Further keys, which go before the editor's own; only those of an open completion list go before them. */
 	commands?: readonly KeyBinding[];
+	/** A field of a form, in which Tab leads on to the next one. */
+	isField?: boolean;
 	/** Whether JSON starts with its inner objects and lists folded. */
 	initialJSONFoldAll?: boolean;
 }
@@ -89,6 +92,8 @@ const hiddenScrollBars = css({
 const hiddenCursor = css({ '& .cm-cursorLayer': { display: 'none' } });
 const disabledFrame = (color: string) => css({ borderRadius: 4, boxShadow: `0 0 0 1px ${color}` });
 const disabledFrames = { light: disabledFrame(palette.gray.light1), dark: disabledFrame(palette.gray.dark2) };
+
+const wayOut = 'Tab is part of the text. Press Ctrl+M, and Tab leaves the editor.';
 
 /** The element of an editor; `_cm` leads whoever automates the program to the editor itself. */
 export type EditorContainer = HTMLDivElement & { _cm?: EditorView };
@@ -119,9 +124,12 @@ export function BaseEditor({
 	lineHeight = 16,
 	placeholder,
 	commands,
+	isField = false,
 	initialJSONFoldAll = true,
 	'aria-label': ariaLabel,
 	'aria-labelledby': ariaLabelledBy,
+	'aria-describedby': ariaDescribedBy,
+	'aria-invalid': ariaInvalid,
 	...containerProps
 }: BaseEditorProps) {
 	const outer = useRef<HTMLDivElement>(null);
@@ -139,7 +147,8 @@ export function BaseEditor({
 		]),
 		completion: useSlot(
 			editor,
-			() => (usedCompleter ? autocompletion({ override: [usedCompleter], maxRenderedOptions: 50 }) : []),
+			() =>
+				usedCompleter ? [autocompletion({ override: [usedCompleter], maxRenderedOptions: 50 }), explicitChoice] : [],
 			[usedCompleter],
 		),
 		language: useSlot(editor, () => languageSupport(language), [language]),
@@ -164,8 +173,11 @@ export function BaseEditor({
 				EditorView.contentAttributes.of({
 					...(ariaLabel && { 'aria-label': ariaLabel }),
 					...(ariaLabelledBy && { 'aria-labelledby': ariaLabelledBy }),
+					...(ariaDescribedBy && { 'aria-describedby': ariaDescribedBy }),
+					...(ariaInvalid && { 'aria-invalid': String(ariaInvalid) }),
+					...(!isField && !readOnly && { 'aria-description': wayOut }),
 				}),
-			[ariaLabel, ariaLabelledBy],
+			[ariaLabel, ariaLabelledBy, ariaDescribedBy, ariaInvalid, isField, readOnly],
 		),
 	};
 
@@ -204,6 +216,7 @@ export function BaseEditor({
 				drawSelection(),
 				indentOnInput(),
 				bracketMatching(),
+				takeTypedBrace,
 				closeBrackets(),
 				slots.completion(),
 				slots.language(),
@@ -214,7 +227,7 @@ export function BaseEditor({
 				slots.theme(),
 				slots.placeholder(),
 				slots.commands(),
-				editorKeymap,
+				editorKeymap(isField),
 				tooltips({ parent: document.body }),
 				slots.editable(),
 				slots.readOnly(),

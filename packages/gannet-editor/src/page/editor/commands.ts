@@ -4,13 +4,17 @@ import {
 	closeCompletion,
 	completionKeymap,
 	currentCompletions,
+	insertBracket,
+	selectedCompletion,
+	selectedCompletionIndex,
 	snippet,
 } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
 import { foldKeymap } from '@codemirror/language';
 import { type Extension, Prec } from '@codemirror/state';
-import { type EditorView, keymap } from '@codemirror/view';
+import { EditorView, keymap } from '@codemirror/view';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
+import { isWholeQuery } from '../completion/explicit-choice';
 import { languageOf } from './languages';
 import { prettify } from './prettify';
 import { textOf } from './whole-text';
@@ -48,17 +52,56 @@ export function applySnippet(editor: EditorView, template: string): boolean {
 	return true;
 }
 
+/** Puts the braces of a document in place of the text. The user may type the closing one, too. */
+export function openBraces(editor: EditorView): boolean {
+	const { state } = editor;
+	if (state.readOnly) return false;
+	const emptied = state.update({ changes: { from: 0, to: state.doc.length }, selection: { anchor: 0 } });
+	const opened = insertBracket(emptied.state, '{');
+	if (opened) editor.dispatch([emptied, opened]);
+	return opened !== null;
+}
+
+/** Whoever begins a document with its brace means the one that stands there already. */
+export const takeTypedBrace = EditorView.domEventHandlers({
+	beforeinput(event, editor) {
+		const { head, empty } = editor.state.selection.main;
+		const isMeant = event.data === '{' && empty && head === 1 && textOf(editor.state.doc) === '{}';
+		if (isMeant) event.preventDefault();
+		return isMeant;
+	},
+});
+
 /** A list that has only just opened takes no keys yet. Tab must not go into the text then. */
 const acceptOpenCompletion = (editor: EditorView) =>
 	acceptCompletion(editor) || currentCompletions(editor.state).length > 0;
 
+/** In a field of a form Tab leads on, unless an option was chosen or its beginning typed. */
+function acceptTypedCompletion(editor: EditorView): boolean {
+	const { state } = editor;
+	const { head } = state.selection.main;
+	const index = selectedCompletionIndex(state) ?? -1;
+	const isTyped = index === 0 && /[\w$.]/.test(state.sliceDoc(Math.max(0, head - 1), head));
+	if (index > 0 || isTyped || isWholeQuery(selectedCompletion(state))) return acceptOpenCompletion(editor);
+	closeCompletion(editor);
+	return false;
+}
+
+/** Enter belongs to the editor's owner then. */
+function closeUnchosenCompletion(editor: EditorView): boolean {
+	if (selectedCompletionIndex(editor.state) === null) closeCompletion(editor);
+	return false;
+}
+
 const insertTabIfWritable = (editor: EditorView) => !editor.state.readOnly && insertTab(editor);
 
-export const editorKeymap: Extension = [
+/** With `isField` Tab leads on from the editor, as it does from other fields of a form. */
+export const editorKeymap = (isField: boolean): Extension => [
 	Prec.highest(
 		keymap.of([
 			// Before the stops of a snippet, which Tab also leads to.
-			{ key: 'Tab', run: acceptOpenCompletion },
+			{ key: 'Tab', run: isField ? acceptTypedCompletion : acceptOpenCompletion },
+			{ key: 'Enter', run: closeUnchosenCompletion },
 			// The dialog around the editor stays open.
 			{ key: 'Escape', run: closeCompletion, stopPropagation: true },
 		]),
@@ -77,6 +120,6 @@ export const editorKeymap: Extension = [
 		...historyKeymap,
 		...foldKeymap,
 		...completionKeymap,
-		{ key: 'Tab', run: insertTabIfWritable, shift: indentLess },
+		...(isField ? [] : [{ key: 'Tab', run: insertTabIfWritable, shift: indentLess }]),
 	]),
 ];

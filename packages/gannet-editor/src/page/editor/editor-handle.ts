@@ -2,7 +2,7 @@ import { startCompletion } from '@codemirror/autocomplete';
 import { cursorDocEnd } from '@codemirror/commands';
 import { unfoldAll } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
-import { applySnippet, copyAll, format } from './commands';
+import { applySnippet, copyAll, format, openBraces } from './commands';
 import { foldAll } from './fold-all';
 import { textOf } from './whole-text';
 
@@ -17,6 +17,8 @@ export interface EditorHandle {
 	prettify(): boolean;
 	/** Puts a snippet in place of the whole text; refused while the editor is read-only. */
 	applySnippet(template: string): boolean;
+	/** Puts the braces of a document in place of the whole text, with the cursor between them. */
+	openBraces(): boolean;
 	focus(): boolean;
 	/** Moves the cursor to the end of the text. */
 	cursorDocEnd(): boolean;
@@ -41,6 +43,7 @@ export function createEditorHandle(getEditor: () => EditorView | null, onCopy?: 
 		},
 		prettify: run(format),
 		applySnippet: template => run(editor => applySnippet(editor, template))(),
+		openBraces: run(openBraces),
 		focus: run(editor => {
 			editor.focus();
 			return true;

@@ -12,6 +12,7 @@ export const CodemirrorInlineEditor = ({ className, ...props }: BaseEditorProps)
 		showAnnotationsGutter={false}
 		showScroll={false}
 		highlightActiveLine={false}
+		isField
 		language="javascript-expression"
 		className={cx(transparent, className)}
 		{...props}

@@ -33,6 +33,7 @@ function createEditorTheme(theme: EditorTheme) {
 				color: colors.disabledColor,
 				backgroundColor: colors.disabledBackgroundColor,
 			},
+			'.cm-placeholder': { color: colors.placeholderColor },
 			'.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'transparent' },
 			'&.cm-focused .cm-activeLine': { backgroundColor: colors.activeLineBackgroundColor },
 			'&.cm-focused .cm-activeLineGutter': { backgroundColor: colors.gutterActiveLineBackgroundColor },

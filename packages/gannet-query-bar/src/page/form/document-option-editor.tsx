@@ -27,7 +27,15 @@ type EditorProps = ComponentProps<typeof CodemirrorInlineEditor>;
 interface DocumentOptionEditorProps
 	extends Pick<
 		EditorProps,
-		'id' | 'text' | 'onChangeText' | 'placeholder' | 'onBlur' | 'aria-label' | 'aria-labelledby'
+		| 'id'
+		| 'text'
+		| 'onChangeText'
+		| 'placeholder'
+		| 'onBlur'
+		| 'aria-label'
+		| 'aria-labelledby'
+		| 'aria-describedby'
+		| 'aria-invalid'
 	> {
 	option: QueryOption;
 }
@@ -79,7 +87,7 @@ const isBlank = (text: string | null | undefined) => text === '' || text === '{}
 /** Gives an editor that the user has entered its braces, and shows what can stand in them. */
 function beginDocument(editor: EditorHandle | null) {
 	if (!editor?.editor?.hasFocus || !isBlank(editor.editorContents)) return;
-	editor.applySnippet('\\{#{}}');
+	editor.openBraces();
 	editor.startCompletion();
 }
 

@@ -84,6 +84,22 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 	await expect.element(option('Limit')).toHaveValue('');
 });
 
+test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
+	await open({ recents: [{ filter: { a: 12 } }] });
+	await enter('Filter');
+	await userEvent.keyboard('{{a: 1');
+	await expect.element(page.getByRole('option', { name: /a: 12/ })).toBeVisible();
+	await userEvent.keyboard('}');
+	await expect.element(option('Filter')).toHaveTextContent(/^\{a: 1\}$/);
+	await userEvent.keyboard('{Enter}');
+	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 } }]]);
+	expect(onApply.mock.calls[0][0].filter).toEqual({ a: 1 });
+
+	await userEvent.tab();
+	await expect.element(button('Reset query')).toHaveFocus();
+	await expect.element(option('Filter')).toHaveTextContent(/^\{a: 1\}$/);
+});
+
 test.each([
 	['{ b: 2 }\n', '{ b: 2 }'],
 	['b: 2', '{b: 2}'],

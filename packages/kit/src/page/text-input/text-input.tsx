@@ -59,6 +59,7 @@ export function TextInput(props: TextInputProps) {
 		label,
 		description,
 		optional = false,
+		required = !optional,
 		disabled = false,
 		state,
 		errorMessage,
@@ -110,7 +111,7 @@ export function TextInput(props: TextInputProps) {
 					{...field}
 					ref={input}
 					type={type}
-					required={!optional}
+					required={required}
 					className={fullWidth}
 				/>
 			</FormFieldInputWrapper>
