@@ -191,3 +191,14 @@ test('the dialog is accessible in the dark, too', async () => {
 	await expect.element(screen.getByTestId('import-preview')).toBeVisible();
 	await expectNoViolations();
 });
+
+test('of many fields, further ones are drawn when the user gets near them', async () => {
+	const headers = Array.from({ length: 100 }, (_, index) => `field${index}`);
+	const listCSVFields = async () => ({ headers, rows: [headers] });
+	const { screen } = await openImport(createImporter(csv, { listCSVFields }));
+	const header = (index: number) => screen.getByTestId(`preview-field-header-field${index}`);
+	await expect.element(header(29)).toBeInTheDocument();
+	expect(header(30).elements()).toEqual([]);
+	header(29).element().scrollIntoView();
+	await expect.element(header(59)).toBeInTheDocument();
+});

@@ -20,7 +20,7 @@ import {
 	useDarkMode,
 	VisuallyHidden,
 } from '@gannet/gannet-components/page';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode, useState } from 'react';
 import { findIncompatibleType, type TypeOccurrence } from '../../csv-analysis';
 import { type DetectedType, FIELD_TYPE_LABELS, type FieldType } from '../../field-types';
 import { type ImportField, importStore } from './import-store';
@@ -42,25 +42,35 @@ const highlights = {
 	dark: css({ backgroundColor: palette.yellow.dark3 }),
 };
 
+/** A file may have thousands of fields. Further ones are drawn before they come into sight. */
+const drawnAtOnce = 30;
+const scrollReserve = 1000;
+
 /** The fields of a CSV file above its first rows. */
 export function PreviewTable() {
 	const fields = useSelector(state => state.fields);
 	const values = useSelector(state => state.values);
 	const highlight = highlights[useDarkMode() ? 'dark' : 'light'];
-	const styles = fields.map(field => (hasMixedTypes(field) || findMismatch(field) ? highlight : undefined));
+	const [limit, setLimit] = useState(drawnAtOnce);
+	const drawn = fields.slice(0, limit);
 	return (
-		// biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keyboard
-		<section className={scrollStyle} aria-label="Fields" tabIndex={0}>
+		<section
+			className={scrollStyle}
+			aria-label="Fields"
+			// biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keyboard
+			tabIndex={0}
+			onScroll={({ currentTarget: { scrollLeft, clientWidth, scrollWidth } }) => {
+				if (scrollLeft + clientWidth + scrollReserve > scrollWidth) setLimit(drawn.length + drawnAtOnce);
+			}}
+		>
 			<Table shouldAlternateRowColor shouldTruncate={false} data-testid="import-preview">
 				<TableHead>
 					<HeaderRow>
 						<HeaderCell>
 							<VisuallyHidden>Row</VisuallyHidden>
 						</HeaderCell>
-						{fields.map((field, index) => (
-							<HeaderCell key={field.path} className={cx(headerCellStyle, styles[index])}>
-								<PreviewFieldHeader field={field} />
-							</HeaderCell>
+						{drawn.map(field => (
+							<FieldHeader key={field.path} field={field} highlight={highlight} />
 						))}
 					</HeaderRow>
 				</TableHead>
@@ -68,10 +78,8 @@ export function PreviewTable() {
 					{values.map((row, rowIndex) => (
 						<Row key={String(rowIndex)}>
 							<Cell>{rowIndex + 1}</Cell>
-							{fields.map((field, index) => (
-								<Cell key={field.path} className={cx(styles[index], !field.checked && excludedStyle)}>
-									<PreviewValue value={row[index]} />
-								</Cell>
+							{drawn.map((field, index) => (
+								<FieldValue key={field.path} field={field} highlight={highlight} value={row[index]} />
 							))}
 						</Row>
 					))}
@@ -80,6 +88,26 @@ export function PreviewTable() {
 		</section>
 	);
 }
+
+interface FieldProps {
+	field: ImportField;
+	/** The style of a field that may surprise the user. */
+	highlight: string;
+}
+
+const needsAttention = (field: ImportField) => hasMixedTypes(field) || findMismatch(field) !== undefined;
+
+const FieldHeader = memo(({ field, highlight }: FieldProps) => (
+	<HeaderCell className={cx(headerCellStyle, needsAttention(field) && highlight)}>
+		<PreviewFieldHeader field={field} />
+	</HeaderCell>
+));
+
+const FieldValue = memo(({ field, highlight, value }: FieldProps & { value?: string }) => (
+	<Cell className={cx(needsAttention(field) && highlight, !field.checked && excludedStyle)}>
+		<PreviewValue value={value} />
+	</Cell>
+));
 
 const maxValueLength = 1000;
 
