@@ -1,4 +1,5 @@
 import { EJSON, ObjectId } from '@gannet/bson';
+import type { Sample } from './sample';
 import type { FieldEntry, TypeEntry } from './schema-tree';
 
 export interface AnalyzedSchema {
@@ -35,6 +36,8 @@ export interface AnalyzedType {
 	hasDuplicates?: boolean;
 	/** The sample, at most 100 texts and binaries or 10,000 other values. */
 	values?: unknown[];
+	/** The texts among the values that were cut, by their places. Those that were the same text have the same mark. */
+	cutTexts?: Record<number, string>;
 	/** The kind of value, also where `name` is a semantic type. */
 	bsonType: string;
 	/** Of lists: what their elements are. */
@@ -95,17 +98,21 @@ function describeType(type: TypeEntry, total: number): AnalyzedType {
 		count,
 		probability: count / total,
 		...(name === 'Null' && { unique: 1, hasDuplicates: true }),
-		...(type.sample && describeSample(type.sample.values)),
+		...(type.sample && describeSample(type.sample)),
 		bsonType,
 		...(type.types && type.lengths && describeLists(type.types, type.lengths)),
 		...(type.fields && { fields: describeFields(type.fields, count) }),
 	};
 }
 
-function describeSample(values: unknown[]) {
+function describeSample({ values, cutTexts }: Sample) {
 	const keys = new Set();
-	for (const value of values) keys.add(distinctKey(value));
-	return { unique: keys.size, hasDuplicates: keys.size !== values.length, values };
+	for (const [place, value] of values.entries()) {
+		const mark = cutTexts?.[place];
+		// Longer than any text that is whole.
+		keys.add(mark ? value + mark : distinctKey(value));
+	}
+	return { unique: keys.size, hasDuplicates: keys.size !== values.length, values, ...(cutTexts && { cutTexts }) };
 }
 
 function describeLists(types: Map<string, TypeEntry>, lengths: number[]) {

@@ -1,4 +1,4 @@
-import { Binary, BSONValue, Code, type Document } from '@gannet/bson';
+import { BSONValue, Code, type Document } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { ALLOW_ABORT_INTERVAL_COUNT, allowAbort } from './allow-abort';
 import { type AnalyzedField, type AnalyzedSchema, describeFields } from './analyzed-schema';
@@ -103,7 +103,7 @@ export class SchemaAnalyzer {
 		}
 		type.count++;
 		type.lengths?.push((value as unknown[]).length);
-		type.sample?.offer(shorten(value, this.#options.storedValuesLengthLimit ?? 10_000));
+		type.sample?.offer(value, this.#options.storedValuesLengthLimit ?? 10_000);
 		return type;
 	}
 
@@ -130,20 +130,6 @@ function typeNameOf(value: unknown): string {
 	if (value instanceof BSONValue) return value instanceof Code && value.scope ? 'CodeWScope' : value._bsontype;
 	const name = Object.prototype.toString.call(value).slice('[object '.length, -1);
 	return name === 'Object' ? 'Document' : name;
-}
-
-function shorten(value: unknown, limit: number): unknown {
-	if (typeof value === 'string') return shortenText(value, limit);
-	if (value instanceof Binary && value.bytes.length > limit)
-		return new Binary(value.bytes.slice(0, Math.max(0, limit)), value.subtype);
-	if (value instanceof Code && !value.scope && value.code.length > limit)
-		return new Code(shortenText(value.code, limit));
-	return value;
-}
-
-/** Leaves no half of a character at the end. */
-function shortenText(text: string, limit: number): string {
-	return text.length > limit ? text.slice(0, Math.max(0, limit)).replace(/[\ud800-\udbff]$/, '') : text;
 }
 
 function pathsOf(fields: AnalyzedField[]): string[][] {

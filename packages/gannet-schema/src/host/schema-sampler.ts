@@ -1,29 +1,58 @@
-import type { Document } from '@gannet/bson';
+import { isInternalFieldKey } from '@gannet/document-model';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
-import { parseSchema } from '@gannet/veltodb-schema';
-import type { SchemaSampler } from '../schema-sampler';
+import { createSchemaAccessor, type InternalSchemaBasedAccessor, parseSchema } from '@gannet/veltodb-schema';
+import { calculateSchemaMetadata } from '../schema-metadata';
+import { splitSchema } from '../schema-parts';
+import type { SchemaFormat, SchemaSampler } from '../schema-sampler';
 
-/** Documents between two reports of progress */
-const reportInterval = 100;
+/** Characters that cross at once. */
+const pieceLength = 1_000_000;
 
-export const createSchemaSampler = (dataServices: DataServices): SchemaSampler => ({
-	async sampleSchema(dataServiceId, ns, query, { maxTimeMS, onProgress, ...options } = {}) {
-		const { signal } = options;
-		const cursor = dataServices
-			.get(dataServiceId)
-			.sampleCursor(
-				ns,
-				query,
-				{ maxTimeMS, signal, promoteValues: false },
-				{ fallbackReadPreference: 'secondaryPreferred' },
-			);
-		async function* readDocuments(): AsyncGenerator<Document> {
-			let count = 0;
-			for await (const document of cursor) {
-				yield document;
-				if (++count % reportInterval === 0) onProgress?.(count);
-			}
-		}
-		return parseSchema(readDocuments(), options);
-	},
-});
+type Converter = (accessor: InternalSchemaBasedAccessor, options?: { signal?: AbortSignal }) => Promise<object>;
+
+const converters: Record<SchemaFormat, Converter> = {
+	standardJSON: (accessor, options) => accessor.getStandardJsonSchema(options),
+	veltoDBJSON: async (accessor, options) => ({ $jsonSchema: await accessor.getVeltoDBJsonSchema(options) }),
+	expandedJSON: (accessor, options) => accessor.getExpandedJSONSchema(options),
+	legacyJSON: accessor => accessor.getInternalSchema(),
+};
+
+async function* splitText(text: string) {
+	for (let start = 0; start < text.length; start += pieceLength) yield text.slice(start, start + pieceLength);
+}
+
+export function createSchemaSampler(dataServices: DataServices): SchemaSampler {
+	const accessors = new Map<number, InternalSchemaBasedAccessor>();
+	let lastId = 0;
+	const find = (id: number) => {
+		const accessor = accessors.get(id);
+		if (!accessor) throw new Error('The schema has been released');
+		return accessor;
+	};
+	return {
+		async sampleSchema(dataServiceId, ns, query, { maxTimeMS, ...options } = {}) {
+			const cursor = dataServices
+				.get(dataServiceId)
+				.sampleCursor(
+					ns,
+					query,
+					{ maxTimeMS, signal: options.signal, promoteValues: false },
+					{ fallbackReadPreference: 'secondaryPreferred' },
+				);
+			const { count, fields } = await parseSchema(cursor, options);
+			// Rules or queries for what encryption adds to documents would be wrong.
+			const schema = { count, fields: fields.filter(({ name }) => !isInternalFieldKey(name)) };
+			const id = ++lastId;
+			accessors.set(id, createSchemaAccessor(schema));
+			return { id, metadata: calculateSchemaMetadata(schema) };
+		},
+		readSchema: async id => splitSchema(find(id).internalSchema),
+		async formatSchema(id, format, options) {
+			const content = await converters[format](find(id), options);
+			return splitText(JSON.stringify(content, null, 2));
+		},
+		async releaseSchema(id) {
+			accessors.delete(id);
+		},
+	};
+}

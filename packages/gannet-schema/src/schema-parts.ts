@@ -1,0 +1,64 @@
+import type { AnalyzedField, AnalyzedSchema, AnalyzedType } from '@gannet/veltodb-schema';
+
+/**
+ * A schema can hold a million values. They cross in parts, or the window would stand still for as long as it takes to
+ * read them: first everything else, then the values of one type after the other.
+ */
+export type SchemaPart = AnalyzedSchema | (unknown[] | undefined)[];
+
+/** Takes a few milliseconds to read. */
+const valuesInPart = 10_000;
+
+/** All types, each before those inside of it. */
+function* typesIn(fields: readonly AnalyzedField[]): Generator<AnalyzedType> {
+	for (const { types } of fields) yield* withInnerTypes(types);
+}
+
+function* withInnerTypes(types: readonly AnalyzedType[]): Generator<AnalyzedType> {
+	for (const type of types) {
+		yield type;
+		yield* withInnerTypes(type.types ?? []);
+		yield* typesIn(type.fields ?? []);
+	}
+}
+
+const outlineFields = (fields: readonly AnalyzedField[]): AnalyzedField[] =>
+	fields.map(field => ({ ...field, types: field.types.map(outlineType) }));
+
+const outlineType = ({ values: _values, types, fields, ...type }: AnalyzedType): AnalyzedType => ({
+	...type,
+	...(types && { types: types.map(outlineType) }),
+	...(fields && { fields: outlineFields(fields) }),
+});
+
+export async function* splitSchema({ count, fields }: AnalyzedSchema): AsyncGenerator<SchemaPart> {
+	yield { count, fields: outlineFields(fields) };
+	let part: (unknown[] | undefined)[] = [];
+	let size = 0;
+	for (const { values } of typesIn(fields)) {
+		part.push(values);
+		size += values?.length ?? 0;
+		if (size < valuesInPart) continue;
+		yield part;
+		part = [];
+		size = 0;
+	}
+	yield part;
+}
+
+export async function joinSchema(parts: AsyncIterable<SchemaPart>): Promise<AnalyzedSchema> {
+	const schema: AnalyzedSchema = { count: 0, fields: [] };
+	let types = typesIn([]);
+	for await (const part of parts) {
+		if (!Array.isArray(part)) {
+			Object.assign(schema, part);
+			types = typesIn(schema.fields);
+			continue;
+		}
+		for (const values of part) {
+			const { value: type } = types.next();
+			if (type && values) type.values = values;
+		}
+	}
+	return schema;
+}
