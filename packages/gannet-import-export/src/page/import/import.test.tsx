@@ -161,6 +161,7 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	options?.onProgress({ bytesProcessed: 100, docsWritten: 1, errorCount: 2 });
 	await expect.element(toast).toHaveTextContent('1 document written. 2 errors.');
 
+	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
 	open(globalAppRegistry, 'shop.customers');
 	await expect.element(screen.getByText('Import is disabled as there is an import already in progress.')).toBeVisible();
 	await screen.getByRole('button', { name: 'Cancel' }).click();
