@@ -33,3 +33,13 @@ export function buildVisualizeUrl({ projectId, clusterName = '' }: SkyloftMetada
 /** The page of the cloud service that loads sample data into a cluster. */
 export const buildSampleDataUrl = ({ projectId, clusterName = '' }: SkyloftMetadata): string =>
 	`${consoleOrigin}/v2/${projectId}#/addData/${encodeURIComponent(clusterName)}/load`;
+
+/** The page of the cloud service that gives advice about a cluster's indexes and schemas. */
+export function buildAdvisorUrl(metadata: SkyloftMetadata): string {
+	const { projectId, metricsType = '', metricsId = '', clusterName = '' } = metadata;
+	const isServerless = metricsType === 'serverless' || metricsType === 'flex';
+	const route = isServerless
+		? [metricsType, 'advisor', clusterName, 'createIndexes']
+		: ['metrics', metricsType, metricsId, 'advisor'];
+	return `${consoleOrigin}/v2/${projectId}#/${route.map(encodeURIComponent).join('/')}`;
+}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+	buildAdvisorUrl,
 	buildSampleDataUrl,
 	buildVisualizeUrl,
 	type ConnectionInfo,
@@ -43,4 +44,9 @@ test('pages of the cloud service are found by names of any kind', () => {
 	expect(buildSampleDataUrl(cluster)).toMatch(/\/v2\/p1#\/addData\/a%2Fb%20%26c\/load$/);
 	expect(buildVisualizeUrl(cluster)).toMatch(/\/plotwell\/p1\?sourceType=cluster&name=a%2Fb\+%26c$/);
 	expect(buildVisualizeUrl(cluster, 'shop.a&b')).toMatch(/&database=shop&collection=a%26b$/);
+	const metrics = { ...cluster, metricsType: 'replicaSet', metricsId: 'm1' };
+	expect(buildAdvisorUrl(metrics)).toMatch(/\/v2\/p1#\/metrics\/replicaSet\/m1\/advisor$/);
+	expect(buildAdvisorUrl({ ...metrics, metricsType: 'flex' })).toMatch(
+		/#\/flex\/advisor\/a%2Fb%20%26c\/createIndexes$/,
+	);
 });

@@ -1,4 +1,5 @@
 export {
+	buildAdvisorUrl,
 	buildSampleDataUrl,
 	buildVisualizeUrl,
 	type ConnectionCapability,
