@@ -21,7 +21,7 @@ async function openAggregations(connectionString: string, home?: string) {
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
 	window.setDefaultTimeout(10_000);
-	await window.getByRole('button', { name: new URL(connectionString).host, exact: true }).click();
+	await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
 	for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 	await window.getByRole('tab', { name: 'Aggregations' }).click();
 	return { window, program };
@@ -51,9 +51,13 @@ test('a pipeline is built by stages and as text, reordered by keyboard, run in p
 	await preview(0).getByText('Sample of 10 documents').waitFor();
 	await preview(1).getByText('No Preview Documents').waitFor();
 	await window.getByRole('button', { name: 'Stage 2' }).focus();
-	for (const key of ['Space', 'ArrowUp', 'Space']) {
+	for (const [key, announcement] of [
+		['Space', 'The stage is at position 2 of 2.'],
+		['ArrowUp', 'The stage is at position 1 of 2.'],
+		['Space', 'The stage was dropped at position 1 of 2.'],
+	] as const) {
 		await window.keyboard.press(key);
-		await window.waitForTimeout(300); // the cards slide to their places
+		await window.getByText(announcement).waitFor({ state: 'attached' });
 	}
 	await expect.poll(() => summary.allTextContents()).toEqual(['$match', '$project']);
 	await preview(1).getByText('"returned"').first().waitFor();

@@ -12,7 +12,7 @@ test('the user finds collections through their databases, in two tabs', async ()
 	const tabs = window.getByRole('tablist', { name: 'Workspace Tabs' }).getByRole('tab');
 
 	const connection = new URL(deployment.connectionString).host;
-	await window.getByRole('button', { name: connection, exact: true }).click();
+	await window.getByRole('treeitem', { name: connection, exact: true, expanded: true }).click();
 	await card('shop').getByText('Collections:').waitFor();
 	await card('shop').click();
 	await card('orders').click();

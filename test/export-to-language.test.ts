@@ -8,7 +8,9 @@ test('the user takes a query and a pipeline along as code', async () => {
 	const program = await startProgram({ args: [deployment.connectionString] });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	await window.getByRole('button', { name: new URL(deployment.connectionString).host, exact: true }).click();
+	await window
+		.getByRole('treeitem', { name: new URL(deployment.connectionString).host, exact: true, expanded: true })
+		.click();
 	for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 
 	const filter = window.getByRole('textbox', { name: 'Filter' });

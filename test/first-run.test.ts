@@ -1,6 +1,6 @@
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { getFreePort, startProgram } from './program';
+import { connect, getFreePort, startProgram } from './program';
 
 let deployment: Deployment;
 beforeAll(async () => {
@@ -29,13 +29,16 @@ test('Gannet connects by itself, shows the databases, and forgets them when it d
 	await window.keyboard.press('Control+R');
 	await window.getByRole('navigation').getByText('travel').waitFor();
 
-	await window.getByRole('button', { name: 'Disconnect' }).click();
+	const connection = window.getByRole('treeitem').first();
+	await connection.hover();
+	await connection.getByRole('button', { name: 'Show actions' }).click();
+	await window.getByRole('menuitem', { name: 'Disconnect' }).click();
 	await shop.waitFor({ state: 'detached' });
 	await expect.poll(countSockets).toBe(0);
 
 	// The user has closed the connection: a reload doesn't open it again.
 	await window.keyboard.press('Control+Shift+R');
-	await window.getByRole('button', { name: /^Connect / }).click();
+	await connect(window);
 	await shop.waitFor();
 });
 
@@ -54,6 +57,6 @@ test('a connect that is cancelled leaves nothing open', async () => {
 	await window.getByRole('button', { name: 'CANCEL' }).click();
 	answer();
 	await expect.poll(countSockets).toBe(0);
-	await window.getByRole('button', { name: /^Connect / }).click();
+	await connect(window);
 	await window.getByText('Connected to').waitFor();
 });

@@ -88,7 +88,7 @@ async function measure(child: ChildProcess) {
 	try {
 		const window = await program.getWindow();
 		window.setDefaultTimeout(120_000);
-		await window.getByRole('button', { name: new URL(connectionString).host, exact: true }).click();
+		await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
 		for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 		await window.getByText('1 – 1 of 1').waitFor();
 		child.send('begin');

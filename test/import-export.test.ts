@@ -17,8 +17,8 @@ test('a CSV file becomes a collection, which an export and an import copy', asyn
 	const window = await program.getWindow();
 
 	const openCollection = async (name: string) => {
-		const connection = { name: new URL(deployment.connectionString).host, exact: true };
-		await window.getByRole('navigation', { name: 'Connections' }).getByRole('button', connection).click();
+		const connection = { name: new URL(deployment.connectionString).host, exact: true, expanded: true };
+		await window.getByRole('treeitem', connection).click();
 		for (const card of ['debian', name]) await window.getByRole('gridcell', { name: card, exact: true }).click();
 	};
 	const importFile = async (path: string) => {

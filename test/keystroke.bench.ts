@@ -19,7 +19,9 @@ async function measureKeystroke(prepare: (window: Page) => Promise<Locator>, bes
 	const program = await startProgram({ args: [deployment.connectionString] });
 	try {
 		const window = await program.getWindow();
-		await window.getByRole('button', { name: new URL(deployment.connectionString).host, exact: true }).click();
+		await window
+			.getByRole('treeitem', { name: new URL(deployment.connectionString).host, exact: true, expanded: true })
+			.click();
 		for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 		const editor = await prepare(window);
 

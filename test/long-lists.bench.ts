@@ -24,7 +24,11 @@ async function browse(connectionString: string): Promise<number> {
 	const program = await startProgram({ args: [connectionString] });
 	try {
 		const window = await program.getWindow();
-		const connection = window.getByRole('button', { name: new URL(connectionString).host, exact: true });
+		const connection = window.getByRole('treeitem', {
+			name: new URL(connectionString).host,
+			exact: true,
+			expanded: true,
+		});
 		await connection.waitFor();
 		await watchTasks(window);
 		await connection.click();

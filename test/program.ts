@@ -162,3 +162,10 @@ export async function startProgram({
 		},
 	};
 }
+
+/** Opens a saved connection, the first one unless named, from its row in the sidebar. */
+export async function connect(window: Page, name?: string) {
+	const connection = window.getByRole('treeitem', { name }).first();
+	await connection.hover();
+	await connection.getByRole('button', { name: 'Connect', exact: true }).click();
+}

@@ -16,7 +16,9 @@ test('a query is found again after the program was closed', async () => {
 		const program = await startProgram({ args: [deployment.connectionString], home });
 		onTestFinished(() => program.stop());
 		const window = await program.getWindow();
-		await window.getByRole('button', { name: new URL(deployment.connectionString).host, exact: true }).click();
+		await window
+			.getByRole('treeitem', { name: new URL(deployment.connectionString).host, exact: true, expanded: true })
+			.click();
 		for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 		await window.getByText('of 5000').waitFor();
 		return { program, window, history: window.getByTestId('query-history') };

@@ -8,7 +8,7 @@ import { openSafeStorage } from '@gannet/desktop-runtime/main';
 import { startDeployment, startSSHServer } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { startProgram } from './program';
+import { connect, startProgram } from './program';
 
 const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
 const keyring: ChildProcess[] = [];
@@ -145,7 +145,7 @@ test('a connection that was typed in opens again after a restart, and for anothe
 	expect(await run('d', '--import-connections', file)).toMatchObject({ code: 0 });
 	for (const user of ['c', 'd']) {
 		const next = await startAs(user);
-		await next.window.getByRole('button', { name: 'Connect Prod' }).click();
+		await connect(next.window, 'Prod');
 		await expectConnected(next);
 	}
 	const logs = join(home, '.veltodb', 'gannet');
@@ -238,7 +238,7 @@ test('connections through TLS and SSH are made in the form’s fields, and trave
 		['Store', 'shop'],
 		['Hidden', 'cellar'],
 	] as const) {
-		await other.window.getByRole('button', { name: `Connect ${name}` }).click();
+		await connect(other.window, name);
 		await expectConnected(other.window, name, database);
 	}
 });

@@ -38,7 +38,7 @@ test('the user signs in with the system’s browser', async () => {
 	const signIns = () => provider.requests.filter(request => request === 'authorize').length;
 	expect(signIns()).toBe(1);
 
-	await window.getByRole('button', { name: new URL(connectionString).host, exact: true }).click();
+	await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
 	const shop = window.getByRole('gridcell', { name: 'shop', exact: true });
 	await shop.waitFor();
 
@@ -46,7 +46,7 @@ test('the user signs in with the system’s browser', async () => {
 	provider.answer = (request, fields) => (request === 'refresh_token' ? { error: 'invalid_grant' } : fields);
 	const commands = deployment.record();
 	deployment.disturb('listDatabases', { error: { code: 391, errmsg: 'The token has expired' } });
-	await window.getByRole('button', { name: 'Refresh' }).click();
+	await window.getByRole('button', { name: 'Refresh', exact: true }).click();
 	const question = window.getByRole('dialog', { name: /^Authentication expired for / });
 	await question.waitFor();
 	expect(signIns()).toBe(1);

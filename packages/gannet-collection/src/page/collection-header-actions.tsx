@@ -2,7 +2,7 @@ import { buildVisualizeUrl } from '@gannet/connection-info';
 import { Button, css, Icon, spacing } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import { getUseCommand, OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { wrapField } from '@gannet/query-vocabulary';
 import { Namespace } from '@gannet/veltodb-ns';
@@ -27,7 +27,7 @@ export function CollectionHeaderActions({ metadata, editViewName }: CollectionHe
 		<div className={actionsStyle} data-testid="collection-header-actions">
 			<OpenShellButton
 				entrypoint="collection"
-				initialEvaluate={`use ${database}`}
+				initialEvaluate={getUseCommand(database)}
 				initialInput={`db[${wrapField(collection, true)}].find()`}
 			/>
 			{connection.skyloftMetadata && (

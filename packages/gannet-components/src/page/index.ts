@@ -154,7 +154,12 @@ export { useFocusAfterRemoval } from './interaction/use-focus-after-removal';
 export { FocusState, useFocusState } from './interaction/use-focus-state';
 export { useHoverState } from './interaction/use-hover-state';
 export { InteractivePopover, type InteractivePopoverProps } from './interactive-popover/interactive-popover';
-export { splitBySeparator } from './item-actions/actions';
+export {
+	type ExpandedActionProps,
+	type ItemAction,
+	type ItemActions,
+	splitBySeparator,
+} from './item-actions/actions';
 export { DropdownMenuButton } from './item-actions/dropdown-menu-button';
 export { ItemActionControls } from './item-actions/item-action-controls';
 export { ItemActionGroup } from './item-actions/item-action-group';

@@ -9,7 +9,7 @@ import {
 	spacing,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
-import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import { getUseCommand, OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import type { ViewType } from './view-type';
 
@@ -38,7 +38,7 @@ export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, chi
 			<div className={rowStyle}>
 				<Breadcrumbs items={breadcrumbs} />
 				<div className={actionsStyle}>
-					<OpenShellButton entrypoint={`${itemType}s`} initialEvaluate={namespace && `use ${namespace}`} />
+					<OpenShellButton entrypoint={`${itemType}s`} initialEvaluate={namespace && getUseCommand(namespace)} />
 					{connection.skyloftMetadata && (
 						<Button
 							size="small"

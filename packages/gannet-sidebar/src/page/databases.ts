@@ -1,58 +1,50 @@
-import type { PluginHelpers } from '@gannet/gannet-app-registry';
-import { createFeatureStore } from '@gannet/gannet-app-registry/page';
-import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { followModel, type VeltoDBInstance } from '@gannet/instance-model';
+import type { CollectionModel, LoadStatus, VeltoDBInstance } from '@gannet/instance-model';
+import { shallowEqual } from 'react-redux';
 
-export interface Database {
+export interface SidebarCollection extends Pick<CollectionModel, 'name' | 'type' | 'sourceName' | 'pipeline'> {
+	/** The namespace. */
+	_id: string;
+	/** Known from the user's privileges only. */
+	isNonExistent: boolean;
+}
+
+export interface SidebarDatabase {
 	name: string;
-	/** Unknown until the statistics are there, or when the user doesn't want any. */
-	storageSize: number | undefined;
+	collectionsStatus: LoadStatus;
+	/** Known before the collections are. */
+	collectionsLength: number;
+	isNonExistent: boolean;
+	collections: readonly SidebarCollection[];
 }
 
-/** By connection, for those that are open. */
-type DatabasesState = Readonly<Record<string, readonly Database[] | undefined>>;
-
-interface DatabasesChanged {
-	type: 'sidebar/databases/CHANGED';
-	connectionId: string;
-	databases?: readonly Database[];
-}
-
-export const sidebarStore = createFeatureStore<DatabasesState, undefined, DatabasesChanged>((state, action) =>
-	action.type === 'sidebar/databases/CHANGED' ? { ...state, [action.connectionId]: action.databases } : state,
-);
-
-/** Follows the databases of all connected deployments. */
-export function activateSidebar(
-	{ instancesManager }: { instancesManager: VeltoDBInstancesManager },
-	{ on, addCleanup, cleanup }: Pick<PluginHelpers, 'on' | 'addCleanup' | 'cleanup'>,
-) {
-	const { store, context } = sidebarStore.activate({}, undefined);
-	/** By connection, how to stop following it. */
-	const followed = new Map<string, () => void>();
-
-	function follow(connectionId: string, instance: VeltoDBInstance) {
-		const copy = () => {
-			const databases = instance.databases.map(({ name, storage_size }) => ({ name, storageSize: storage_size }));
-			store.dispatch({ type: 'sidebar/databases/CHANGED', connectionId, databases });
-		};
-		const events = {
-			atOnce: ['change:databasesStatus'],
-			throttled: ['add:databases', 'remove:databases', 'change:databases'],
-		};
-		followed.set(connectionId, followModel(instance, events, copy));
-		copy();
-	}
-
-	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);
-	on(instancesManager, 'instance-started', follow);
-	on(instancesManager, 'instance-removed', (connectionId: string) => {
-		followed.get(connectionId)?.();
-		followed.delete(connectionId);
-		store.dispatch({ type: 'sidebar/databases/CHANGED', connectionId });
-	});
-	addCleanup(() => {
-		for (const stop of followed.values()) stop();
-	});
-	return { store, context, deactivate: cleanup };
+/**
+ * Gives a function that copies the databases of a deployment. Whatever is as it was is the same record or list again, so
+ * that nobody draws it anew: statistics change all the time, and the tree shows none.
+ */
+export function createDatabasesReader(instance: VeltoDBInstance): () => readonly SidebarDatabase[] {
+	const copies = new WeakMap<object, object>();
+	const keep = <Copy extends object>(model: object, copy: Copy): Copy => {
+		const before = copies.get(model) as Copy | undefined;
+		if (before && shallowEqual(before, copy)) return before;
+		copies.set(model, copy);
+		return copy;
+	};
+	return () => {
+		const databases = instance.databases.map(database => {
+			const { name, collectionsStatus, collectionsLength, is_non_existent, collections: models } = database;
+			const collections = models.map(model => {
+				const { _id, name, type, sourceName, pipeline, is_non_existent } = model;
+				return keep(model, { _id, name, type, sourceName, pipeline, isNonExistent: Boolean(is_non_existent) });
+			});
+			const isNonExistent = Boolean(is_non_existent);
+			return keep(database, {
+				name,
+				collectionsStatus,
+				collectionsLength,
+				isNonExistent,
+				collections: keep(models, collections),
+			});
+		});
+		return keep(instance, databases);
+	};
 }

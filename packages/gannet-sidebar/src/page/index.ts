@@ -1,7 +1,9 @@
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
-import { activateSidebar } from './databases';
+import { connectionsLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { Sidebar } from './sidebar';
+import { activateSidebar } from './store';
 
 export const GannetSidebar = registerGannetPlugin(
 	{
@@ -9,5 +11,9 @@ export const GannetSidebar = registerGannetPlugin(
 		component: Sidebar,
 		activate: (_props: object, services, helpers) => activateSidebar(services, helpers),
 	},
-	{ instancesManager: veltoDBInstancesManagerLocator },
+	{
+		connections: connectionsLocator,
+		instancesManager: veltoDBInstancesManagerLocator,
+		logger: createLoggerLocator('GANNET-SIDEBAR-UI'),
+	},
 );

@@ -1,48 +1,27 @@
-import type { ConnectionInfo } from '@gannet/connection-info';
 import {
-	Body,
-	Button,
 	css,
+	cx,
 	defaultSidebarWidth,
 	ErrorBoundary,
+	HorizontalRule,
 	Icon,
-	IconButton,
 	ResizableSidebar,
 	Subtitle,
 	spacing,
-	VirtualList,
+	useFocusRing,
 } from '@gannet/gannet-components/page';
-import {
-	useConnectionActions,
-	useConnectionsListLoadingStatus,
-	useConnectionsWithStatus,
-} from '@gannet/gannet-connections/page';
+import { useConnectionForId } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { formatBytes } from '@gannet/gannet-utils';
-import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
-import { ConnectionRow, type ConnectionRowProps } from './connection-row';
-import { type Database, sidebarStore } from './databases';
-import { Row } from './row';
-import { nameStyle, noteStyle, openStyle, rowHeight } from './row-styles';
+import { useActiveWorkspace, useOpenWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
+import { type ComponentProps, useState } from 'react';
+import { ConnectionInfoModal } from './connection-info-modal';
+import { ConnectionsNavigation } from './connections-navigation';
+import { CSFLEConnectionModal } from './csfle-connection-modal';
+import { useItemAction } from './use-item-action';
 
-const navigationStyle = css({
-	display: 'flex',
-	flexDirection: 'column',
-	gap: spacing[200],
-	height: '100%',
-	padding: `${spacing[400]}px 0 0`,
-});
-const headStyle = css({ display: 'flex', alignItems: 'center', padding: `0 ${spacing[400]}px` });
-const titleStyle = css({ flex: 1, color: 'inherit' });
-const emptyStyle = css({ display: 'grid', justifyItems: 'start', gap: spacing[400], padding: spacing[400] });
-const emptyTextStyle = css({ color: 'inherit' });
 const failureStyle = css({ alignSelf: 'start', width: defaultSidebarWidth });
-const databaseStyle = css({ paddingLeft: spacing[400] * 2 + spacing[200] });
 
-type SidebarItem = ConnectionRowProps | DatabaseRowProps;
-
-/** The connections of the window, and what is in those that are open. */
 export function Sidebar() {
 	const { log, veltoLogId } = useLogger('GANNET-SIDEBAR-UI');
 	return (
@@ -53,72 +32,116 @@ export function Sidebar() {
 				log.error(veltoLogId(1_001_000_148), 'Sidebar', 'Rendering sidebar failed', { error: message, errorInfo })
 			}
 		>
-			<Connections />
+			<NavigationSidebar />
 		</ErrorBoundary>
 	);
 }
 
-function Connections() {
-	const connections = useConnectionsWithStatus();
-	const { isInitialLoad } = useConnectionsListLoadingStatus();
-	const enableCreatingNewConnections = usePreference('enableCreatingNewConnections');
-	const { createNewConnection } = useConnectionActions();
-	const databases = sidebarStore.useSelector(state => state);
-	const rows = connections.flatMap(({ connectionInfo: info, connectionStatus: status }): SidebarItem[] => [
-		{ info, status },
-		...((status === 'connected' && databases[info.id]) || []).map(database => ({ connection: info, database })),
-	]);
+const navigationStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	gap: spacing[200],
+	height: '100%',
+	paddingTop: spacing[400],
+});
+const titleStyle = css({ margin: 0, padding: `0 ${spacing[400]}px`, color: 'inherit' });
+
+function NavigationSidebar() {
+	const [csfleModalConnectionId, setCsfleModalConnectionId] = useState<string>();
+	const [infoModalConnectionId, setInfoModalConnectionId] = useState<string>();
+	const infoModalConnection = useConnectionForId(infoModalConnectionId ?? '');
+	const onItemAction = useItemAction({
+		onOpenConnectionInfo: setInfoModalConnectionId,
+		onOpenCsfleModal: setCsfleModalConnectionId,
+	});
 	return (
 		<ResizableSidebar useNewTheme>
 			<nav aria-label="Connections" className={navigationStyle}>
-				<div className={headStyle}>
-					<Subtitle className={titleStyle}>Connections</Subtitle>
-					{enableCreatingNewConnections && (
-						<IconButton aria-label="Add new connection" title="Add new connection" onClick={createNewConnection}>
-							<Icon glyph="Plus" role="presentation" />
-						</IconButton>
-					)}
-				</div>
-				{connections.length === 0 && !isInitialLoad && (
-					<div className={emptyStyle}>
-						<Body className={emptyTextStyle}>You have not connected to any deployments.</Body>
-						{enableCreatingNewConnections && (
-							<Button variant="primary" leftGlyph={<Icon glyph="Plus" />} onClick={createNewConnection}>
-								Add new connection
-							</Button>
-						)}
-					</div>
-				)}
-				<VirtualList
-					items={rows}
-					estimateItemInitialHeight={() => rowHeight}
-					renderItem={(row, ref) => (
-						<div ref={ref}>{'info' in row ? <ConnectionRow {...row} /> : <DatabaseRow {...row} />}</div>
-					)}
-				/>
+				<Subtitle as="h1" className={titleStyle}>
+					Gannet
+				</Subtitle>
+				<NavigationItems />
+				<HorizontalRule />
+				<ConnectionsNavigation onItemAction={onItemAction} />
 			</nav>
+			<CSFLEConnectionModal
+				connectionId={csfleModalConnectionId}
+				onClose={() => setCsfleModalConnectionId(undefined)}
+			/>
+			<ConnectionInfoModal
+				connectionInfo={infoModalConnection?.status === 'connected' ? infoModalConnection.info : undefined}
+				isVisible={infoModalConnectionId !== undefined}
+				close={() => setInfoModalConnectionId(undefined)}
+			/>
 		</ResizableSidebar>
 	);
 }
 
-interface DatabaseRowProps {
-	connection: ConnectionInfo;
-	database: Database;
+/** What the window has besides connections. */
+function NavigationItems() {
+	const type = useActiveWorkspace()?.type;
+	const { hasWorkspacePlugin } = useWorkspacePlugins();
+	const { openMyQueriesWorkspace, openDataModelingWorkspace } = useOpenWorkspace();
+	const enableDataModeling = usePreference('enableDataModeling');
+	return (
+		<>
+			{hasWorkspacePlugin('My Queries') && (
+				<NavigationButton
+					label="My Queries"
+					glyph="CurlyBraces"
+					isActive={type === 'My Queries'}
+					onClick={() => openMyQueriesWorkspace()}
+				/>
+			)}
+			{enableDataModeling && hasWorkspacePlugin('Data Modeling') && (
+				<NavigationButton
+					label="Data Modeling"
+					glyph="Diagram"
+					isActive={type === 'Data Modeling'}
+					onClick={openDataModelingWorkspace}
+				/>
+			)}
+		</>
+	);
 }
 
-function DatabaseRow({ connection, database: { name, storageSize } }: DatabaseRowProps) {
-	const { openCollectionsWorkspace } = useOpenWorkspace();
+const buttonStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: spacing[200],
+	width: '100%',
+	height: 32,
+	padding: `0 ${spacing[400]}px`,
+	border: 'none',
+	color: 'var(--item-color)',
+	backgroundColor: 'var(--item-bg-color)',
+	cursor: 'pointer',
+	'&:hover': { backgroundColor: 'var(--item-bg-color-hover)' },
+});
+const activeStyle = css({
+	color: 'var(--item-color-active)',
+	fontWeight: 'bold',
+	'&, &:hover': { backgroundColor: 'var(--item-bg-color-active)' },
+});
+
+interface NavigationButtonProps {
+	label: string;
+	glyph: ComponentProps<typeof Icon>['glyph'];
+	isActive: boolean;
+	onClick: () => void;
+}
+
+function NavigationButton({ label, glyph, isActive, onClick }: NavigationButtonProps) {
+	const { className } = useFocusRing({ radius: 0 });
 	return (
-		<Row connection={connection} className={databaseStyle}>
-			<button type="button" className={openStyle} onClick={() => openCollectionsWorkspace(connection.id, name)}>
-				<Icon glyph="Database" role="presentation" />
-				<Body as="span" className={nameStyle} title={name}>
-					{name}
-				</Body>
-				<Body as="span" className={noteStyle}>
-					{storageSize === undefined ? '' : formatBytes(storageSize)}
-				</Body>
-			</button>
-		</Row>
+		<button
+			type="button"
+			aria-current={isActive ? 'page' : undefined}
+			className={cx(className, buttonStyle, isActive && activeStyle)}
+			onClick={onClick}
+		>
+			<Icon glyph={glyph} role="presentation" />
+			{label}
+		</button>
 	);
 }

@@ -31,6 +31,8 @@ export interface ActionLooks {
 	iconSize?: ActionSize;
 	iconClassName?: string;
 	iconStyle?: CSSProperties;
+	/** -1 keeps the buttons out of the tab order. */
+	tabIndex?: number;
 }
 
 /** What a component gets that draws an action itself. Each element that it gives `onClick` needs a "data-action". */

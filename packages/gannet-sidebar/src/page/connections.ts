@@ -1,0 +1,66 @@
+import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import type { CSFLEMode } from '@gannet/data-service-types';
+import type { ConnectionStatus } from '@gannet/gannet-connections/page';
+import type { LoadStatus } from '@gannet/instance-model';
+import type { SidebarDatabase } from './databases';
+import type { SidebarState } from './store';
+
+interface ConnectionFields {
+	name: string;
+	connectionInfo: ConnectionInfo;
+}
+
+interface ClosedConnection extends ConnectionFields {
+	connectionStatus: Exclude<ConnectionStatus, 'connected'>;
+}
+
+export interface OpenConnection extends ConnectionFields {
+	connectionStatus: 'connected';
+	isDataLake: boolean;
+	isWritable: boolean;
+	/** The window has that kind of tab. */
+	isPerformanceTabAvailable: boolean;
+	/** The server has what the tab needs. */
+	isPerformanceTabSupported: boolean;
+	databases: readonly SidebarDatabase[];
+	/** How many there are, also while a filter leaves some out. */
+	databasesLength: number;
+	databasesStatus: LoadStatus | undefined;
+	isGenuineVeltoDB: boolean;
+	csfleMode: CSFLEMode | undefined;
+}
+
+/** A connection with all that the tree shows of it. */
+export type SidebarConnection = ClosedConnection | OpenConnection;
+
+export const isOpen = (connection: SidebarConnection): connection is OpenConnection =>
+	connection.connectionStatus === 'connected';
+
+export function getSidebarConnections(
+	connections: readonly { connectionInfo: ConnectionInfo; connectionStatus: ConnectionStatus }[],
+	state: SidebarState,
+	isPerformanceTabAvailable: boolean,
+): SidebarConnection[] {
+	return connections.map(({ connectionInfo, connectionStatus }) => {
+		const { id } = connectionInfo;
+		const name = getConnectionTitle(connectionInfo);
+		if (connectionStatus !== 'connected') return { name, connectionInfo, connectionStatus };
+		const instance = state.instance[id];
+		const databases = state.databases[id] ?? [];
+		const isDataLake = instance?.dataLake.isDataLake ?? false;
+		return {
+			name,
+			connectionInfo,
+			connectionStatus,
+			isDataLake,
+			isWritable: instance?.isWritable ?? false,
+			isPerformanceTabAvailable,
+			isPerformanceTabSupported: !isDataLake && Boolean(state.isPerformanceTabSupported[id]),
+			databases,
+			databasesLength: databases.length,
+			databasesStatus: instance?.databasesStatus,
+			isGenuineVeltoDB: instance?.genuineVeltoDB.isGenuine ?? true,
+			csfleMode: instance?.csfleMode,
+		};
+	});
+}
