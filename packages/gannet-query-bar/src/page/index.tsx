@@ -14,6 +14,7 @@ export {
 	queryBarServiceLocator,
 	useIsLastAppliedQueryOutdated,
 	useLastAppliedQuery,
+	useQueryBarQuery,
 	useQueryBarService,
 } from './service';
 

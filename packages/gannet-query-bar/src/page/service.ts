@@ -1,4 +1,4 @@
-import type { QueryBarService, QuerySource } from '@gannet/collection-tab-contracts';
+import type { AppliedQuery, QueryBarService, QuerySource } from '@gannet/collection-tab-contracts';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { useMemo } from 'react';
 import { isQueryEqual, queryFromFields } from './query-options';
@@ -19,6 +19,12 @@ export function useQueryBarService(): QueryBarService {
 
 /** Hands a sub-tab the query bar of its collection. */
 export const queryBarServiceLocator = createServiceLocator(useQueryBarService, 'queryBarServiceLocator');
+
+/** What the query bar shows, applied or not. Draws again when it changes. */
+export function useQueryBarQuery(): AppliedQuery {
+	const fields = queryBarStore.useSelector(state => state.fields);
+	return useMemo(() => queryFromFields(fields), [fields]);
+}
 
 /** What was applied last in a sub-tab, or in any. */
 export const useLastAppliedQuery = (source?: QuerySource) =>
