@@ -3,7 +3,7 @@ import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { type Benchmark, compare } from '@gannet/gannet-bench';
 import { type DataServiceHost, dataServiceHostName } from '../protocol';
 import { RemoteDataService } from '../remote-data-service';
-import { toPieces } from './pieces';
+import { streamDocuments } from './pieces';
 
 const documents = Array.from({ length: 25 }, (_, index) =>
 	serialize({
@@ -20,7 +20,10 @@ const documents = Array.from({ length: 25 }, (_, index) =>
 
 async function measure() {
 	const { ends } = createChannelPair();
-	const host: Partial<DataServiceHost> = { run: async () => toPieces(documents) };
+	const read = async (take: (document: Uint8Array) => Promise<void> | undefined) => {
+		for (const document of documents) await take(document);
+	};
+	const host: Partial<DataServiceHost> = { run: () => streamDocuments(read) };
 	serve(connect(ends[0]), dataServiceHostName, host as DataServiceHost);
 	const dataServiceHost = remote(connect(ends[1]), dataServiceHostName);
 	const connectionOptions = { connectionString: 'veltodb://localhost' };

@@ -146,8 +146,8 @@ test('documents of a long answer are on their way while the rest is read', async
 	);
 	let release = () => {};
 	const pieces = await streamDocuments(async take => {
-		for (const _id of range(40)) {
-			if (_id === 30) await new Promise<void>(resolve => (release = resolve));
+		for (const _id of range(90)) {
+			if (_id === 80) await new Promise<void>(resolve => (release = resolve));
 			await take(serialize({ _id, text: 'x'.repeat(100_000) }));
 		}
 	});
@@ -291,6 +291,10 @@ test('a preview of an update changes nothing', async () => {
 	});
 	expect(await dataService.count('shop.orders', { a: 1 })).toBe(25);
 	expect(await dataService.previewUpdate('shop.orders', { a: 9 }, { $inc: { a: 1 } })).toEqual({ changes: [] });
+	await insert('names', [{ name: 'ÉTÉ' }]);
+	const collation = { locale: 'fr', strength: 1 };
+	const named = await dataService.previewUpdate('shop.names', { name: 'ete' }, { $set: { a: 1 } }, { collation });
+	expect(named.changes).toHaveLength(1);
 });
 
 test('a sample is what the server picks by chance', async () => {

@@ -19,7 +19,7 @@ export function toPieces(items: unknown[]): Pieces<unknown> {
 export type TakeDocument = (document: Uint8Array) => Promise<void> | undefined;
 
 /** So much is read ahead of whoever takes it. */
-const aheadSize = 2 ** 20;
+const aheadSize = 2 ** 22;
 
 /** Sends the documents of a long answer on their way while the rest of them is still read. */
 export async function streamDocuments(read: (take: TakeDocument) => Promise<unknown>): Promise<Pieces<unknown>> {
