@@ -1,0 +1,3 @@
+export { analyzeNamespace, type CollectionSchema } from './collection-schema';
+export { type ParsedQuery, parseQuery } from './parse-query';
+export { type IndexSuggestion, suggestIndex } from './suggest-index';
