@@ -27,7 +27,10 @@ test('the user finds collections through their databases, in two tabs', async ()
 	await card('open_orders').click();
 	await window.getByText('READ-ONLY').waitFor();
 	await window.getByRole('menuitem', { name: 'Collection' }).click();
-	expect(await window.getByRole('menu').getByRole('menuitem').allTextContents()).toEqual(['Export Collection']);
+	expect(await window.getByRole('menu').getByRole('menuitem').allTextContents()).toEqual([
+		'Share Schema as JSON (Legacy)Alt+Ctrl+S',
+		'Export Collection',
+	]);
 	await window.keyboard.press('Escape');
 	expect(await tabs.allTextContents()).toEqual(['orders', 'open_orders']);
 	await tabs.first().click();

@@ -3,9 +3,14 @@ import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '
 import { DocumentsTab } from '@gannet/gannet-crud/page';
 import { ExportToLanguage } from '@gannet/gannet-export-to-language/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
+import { SchemaTab } from '@gannet/gannet-schema/page';
 import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 
-const collectionTabs = { queryBar: QueryBarPlugin, tabs: [DocumentsTab, AggregationsTab], modals: [ExportToLanguage] };
+const collectionTabs = {
+	queryBar: QueryBarPlugin,
+	tabs: [DocumentsTab, AggregationsTab, SchemaTab],
+	modals: [ExportToLanguage],
+};
 
 const FrameProvider = CollectionFrame.provider;
 

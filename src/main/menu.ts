@@ -11,7 +11,7 @@ const print = debug.extend('menu');
 const separator: MenuItem = { type: 'separator' };
 
 /** Features whose items wait in this file until they are there */
-const isBuilt: Record<'settings' | 'schema', boolean> = { settings: false, schema: false };
+const isBuilt: Record<'settings', boolean> = { settings: false };
 
 /** What a window's tab adds to its menu */
 interface MenuState {
@@ -98,7 +98,7 @@ function buildMenu(application: MainApplication, window: DesktopWindow, state: M
 	const importData: MenuItem = { label: '&Import Data', click: tellWindow('gannet:open-import') };
 	const exportData: MenuItem = { label: '&Export Collection', click: tellWindow('gannet:open-export') };
 	const importItems = readOnly || state.isReadOnly ? [] : [importData];
-	const collection = joinGroups(isBuilt.schema ? [shareSchema] : [], [...importItems, exportData]);
+	const collection = joinGroups([shareSchema], [...importItems, exportData]);
 
 	const menus: MenuItem[] = [
 		...(isMac ? [{ label: name, submenu: [about, ...settings, separator, quit] }] : []),

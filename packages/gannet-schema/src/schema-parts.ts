@@ -46,10 +46,12 @@ export async function* splitSchema({ count, fields }: AnalyzedSchema): AsyncGene
 	yield part;
 }
 
-export async function joinSchema(parts: AsyncIterable<SchemaPart>): Promise<AnalyzedSchema> {
+/** Stops reading when the signal aborts. */
+export async function joinSchema(parts: AsyncIterable<SchemaPart>, signal?: AbortSignal): Promise<AnalyzedSchema> {
 	const schema: AnalyzedSchema = { count: 0, fields: [] };
 	let types = typesIn([]);
 	for await (const part of parts) {
+		signal?.throwIfAborted();
 		if (!Array.isArray(part)) {
 			Object.assign(schema, part);
 			types = typesIn(schema.fields);

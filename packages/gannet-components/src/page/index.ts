@@ -97,7 +97,7 @@ export { Breadcrumbs } from './breadcrumbs/breadcrumbs';
 export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
 export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
-export { showConfirmation } from './confirmations/confirmations';
+export { showConfirmation, untilDialogIsLeft } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
 export { ContentWithFallback } from './content-with-fallback/content-with-fallback';
 export { FadeInPlaceholder } from './content-with-fallback/fade-in-placeholder';
@@ -131,7 +131,14 @@ export { getScrollbarStyles, useScrollbars } from './global-styles/scrollbars';
 export { ChevronCollapse } from './graphics/chevron-collapse';
 export { GannetMark } from './graphics/gannet-mark';
 export { IndexIcon } from './graphics/index-icon';
-export { DocumentIcon, FavoriteIcon, NoSavedItemsIcon, PngIcon } from './graphics/pictures';
+export {
+	DocumentIcon,
+	FavoriteIcon,
+	NoSavedItemsIcon,
+	PngIcon,
+	RulesIcon,
+	SchemaIcon,
+} from './graphics/pictures';
 export { ServerIcon } from './graphics/server-icon';
 export { GuideCue } from './guide-cue/guide-cue';
 export { GuideCueProvider } from './guide-cue/guide-cue-provider';
@@ -153,6 +160,7 @@ export { useEffectOnChange } from './interaction/use-effect-on-change';
 export { useFocusAfterRemoval } from './interaction/use-focus-after-removal';
 export { FocusState, useFocusState } from './interaction/use-focus-state';
 export { useHoverState } from './interaction/use-hover-state';
+export { useIsNear } from './interaction/use-is-near';
 export { InteractivePopover, type InteractivePopoverProps } from './interactive-popover/interactive-popover';
 export {
 	type ExpandedActionProps,

@@ -49,6 +49,25 @@ export const DocumentIcon = () => (
 	</Picture>
 );
 
+/** A chart beside the names of fields. */
+export const SchemaIcon = () => (
+	<Picture>
+		<path d="M8 10H64V62H8ZM8 22H64M14 16H16M20 16H22" />
+		<path d="M14 32H26M14 42H24M14 52H26" />
+		<path d="M34 55V44H40V55ZM43 55V30H49V55ZM52 55V38H58V55Z" fill={green.base} />
+	</Picture>
+);
+
+/** A list of rules, of which some are kept. */
+export const RulesIcon = () => (
+	<Picture>
+		<path d="M12 8H52V64H12Z" />
+		<path d="M20 22L23 25L28 18M20 38L23 41L28 34M35 22H44M35 38H44M20 52H30" />
+		<circle cx={52} cy={52} r={12} fill={green.base} />
+		<path d="M46 52L50 56L58 47" strokeWidth={2.5} />
+	</Picture>
+);
+
 export const FavoriteIcon = () => (
 	<Picture size={16} grid={16}>
 		<path

@@ -1,10 +1,9 @@
-import { css, cx, KeylineCard, palette, rafraf, spacing } from '@gannet/gannet-components/page';
+import { css, cx, KeylineCard, palette, rafraf, spacing, useIsNear } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
 import { useCallback, useRef } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
 import { aggregationsStore } from '../../state/store';
 import { ResizableColumn } from '../resizable-column';
-import { useIsNear } from '../use-is-near';
 import type { Sortable } from './dragging';
 import { StageEditor } from './stage-editor';
 import { StagePreview } from './stage-preview';

@@ -1,0 +1,161 @@
+import { Decimal128, Long, ObjectId } from '@gannet/bson';
+import { plainText } from '@gannet/bson-type-checker';
+import { isPlainRecord } from '@gannet/gannet-utils';
+import { matchesDistinctValue, valueInQueryRange } from '@gannet/veltodb-query-parser';
+import type { AnalyzedType } from '@gannet/veltodb-schema';
+import { ticks } from 'd3-array';
+
+/** What a filter asks for to find the values of a bar. */
+export type Choice =
+	| { value: unknown }
+	/** From `min` up to, but without, `max`. A side without a bound is open. */
+	| { min?: unknown; max?: unknown };
+
+/** One value of a field, or the numbers of a range, with how often the sample has it. */
+export interface Bar {
+	label: string;
+	count: number;
+	/** Missing where only the beginning of a text is known. */
+	choice?: Choice;
+	/** Where a range lies. */
+	range?: { start: number; end: number };
+}
+
+export type Coverage = 'yes' | 'partial' | 'no';
+
+const rangeOperators = ['$gte', '$gt', '$lte', '$lt', '$exists', '$eq'];
+
+/** How much of a bar the condition for its field selects. */
+export function getCoverage(condition: unknown, { choice, range }: Bar): Coverage {
+	if (!choice) return 'no';
+	if ('value' in choice && matchesDistinctValue(condition, choice.value)) return 'yes';
+	// Other conditions say nothing about ranges.
+	if (!isPlainRecord(condition) || !rangeOperators.some(name => Object.hasOwn(condition, name))) return 'no';
+	if (range) return valueInQueryRange(condition, { value: range.start, dx: range.end - range.start });
+	const { value } = choice as { value: unknown };
+	const isTime = value instanceof Date || value instanceof ObjectId;
+	return valueInQueryRange(condition, { value: isTime ? value : Number(value) });
+}
+
+export const countAll = (bars: readonly Bar[]) => bars.reduce((sum, { count }) => sum + count, 0);
+
+/** One bar for each key, in the order in which the keys first occur. */
+function countBy<T>(
+	values: readonly T[],
+	keyOf: (value: T, place: number) => string,
+	toBar: (value: T, place: number) => Omit<Bar, 'count'>,
+) {
+	const bars = new Map<string, Bar>();
+	for (const [place, value] of values.entries()) {
+		const key = keyOf(value, place);
+		const bar = bars.get(key);
+		if (bar) bar.count++;
+		else bars.set(key, { ...toBar(value, place), count: 1 });
+	}
+	return [...bars.values()];
+}
+
+/** The most frequent text first. */
+export const countTexts = ({ values = [], cutTexts = {} }: AnalyzedType): Bar[] =>
+	countBy(
+		values as string[],
+		(text, place) => text + (cutTexts[place] ?? ''),
+		(text, place) => (cutTexts[place] ? { label: `${text}…` } : { label: text, choice: { value: text } }),
+	).sort((a, b) => b.count - a.count);
+
+export const countBooleans = ({ values = [] }: AnalyzedType): Bar[] =>
+	[true, false].map(value => ({
+		label: String(value),
+		count: values.filter(item => item === value).length,
+		choice: { value },
+	}));
+
+interface NumberBars {
+	bars: Bar[];
+	/** Of a histogram: the smallest and the largest value. */
+	ends?: [min: string, max: string];
+}
+
+/** From so many different numbers on they are shown in ranges. */
+const minDistinctForRanges = 20;
+
+export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType): NumberBars {
+	const numbers = values.map(Number);
+	if (unique >= minDistinctForRanges) {
+		const finite = values.filter((_, place) => Number.isFinite(numbers[place])).sort((a, b) => Number(a) - Number(b));
+		const edges = finite.length ? ticks(Number(finite[0]), Number(finite.at(-1)), minDistinctForRanges) : [];
+		// Very large numbers can be too close to each other to be told apart here.
+		if (edges.length > 1) {
+			return { bars: countRanges(numbers, edges, bsonType), ends: [plainText(finite[0]), plainText(finite.at(-1))] };
+		}
+	}
+	const bars = countBy(
+		values,
+		// A decimal can have the same value in several spellings.
+		value => (value instanceof Long ? String(value) : String(Number(value))),
+		value => ({ label: plainText(value), choice: { value } }),
+	);
+	const orderOf = ({ choice }: Bar) => Number((choice as { value: unknown }).value);
+	return { bars: bars.sort((a, b) => orderOf(a) - orderOf(b)) };
+}
+
+function countRanges(numbers: readonly number[], edges: readonly number[], bsonType: string): Bar[] {
+	const last = edges.length - 2;
+	const toBound = (edge: number | undefined) => (edge === undefined ? undefined : toFieldType(edge, bsonType));
+	const bars = edges.slice(0, -1).map((start, index): Bar => {
+		const end = edges[index + 1];
+		const isFirst = index === 0;
+		const isLast = index === last;
+		return {
+			label: isFirst ? `< ${end}` : isLast ? `≥ ${start}` : `${start}-${end}`,
+			count: 0,
+			// The outer ranges also hold what lies beyond the edges.
+			choice: { min: toBound(isFirst ? undefined : start), max: toBound(isLast ? undefined : end) },
+			range: { start, end },
+		};
+	});
+	for (const number of numbers) {
+		if (Number.isNaN(number)) continue;
+		const next = edges.findIndex(edge => number < edge);
+		bars[next < 0 ? last : Math.min(Math.max(next - 1, 0), last)].count++;
+	}
+	return bars;
+}
+
+function toFieldType(number: number, bsonType: string): unknown {
+	if (bsonType === 'Long') return Long.fromNumber(number);
+	return bsonType === 'Decimal128' ? Decimal128.fromString(String(number)) : number;
+}
+
+/** A moment that a value stands for. */
+export interface Mark extends Bar {
+	time: Date;
+}
+
+const timeOf = (value: unknown) => (value instanceof ObjectId ? value.getTimestamp() : (value as Date));
+
+/** Date and time of day in UTC. */
+const formatTime = (time: Date) => time.toISOString().replace('T', ' ').slice(0, -5);
+
+/** The earliest first. */
+export const toMarks = ({ values = [] }: AnalyzedType): Mark[] =>
+	values
+		.map(value => ({ value, time: timeOf(value) }))
+		// Servers keep times that no date here can stand for.
+		.filter(({ time }) => !Number.isNaN(time.getTime()))
+		// Ids of one second follow each other by their other digits.
+		.sort((a, b) => a.time.getTime() - b.time.getTime() || (String(a.value) < String(b.value) ? -1 : 1))
+		.map(({ value, time }) => ({ label: formatTime(time), time, count: 1, choice: { value } }));
+
+const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+const hours = Array.from({ length: 24 }, (_, hour) => `${hour}:00`);
+
+const countTimes = (marks: readonly Mark[], labels: readonly string[], indexOf: (time: Date) => number) => {
+	const bars = labels.map((label): Bar => ({ label, count: 0 }));
+	for (const { time } of marks) bars[indexOf(time)].count++;
+	return bars;
+};
+
+/** By the viewer's own clock. */
+export const countWeekdays = (marks: readonly Mark[]) => countTimes(marks, weekdays, time => time.getDay());
+export const countHours = (marks: readonly Mark[]) => countTimes(marks, hours, time => time.getHours());

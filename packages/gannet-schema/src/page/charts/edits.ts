@@ -1,0 +1,54 @@
+import type { FilterEdits } from '@gannet/collection-tab-contracts';
+import { matchesDistinctValue } from '@gannet/veltodb-query-parser';
+import type { Bar, Choice } from './bars';
+
+/** A change of the filter, as the query bar takes it. */
+export type FilterEdit = {
+	[Kind in keyof FilterEdits]: [kind: Kind, payload: FilterEdits[Kind]];
+}[keyof FilterEdits];
+
+/** A field whose bars are chosen one by one, or from one to another. */
+export interface ChosenField {
+	field: string;
+	isRange: boolean;
+}
+
+const lowerBound = (choice: Choice) => ('value' in choice ? choice.value : choice.min);
+const upperBound = (choice: Choice) => ('value' in choice ? choice.value : choice.max);
+
+const toRange = (field: string, lowest: Choice, highest: Choice): FilterEdits['setRangeValues'] => ({
+	field,
+	min: lowerBound(lowest),
+	max: upperBound(highest),
+	maxInclusive: 'value' in highest,
+});
+
+/** What a click on a bar does; with Shift, `anchor` is the one that was clicked before. */
+export function getClickEdit(
+	{ field, isRange }: ChosenField,
+	bars: readonly Bar[],
+	index: number,
+	{ shiftKey = false, anchor }: { shiftKey?: boolean; anchor?: number } = {},
+): FilterEdit | undefined {
+	const choice = bars[index]?.choice;
+	if (!choice) return;
+	if (isRange && shiftKey && anchor !== undefined) {
+		const [lowest, highest] = [anchor, index].sort((a, b) => a - b).map(place => bars[place]?.choice ?? choice);
+		return ['setRangeValues', toRange(field, lowest, highest)];
+	}
+	if (!('value' in choice)) return ['setRangeValues', { ...toRange(field, choice, choice), unsetIfSet: true }];
+	const edit = { field, value: choice.value, unsetIfSet: true };
+	return shiftKey && !isRange ? ['toggleDistinctValue', edit] : ['setValue', edit];
+}
+
+/** What drawing over these bars, which stand in the order of their values, does. */
+export function getDragEdit({ field, isRange }: ChosenField, bars: readonly Bar[]): FilterEdit {
+	const choices = bars.flatMap(({ choice }) => choice ?? []);
+	const [lowest] = choices;
+	const highest = choices.at(-1);
+	if (!lowest || !highest) return ['clearValue', { field }];
+	if (!isRange) return ['setDistinctValues', { field, value: choices.map(lowerBound) }];
+	if ('value' in lowest && 'value' in highest && matchesDistinctValue(lowest.value, highest.value))
+		return ['setValue', { field, value: lowest.value }];
+	return ['setRangeValues', toRange(field, lowest, highest)];
+}

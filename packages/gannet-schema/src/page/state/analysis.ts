@@ -1,0 +1,120 @@
+import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import type { AnalyzedSchema } from '@gannet/veltodb-schema';
+import {
+	type AnalysisError,
+	analyzeSchema,
+	maxSampleSize,
+	type SchemaAnalysis,
+	toAnalysisError,
+} from '../analyze-schema';
+import type { SchemaAction, SchemaThunk } from './store';
+
+export interface SchemaAnalysisState {
+	/** "initial" also after a failure. */
+	readonly analysisState: 'initial' | 'analyzing' | 'complete';
+	readonly schema: AnalyzedSchema | null;
+	/** Tells observers which result is shown. */
+	readonly resultId: string;
+	/** Milliseconds since 1970 */
+	readonly analysisStartTime?: number;
+	readonly error?: AnalysisError;
+}
+
+const prefix = 'schema-service/schema-analysis';
+
+export type AnalysisAction =
+	| { type: `${typeof prefix}/analysisStarted`; analysisStartTime: number }
+	| { type: `${typeof prefix}/analysisFinished`; schema: AnalyzedSchema }
+	| { type: `${typeof prefix}/analysisFailed`; error: unknown }
+	| { type: `${typeof prefix}/analysisErrorDismissed` };
+
+export const getInitialAnalysis = (): SchemaAnalysisState => ({
+	analysisState: 'initial',
+	schema: null,
+	resultId: crypto.randomUUID(),
+});
+
+export function reduceAnalysis(state: SchemaAnalysisState, action: SchemaAction): SchemaAnalysisState {
+	switch (action.type) {
+		case 'schema-service/schema-analysis/analysisStarted': {
+			const { analysisStartTime } = action;
+			return { ...state, analysisStartTime, analysisState: 'analyzing', schema: null, error: undefined };
+		}
+		case 'schema-service/schema-analysis/analysisFinished':
+			return { ...state, analysisState: 'complete', schema: action.schema, resultId: crypto.randomUUID() };
+		case 'schema-service/schema-analysis/analysisFailed': {
+			const error = toAnalysisError(action.error);
+			return { ...state, analysisState: 'initial', error, resultId: crypto.randomUUID() };
+		}
+		case 'schema-service/schema-analysis/analysisErrorDismissed':
+			return { ...state, error: undefined };
+		default:
+			return state;
+	}
+}
+
+const hasConditions = (filter: object) => Object.keys(filter).length > 0;
+
+/** Analyses what the query selects that was applied last in this sub-tab. */
+export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, getState, services) => {
+	const { namespace, queryBar, preferences, logger, fieldStoreService, track, connectionInfoRef, current } = services;
+	const { log, veltoLogId, debug } = logger;
+	if (getState().schemaAnalysis.analysisState === 'analyzing') {
+		debug('analysis already in progress. ignoring subsequent start');
+		return;
+	}
+	const { filter, project, limit, maxTimeMS } = queryBar.getLastAppliedQuery('schema');
+	const sample = { query: filter, size: Math.min(maxSampleSize, limit || maxSampleSize), fields: project ?? undefined };
+	const controller = new AbortController();
+	const { signal } = controller;
+	current.analyzing = controller;
+	const analysisStartTime = Date.now();
+	debug('analysis started');
+	dispatch({ type: 'schema-service/schema-analysis/analysisStarted', analysisStartTime });
+	let analysis: SchemaAnalysis | undefined;
+	try {
+		analysis = await analyzeSchema(services, namespace, sample, {
+			signal,
+			maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS),
+		});
+		const schema = await analysis.readSchema(signal);
+		signal.throwIfAborted();
+		current.analysis?.release();
+		current.analysis = analysis;
+		const analysisTime = Date.now() - analysisStartTime;
+		fieldStoreService.updateFieldsFromSchema(namespace, schema);
+		current.shapes.clear();
+		dispatch({ type: 'schema-service/schema-analysis/analysisFinished', schema });
+		track(
+			'Schema Analyzed',
+			() => ({
+				with_filter: hasConditions(filter),
+				schema_width: schema.fields.length,
+				...analysis?.metadata,
+				analysis_time_ms: analysisTime,
+			}),
+			connectionInfoRef.current,
+		);
+	} catch (error) {
+		if (analysis !== current.analysis) analysis?.release();
+		log.error(veltoLogId(1_001_000_188), 'Schema analysis', 'Error sampling schema', { error: (error as Error).stack });
+		dispatch({ type: 'schema-service/schema-analysis/analysisFailed', error });
+	} finally {
+		current.analyzing = undefined;
+	}
+};
+
+export const stopAnalysis = (): SchemaThunk => (_dispatch, getState, services) => {
+	const { current, queryBar, track, connectionInfoRef } = services;
+	if (!current.analyzing) return;
+	const { analysisStartTime } = getState().schemaAnalysis;
+	track(
+		'Schema Analysis Cancelled',
+		{
+			analysis_time_ms: analysisStartTime ? Date.now() - analysisStartTime : 0,
+			with_filter: hasConditions(queryBar.getLastAppliedQuery('schema').filter),
+		},
+		connectionInfoRef.current,
+	);
+	current.analyzing.abort(new Error('Analysis cancelled'));
+};

@@ -1,0 +1,41 @@
+import type { QueryBarService } from '@gannet/collection-tab-contracts';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { openToast } from '@gannet/gannet-components/page';
+import type { FieldStoreService } from '@gannet/gannet-field-store/page';
+import type { TrackFunction } from '@gannet/gannet-telemetry';
+import type { AnalysisServices, SchemaAnalysis } from '../analyze-schema';
+import type { ShapeCondition } from '../map/geo-filter';
+import { type AnalysisAction, reduceAnalysis, type SchemaAnalysisState } from './analysis';
+import { type ExportAction, reduceExport, type SchemaExportState } from './export';
+
+export interface SchemaState {
+	readonly schemaAnalysis: SchemaAnalysisState;
+	readonly schemaExport: SchemaExportState;
+}
+
+export type SchemaAction = AnalysisAction | ExportAction;
+
+export interface SchemaServices extends AnalysisServices {
+	namespace: string;
+	queryBar: Pick<QueryBarService, 'getLastAppliedQuery'>;
+	fieldStoreService: Pick<FieldStoreService, 'updateFieldsFromSchema'>;
+	connectionInfoRef: { readonly current: { id: string } };
+	track: TrackFunction;
+	openToast: typeof openToast;
+	current: {
+		/** The one under way. */
+		analyzing?: AbortController;
+		formatting?: AbortController;
+		/** The last one that succeeded. */
+		analysis?: SchemaAnalysis;
+		/** What is drawn on the maps of the tab, in the order of drawing. */
+		readonly shapes: Map<number, ShapeCondition>;
+	};
+}
+
+export type SchemaThunk<Result = void> = FeatureThunk<Result, SchemaState, SchemaServices, SchemaAction>;
+
+export const schemaStore = createFeatureStore<SchemaState, SchemaServices, SchemaAction>((state, action) => ({
+	schemaAnalysis: reduceAnalysis(state.schemaAnalysis, action),
+	schemaExport: reduceExport(state.schemaExport, action),
+}));

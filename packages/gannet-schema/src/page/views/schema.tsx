@@ -1,0 +1,96 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import {
+	Button,
+	CancelLoader,
+	css,
+	DocumentIcon,
+	EmptyContent,
+	Link,
+	SchemaIcon,
+	spacing,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useState } from 'react';
+import { startAnalysis, stopAnalysis } from '../state/analysis';
+import { schemaStore } from '../state/store';
+import { AdvisorBanner } from './advisor-banner';
+import { ExportDialog } from './export-dialog';
+import { FieldCard } from './field-card';
+import { LegacyShareDialog } from './legacy-share-dialog';
+import { schemaDocs } from './schema-docs';
+import { SchemaToolbar } from './schema-toolbar';
+
+const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
+const listStyle = css({ display: 'grid', gap: spacing[400], padding: `0 ${spacing[400]}px ${spacing[400]}px` });
+
+/** The whole sub-tab. */
+export function Schema(_props: CollectionTabProps) {
+	const canExport = usePreference('enableExportSchema');
+	const hasAdvice = usePreference('enableSpeedwellBanner');
+	const [isTooltipWanted, setIsTooltipWanted] = useState(false);
+	return (
+		<>
+			<WorkspaceContainer
+				toolbar={<SchemaToolbar isTooltipWanted={isTooltipWanted} onTooltipClosed={() => setIsTooltipWanted(false)} />}
+				data-testid="schema-content"
+			>
+				{hasAdvice && <AdvisorBanner />}
+				<Content />
+			</WorkspaceContainer>
+			{canExport && <ExportDialog />}
+			{canExport && <LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />}
+		</>
+	);
+}
+
+function Content() {
+	const dispatch = schemaStore.useDispatch();
+	const { analysisState, schema } = schemaStore.useSelector(state => state.schemaAnalysis);
+	if (analysisState === 'analyzing') {
+		return (
+			<div className={centredStyle}>
+				<CancelLoader
+					data-testid="analyzing-documents"
+					progressText="Analyzing Documents"
+					cancelText="Stop"
+					onCancel={() => dispatch(stopAnalysis())}
+				/>
+			</div>
+		);
+	}
+	if (!schema) {
+		return (
+			<EmptyContent
+				icon={SchemaIcon}
+				title="Explore your schema"
+				subTitle="Quickly visualize your schema to understand the frequency, types and ranges of fields in your data set."
+				callToAction={
+					<Button
+						variant="primary"
+						size="small"
+						data-testid="analyze-schema-button"
+						onClick={() => void dispatch(startAnalysis())}
+					>
+						Analyze schema
+					</Button>
+				}
+				callToActionLink={
+					<Link href={schemaDocs.analysis} target="_blank">
+						Learn more about schema analysis
+					</Link>
+				}
+			/>
+		);
+	}
+	if (schema.fields.length === 0) {
+		return <EmptyContent icon={DocumentIcon} title="No results" subTitle="Try modifying your query to get results." />;
+	}
+	return (
+		<div className={listStyle} data-testid="schema-field-list">
+			{schema.fields.map(field => (
+				<FieldCard key={field.name} field={field} />
+			))}
+		</div>
+	);
+}
