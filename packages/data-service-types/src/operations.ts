@@ -7,6 +7,7 @@ import type {
 	DatabaseStats,
 	EncryptedFields,
 	IndexDefinition,
+	IndexKeyPair,
 	InstanceInfo,
 	ListedCollectionInfo,
 	Privilege,
@@ -78,7 +79,7 @@ export interface Cancellable {
 
 export interface ExplainOptions extends Cancellable {
 	/** "executionStats" unless given. */
-	explainVerbosity?: 'queryPlanner' | 'executionStats' | 'allPlansExecution';
+	explainVerbosity?: 'queryPlanner' | 'queryPlannerExtended' | 'executionStats' | 'allPlansExecution';
 }
 
 export interface SampleQuery {
@@ -210,14 +211,17 @@ export interface Operations {
 		filter: Document,
 		update: Document | Document[],
 		options?: Cancellable & {
-			/** 10 unless given. */ sample?: number /** In milliseconds, 1000 unless given. */;
+			collation?: Document;
+			/** 10 unless given. */
+			sample?: number;
+			/** In milliseconds, 1000 unless given. */
 			timeout?: number;
 		},
 	): Promise<UpdatePreview>;
 
 	indexes(ns: string, options?: CommandOptions): Promise<IndexDefinition[]>;
-	/** Gives the index's name. */
-	createIndex(ns: string, spec: Document, options?: Document): Promise<string>;
+	/** Takes the key as pairs, which keep their order where a record moves names that look like numbers. Gives the index's name. */
+	createIndex(ns: string, spec: readonly IndexKeyPair[], options?: Document): Promise<string>;
 	dropIndex(ns: string, name: string): Promise<Document>;
 	isListSearchIndexesSupported(ns: string): Promise<boolean>;
 	getSearchIndexes(ns: string): Promise<SearchIndex[]>;

@@ -128,12 +128,15 @@ export interface CollectionStats {
 export type IndexType = 'regular' | 'geospatial' | 'hashed' | 'text' | 'wildcard' | 'clustered' | 'columnstore';
 export type IndexProperty = 'unique' | 'sparse' | 'partial' | 'ttl' | 'collation';
 
+/** A field of an index with its direction or the kind of the index. */
+export type IndexKeyPair = readonly [field: string, value: number | string];
+
 export interface IndexDefinition {
 	ns: string;
 	name: string;
 	key: Document;
 	version: number;
-	/** The entries of `key`, in order. */
+	/** The entries of `key` in the order of the index, which `key` itself may have lost. */
 	fields: { field: string; value: unknown }[];
 	/** Every other option of the index, such as `hidden` or `expireAfterSeconds`. */
 	extra: Document;

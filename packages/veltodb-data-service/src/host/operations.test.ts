@@ -328,8 +328,12 @@ test('an explanation ends with its time limit, too', async () => {
 test('indexes with their size and use', async () => {
 	await insert('orders', [{ _id: 1, a: 1, b: 'x' }]);
 	const ns = 'shop.orders';
-	expect(await dataService.createIndex(ns, { a: 1, b: -1 }, { unique: true, name: 'both' })).toBe('both');
-	await dataService.createIndex(ns, { a: 1 }, { expireAfterSeconds: 0 });
+	const key = [
+		['a', 1],
+		['b', -1],
+	] as const;
+	expect(await dataService.createIndex(ns, key, { unique: true, name: 'both' })).toBe('both');
+	await dataService.createIndex(ns, [['a', 1]], { expireAfterSeconds: 0 });
 	expect(await dataService.indexes(ns)).toMatchObject([
 		{ ns, name: '_id_', properties: ['unique'], usageCount: 0, usageSince: expect.any(Date) },
 		{
@@ -349,6 +353,26 @@ test('indexes with their size and use', async () => {
 	await dataService.dropIndex(ns, 'both');
 	expect(await dataService.indexes(ns)).toHaveLength(2);
 	expect(await dataService.isListSearchIndexesSupported(ns)).toBe(false);
+});
+
+test('the fields of an index keep their order, also where their names are numbers', async () => {
+	const commands = deployment.record();
+	const key = [
+		['year', 1],
+		['2', -1],
+		['1', 1],
+	] as const;
+	expect(await dataService.createIndex('shop.orders', key)).toBe('year_1_2_-1_1_1');
+	const [{ bytes }] = commands.filter(({ name }) => name === 'createIndexes');
+	const text = new TextDecoder('latin1').decode(bytes);
+	const places = key.map(([field]) => text.indexOf(`\x10${field}\0`));
+	expect(places).toEqual([expect.any(Number), places[0] + 10, places[0] + 17]);
+
+	const listed = { v: 2, name: 'x', key: new Map<string, number>(key) };
+	const answer = { cursor: { id: Long.fromNumber(0), ns: 'shop.orders', firstBatch: [listed] }, ok: 1 };
+	deployment.disturb('listIndexes', { answer });
+	const [{ fields }] = await dataService.indexes('shop.orders');
+	expect(fields.map(({ field }) => field)).toEqual(['year', '2', '1']);
 });
 
 test('what the server does can be seen and stopped', async () => {

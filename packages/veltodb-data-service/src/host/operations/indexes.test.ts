@@ -14,14 +14,14 @@ test.each([
 	[{ _id: 1 }, { clustered: true }, 'clustered', 'single'],
 	[{ a: 1 }, {}, 'regular', 'single'],
 ])('an index on %o with %o is %s and %s', (key, extra, type, cardinality) => {
-	const description = { v: 2, name: 'x', key, ...extra };
+	const description = { v: 2, name: 'x', key: new Map(Object.entries(key)), ...extra };
 	expect(describeIndex('a.b', description)).toMatchObject({ version: 2, extra, type, cardinality, properties: [] });
 });
 
 test('properties stand in their order', () => {
 	const description = {
 		name: 'x',
-		key: { a: 1 },
+		key: new Map([['a', 1]]),
 		collation: {},
 		partialFilterExpression: {},
 		sparse: true,

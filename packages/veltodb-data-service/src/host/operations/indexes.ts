@@ -1,6 +1,6 @@
-import type { Document } from '@gannet/bson';
+import { type Document, deserialize, deserializeToMap } from '@gannet/bson';
 import type { IndexDefinition, IndexProperty, IndexType, SearchIndex } from '@gannet/data-service-types';
-import type { CreateIndexesOptions, ListIndexesOptions } from '@gannet/driver/host';
+import type { CreateIndexesOptions, IndexDirection, ListIndexesOptions } from '@gannet/driver/host';
 import { type OperationTable, withResult } from '../operation';
 import { isNotAuthorized } from './instance';
 
@@ -21,14 +21,15 @@ export const indexes = {
 		async run(service, ns, options) {
 			const collection = service.collection(ns);
 			const [descriptions, usages, sizes] = await Promise.all([
-				collection.indexes(options as ListIndexesOptions),
+				collection.indexes({ ...(options as ListIndexesOptions), raw: true }),
 				service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
 				collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
 			]);
 			const usageByName = new Map(usages.map(({ name, ...usage }) => [name, usage]));
 			const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
 			const largest = Math.max(...sizeByName.values());
-			return descriptions.map(description => {
+			return descriptions.map(bytes => {
+				const description = readDescription(bytes as Uint8Array);
 				const size = sizeByName.get(description.name) ?? 0;
 				return describeIndex(ns, description, usageByName.get(description.name), size, size && (size / largest) * 100);
 			});
@@ -38,7 +39,7 @@ export const indexes = {
 		logId: 1_001_000_037,
 		describe: withResult((ns, spec, options) => ({ ns, spec, options })),
 		run: async (service, ns, spec, options) =>
-			service.collection(ns).createIndex(spec, options as CreateIndexesOptions),
+			service.collection(ns).createIndex(new Map<string, IndexDirection>(spec), options as CreateIndexesOptions),
 	},
 	dropIndex: {
 		logId: 1_001_000_182,
@@ -78,14 +79,26 @@ function nothingIfUnsupported(error: Error): Document[] {
 	throw error;
 }
 
+/** With the key as a map: its order matters. */
+function readDescription(bytes: Uint8Array): IndexDescription {
+	const { name, ...description } = deserialize(bytes);
+	return { ...description, name, key: deserializeToMap(bytes).get('key') as Map<string, unknown> };
+}
+
+interface IndexDescription extends Document {
+	name: string;
+	key: ReadonlyMap<string, unknown>;
+}
+
 export function describeIndex(
 	ns: string,
-	{ ns: _, name, key, v: version, ...extra }: Document,
+	{ ns: _, name, key: keyMap, v: version, ...extra }: IndexDescription,
 	{ usageHost = '', usageCount, usageSince = new Date(0) }: Document = {},
 	size = 0,
 	relativeSize = 0,
 ): IndexDefinition {
-	const fields = Object.entries(key).map(([field, value]) => ({ field, value }));
+	const key: Document = Object.fromEntries(keyMap);
+	const fields = Array.from(keyMap, ([field, value]) => ({ field, value }));
 	const type = getIndexType(key, extra);
 	const isTextOfOneField = type === 'text' && fields.length === 2 && Object.keys(extra.weights ?? {}).length === 1;
 	return {
