@@ -19,6 +19,18 @@ const windowDialogs: WindowDialog[] = [
 		load: async () => (await import('@gannet/gannet-aggregations/create-view')).CreateView,
 	},
 	{
+		events: ['open-create-database', 'open-create-collection'],
+		load: async () => (await import('@gannet/gannet-databases-collections/dialogs')).CreateNamespacePlugin,
+	},
+	{
+		events: ['open-drop-database', 'open-drop-collection'],
+		load: async () => (await import('@gannet/gannet-databases-collections/dialogs')).DropNamespacePlugin,
+	},
+	{
+		events: ['open-rename-collection'],
+		load: async () => (await import('@gannet/gannet-databases-collections/dialogs')).RenameCollectionPlugin,
+	},
+	{
 		events: ['open-import-connections', 'open-export-connections'],
 		load: async () => (await import('@gannet/gannet-connection-import-export/page')).ConnectionImportExport,
 	},

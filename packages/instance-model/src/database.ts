@@ -49,16 +49,17 @@ export class DatabaseModel extends defineModel('Database', values, () => ({})) {
 		});
 	}
 
-	/** Loads the list of collections and, unless only names are needed, the statistics of each. */
+	/** Loads the list of collections and, unless only names are needed, the statistics of each, until the signal ends it. */
 	async fetchCollectionsDetails({
 		dataService,
 		nameOnly = false,
 		force = false,
-	}: FetchOptions & { nameOnly?: boolean }) {
+		signal,
+	}: FetchOptions & { nameOnly?: boolean; signal?: AbortSignal }) {
 		await this.fetchCollections({ dataService, force });
 		if (nameOnly) return;
 		const stale = [...this.collections].filter(({ status }) => force || status !== 'ready');
-		await fetchEach(stale, collection => collection.fetch({ dataService, fetchInfo: false, force }));
+		await fetchEach(stale, collection => collection.fetch({ dataService, fetchInfo: false, force }), signal);
 	}
 
 	override toJSON() {

@@ -36,11 +36,18 @@ export async function load<Name extends string>(
 /** So many at once that connections are left for what the user does meanwhile. */
 const fetchesAtOnce = 50;
 
-/** Fetches the details of many models. One that fails says so itself. */
-export async function fetchEach<Model>(models: Iterable<Model>, fetch: (model: Model) => Promise<void>): Promise<void> {
+/** Fetches the details of many models, until the signal says that nobody wants them. One that fails says so itself. */
+export async function fetchEach<Model>(
+	models: Iterable<Model>,
+	fetch: (model: Model) => Promise<void>,
+	signal?: AbortSignal,
+): Promise<void> {
 	const waiting = [...models].values();
 	const work = async () => {
-		for (const model of waiting) await fetch(model).catch(() => {});
+		for (const model of waiting) {
+			if (signal?.aborted) return;
+			await fetch(model).catch(() => {});
+		}
 	};
 	await Promise.all(Array.from({ length: fetchesAtOnce }, work));
 }

@@ -97,7 +97,7 @@ export { Breadcrumbs } from './breadcrumbs/breadcrumbs';
 export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
 export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
-export { showConfirmation } from './confirmations/confirmations';
+export { showConfirmation, untilDialogIsLeft } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
 export { ContentWithFallback } from './content-with-fallback/content-with-fallback';
 export { FadeInPlaceholder } from './content-with-fallback/fade-in-placeholder';

@@ -1,35 +1,54 @@
 import type { DataService } from '@gannet/data-service-types';
 import type { PluginHelpers } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import { type CollectionModel, type DatabaseModel, followModel, type LoadStatus } from '@gannet/instance-model';
+import {
+	type CollectionModel,
+	type DatabaseModel,
+	followModel,
+	type LoadStatus,
+	type VeltoDBInstance,
+} from '@gannet/instance-model';
 import throttle from 'lodash/throttle';
+import { describeInstance, followInstance, type InstanceState } from './instance-state';
 
 export type CollectionRecord = ReturnType<CollectionModel['toJSON']>;
 
 interface CollectionsState {
 	collections: readonly CollectionRecord[];
 	collectionsLoadingStatus: { status: LoadStatus; error: string | null };
+	instance: InstanceState;
 }
 
-interface CollectionsChanged {
-	type: 'gannet-collections/COLLECTIONS_CHANGED';
-	status: LoadStatus;
-	error: string | null;
-	collections: readonly CollectionRecord[];
-}
+type CollectionsAction =
+	| {
+			type: 'gannet-collections/COLLECTIONS_CHANGED';
+			status: LoadStatus;
+			error: string | null;
+			collections: readonly CollectionRecord[];
+	  }
+	| { type: 'gannet-collections/INSTANCE_CHANGED'; instance: InstanceState };
 
 interface Services {
 	database: DatabaseModel;
 	dataService: DataService;
+	/** Of the tab */
+	signal: AbortSignal;
 }
 
-function reduce(state: CollectionsState, action: CollectionsChanged): CollectionsState {
-	if (action.type !== 'gannet-collections/COLLECTIONS_CHANGED') return state;
-	const { collections, status, error } = action;
-	return { collections, collectionsLoadingStatus: { status, error } };
+function reduce(state: CollectionsState, action: CollectionsAction): CollectionsState {
+	switch (action.type) {
+		case 'gannet-collections/COLLECTIONS_CHANGED': {
+			const { collections, status, error } = action;
+			return { ...state, collections, collectionsLoadingStatus: { status, error } };
+		}
+		case 'gannet-collections/INSTANCE_CHANGED':
+			return { ...state, instance: action.instance };
+		default:
+			return state;
+	}
 }
 
-export const collectionsStore = createFeatureStore<CollectionsState, Services, CollectionsChanged>(reduce);
+export const collectionsStore = createFeatureStore<CollectionsState, Services, CollectionsAction>(reduce);
 
 const describeCollections = ({ collectionsStatus, collectionsStatusError, collections }: DatabaseModel) => ({
 	status: collectionsStatus,
@@ -38,17 +57,25 @@ const describeCollections = ({ collectionsStatus, collectionsStatusError, collec
 });
 
 export const refreshCollections =
-	(): FeatureThunk<void, CollectionsState, Services, CollectionsChanged> =>
-	(_dispatch, _getState, { database, dataService }) => {
+	(): FeatureThunk<void, CollectionsState, Services, CollectionsAction> =>
+	(_dispatch, _getState, { database, dataService, signal }) => {
 		// The status of the model tells of a failure.
-		database.fetchCollectionsDetails({ dataService, force: true }).catch(() => {});
+		database.fetchCollectionsDetails({ dataService, signal, force: true }).catch(() => {});
 	};
 
 /** Shows the collections as the database's model has them. */
-export function activateCollections(services: Services, { on, addCleanup, cleanup }: PluginHelpers) {
-	const { database, dataService } = services;
+export function activateCollections(
+	{ instance, database, dataService }: Pick<Services, 'database' | 'dataService'> & { instance: VeltoDBInstance },
+	{ on, addCleanup, signal, cleanup }: PluginHelpers,
+) {
 	const { collections, ...collectionsLoadingStatus } = describeCollections(database);
-	const { store, context } = collectionsStore.activate({ collections, collectionsLoadingStatus }, services);
+	const { store, context } = collectionsStore.activate(
+		{ collections, collectionsLoadingStatus, instance: describeInstance(instance) },
+		{ database, dataService, signal },
+	);
+	followInstance(instance, on, state =>
+		store.dispatch({ type: 'gannet-collections/INSTANCE_CHANGED', instance: state }),
+	);
 	addCleanup(
 		followModel(
 			database,
@@ -60,7 +87,7 @@ export function activateCollections(services: Services, { on, addCleanup, cleanu
 		),
 	);
 
-	const load = () => void database.fetchCollectionsDetails({ dataService }).catch(() => {});
+	const load = () => void database.fetchCollectionsDetails({ dataService, signal }).catch(() => {});
 	// A refresh elsewhere may find collections that are new here.
 	const loadAdded = throttle(load, 300, { leading: false });
 	addCleanup(loadAdded.cancel);

@@ -1,3 +1,4 @@
+import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { LoadingError, WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -5,6 +6,7 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace, type WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
 import type { CollectionProperty } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
 import { type CollectionRecord, collectionsStore, refreshCollections } from './collections-store';
 import { formatCompactNumber } from './format-compact-number';
 import { type NamespaceItemBadge, NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
@@ -33,13 +35,20 @@ const heights = { withStats: { grid: 238, list: 118 }, plain: { grid: 88, list: 
 export function CollectionsView({ namespace }: { namespace: string }) {
 	const collections = collectionsStore.useSelector(state => state.collections);
 	const { status, error } = collectionsStore.useSelector(state => state.collectionsLoadingStatus);
+	const { isWritable, isDataLake } = collectionsStore.useSelector(state => state.instance);
 	const dispatch = collectionsStore.useDispatch();
+	const globalAppRegistry = useGlobalAppRegistry();
+	const readOnly = usePreference('readOnly');
 	const connection = useConnectionInfo();
 	const { openCollectionWorkspace } = useOpenWorkspace();
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
 	useTrackOnChange(track => track('Screen', { name: 'collections' }, connection), [connection]);
 
+	const canChange = isWritable && !isDataLake && !readOnly;
+	const about = { connectionId: connection.id };
 	const refresh = () => dispatch(refreshCollections());
+	const create = () => globalAppRegistry.emit('open-create-collection', new Namespace(namespace), about);
+	const drop = (id: string) => globalAppRegistry.emit('open-drop-collection', new Namespace(id), about);
 	if (status === 'error') return <LoadingError subject="collections" message={error} onRetry={refresh} />;
 	return (
 		<NamespaceItemsGrid
@@ -66,9 +75,11 @@ export function CollectionsView({ namespace }: { namespace: string }) {
 					data={describeCollection(collection)}
 					badges={collection.properties.map(describeProperty)}
 					onItemClick={id => openCollectionWorkspace(connection.id, id)}
+					onItemDeleteClick={canChange ? drop : undefined}
 				/>
 			)}
 			onRefreshClick={refresh}
+			onCreateItemClick={canChange ? create : undefined}
 		/>
 	);
 }

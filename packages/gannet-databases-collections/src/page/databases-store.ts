@@ -8,13 +8,14 @@ import {
 	type LoadStatus,
 	type VeltoDBInstance,
 } from '@gannet/instance-model';
+import { describeInstance, followInstance, type InstanceState } from './instance-state';
 
 export type DatabaseRecord = ReturnType<DatabaseModel['toJSON']>;
 
 interface DatabasesState {
 	databases: readonly DatabaseRecord[];
 	databasesLoadingStatus: { status: LoadStatus; error: string | null };
-	instance: { isGenuineVeltoDB: boolean };
+	instance: InstanceState;
 }
 
 type DatabasesAction =
@@ -24,7 +25,7 @@ type DatabasesAction =
 			error: string | null;
 			databases: readonly DatabaseRecord[];
 	  }
-	| { type: 'databases-workspace/instance-changed'; isGenuineVeltoDB: boolean };
+	| { type: 'databases-workspace/instance-changed'; instance: InstanceState };
 
 function reduce(state: DatabasesState, action: DatabasesAction): DatabasesState {
 	switch (action.type) {
@@ -33,7 +34,7 @@ function reduce(state: DatabasesState, action: DatabasesAction): DatabasesState 
 			return { ...state, databases, databasesLoadingStatus: { status, error } };
 		}
 		case 'databases-workspace/instance-changed':
-			return { ...state, instance: { isGenuineVeltoDB: action.isGenuineVeltoDB } };
+			return { ...state, instance: action.instance };
 		default:
 			return state;
 	}
@@ -50,12 +51,13 @@ const describeDatabases = ({ databasesStatus, databasesStatusError, databases }:
 /** Shows the databases as the instance's model has them. */
 export function activateDatabases(
 	{ instance, dataService }: { instance: VeltoDBInstance; dataService: DataService },
-	{ on, addCleanup, cleanup }: PluginHelpers,
+	{ on, addCleanup, signal, cleanup }: PluginHelpers,
 ) {
 	const { databases, ...databasesLoadingStatus } = describeDatabases(instance);
-	const { isGenuine: isGenuineVeltoDB } = instance.genuineVeltoDB;
-	const initial: DatabasesState = { databases, databasesLoadingStatus, instance: { isGenuineVeltoDB } };
-	const { store, context } = databasesStore.activate(initial, undefined);
+	const { store, context } = databasesStore.activate(
+		{ databases, databasesLoadingStatus, instance: describeInstance(instance) },
+		undefined,
+	);
 	addCleanup(
 		followModel(
 			instance,
@@ -66,16 +68,13 @@ export function activateDatabases(
 			() => store.dispatch({ type: 'databases-workspaces/databases-changed', ...describeDatabases(instance) }),
 		),
 	);
-	on(instance, 'change:genuineVeltoDB.isGenuine', () =>
-		store.dispatch({
-			type: 'databases-workspace/instance-changed',
-			isGenuineVeltoDB: instance.genuineVeltoDB.isGenuine,
-		}),
+	followInstance(instance, on, state =>
+		store.dispatch({ type: 'databases-workspace/instance-changed', instance: state }),
 	);
 
 	const load = async () => {
 		await instance.fetchDatabases({ dataService });
-		await fetchEach(instance.databases, database => database.fetch({ dataService }));
+		await fetchEach(instance.databases, database => database.fetch({ dataService }), signal);
 	};
 	load().catch(() => {}); // the status of the model tells of a failure
 	return { store, context, deactivate: cleanup };

@@ -22,7 +22,7 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { type DatabaseRecord, databasesStore } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
 import { NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
-import { NamespaceItemsGrid } from './namespace-items-grid';
+import { type NamespaceGridHandlers, NamespaceItemsGrid } from './namespace-items-grid';
 
 export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
 	const { title } = useConnectionInfo();
@@ -41,28 +41,39 @@ export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
 export function DatabasesView() {
 	const databases = databasesStore.useSelector(state => state.databases);
 	const { status, error } = databasesStore.useSelector(state => state.databasesLoadingStatus);
-	const { isGenuineVeltoDB } = databasesStore.useSelector(state => state.instance);
+	const { isWritable, isDataLake, isGenuineVeltoDB } = databasesStore.useSelector(state => state.instance);
+	const readOnly = usePreference('readOnly');
 	const connection = useConnectionInfo();
 	const globalAppRegistry = useGlobalAppRegistry();
 	useTrackOnChange(track => track('Screen', { name: 'databases' }, connection), [connection]);
 
-	const refresh = () => globalAppRegistry.emit('refresh-databases', { connectionId: connection.id });
+	const about = { connectionId: connection.id };
+	const refresh = () => globalAppRegistry.emit('refresh-databases', about);
+	const create = isWritable && !readOnly ? () => globalAppRegistry.emit('open-create-database', about) : undefined;
 	if (status === 'fetching') return null;
 	if (status === 'error') return <LoadingError subject="databases" message={error} onRetry={refresh} />;
 	if (databases.length === 0 && !isGenuineVeltoDB) return <NonGenuineWarning />;
 	const { skyloftMetadata: cluster } = connection;
-	if (databases.length === 0 && cluster) return <AddDataZeroState cluster={cluster} />;
-	return <DatabasesGrid databases={databases} onRefreshClick={refresh} />;
+	if (databases.length === 0 && cluster) return <AddDataZeroState cluster={cluster} onCreateClick={create} />;
+	const drop = (name: string) => globalAppRegistry.emit('open-drop-database', name, about);
+	const canChange = create !== undefined && !isDataLake;
+	return (
+		<DatabasesGrid
+			databases={databases}
+			onRefreshClick={refresh}
+			onCreateItemClick={canChange ? create : undefined}
+			onDeleteItemClick={canChange ? drop : undefined}
+		/>
+	);
 }
 
 const heights = { withStats: { grid: 154, list: 118 }, plain: { grid: 69, list: 68 } };
 
-interface DatabasesGridProps {
+interface DatabasesGridProps extends NamespaceGridHandlers {
 	databases: readonly DatabaseRecord[];
-	onRefreshClick: () => void;
 }
 
-function DatabasesGrid({ databases, onRefreshClick }: DatabasesGridProps) {
+function DatabasesGrid({ databases, onDeleteItemClick, ...handlers }: DatabasesGridProps) {
 	const { id: connectionId, skyloftMetadata } = useConnectionInfo();
 	const { openCollectionsWorkspace } = useOpenWorkspace();
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
@@ -88,9 +99,10 @@ function DatabasesGrid({ databases, onRefreshClick }: DatabasesGridProps) {
 					isNonExistent={database.is_non_existent}
 					data={describeDatabase(database)}
 					onItemClick={name => openCollectionsWorkspace(connectionId, name)}
+					onItemDeleteClick={onDeleteItemClick}
 				/>
 			)}
-			onRefreshClick={onRefreshClick}
+			{...handlers}
 			banner={skyloftMetadata && !hasOwnData && <LoadSampleDataBanner cluster={skyloftMetadata} />}
 		/>
 	);
@@ -124,11 +136,22 @@ const NonGenuineWarning = () => (
 	/>
 );
 
-const AddDataZeroState = ({ cluster }: { cluster: SkyloftMetadata }) => (
+interface AddDataZeroStateProps {
+	cluster: SkyloftMetadata;
+	/** Undefined for who may not create anything. */
+	onCreateClick?: () => void;
+}
+
+const AddDataZeroState = ({ cluster, onCreateClick }: AddDataZeroStateProps) => (
 	<EmptyContent
 		icon={EmptyDatabases}
 		title="Looks like your cluster is empty"
-		subTitle="You can load sample data to quickly get started experimenting with data in VeltoDB."
+		subTitle={
+			onCreateClick
+				? 'Create database or load sample data to your cluster to quickly get started experimenting with data in VeltoDB.'
+				: 'You can load sample data to quickly get started experimenting with data in VeltoDB.'
+		}
+		callToAction={onCreateClick && <Button onClick={onCreateClick}>Create database</Button>}
 		callToActionLink={
 			<Button variant="primary" href={buildSampleDataUrl(cluster)} target="_blank">
 				Load sample data

@@ -4,6 +4,7 @@ import {
 	css,
 	cx,
 	Icon,
+	IconButton,
 	InlineDefinition,
 	type InsightSignal,
 	KeylineCard,
@@ -50,8 +51,16 @@ interface NamespaceItemCardProps extends Omit<ComponentProps<'div'>, 'id' | 'onC
 	/** The user's privileges name it, but the server doesn't have it. */
 	isNonExistent?: boolean;
 	onItemClick: (id: string) => void;
+	/** Undefined where nothing can be dropped. */
+	onItemDeleteClick?: (id: string) => void;
 }
 
+// It stays in the page, so that the focus can come back to it.
+const deleteStyle = css({
+	flex: 'none',
+	marginLeft: 'auto',
+	'[role=gridcell]:not(:hover, :focus-visible, :has(:focus-visible)) &': { opacity: 0 },
+});
 const cardStyle = css({
 	display: 'flex',
 	flexDirection: 'column',
@@ -87,6 +96,7 @@ export function NamespaceItemCard({
 	viewType,
 	isNonExistent = false,
 	onItemClick,
+	onItemDeleteClick,
 	className,
 	...rest
 }: NamespaceItemCardProps) {
@@ -121,6 +131,20 @@ export function NamespaceItemCard({
 					</Tooltip>
 				)}
 				{viewType === 'list' && badgeGroup}
+				{onItemDeleteClick && !isNonExistent && (
+					<IconButton
+						aria-label={`Delete ${type}`}
+						title={`Delete ${type}`}
+						tabIndex={rest.tabIndex}
+						className={deleteStyle}
+						onClick={event => {
+							event.stopPropagation();
+							onItemDeleteClick(id);
+						}}
+					>
+						<Icon glyph="Trash" role="presentation" />
+					</IconButton>
+				)}
 			</div>
 			{viewType === 'grid' && badgeGroup}
 			{enableDbAndCollStats && (
@@ -161,7 +185,7 @@ const statisticsStyles = {
 	list: css({
 		display: 'grid',
 		gridAutoFlow: 'column',
-		gridAutoColumns: 'minmax(0, 1fr)',
+		gridAutoColumns: 'minmax(max-content, 1fr)',
 		gap: spacing[200],
 		margin: 0,
 		'& > div': { flexDirection: 'column' },

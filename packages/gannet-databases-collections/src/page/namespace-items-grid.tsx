@@ -1,6 +1,7 @@
 import {
 	css,
 	type SortState,
+	useDOMRect,
 	useSortControls,
 	useSortedItems,
 	VirtualGrid,
@@ -19,7 +20,16 @@ interface NamespaceCellProps extends Omit<VirtualGridCellProps, 'index'> {
 	viewType: ViewType;
 }
 
-interface NamespaceItemsGridProps<Item extends { _id: string }> {
+export interface NamespaceGridHandlers {
+	onRefreshClick: () => void;
+	/** Undefined where nothing can be created. */
+	onCreateItemClick?: () => void;
+	/** Undefined where nothing can be dropped. */
+	onDeleteItemClick?: (id: string) => void;
+}
+
+interface NamespaceItemsGridProps<Item extends { _id: string }>
+	extends Pick<NamespaceGridHandlers, 'onRefreshClick' | 'onCreateItemClick'> {
 	itemType: 'database' | 'collection';
 	/** The database whose collections are shown. */
 	namespace?: string;
@@ -28,11 +38,12 @@ interface NamespaceItemsGridProps<Item extends { _id: string }> {
 	/** Of a card, in pixels. */
 	itemHeights: Record<ViewType, number>;
 	renderItem: (item: Item, cell: NamespaceCellProps) => ReactNode;
-	onRefreshClick: () => void;
 	banner?: ReactNode;
 }
 
 const gap = 8;
+/** Pixels */
+const narrowWidth = 600;
 const rowStyle = css({ columnGap: gap, padding: `0 16px ${gap}px`, boxSizing: 'border-box' });
 
 /** Databases or collections as cards, one below the other or in columns. */
@@ -43,8 +54,8 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 	sortBy,
 	itemHeights,
 	renderItem,
-	onRefreshClick,
 	banner,
+	...handlers
 }: NamespaceItemsGridProps<Item>) {
 	const connection = useConnectionInfo();
 	const track = useTelemetry();
@@ -58,10 +69,13 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 		track('Switch View Type', { view_type: viewType, item_type: itemType }, connection);
 	};
 
+	// The statistics of a list stand side by side, for which a narrow window has no room.
+	const [sizer, { width }] = useDOMRect();
+	const shownViewType = width > 0 && width < narrowWidth ? 'grid' : viewType;
 	const gridId = useId();
 	const toolbar = (
 		<>
-			<NamespaceItemsToolbar itemType={itemType} namespace={namespace} onRefreshClick={onRefreshClick}>
+			<NamespaceItemsToolbar itemType={itemType} namespace={namespace} {...handlers}>
 				{items.length > 0 && (
 					<>
 						{sortControls}
@@ -70,6 +84,7 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 				)}
 			</NamespaceItemsToolbar>
 			{banner}
+			<div {...sizer} />
 		</>
 	);
 	return (
@@ -80,11 +95,11 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 					key={viewType}
 					id={gridId}
 					itemMinWidth={256}
-					itemHeight={itemHeights[viewType] + gap}
+					itemHeight={itemHeights[shownViewType] + gap}
 					itemsCount={items.length}
 					colCount={viewType === 'list' ? 1 : undefined}
 					renderHeader={() => <div ref={topRef} />}
-					renderItem={({ index, ...cell }) => renderItem(sortedItems[index], { ...cell, viewType })}
+					renderItem={({ index, ...cell }) => renderItem(sortedItems[index], { ...cell, viewType: shownViewType })}
 					itemKey={index => sortedItems[index]._id}
 					classNames={{ row: rowStyle }}
 					resetActiveItemOnBlur={false}

@@ -11,13 +11,13 @@ import {
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { getUseCommand, OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
+import type { NamespaceGridHandlers } from './namespace-items-grid';
 import type { ViewType } from './view-type';
 
-interface NamespaceItemsToolbarProps {
+interface NamespaceItemsToolbarProps extends Pick<NamespaceGridHandlers, 'onRefreshClick' | 'onCreateItemClick'> {
 	itemType: 'database' | 'collection';
 	/** The database whose collections are shown. */
 	namespace?: string;
-	onRefreshClick: () => void;
 	/** Sort and view, or nothing when there is nothing to sort. */
 	children?: ReactNode;
 }
@@ -26,7 +26,13 @@ const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[
 const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minHeight: 28 });
 const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: spacing[200], marginLeft: 'auto' });
 
-export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, children }: NamespaceItemsToolbarProps) {
+export function NamespaceItemsToolbar({
+	itemType,
+	namespace,
+	onRefreshClick,
+	onCreateItemClick,
+	children,
+}: NamespaceItemsToolbarProps) {
 	const connection = useConnectionInfo();
 	const { openDatabasesWorkspace, openCollectionsWorkspace } = useOpenWorkspace();
 	const breadcrumbs = [{ name: connection.title, onClick: () => openDatabasesWorkspace(connection.id) }];
@@ -46,6 +52,11 @@ export function NamespaceItemsToolbar({ itemType, namespace, onRefreshClick, chi
 							href={buildVisualizeUrl(connection.skyloftMetadata, namespace)}
 						>
 							Visualize your data
+						</Button>
+					)}
+					{onCreateItemClick && (
+						<Button size="small" variant="primary" leftGlyph={<Icon glyph="Plus" />} onClick={onCreateItemClick}>
+							Create {itemType}
 						</Button>
 					)}
 					<Button size="small" leftGlyph={<Icon glyph="Refresh" />} onClick={onRefreshClick}>

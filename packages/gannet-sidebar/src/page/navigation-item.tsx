@@ -44,6 +44,7 @@ const activeStyle = css({
 });
 const pointerStyle = css({ cursor: 'pointer' });
 const nameStyle = css({ flex: 1, minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const unseenStyle = css({ position: 'absolute', right: 0, opacity: 0, pointerEvents: 'none' });
 const menuStyle = css({ width: 240 });
 
 const getIndentation = (level: number, hasCaret: boolean): CSSProperties => ({
@@ -107,6 +108,7 @@ function NamedItem({
 			),
 		[item, onItemAction],
 	);
+	const areControlsShown = isActive || isHovered || isFocused;
 	const controls = {
 		iconSize: 'xsmall',
 		tabIndex: isTabbable ? undefined : -1,
@@ -125,13 +127,16 @@ function NamedItem({
 				{item.name}
 			</span>
 			{item.type === 'connection' && <ClusterStateBadge info={item.connection.connectionInfo} />}
-			<ItemActionControls
-				{...controls}
-				{...getItemActions(item)}
-				isVisible={isActive || isHovered || isFocused}
-				menuClassName={menuStyle}
-				data-testid="sidebar-navigation-item-actions"
-			/>
+			<div className={cx(!areControlsShown && unseenStyle)}>
+				<ItemActionControls
+					{...controls}
+					{...getItemActions(item)}
+					// Of the row that Tab leads to they stay in the page, so that a dialog can give them the focus back.
+					isVisible={areControlsShown || isTabbable}
+					menuClassName={menuStyle}
+					data-testid="sidebar-navigation-item-actions"
+				/>
+			</div>
 			<ItemActionGroup {...controls} actions={getWarnings(item)} />
 		</div>
 	);

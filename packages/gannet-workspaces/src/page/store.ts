@@ -1,6 +1,6 @@
 import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { showConfirmation } from '@gannet/gannet-components/page';
+import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel } from '@gannet/instance-model';
@@ -128,9 +128,7 @@ async function confirmClosing() {
 		variant: 'danger',
 		'data-testid': 'confirm-tab-close',
 	});
-	// The dialog gives the focus back to the tab, from which it goes on to the next one.
-	const dialog = document.activeElement?.closest('[role="dialog"]');
-	while (dialog?.contains(document.activeElement)) await new Promise(requestAnimationFrame);
+	await untilDialogIsLeft(); // from the tab that goes, the focus goes on to the next one
 	return isConfirmed;
 }
 

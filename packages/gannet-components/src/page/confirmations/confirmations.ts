@@ -63,6 +63,15 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
 	});
 }
 
+/**
+ * Waits until the dialog that was answered just now has given the focus back. Whoever changes what stands there does so
+ * only then, or the focus would be lost.
+ */
+export async function untilDialogIsLeft(): Promise<void> {
+	const dialog = document.activeElement?.closest('[role="dialog"]');
+	while (dialog?.contains(document.activeElement)) await new Promise(resolve => setTimeout(resolve));
+}
+
 /** Questions are drawn by the given function from now on; the returned one ends that and cancels an open question. */
 export function showConfirmationsWith(newShow: ShowConfirmation): () => void {
 	show = newShow;

@@ -35,7 +35,8 @@ export function useGridNavigation({ grid, itemsCount, rowCount, colCount, resetA
 		if (!cell || cell.contains(document.activeElement)) return;
 		cell.focus({ preventScroll: true });
 		cell.scrollIntoView({ block: 'nearest' });
-	}, [grid, tabbableItem]);
+		// Also when the item that had the focus has gone, and another one stands in its place
+	}, [grid, tabbableItem, itemsCount]);
 
 	function moveTo(key: string, withCtrl: boolean): number | undefined {
 		const row = Math.floor(current / colCount);

@@ -1,0 +1,81 @@
+import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
+import { openToast, showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import type { ConnectionsService } from '@gannet/gannet-connections/page';
+import type { TrackFunction } from '@gannet/gannet-telemetry';
+
+interface Services {
+	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
+	globalAppRegistry: AppRegistry;
+	track: TrackFunction;
+}
+
+interface Target {
+	connectionId: string;
+	database: string;
+	/** Undefined to drop the whole database. */
+	collection?: string;
+}
+
+/** Drops databases and collections for whoever types their names. */
+export function activateDropNamespace(
+	{ connections, globalAppRegistry, track }: Services,
+	{ on, signal, cleanup }: PluginHelpers,
+) {
+	async function drop({ connectionId, database, collection }: Target) {
+		const dataService = connections.getDataServiceForConnection(connectionId);
+		if (collection === undefined) {
+			await dataService.dropDatabase(database);
+			globalAppRegistry.emit('database-dropped', database, { connectionId });
+		} else {
+			const namespace = `${database}.${collection}`;
+			await dataService.dropCollection(namespace);
+			globalAppRegistry.emit('collection-dropped', namespace, { connectionId });
+		}
+	}
+
+	async function confirmAndDrop(target: Target) {
+		const { database, collection } = target;
+		const kind = collection === undefined ? 'Database' : 'Collection';
+		const name = kind.toLowerCase();
+		const namespace = collection === undefined ? database : `${database}.${collection}`;
+		track('Screen', { name: `drop_${name}_modal` });
+		const isConfirmed = await showConfirmation({
+			variant: 'danger',
+			title: `Drop ${kind}?`,
+			description: `Are you sure you want to drop ${name} "${namespace}"?`,
+			requiredInputText: collection ?? database,
+			buttonText: `Drop ${kind}`,
+			signal,
+			'data-testid': 'drop-namespace-confirmation-modal',
+		}).catch(() => false); // taken back with the window
+		if (!isConfirmed) return;
+		await untilDialogIsLeft();
+		const timeout = 3000;
+		try {
+			await drop(target);
+			openToast('drop-namespace-success', {
+				title: `${kind} "${namespace}" dropped`,
+				variant: 'success',
+				timeout,
+			});
+		} catch (error) {
+			if (signal.aborted) return;
+			openToast('drop-namespace-error', {
+				title: `Failed to drop ${name} "${namespace}"`,
+				description: (error as Error).message,
+				variant: 'important',
+				timeout,
+			});
+		}
+	}
+
+	function open(about: { connectionId: string } | undefined, target: Omit<Target, 'connectionId'>) {
+		if (!about?.connectionId) throw new Error('Cannot drop a namespace without specifying connectionId');
+		confirmAndDrop({ ...target, connectionId: about.connectionId });
+	}
+	on(globalAppRegistry, 'open-drop-database', (database, about) => open(about, { database }));
+	on(globalAppRegistry, 'open-drop-collection', ({ database, collection }, about) =>
+		open(about, { database, collection: collection || undefined }),
+	);
+	return { store: {}, deactivate: cleanup };
+}

@@ -1,0 +1,97 @@
+import { Banner, Body, css, FormModal, SpinLoader, spacing, TextInput } from '@gannet/gannet-components/page';
+import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { renameCollection, renameCollectionStore } from './store';
+
+const bodyStyle = css({ display: 'grid', gap: spacing[400] });
+const progressStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+
+const nameConflict = 'This collection name already exists in this database.';
+
+/** Takes the new name of a collection, and asks once more before it counts. */
+export function RenameCollectionModal() {
+	const { isVisible, isConfirming, request, newName, isRunning, error } = renameCollectionStore.useSelector(
+		state => state,
+	);
+	const dispatch = renameCollectionStore.useDispatch();
+	useTrackOnChange(
+		track => {
+			if (isVisible) track('Screen', { name: 'rename_collection_modal' });
+		},
+		[isVisible],
+	);
+
+	const close = () => dispatch({ type: 'database-collections/rename-collection/CLOSE' });
+	if (isConfirming) {
+		return (
+			<FormModal
+				open={isVisible}
+				title="Confirm rename collection"
+				submitButtonText="Yes, rename collection"
+				submitDisabled={isRunning}
+				onSubmit={() => dispatch(renameCollection())}
+				onCancel={close}
+				data-testid="rename-collection-modal"
+			>
+				<Confirmation />
+			</FormModal>
+		);
+	}
+
+	const isTaken = request.takenNames.includes(newName);
+	const refusal = error && (/target namespace exists/i.test(error.message) ? nameConflict : error.message);
+	const complaint = refusal ?? (isTaken ? nameConflict : undefined);
+	return (
+		<FormModal
+			open={isVisible}
+			title="Rename collection"
+			submitButtonText="Proceed to Rename"
+			submitDisabled={newName === '' || newName === request.initialCollectionName || isTaken}
+			onSubmit={() => dispatch({ type: 'databases-collections/rename-collection/CONFIRMATION_REQUIRED' })}
+			onCancel={close}
+			data-testid="rename-collection-modal"
+		>
+			<div className={bodyStyle}>
+				<TextInput
+					label="New collection name"
+					name="collection-name"
+					autoFocus
+					spellCheck={false}
+					value={newName}
+					onChange={({ currentTarget }) =>
+						dispatch({
+							type: 'databases-collections/rename-collection/CHANGE_NAME',
+							newName: currentTarget.value,
+						})
+					}
+				/>
+				{complaint && <Banner variant="danger">{complaint}</Banner>}
+			</div>
+		</FormModal>
+	);
+}
+
+function Confirmation() {
+	const { request, newName, isRunning } = renameCollectionStore.useSelector(state => state);
+	return (
+		// The field that had the focus has gone.
+		<div ref={element => element?.focus()} tabIndex={-1} className={bodyStyle}>
+			<Body>{`Are you sure you want to rename "${request.initialCollectionName}" to "${newName}"?`}</Body>
+			<Banner variant="warning">
+				Renaming collection will result in loss of any unsaved queries, filters or aggregation pipelines.
+				{request.areSavedQueriesAndAggregationsImpacted && (
+					<p>
+						<b>
+							Additionally, any saved queries or aggregations targeting this collection will need to be remapped to the
+							new namespace.
+						</b>
+					</p>
+				)}
+			</Banner>
+			{isRunning && (
+				<div role="status" className={progressStyle}>
+					<SpinLoader /> Renaming Collection…
+				</div>
+			)}
+		</div>
+	);
+}
