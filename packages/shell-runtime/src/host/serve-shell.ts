@@ -59,6 +59,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			const runtime = new OpenContextRuntime(provider, environment, messageBus);
 			runtime.setEvaluationListener(toEvaluationListener(listener));
 			open = { runtime, listener };
+			caller.onClosed(() => void runtime.instanceState.close(true).catch(() => {}));
 			onOpen();
 			return new Promise<never>(() => {});
 		},

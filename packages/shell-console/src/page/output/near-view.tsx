@@ -1,3 +1,4 @@
+import { nextTask } from '@gannet/gannet-utils';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
 const listeners = new WeakMap<Element, (entry: IntersectionObserverEntry) => void>();
@@ -16,6 +17,23 @@ function observe(element: Element, listener: (entry: IntersectionObserverEntry) 
 		listeners.delete(element);
 		observer?.unobserve(element);
 	};
+}
+
+/** What came near and isn't drawn yet. */
+const waiting = new Map<Element, () => void>();
+
+/** One after the other: scrolling goes on in between. */
+async function drawWaiting() {
+	for (const [element, draw] of waiting) {
+		draw();
+		await nextTask();
+		waiting.delete(element);
+	}
+}
+
+function drawSoon(element: Element, draw: () => void) {
+	waiting.set(element, draw);
+	if (waiting.size === 1) void drawWaiting();
 }
 
 const isInUse = (element: Element) =>
@@ -44,8 +62,13 @@ export function NearView({ height, startsDrawn = false, onHide, children }: Near
 		return observe(ref.current, ({ isIntersecting, target, boundingClientRect }) => {
 			// What isn't displayed at all has no place.
 			if (!boundingClientRect.width || (!isIntersecting && isInUse(target))) return;
-			if (latest.current.isDrawn && !isIntersecting) latest.current.onHide?.(boundingClientRect.height);
-			setIsDrawn(isIntersecting);
+			if (isIntersecting) {
+				if (!latest.current.isDrawn) drawSoon(target, () => setIsDrawn(true));
+				return;
+			}
+			waiting.delete(target);
+			if (latest.current.isDrawn) latest.current.onHide?.(boundingClientRect.height);
+			setIsDrawn(false);
 		});
 	}, []);
 	return (
