@@ -7,6 +7,7 @@ import { startProgram } from './program';
 
 const documents: Document[] = Array.from({ length: 60 }, (_, index) => ({
 	...{ _id: new Int32(index), color: index % 2 ? 'red' : 'blue', price: new Double(2), sizes: [new Double(1)] },
+	stock: [{ place: 'Varna', counts: [new Int32(3), new Int32(4)] }],
 }));
 
 async function openCollection() {
@@ -84,6 +85,75 @@ test('what the user does to documents is what the deployment holds', async () =>
 	await press(card, 'Delete');
 	expected.delete(3);
 	await expectStored();
+});
+
+test('all documents of a filter are updated and deleted, as the preview has shown', async () => {
+	const { window, readAll } = await openCollection();
+	await write(window.getByTestId('query-bar'), () => "{ color: 'red' }");
+	await window.getByRole('button', { name: 'Find' }).click();
+	await expect.poll(() => window.getByTestId('documents-count-display').textContent()).toBe('1 – 25 of 30');
+
+	await window.getByRole('button', { name: 'Update', exact: true }).click();
+	const dialog = window.getByRole('dialog');
+	await write(dialog, () => '{ $set: { sold: true }, $unset: { sizes: 1 } }');
+	await dialog.getByTestId('change-view').first().getByText('sold').waitFor();
+	expect(await dialog.getByTestId('change-view').count()).toBe(3);
+	expect(await readAll()).toStrictEqual(documents);
+	await dialog.getByRole('button', { name: 'Update 30 documents' }).click();
+	await window.getByText('30 documents have been updated.').waitFor();
+	const updated = documents.map(
+		({ sizes, ...others }): Document => (others.color === 'red' ? { ...others, sold: true } : { ...others, sizes }),
+	);
+	expect(await readAll()).toEqual(updated);
+
+	await window.getByRole('button', { name: 'Delete', exact: true }).click();
+	await dialog.getByRole('button', { name: 'Delete 30 documents' }).click();
+	await window.getByText('Are you absolutely sure?').waitFor();
+	await dialog.getByRole('button', { name: 'Delete 30 documents' }).click();
+	await window.getByText('30 documents have been deleted.').waitFor();
+	expect(await readAll()).toEqual(updated.filter(({ color }) => color === 'blue'));
+});
+
+test('a value deep in a list is edited in the table, by the keyboard alone', async () => {
+	const { window, readAll } = await openCollection();
+	const { keyboard } = window;
+	const cell = (column: string) => window.locator(`[row-index="0"] [role=gridcell][col-id="field:${column}"]`);
+	/** Presses a key until the focus has arrived. */
+	async function pressUntil(key: string, selector: string) {
+		for (let presses = 0; presses < 20; presses++) {
+			if (await window.locator(`${selector}:focus`).count()) return;
+			await keyboard.press(key);
+		}
+		throw new Error(`${key} doesn't lead to ${selector}`);
+	}
+	await window.getByLabel('Table View').focus();
+	await keyboard.press('Space');
+	await cell('_id').waitFor();
+	await pressUntil('Tab', '[role=columnheader]');
+	await keyboard.press('ArrowDown');
+	for (const [column, first] of [
+		['stock', '0'],
+		['0', 'place'],
+		['counts', '0'],
+	] as const) {
+		await pressUntil('ArrowRight', `[col-id="field:${column}"]`);
+		await keyboard.press('Enter');
+		await window.getByTestId('table-view-cell-editor').waitFor();
+		await keyboard.press('Enter');
+		await cell(first).and(window.locator(':focus')).waitFor();
+	}
+	await keyboard.press('ArrowRight');
+	await keyboard.press('Enter');
+	await window.getByLabel('Value of').and(window.locator(':focus')).waitFor();
+	await keyboard.type('7');
+	await keyboard.press('Enter');
+	await window.getByText('Document modified.').waitFor();
+	await keyboard.press('ArrowDown');
+	await pressUntil('Tab', '[data-testid=update-button]');
+	await keyboard.press('Enter');
+	await window.getByText('Document modified.').waitFor({ state: 'detached' });
+	const [first] = await readAll();
+	expect(first.stock).toStrictEqual([{ place: 'Varna', counts: [new Int32(3), new Int32(7)] }]);
 });
 
 test('the JSON view never writes over what somebody else has changed, unless the user wants that', async () => {

@@ -322,6 +322,12 @@ test('pasted text in brackets becomes what it describes', () => {
 	element.revert();
 	expect(() => editor.paste('[no list]')).toThrow(SyntaxError);
 	expect(element.isModified()).toBe(false);
+	const count = at(new Document({ count: 5 }), 'count');
+	const { Int32: countEditor } = createElementEditors(count);
+	countEditor.start();
+	countEditor.paste('{ "b": 1 }');
+	countEditor.complete();
+	expect(count.generateObject()).toEqual({ b: new Int32(1) });
 	editor.paste('plain');
 	expect(element.currentValue).toBe('plain');
 });

@@ -65,8 +65,9 @@ abstract class TypedTextEditor extends StandardEditor {
 	override complete() {
 		super.complete();
 		const { element, valueType } = this;
-		if (element.isCurrentTypeValid() && typeOf(element.currentValue) !== valueType)
-			element.edit(readTyped(element.currentValue, valueType));
+		// What was pasted may be a record.
+		const isTyped = element.currentType === valueType && element.isCurrentTypeValid();
+		if (isTyped && typeOf(element.currentValue) !== valueType) element.edit(readTyped(element.currentValue, valueType));
 	}
 
 	protected override accept(input: unknown) {

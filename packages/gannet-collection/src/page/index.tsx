@@ -21,6 +21,7 @@ const subtabsByEvent: { readonly [Event in keyof TabEvents]?: CollectionSubtab }
 	'open-create-index-modal': 'Indexes',
 	'open-create-search-index-modal': 'Indexes',
 	'generate-aggregation-from-query': 'Aggregations',
+	'favorites-open-bulk-update-favorite': 'Documents',
 	'menu-share-schema-json': 'Schema',
 };
 

@@ -14,6 +14,7 @@ import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { queryBarServiceLocator } from '@gannet/gannet-query-bar/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
+import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
 import { DocumentsContent } from './content/documents-content';
 import { CrudContext } from './crud-context';
@@ -32,14 +33,23 @@ const GannetDocuments = registerGannetPlugin(
 		),
 		activate(
 			props: ProviderProps,
-			{ instance, collection, globalAppRegistry, workspaces, ...services },
+			{ instance, collection, globalAppRegistry, workspaces, recentQueries, favoriteQueries, ...services },
 			{ on, addCleanup, cleanup },
 		) {
 			const readInstance = () => ({ isWritable: instance.isWritable, instanceDescription: instance.description });
 			const store = new CrudStore(
 				props,
-				{ ...services, openToast },
-				{ ...readInstance(), collectionStats: collection.toJSON() },
+				{
+					...services,
+					openToast,
+					recentQueryStorage: recentQueries?.getStorage(),
+					favoriteQueryStorage: favoriteQueries?.getStorage(),
+				},
+				{
+					...readInstance(),
+					isUpdatePreviewSupported: instance.topologyDescription.type !== 'Single',
+					collectionStats: collection.toJSON(),
+				},
 			);
 
 			for (const event of ['change:isWritable', 'change:description']) {
@@ -57,7 +67,11 @@ const GannetDocuments = registerGannetPlugin(
 			on(globalAppRegistry, 'view-edited', refreshIfWritten);
 			on(globalAppRegistry, 'agg-pipeline-out-executed', refreshIfWritten);
 			if (workspaces.onTabClose) addCleanup(workspaces.onTabClose(() => !store.hasUnsavedEdits()));
-			queueMicrotask(store.actions.refreshDocuments);
+			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', ({ update }) =>
+				store.actions.openSavedUpdate(update),
+			);
+			const { update } = props.query ?? {};
+			queueMicrotask(() => (update ? store.actions.openSavedUpdate(update) : store.actions.refreshDocuments()));
 			return { store, actions: store.actions, deactivate: cleanup };
 		},
 	},
@@ -73,6 +87,8 @@ const GannetDocuments = registerGannetPlugin(
 		connectionScopedAppRegistry: connectionScopedAppRegistryLocator,
 		queryBar: queryBarServiceLocator,
 		workspaces: workspacesServiceLocator,
+		recentQueries: recentQueryStorageAccessLocator,
+		favoriteQueries: favoriteQueryStorageAccessLocator,
 	},
 );
 

@@ -5,7 +5,7 @@ import isEmpty from 'lodash/isEmpty';
 import pick from 'lodash/pick';
 import uniqBy from 'lodash/uniqBy';
 import { createFields, isQueryEqual, type QueryOption } from './query-options';
-import type { QueryBarThunk } from './store';
+import { applyQuery, type QueryBarThunk } from './store';
 
 const historyProperties = ['filter', 'collation', 'sort', 'project', 'limit', 'skip', 'update', 'hint'] as const;
 
@@ -110,14 +110,20 @@ export const saveRecentAsFavorite = (recent: RecentQuery, name: string) =>
 		void dispatch(deleteRecentQuery(recent._id));
 	});
 
-/** Fills the fields with a query of the history. Nothing is applied, and the options to keep stay as they are. */
+/**
+ * Fills the fields with a query of the history. The options to keep stay as they are. Only an update is applied at once:
+ * it is for the documents that it was saved for.
+ */
 export const applyFromHistory =
 	(query: QueryProperties, keptOptions: readonly QueryOption[] = []): QueryBarThunk =>
-	(dispatch, getState) => {
+	(dispatch, getState, { localAppRegistry }) => {
 		const current = getState().fields;
 		const kept = Object.fromEntries(keptOptions.map(option => [option, current[option]]));
 		const fields = { ...createFields(query), ...kept };
 		dispatch({ type: 'gannet-query-bar/ApplyFromHistory', fields });
+		const { update } = query;
+		if (update && dispatch(applyQuery('crud')))
+			localAppRegistry.emit('favorites-open-bulk-update-favorite', { ...query, update });
 	};
 
 /** What the editor of an option offers of the history, the oldest first: whole queries for the filter, else that option. */

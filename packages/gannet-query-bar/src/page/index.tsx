@@ -1,5 +1,6 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import { dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -7,7 +8,7 @@ import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } fr
 import type { ReactNode } from 'react';
 import { QueryBarForm, type QueryBarFormProps } from './form/query-bar-form';
 import { fetchQueryHistory } from './history';
-import { activateQueryBar, queryBarStore } from './store';
+import { activateQueryBar, applyQuery, queryBarStore } from './store';
 
 export { isQueryEqual } from './query-options';
 export {
@@ -25,24 +26,36 @@ export const QueryBarPlugin = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, query },
-			{ dataService, preferences, logger, localAppRegistry, recentQueryStorageAccess, favoriteQueryStorageAccess },
+			{ dataService, instance, recentQueryStorageAccess, favoriteQueryStorageAccess, ...services },
+			{ on, cleanup },
 		) {
 			const activation = activateQueryBar(
-				{ namespace, serverVersion, query, host: dataService.getConnectionString().hosts.join(',') },
 				{
-					preferences,
-					logger,
-					localAppRegistry,
+					namespace,
+					serverVersion,
+					query,
+					host: dataService.getConnectionString().hosts.join(','),
+					isReadonlyConnection: !instance.isWritable,
+				},
+				{
+					...services,
 					recentQueryStorage: recentQueryStorageAccess?.getStorage(),
 					favoriteQueryStorage: favoriteQueryStorageAccess?.getStorage(),
 				},
 			);
-			activation.store.dispatch(fetchQueryHistory());
-			return activation;
+			const { dispatch } = activation.store;
+			on(instance, 'change:isWritable', () =>
+				dispatch({ type: 'gannet-query-bar/ChangeReadonlyConnectionStatus', readonly: !instance.isWritable }),
+			);
+			// The tab was opened for a saved update of the documents that this query finds.
+			if (query?.update) dispatch(applyQuery('crud'));
+			dispatch(fetchQueryHistory());
+			return { ...activation, deactivate: cleanup };
 		},
 	},
 	{
 		dataService: dataServiceLocator,
+		instance: veltoDBInstanceLocator,
 		preferences: preferencesLocator,
 		logger: createLoggerLocator('GANNET-QUERY-BAR-UI'),
 		recentQueryStorageAccess: recentQueryStorageAccessLocator,

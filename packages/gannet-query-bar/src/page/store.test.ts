@@ -12,7 +12,7 @@ function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) 
 	const favoriteQueryStorage = new FavoriteQueryStorage(backend);
 	const preferences = { maxTimeMS };
 	const { store } = activateQueryBar(
-		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', query },
+		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', isReadonlyConnection: false, query },
 		{
 			preferences: { getPreferences: () => preferences as never },
 			logger: { debug: vi.fn() },

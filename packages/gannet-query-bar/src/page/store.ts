@@ -35,6 +35,7 @@ export interface QueryBarState {
 	/** The servers of the connection, between commas. */
 	host: string;
 	fields: QueryBarFields;
+	isReadonlyConnection: boolean;
 	/** Whether the options beside the filter are shown. */
 	expanded: boolean;
 	lastAppliedQuery: {
@@ -50,6 +51,7 @@ export interface QueryBarState {
 }
 
 type QueryBarAction =
+	| { type: 'gannet-query-bar/ChangeReadonlyConnectionStatus'; readonly: boolean }
 	| { type: 'gannet-query-bar/ToggleQueryOptions' }
 	| { type: 'gannet-query-bar/ChangeField'; name: QueryOption; value: QueryBarField }
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
@@ -71,6 +73,8 @@ export type QueryBarThunk<Result = void> = FeatureThunk<Result, QueryBarState, Q
 
 function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
 	switch (action.type) {
+		case 'gannet-query-bar/ChangeReadonlyConnectionStatus':
+			return { ...state, isReadonlyConnection: action.readonly };
 		case 'gannet-query-bar/ToggleQueryOptions':
 			return { ...state, expanded: !state.expanded };
 		case 'gannet-query-bar/ChangeField':
@@ -105,7 +109,7 @@ const setLastApplied = ({ lastAppliedQuery }: QueryBarState, source: QuerySource
 
 export const queryBarStore = createFeatureStore<QueryBarState, QueryBarServices, QueryBarAction>(reduce);
 
-type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
+type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host' | 'isReadonlyConnection'> & {
 	/** What the fields show at first; it isn't applied. */
 	query?: { [Option in QueryOption]?: unknown };
 };
@@ -166,6 +170,14 @@ export const resetQuery =
 		if (isQueryDefault(getState().fields)) return false;
 		dispatch({ type: 'gannet-query-bar/ResetQuery', fields: createFields(), source });
 		return true;
+	};
+
+/** Shows how the server runs the query, applied or not. */
+export const openExplainPlan =
+	(): QueryBarThunk =>
+	(_dispatch, getState, { localAppRegistry }) => {
+		const { project: projection, ...query } = queryFromFields(getState().fields);
+		localAppRegistry.emit('open-explain-plan-modal', { query: { ...query, projection } });
 	};
 
 /** Shows the query as code of other languages, with all options as they are typed. */

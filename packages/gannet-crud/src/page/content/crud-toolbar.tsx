@@ -1,5 +1,6 @@
 import { EJSON, ObjectId } from '@gannet/bson';
 import {
+	Button,
 	css,
 	DropdownMenuButton,
 	ErrorSummary,
@@ -12,11 +13,13 @@ import {
 	Tooltip,
 	useContextMenuItems,
 	WarningSummary,
+	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
+import type { ComponentProps } from 'react';
 import { setAllExpanded } from '../cards/set-all-expanded';
-import { useCrudState, useCrudStore } from '../crud-context';
+import { useCrudActions, useCrudState, useCrudStore } from '../crud-context';
 import type { DocumentsView } from '../store/crud-state';
 import { exceededTimeLimit } from '../store/fetch-documents';
 import { Paging } from './paging';
@@ -24,6 +27,10 @@ import { Paging } from './paging';
 const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
 const controlsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: spacing[200] });
 const groupStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+/** Where there is little room the glyph says enough. */
+const labelStyle = css({
+	[`@container ${WorkspaceContainer.toolbarContainerQueryName} (width < 960px)`]: { display: 'none' },
+});
 
 interface CrudToolbarProps {
 	isEditable: boolean;
@@ -36,7 +43,10 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	const store = useCrudStore();
 	const { refreshDocuments, openInsertDocumentDialog, openImportFileDialog, openExportFileDialog, viewChanged } =
 		store.actions;
+	const { openBulkUpdateModal, openBulkDeleteDialog } = store.actions;
+	const canChangeAll = useBulkAccess().canChange;
 	const canTransfer = usePreference('enableImportExport');
+	const canExplain = usePreference('enableExplainPlan');
 	const isWritable = useCrudState(state => state.isWritable);
 	const resultId = useCrudState(state => state.resultId);
 	const view = useCrudState(state => state.view);
@@ -56,15 +66,22 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 						{ label: 'Export full collection...', onAction: () => openExportFileDialog(true) },
 					]
 				: []),
+			...(isEditable && canChangeAll
+				? [
+						{ label: 'Bulk update', onAction: () => openBulkUpdateModal() },
+						{ label: 'Bulk delete', onAction: openBulkDeleteDialog },
+					]
+				: []),
 			{ label: 'Refresh', onAction: store.actions.refreshByHand },
 		],
-		[store, isEditable, isWritable, canTransfer],
+		[store, isEditable, isWritable, canTransfer, canChangeAll],
 	);
 	return (
 		<div ref={contextMenu} className={toolbarStyle} data-testid="documents-toolbar">
 			<QueryBarComponent
 				source="crud"
 				buttonLabel="Find"
+				showExplainButton={canExplain}
 				resultId={resultId}
 				onApply={() => refreshDocuments(true)}
 				onReset={() => refreshDocuments()}
@@ -87,6 +104,7 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 							onAction={action => openExportFileDialog(action === 'export-full-collection')}
 						/>
 					)}
+					{isEditable && <BulkButtons />}
 					<QueryInsight />
 				</div>
 				<div className={groupStyle}>
@@ -94,7 +112,12 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 					<DropdownMenuButton
 						data-testid="output-options"
 						buttonText=""
-						buttonProps={{ size: 'xsmall', 'aria-label': 'Output Options', title: 'Output Options' }}
+						buttonProps={{
+							size: 'xsmall',
+							'aria-label': 'Output Options',
+							title: 'Output Options',
+							disabled: view === 'Table',
+						}}
 						actions={[
 							{ action: 'expand-all', label: 'Expand all documents' },
 							{ action: 'collapse-all', label: 'Collapse all documents' },
@@ -110,6 +133,7 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 					>
 						<SegmentedControlOption value="List" aria-label="Document list" glyph={<Icon glyph="Menu" />} />
 						<SegmentedControlOption value="JSON" aria-label="E-JSON View" glyph={<Icon glyph="CurlyBraces" />} />
+						<SegmentedControlOption value="Table" aria-label="Table View" glyph={<Icon glyph="Table" />} />
 					</SegmentedControl>
 				</div>
 			</div>
@@ -155,6 +179,59 @@ function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
 	);
 }
 
+/** Whether all documents of the query can be changed at once. They have to be those that are shown. */
+function useBulkAccess() {
+	const isWritable = useCrudState(state => state.isWritable);
+	const isCut = useCrudState(({ query }) => query.skip > 0 || query.limit > 0);
+	const isFetching = useCrudState(({ status }) => status === 'fetching' || status === 'initial');
+	const isOutdated = useIsOutdated();
+	return { isWritable, isCut, canChange: isWritable && !isCut && !isFetching && !isOutdated };
+}
+
+function BulkButtons() {
+	const { openBulkUpdateModal, openBulkDeleteDialog } = useCrudActions();
+	return (
+		<>
+			<BulkButton name="Update" glyph="Edit" change="an update" onClick={() => void openBulkUpdateModal()} />
+			<BulkButton name="Delete" glyph="Trash" change="a delete" onClick={openBulkDeleteDialog} />
+		</>
+	);
+}
+
+interface BulkButtonProps {
+	name: string;
+	glyph: ComponentProps<typeof Icon>['glyph'];
+	/** What can't be performed while it is disabled. */
+	change: string;
+	onClick: () => void;
+}
+
+function BulkButton({ name, glyph, change, onClick }: BulkButtonProps) {
+	const reason = useCrudState(state => state.instanceDescription);
+	const { isWritable, isCut, canChange } = useBulkAccess();
+	return (
+		<Tooltip
+			enabled={!isWritable || isCut}
+			trigger={
+				<div>
+					<Button
+						size="xsmall"
+						aria-label={name}
+						leftGlyph={<Icon glyph={glyph} role="presentation" />}
+						disabled={!canChange}
+						data-testid={`crud-bulk-${name.toLowerCase()}`}
+						onClick={onClick}
+					>
+						<span className={labelStyle}>{name}</span>
+					</Button>
+				</div>
+			}
+		>
+			{isWritable ? `Remove limit and skip in your query to perform ${change}` : reason}
+		</Tooltip>
+	);
+}
+
 /** Says when the server had to read everything to answer the query, and what would help. */
 function QueryInsight() {
 	const { isSearchIndexesSupported } = useCrudStore().collection;
@@ -168,19 +245,25 @@ function QueryInsight() {
 	return isShown && signal && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
 }
 
-/** Why there are no documents, or that they aren't those of the query. */
-function Notice() {
-	const error = useCrudState(state => state.error) as (Error & { code?: unknown }) | null;
+/** Another query was applied than that of the documents. */
+function useIsOutdated(): boolean {
 	const query = useCrudState(state => state.query);
 	const status = useCrudState(state => state.status);
 	const applied = useLastAppliedQuery();
+	return status !== 'initial' && status !== 'fetching' && !isQueryEqual(applied, query);
+}
+
+/** Why there are no documents, or that they aren't those of the query. */
+function Notice() {
+	const error = useCrudState(state => state.error) as (Error & { code?: unknown }) | null;
+	const isOutdated = useIsOutdated();
 	if (error) {
 		const isTimeout = error.name === 'VeltoServerError' && Number(error.code) === exceededTimeLimit;
 		const advice =
 			'Operation exceeded time limit. Please try increasing the maxTimeMS for the query in the expanded filter options.';
 		return <ErrorSummary data-testid="documents-error" errors={isTimeout ? advice : error.message} />;
 	}
-	if (status === 'initial' || status === 'fetching' || isQueryEqual(applied, query)) return null;
+	if (!isOutdated) return null;
 	return (
 		<WarningSummary
 			data-testid="documents-outdated"

@@ -8,7 +8,9 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useId } from 'react';
+import { lazy, Suspense, useId } from 'react';
+import { BulkDeleteModal } from '../bulk/bulk-delete-modal';
+import { BulkUpdateModal } from '../bulk/bulk-update-modal';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { InsertDocumentDialog } from '../insert/insert-document-dialog';
 import { CrudToolbar } from './crud-toolbar';
@@ -36,12 +38,21 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 					</div>
 				)}
 			</WorkspaceContainer>
-			{isEditable && <InsertDocumentDialog namespace={namespace} />}
+			{isEditable && (
+				<>
+					<InsertDocumentDialog namespace={namespace} />
+					<BulkUpdateModal namespace={namespace} />
+					<BulkDeleteModal namespace={namespace} />
+				</>
+			)}
 		</>
 	);
 }
 
-const views = { List: VirtualizedDocumentListView, JSON: VirtualizedDocumentJsonView };
+// The grid is the largest part of the tab's code, and few tabs show one.
+const DocumentTableView = lazy(() => import('../table/document-table-view'));
+
+const views = { List: VirtualizedDocumentListView, JSON: VirtualizedDocumentJsonView, Table: DocumentTableView };
 
 function Documents(props: DocumentsProps) {
 	const { cancelOperation, openImportFileDialog } = useCrudActions();
@@ -58,7 +69,13 @@ function Documents(props: DocumentsProps) {
 		);
 	}
 	if (status === 'initial' || status === 'error') return null;
-	if (!isEmpty) return <View {...props} />;
+	if (!isEmpty) {
+		return (
+			<Suspense>
+				<View {...props} />
+			</Suspense>
+		);
+	}
 	if (status === 'fetching') return null;
 	return status === 'fetchedInitial' ? (
 		<EmptyContent

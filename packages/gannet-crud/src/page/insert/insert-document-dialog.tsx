@@ -17,7 +17,7 @@ import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } f
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { useJSONMistake } from '../is-json';
-import type { DocumentsView, InsertState } from '../store/crud-state';
+import type { InsertState } from '../store/crud-state';
 import { hasUnsavedInsert } from '../store/insert';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
@@ -73,7 +73,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 					aria-controls={editorId}
 					size="xsmall"
 					value={jsonView ? 'JSON' : 'List'}
-					onChange={view => toggleInsertDocument(view as DocumentsView)}
+					onChange={view => toggleInsertDocument(view as 'JSON' | 'List')}
 				>
 					<SegmentedControlOption
 						value="JSON"

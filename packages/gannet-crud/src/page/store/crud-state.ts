@@ -14,9 +14,11 @@ import type { FieldStoreService } from '@gannet/gannet-field-store/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
+import type { FavoriteQueryStorage, RecentQueryStorage } from '@gannet/my-queries-storage/page';
+import type { BulkDeleteState, BulkUpdateState } from './bulk';
 import type { GridStore, TablePlace } from './grid-store';
 
-export type DocumentsView = 'List' | 'JSON';
+export type DocumentsView = 'List' | 'JSON' | 'Table';
 
 type FetchStatus =
 	| 'initial'
@@ -81,6 +83,10 @@ export interface CrudState {
 	/** Which part of the documents the table shows. Other documents are shown from the top. */
 	table: TablePlace;
 	insert: InsertState;
+	bulkUpdate: BulkUpdateState;
+	bulkDelete: BulkDeleteState;
+	/** A server by itself has no transactions, which previews need. */
+	isUpdatePreviewSupported: boolean;
 	isWritable: boolean;
 	/** Says why the deployment can or can't be written to. */
 	instanceDescription: string;
@@ -110,6 +116,9 @@ export interface CrudServices {
 	connectionScopedAppRegistry: Registry<CollectionEvents>;
 	localAppRegistry: Registry<CollectionTabEvents>;
 	openToast: typeof openToast;
+	/** Without these nothing is remembered. */
+	recentQueryStorage?: Pick<RecentQueryStorage, 'saveQuery'>;
+	favoriteQueryStorage?: Pick<FavoriteQueryStorage, 'saveQuery'>;
 }
 
 /** Where the table begins. */
@@ -124,6 +133,10 @@ export interface Crud {
 	setState(changes: Partial<CrudState>): void;
 	/** Stops the fetch that runs now. */
 	running: AbortController | null;
+	/** Ends with it, and never fails. */
+	fetching: Promise<void>;
+	/** Stops the preview of a bulk update. */
+	preview: AbortController | null;
 	/** Stops what is left of the last refresh: its count may take longer than its documents. */
 	refresh: AbortController | null;
 	/** The documents with unsaved edits whose place others have taken. */

@@ -62,7 +62,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			localAppRegistry: { emit: events },
 			openToast,
 		},
-		{ isWritable: true, instanceDescription: '', collectionStats: {} },
+		{ isWritable: true, instanceDescription: '', collectionStats: {}, isUpdatePreviewSupported: true },
 	);
 	return {
 		dataService,
@@ -430,6 +430,49 @@ test('a text in which fields were put in other places replaces the document, unl
 	const [, query, replacement] = replace.mock.calls[0] as unknown as [string, PlainDocument, PlainDocument];
 	expect(Object.keys(replacement)).toEqual(['_id', 'new', 'a', 'b']);
 	expect(query).toMatchObject({ _id: 1, a: new Int32(1), b: new Int32(2), $expr: expect.anything() });
+});
+
+test('exactly the update that stands in the editor runs, on the documents that are shown', async () => {
+	const { dataService, answers, apply, store, openToast } = create();
+	const collation = { locale: 'de' };
+	await apply({ filter: { a: 1 }, collation });
+	const updateMany = vi.fn(async () => ({ matchedCount: 9, modifiedCount: 7 }) as never);
+	answers.updateMany = updateMany;
+	answers.previewUpdate = async () => ({ changes: [{ before: {}, after: { b: 1 } }] });
+	await store.actions.openBulkUpdateModal('{ $set: { b: 1 } }');
+	expect(store.state.bulkUpdate.preview.changes).toHaveLength(1);
+
+	// The server is still asked what the next text would do.
+	const call = dataService.hold('previewUpdate');
+	const preview = store.actions.updateBulkUpdatePreview('{ $set: { b: 2 } }');
+	const [, , update, options] = (await call.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
+	expect([update, options]).toMatchObject([{ $set: { b: 2 } }, { collation, sample: 3 }]);
+	await store.actions.runBulkUpdate();
+	expect(options.abortSignal.aborted).toBe(true);
+	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation }]]);
+	expect(openToast.mock.lastCall).toMatchObject(['bulk-update-toast', { variant: 'success' }]);
+	call.release();
+	await preview;
+	expect(store.state.bulkUpdate.isOpen).toBe(false);
+
+	await store.actions.updateBulkUpdatePreview('{ $set: ');
+	expect(store.state.bulkUpdate.syntaxError).toBeInstanceOf(SyntaxError);
+	await store.actions.updateBulkUpdatePreview('5');
+	expect(store.state.bulkUpdate.syntaxError?.message).toBe('The provided definition is invalid.');
+});
+
+test('a saved update opens over the documents that it was saved for, also while others are fetched', async () => {
+	const { dataService, answers, apply, store } = create();
+	await apply();
+	const call = dataService.hold('find');
+	const fetch = apply({ filter: { old: 1 } });
+	await call.called;
+	answers.previewUpdate = async () => ({ changes: [] });
+	void apply({ filter: { saved: 1 } });
+	await store.actions.openSavedUpdate({ $set: { b: 1 } });
+	await fetch;
+	expect(store.state).toMatchObject({ query: { filter: { saved: 1 } }, bulkUpdate: { isOpen: true } });
+	expect(store.state.bulkUpdate.updateText).toMatch('b: 1');
 });
 
 test('the dialog changes between text and fields', async () => {

@@ -2,6 +2,20 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import type { Document, Element } from '@gannet/document-model';
 import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
 import {
+	closeBulkDeleteDialog,
+	closeBulkUpdateModal,
+	closedBulkDelete,
+	closedBulkUpdate,
+	openBulkDeleteDialog,
+	openBulkUpdateModal,
+	openDeleteQueryExportToLanguageDialog,
+	openSavedUpdate,
+	runBulkDelete,
+	runBulkUpdate,
+	saveUpdateQuery,
+	updateBulkUpdatePreview,
+} from './bulk';
+import {
 	type CollectionFacts,
 	type Crud,
 	type CrudServices,
@@ -11,7 +25,7 @@ import {
 	trackEvent,
 } from './crud-state';
 import { copyToClipboard, removeDocument, replaceDocument, updateDocument } from './edits';
-import { GridStore, type TablePlace } from './grid-store';
+import { GridStore, type TableCell, type TablePlace } from './grid-store';
 import {
 	closedInsertDialog,
 	closeInsertDocumentDialog,
@@ -44,6 +58,16 @@ const operations = {
 	insertDocuments,
 	openImportFileDialog,
 	openExportFileDialog,
+	openBulkUpdateModal,
+	openSavedUpdate,
+	closeBulkUpdateModal,
+	updateBulkUpdatePreview,
+	runBulkUpdate,
+	saveUpdateQuery,
+	openBulkDeleteDialog,
+	closeBulkDeleteDialog,
+	runBulkDelete,
+	openDeleteQueryExportToLanguageDialog,
 	viewChanged,
 	drillDown,
 	pathChanged,
@@ -54,6 +78,8 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	readonly actions: BoundActions<Crud, typeof operations> = bindActions<Crud, typeof operations>(this, operations);
 	readonly gridStore = new GridStore();
 	running: AbortController | null = null;
+	fetching = Promise.resolve();
+	preview: AbortController | null = null;
 	refresh: AbortController | null = null;
 	edited: Document[] = [];
 	writes = 0;
@@ -62,7 +88,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	constructor(
 		readonly collection: CollectionFacts,
 		readonly services: CrudServices,
-		initial: Pick<CrudState, 'isWritable' | 'instanceDescription' | 'collectionStats'>,
+		initial: Pick<CrudState, 'isWritable' | 'instanceDescription' | 'collectionStats' | 'isUpdatePreviewSupported'>,
 	) {
 		super({
 			...initial,
@@ -82,6 +108,8 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			view: 'List',
 			table: topOfDocuments,
 			insert: closedInsertDialog,
+			bulkUpdate: closedBulkUpdate,
+			bulkDelete: closedBulkDelete,
 		});
 	}
 
@@ -120,7 +148,7 @@ function viewChanged(crud: Crud, view: DocumentsView) {
 }
 
 /** The table goes on inside a record or a list, perhaps with a cell that the user is to fill in. */
-function drillDown(crud: Crud, element: Element, editedCell: { key: string; rowIndex: number } | null = null) {
+function drillDown(crud: Crud, element: Element, editedCell: TableCell | null = null) {
 	const { path, types } = crud.state.table;
 	crud.gridStore.actions.editCell(editedCell);
 	pathChanged(crud, [...path, element.currentKey], [...types, element.currentType]);

@@ -17,9 +17,10 @@ export interface GridColumn {
 	type: string;
 }
 
-interface Cell {
+export interface TableCell {
+	/** Of the column. */
 	key: string;
-	rowIndex: number;
+	doc: Document;
 }
 
 interface GridEvents {
@@ -28,12 +29,12 @@ interface GridEvents {
 	/** Fields of the documents have come, gone, or changed their names or types. */
 	elementsChanged: [];
 	/** The user is to go on in this cell. */
-	editCell: [cell: Cell | null];
+	editCell: [cell: TableCell | null];
 }
 
 interface GridState {
 	columns: readonly GridColumn[];
-	editedCell: Cell | null;
+	editedCell: TableCell | null;
 }
 
 /** The columns of the table. They are read from the documents, so the two can't disagree. */

@@ -85,7 +85,13 @@ export function cancelOperation(crud: Crud): void {
 	crud.running = null;
 }
 
-async function fetchPage(crud: Crud, query: AppliedQuery, page: number, controller: AbortController): Promise<void> {
+function fetchPage(...fetch: Parameters<typeof runFetch>): Promise<void> {
+	const [crud] = fetch;
+	crud.fetching = runFetch(...fetch);
+	return crud.fetching;
+}
+
+async function runFetch(crud: Crud, query: AppliedQuery, page: number, controller: AbortController): Promise<void> {
 	const { collection, services, state } = crud;
 	const options = createFindOptions(crud, query, page);
 	crud.running = controller;

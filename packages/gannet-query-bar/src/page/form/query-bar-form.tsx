@@ -5,13 +5,15 @@ import { type FormEvent, useId } from 'react';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
 import { areFieldsValid, defaultQuery, isQueryDefault, type QueryOption } from '../query-options';
-import { applyQuery, openExportToLanguage, queryBarStore, resetQuery } from '../store';
+import { applyQuery, openExplainPlan, openExportToLanguage, queryBarStore, resetQuery } from '../store';
 import { QueryOptionInput } from './query-option-input';
 
 export interface QueryBarFormProps {
 	/** The sub-tab that the form stands in. */
 	source: QuerySource;
 	buttonLabel?: string;
+	/** Whether the user can see how the server runs the query. */
+	showExplainButton?: boolean;
 	/** Tells observers which result is shown. */
 	resultId?: string | number;
 	onApply?: (query: AppliedQuery) => void;
@@ -36,7 +38,14 @@ const optionRows: readonly (readonly QueryOption[])[] = [
 ];
 
 /** What the user sees of the query bar. */
-export function QueryBarForm({ source, buttonLabel = 'Apply', resultId, onApply, onReset }: QueryBarFormProps) {
+export function QueryBarForm({
+	source,
+	buttonLabel = 'Apply',
+	showExplainButton = false,
+	resultId,
+	onApply,
+	onReset,
+}: QueryBarFormProps) {
 	const dispatch = queryBarStore.useDispatch();
 	const isExpanded = queryBarStore.useSelector(state => state.expanded);
 	const isChanged = queryBarStore.useSelector(({ fields }) => !isQueryDefault(fields));
@@ -69,6 +78,17 @@ export function QueryBarForm({ source, buttonLabel = 'Apply', resultId, onApply,
 			<div className={rowStyle}>
 				{recentAccess && favoriteAccess && <QueryHistoryButton />}
 				<QueryOptionInput option="filter" />
+				{showExplainButton && (
+					<Button
+						size="small"
+						title="View the execution plan for the current query"
+						aria-label="Explain query"
+						disabled={!isValid}
+						onClick={() => dispatch(openExplainPlan())}
+					>
+						Explain
+					</Button>
+				)}
 				<Button size="small" aria-label="Reset query" disabled={!isChanged} onClick={reset}>
 					Reset
 				</Button>

@@ -2,6 +2,7 @@ import { writeClipboard } from '@gannet/desktop-runtime/page';
 import {
 	Code,
 	css,
+	cx,
 	ItemActionGroup,
 	KeylineCard,
 	Language,
@@ -10,6 +11,7 @@ import {
 	useFormattedDate,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { FavoriteQuery, RecentQuery } from '@gannet/my-queries-storage/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
@@ -26,6 +28,7 @@ const cardStyle = css({
 	'&:hover': { boxShadow: '0 4px 10px -4px rgb(0 0 0 / 30%)' },
 	'&:not(:hover, :focus-within) [data-actions]': { opacity: 0 },
 });
+const disabledStyle = css({ cursor: 'not-allowed' });
 const headerStyle = css({ display: 'flex', alignItems: 'center', minHeight: 28 });
 const titleStyle = css({
 	flex: 1,
@@ -42,6 +45,7 @@ const titleStyle = css({
 const propertyStyle = css({ display: 'grid', gap: spacing[100], minWidth: 0 });
 
 const actionLooks = {
+	open: { label: 'Open in Modal', icon: 'Edit' },
 	favorite: { label: 'Favorite Query', icon: 'Favorite' },
 	copy: { label: 'Copy Query to Clipboard', icon: 'Copy' },
 	delete: { label: 'Delete Query from List', icon: 'Trash' },
@@ -54,33 +58,48 @@ interface QueryCardProps {
 	actions: readonly Action[];
 	onAction: (action: Action) => void;
 	onApply: () => void;
+	/** A dialog opens in place of the history. */
+	onClose: () => void;
 	/** Stands in place of title and actions. */
 	form?: ReactNode;
 }
 
 /** A click anywhere on the card fills the query bar; for the keyboard its title is a button. */
-function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCardProps) {
+function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: QueryCardProps) {
 	const dispatch = queryBarStore.useDispatch();
 	const properties = toHistoryQuery(query);
+	const isReadonlyConnection = queryBarStore.useSelector(state => state.isReadonlyConnection);
+	const isReadonlyPreferred = usePreference('readOnly');
+	const isUpdate = Boolean(properties.update);
+	const isDisabled = isUpdate && (isReadonlyConnection || isReadonlyPreferred);
 	const apply = () => {
+		if (isDisabled) return;
+		if (isUpdate) onClose();
 		onApply();
 		dispatch(applyFromHistory(properties));
 	};
 	const act = (action: Action) => {
 		// Nobody waits for the outcome of copying.
 		if (action === 'copy') writeClipboard(toJSString(properties) ?? '').catch(() => {});
+		else if (action === 'open') apply();
 		else onAction(action);
 	};
 	return (
 		<li>
-			<KeylineCard className={cardStyle} onClick={apply}>
+			<KeylineCard className={cx(cardStyle, isDisabled && disabledStyle)} onClick={apply}>
 				{form || (
 					<div className={headerStyle}>
-						<button type="button" className={titleStyle}>
+						<button type="button" className={titleStyle} aria-disabled={isDisabled}>
 							{title}
 						</button>
 						<div data-actions>
-							<ItemActionGroup actions={actions.map(action => ({ action, ...actionLooks[action] }))} onAction={act} />
+							<ItemActionGroup
+								actions={(isUpdate && !isDisabled ? (['open', ...actions] as const) : actions).map(action => ({
+									action,
+									...actionLooks[action],
+								}))}
+								onAction={act}
+							/>
 						</div>
 					</div>
 				)}
@@ -98,7 +117,15 @@ function QueryCard({ query, title, actions, onAction, onApply, form }: QueryCard
 }
 
 /** A query that the user ran. `onSaved` tells that it has become a favourite. */
-export function RecentCard({ query, onSaved }: { query: RecentQuery; onSaved: () => void }) {
+export function RecentCard({
+	query,
+	onSaved,
+	onClose,
+}: {
+	query: RecentQuery;
+	onSaved: () => void;
+	onClose: () => void;
+}) {
 	const dispatch = queryBarStore.useDispatch();
 	const track = useTelemetry();
 	const connection = useConnectionInfoRef();
@@ -110,12 +137,13 @@ export function RecentCard({ query, onSaved }: { query: RecentQuery; onSaved: ()
 			actions={['favorite', 'copy', 'delete']}
 			onAction={action => (action === 'favorite' ? setIsNaming(true) : void dispatch(deleteRecentQuery(query._id)))}
 			onApply={() => track('Query History Recent Used', { isUpdateQuery: !!query.update }, connection.current)}
+			onClose={onClose}
 			form={isNaming && <SaveQueryForm query={query} onSaved={onSaved} onCancel={() => setIsNaming(false)} />}
 		/>
 	);
 }
 
-export function FavoriteCard({ query }: { query: FavoriteQuery }) {
+export function FavoriteCard({ query, onClose }: { query: FavoriteQuery; onClose: () => void }) {
 	const dispatch = queryBarStore.useDispatch();
 	const track = useTelemetry();
 	const connection = useConnectionInfoRef();
@@ -131,6 +159,7 @@ export function FavoriteCard({ query }: { query: FavoriteQuery }) {
 				void dispatch(deleteFavoriteQuery(query._id));
 			}}
 			onApply={() => report('Query History Favorite Used')}
+			onClose={onClose}
 		/>
 	);
 }

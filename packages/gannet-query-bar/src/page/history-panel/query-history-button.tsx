@@ -39,7 +39,7 @@ export function QueryHistoryButton() {
 				</Button>
 			)}
 		>
-			<QueryHistoryPanel />
+			<QueryHistoryPanel onClose={() => setOpen(false)} />
 		</InteractivePopover>
 	);
 }

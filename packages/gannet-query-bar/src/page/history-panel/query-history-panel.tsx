@@ -44,7 +44,7 @@ const emptyStyle = css({
 type List = 'recent' | 'favorite';
 
 /** The earlier queries of the collection. */
-export function QueryHistoryPanel() {
+export function QueryHistoryPanel({ onClose }: { onClose: () => void }) {
 	const namespace = queryBarStore.useSelector(state => state.namespace);
 	const recentQueries = queryBarStore.useSelector(state => state.recentQueries);
 	const favoriteQueries = queryBarStore.useSelector(state => state.favoriteQueries);
@@ -57,8 +57,10 @@ export function QueryHistoryPanel() {
 	);
 	const cards =
 		list === 'recent'
-			? recentQueries.map(query => <RecentCard key={query._id} query={query} onSaved={() => setList('favorite')} />)
-			: favoriteQueries.map(query => <FavoriteCard key={query._id} query={query} />);
+			? recentQueries.map(query => (
+					<RecentCard key={query._id} query={query} onClose={onClose} onSaved={() => setList('favorite')} />
+				))
+			: favoriteQueries.map(query => <FavoriteCard key={query._id} query={query} onClose={onClose} />);
 	return (
 		<div className={panelStyle} data-testid="query-history">
 			<div className={headerStyle}>

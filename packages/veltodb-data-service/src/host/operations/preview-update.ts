@@ -10,7 +10,7 @@ const exact = { promoteValues: false, enableUtf8Validation: false };
 export const previewUpdate: OperationTable['previewUpdate'] = {
 	logId: 1_001_000_266,
 	async run(service, ns, filter, update, options = {}) {
-		const { abortSignal = new AbortController().signal, sample = 10, timeout = 1000 } = options;
+		const { abortSignal = new AbortController().signal, sample = 10, timeout = 1000, collation } = options;
 		const collection = service.collection(ns);
 		const deadline = performance.now() + timeout;
 		const timeLeft = () => ({ maxTimeMS: Math.max(1, Math.round(deadline - performance.now())) });
@@ -20,7 +20,7 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 				const sorted = { sort: { _id: 1 }, raw: true, session, ...timeLeft(), ...options };
 				return collection.find<Uint8Array>(filter, sorted).toArray();
 			};
-			const before = await read(filter, { limit: sample });
+			const before = await read(filter, { limit: sample, collation: collation as FindOptions['collation'] });
 			const _id = { $in: before.map(bytes => deserialize(bytes, exact)._id) };
 			await collection.updateMany({ _id }, update, { session, ...timeLeft() });
 			const after = await read({ _id });

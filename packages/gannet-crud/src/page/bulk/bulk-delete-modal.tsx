@@ -1,0 +1,64 @@
+import { Button, css, FormModal, Icon, KeylineCard, spacing } from '@gannet/gannet-components/page';
+import { ReadonlyDocument } from '../cards/readonly-document';
+import { useCrudActions, useCrudState } from '../crud-context';
+import { ReadonlyFilter } from './readonly-filter';
+
+const bodyStyle = css({
+	paddingTop: spacing[400],
+	display: 'grid',
+	gridTemplateColumns: 'minmax(0, 1fr)',
+	gap: spacing[400],
+});
+const queryStyle = css({
+	display: 'flex',
+	alignItems: 'flex-end',
+	gap: spacing[200],
+	'& > :first-child': { flex: 1, minWidth: 0 },
+});
+const samplesStyle = css({ display: 'grid', gap: spacing[200], maxHeight: 340, overflow: 'auto' });
+
+/** Shows which documents go before they are all deleted at once. */
+export function BulkDeleteModal({ namespace }: { namespace: string }) {
+	const { closeBulkDeleteDialog, runBulkDelete, openDeleteQueryExportToLanguageDialog } = useCrudActions();
+	const { status, previews, affected } = useCrudState(state => state.bulkDelete);
+	const filter = useCrudState(state => state.query.filter);
+	const title = `Delete ${affected ?? ''} document${affected === 1 ? '' : 's'}`;
+	return (
+		<FormModal
+			open={status === 'open'}
+			title={title}
+			subtitle={namespace}
+			variant="danger"
+			submitButtonText={title}
+			onSubmit={() => void runBulkDelete()}
+			onCancel={closeBulkDeleteDialog}
+			initialFocus="[data-testid=cancel-button]"
+			data-testid="bulk-delete-modal"
+		>
+			<div className={bodyStyle}>
+				<div className={queryStyle}>
+					<ReadonlyFilter filter={filter} />
+					<Button
+						size="small"
+						leftGlyph={<Icon glyph="Code" />}
+						data-testid="export-button"
+						onClick={openDeleteQueryExportToLanguageDialog}
+					>
+						Export
+					</Button>
+				</div>
+				<b>
+					Preview (sample of {previews.length} document{previews.length === 1 ? '' : 's'})
+				</b>
+				{/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls has to be reached by the keyboard */}
+				<section className={samplesStyle} aria-label="Preview" tabIndex={0}>
+					{previews.map(document => (
+						<KeylineCard key={document.uuid}>
+							<ReadonlyDocument doc={document} />
+						</KeylineCard>
+					))}
+				</section>
+			</div>
+		</FormModal>
+	);
+}

@@ -1,0 +1,158 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Banner,
+	css,
+	cx,
+	Description,
+	DocumentIcon,
+	KeylineCard,
+	Label,
+	Link,
+	Modal,
+	ModalBody,
+	ModalFooter,
+	ModalFooterButton,
+	ModalHeader,
+	spacing,
+} from '@gannet/gannet-components/page';
+import { CodemirrorMultilineEditor, type EditorAnnotation } from '@gannet/gannet-editor/page';
+import { useFavoriteQueryStorageAccess } from '@gannet/my-queries-storage/page';
+import { useId, useMemo } from 'react';
+import { ChangeView } from '../change-view/change-view';
+import { useCrudActions, useCrudState } from '../crud-context';
+import { InlineSaveQueryModal } from './inline-save-query-modal';
+import { ReadonlyFilter } from './readonly-filter';
+
+const wideStyle = css({ width: 'min(1200px, 100%)' });
+const columnsStyle = css({
+	paddingTop: spacing[400],
+	display: 'grid',
+	gap: spacing[600],
+	gridTemplateColumns: 'minmax(0, 1fr)',
+});
+const twoColumnsStyle = css({ '@media (min-width: 900px)': { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' } });
+const columnStyle = css({
+	display: 'grid',
+	alignContent: 'start',
+	gap: spacing[300],
+	gridTemplateColumns: 'minmax(0, 1fr)',
+});
+const footerStartStyle = css({ marginRight: 'auto', marginLeft: spacing[600] });
+const changesStyle = css({ display: 'grid', gap: spacing[200], gridTemplateColumns: 'minmax(0, 1fr)' });
+const emptyStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[200], padding: spacing[600] });
+
+/** Where the user writes an update for all documents that are found, and sees first what it would do. */
+export function BulkUpdateModal({ namespace }: { namespace: string }) {
+	const { closeBulkUpdateModal, updateBulkUpdatePreview, runBulkUpdate, saveUpdateQuery } = useCrudActions();
+	const { isOpen, updateText, syntaxError, serverError } = useCrudState(state => state.bulkUpdate);
+	const filter = useCrudState(state => state.query.filter);
+	const count = useCrudState(state => state.count);
+	const isPreviewed = useCrudState(state => state.isUpdatePreviewSupported);
+	const canSave = useFavoriteQueryStorageAccess() !== undefined;
+	const editorId = useId();
+	const annotations = useMemo(() => locate(syntaxError), [syntaxError]);
+	const title = count === null ? 'Update documents' : `Update ${count} document${count === 1 ? '' : 's'}`;
+	const hasError = Boolean(syntaxError ?? serverError);
+	return (
+		<Modal
+			open={isOpen}
+			setOpen={() => closeBulkUpdateModal()}
+			initialFocus=".cm-content"
+			contentClassName={cx(isPreviewed && wideStyle)}
+			data-testid="bulk-update-dialog"
+		>
+			<ModalHeader title={title} subtitle={namespace} />
+			<ModalBody>
+				<div className={cx(columnsStyle, isPreviewed && twoColumnsStyle)}>
+					<div className={columnStyle}>
+						<ReadonlyFilter filter={filter} />
+						<div>
+							<Label id={editorId} htmlFor={editorId}>
+								Update
+							</Label>
+							<Description>
+								<Link href={makerPage(updateSyntaxPage)} target="_blank">
+									Learn more about Update syntax
+								</Link>
+							</Description>
+						</div>
+						<CodemirrorMultilineEditor
+							aria-labelledby={editorId}
+							data-testid="bulk-update-update"
+							text={updateText}
+							onChangeText={text => void updateBulkUpdatePreview(text)}
+							annotations={annotations}
+							minLines={12}
+						/>
+						{syntaxError && (
+							<Banner variant="warning" data-testid="bulk-update-syntax-error">
+								{syntaxError.message}
+							</Banner>
+						)}
+						{!syntaxError && serverError && (
+							<Banner variant="danger" data-testid="bulk-update-server-error">
+								{serverError.message}
+							</Banner>
+						)}
+					</div>
+					{isPreviewed && <BulkUpdatePreview count={count} />}
+				</div>
+			</ModalBody>
+			<ModalFooter>
+				<ModalFooterButton
+					variant="primary"
+					disabled={hasError}
+					data-testid="update-button"
+					onClick={() => void runBulkUpdate()}
+				>
+					{title}
+				</ModalFooterButton>
+				<ModalFooterButton data-testid="cancel-button" onClick={() => closeBulkUpdateModal()}>
+					Cancel
+				</ModalFooterButton>
+				{canSave && (
+					<div className={footerStartStyle}>
+						<InlineSaveQueryModal disabled={hasError} onSave={name => void saveUpdateQuery(name)} />
+					</div>
+				)}
+			</ModalFooter>
+		</Modal>
+	);
+}
+
+const updateSyntaxPage = '/docs/manual/reference/method/db.collection.updateMany/#std-label-update-many-update';
+
+/** Marks the place of a mistake, where it is known. */
+function locate(error: (Error & { loc?: { index?: number } }) | undefined): EditorAnnotation[] {
+	const from = error?.loc?.index;
+	return error && from !== undefined ? [{ from, to: from, severity: 'error', message: error.message }] : [];
+}
+
+function BulkUpdatePreview({ count }: { count: number | null }) {
+	const { changes } = useCrudState(state => state.bulkUpdate.preview);
+	return (
+		<section className={columnStyle} aria-label="Preview" data-testid="bulk-update-preview">
+			<div>
+				<b>Preview</b>{' '}
+				<Description>
+					(sample of {changes.length} document{changes.length === 1 ? '' : 's'})
+				</Description>
+			</div>
+			{count === 0 ? (
+				<div className={emptyStyle}>
+					<DocumentIcon />
+					<b>No results</b>
+					Try modifying your query to get results.
+				</div>
+			) : (
+				<div className={changesStyle}>
+					{changes.map(({ before, after }, index) => (
+						<KeylineCard key={index} data-testid="bulk-update-preview-document">
+							<ChangeView name={`Change ${index + 1}`} before={before} after={after} />
+						</KeylineCard>
+					))}
+				</div>
+			)}
+		</section>
+	);
+}

@@ -1,0 +1,99 @@
+import { BsonTypeCaster } from '@gannet/bson-type-checker';
+import { createElementEditors, type Document, defaultValueForType, type Element } from '@gannet/document-model';
+import { getContainer, type TablePlace } from '../store/grid-store';
+
+export const editedTypes: string[] = BsonTypeCaster.castableTypes(true);
+
+/** The field of a column in one document. */
+export const findElement = (container: Document | Element | undefined, key: string): Element | undefined =>
+	container?.elements?.get(container.elements.isArray ? Number(key) : key);
+
+/** Items can be changed, and one can be added behind them. */
+export function canHold(container: Document | Element | undefined, key: string): boolean {
+	const { elements } = container ?? {};
+	return elements !== undefined && !(elements.isArray && Number(key) > elements.size);
+}
+
+const createEditor = (element: Element) => {
+	const editors = createElementEditors(element);
+	return editors[element.currentType as keyof typeof editors] ?? editors.Standard;
+};
+
+/** The editing of one cell, from its opening on. A cell without a value gets one, which goes again unless it is changed. */
+export class CellEdit {
+	readonly container: Document | Element;
+	readonly element: Element;
+	readonly isItem: boolean;
+	readonly isNaming: boolean;
+	readonly #wasEmpty: boolean;
+	#isChanged = false;
+	#editor: ReturnType<typeof createEditor>;
+
+	constructor(doc: Document, place: TablePlace, key: string, columnType: string) {
+		this.container = getContainer(doc, place) as Document | Element;
+		this.isItem = Boolean(this.container.elements?.isArray);
+		const existing = findElement(this.container, key);
+		this.#wasEmpty = !existing;
+		const type = columnType === 'Mixed' ? 'String' : columnType;
+		this.element = existing ?? this.container.insertEnd(key, defaultValueForType(type));
+		this.isNaming = !this.isItem && this.element.isUnnamed();
+		this.#editor = createEditor(this.element);
+		this.#editor.start();
+	}
+
+	get canEditValue(): boolean {
+		return !this.element.elements && this.element.isValueEditable();
+	}
+
+	get text(): string {
+		return this.#editor.value();
+	}
+
+	/** Why the field can't have the name that was typed. */
+	get nameMistake(): string | undefined {
+		const { currentKey } = this.element;
+		if (!this.isNaming || !this.element.isDuplicateKey(currentKey)) return undefined;
+		return `The document already has a field "${currentKey}".`;
+	}
+
+	rename(name: string) {
+		this.#isChanged = true;
+		this.element.rename(name);
+	}
+
+	edit(text: string) {
+		this.#isChanged = true;
+		this.#editor.edit(text);
+	}
+
+	/** Text in brackets becomes what it describes, if it describes anything. */
+	paste(text: string) {
+		this.#isChanged = true;
+		try {
+			this.#editor.paste(text);
+		} catch {
+			this.#editor.edit(text);
+		}
+		this.#follow();
+	}
+
+	changeType(type: string) {
+		this.#isChanged = true;
+		this.element.changeType(type);
+		for (const child of [...(this.element.elements ?? [])])
+			if (child.currentValue === '' && child.added) child.remove();
+		this.#follow();
+	}
+
+	finish() {
+		this.#editor.complete();
+		if (this.#wasEmpty && !this.#isChanged) this.element.revert();
+		// Under a taken name one of the two fields would be lost. Without a name it waits for another one.
+		else if (this.nameMistake) this.element.rename('');
+	}
+
+	#follow() {
+		this.#editor = createEditor(this.element);
+		this.#editor.start();
+	}
+}

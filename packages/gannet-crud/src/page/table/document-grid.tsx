@@ -1,0 +1,395 @@
+import type { Document, Element } from '@gannet/document-model';
+import { css, palette } from '@gannet/gannet-components/page';
+import {
+	CellApiModule,
+	ClientSideRowModelModule,
+	type ColDef,
+	ColumnApiModule,
+	CustomEditorModule,
+	createGrid,
+	type GridApi,
+	type ICellEditorComp,
+	type ICellEditorParams,
+	type ICellRendererComp,
+	type ICellRendererParams,
+	type IHeaderComp,
+	type IHeaderParams,
+	ModuleRegistry,
+	RenderApiModule,
+	RowApiModule,
+	ScrollApiModule,
+	themeQuartz,
+} from 'ag-grid-community';
+import type { ReactNode } from 'react';
+import type { CrudStore } from '../store/crud-store';
+import { type GridColumn, getContainer, type TablePlace } from '../store/grid-store';
+import { CellEdit, canHold, findElement } from './cell-edit';
+import type { Portals } from './portals';
+import { TableCell } from './table-cell';
+import { TableCellEditor } from './table-cell-editor';
+import { TableFooter, TableRowActions } from './table-row-parts';
+
+ModuleRegistry.registerModules([
+	...[ClientSideRowModelModule, CustomEditorModule, CellApiModule, ColumnApiModule],
+	...[RenderApiModule, RowApiModule, ScrollApiModule],
+]);
+
+/** A document, or the footer below one. */
+interface TableRow {
+	doc: Document;
+	isFooter: boolean;
+	rowNumber: number;
+}
+
+type Column = ColDef<TableRow, Element>;
+
+const { black, gray, white } = palette;
+const themes = {
+	light: themeQuartz.withParams({
+		...{ backgroundColor: white, foregroundColor: black, borderColor: gray.light2, headerBackgroundColor: gray.light3 },
+		...{ fontFamily: 'inherit', fontSize: 12, cellHorizontalPadding: 0, browserColorScheme: 'light' },
+	}),
+	dark: themeQuartz.withParams({
+		...{
+			backgroundColor: black,
+			foregroundColor: gray.light2,
+			borderColor: gray.dark2,
+			headerBackgroundColor: gray.dark4,
+		},
+		...{ fontFamily: 'inherit', fontSize: 12, cellHorizontalPadding: 0, browserColorScheme: 'dark' },
+	}),
+};
+
+const numberStyle = css({ lineHeight: '28px', textAlign: 'center' });
+
+/** Names of fields may look like those of the columns that the table has by itself. */
+const columnId = (key: string) => `field:${key}`;
+
+const rowEvents = [
+	...(['Document::EditingStarted', 'Document::EditingFinished'] as const),
+	...(['Document::MarkedForDeletion', 'Document::DeletionFinished'] as const),
+];
+
+interface GridOptions {
+	store: CrudStore;
+	portals: Portals;
+	isEditable: boolean;
+	theme: 'light' | 'dark';
+}
+
+/** The grid that shows documents as rows. The documents themselves say what is edited and what has changed. */
+export class DocumentGrid {
+	readonly options: GridOptions;
+	readonly #parent: HTMLElement;
+	readonly #api: GridApi<TableRow>;
+	readonly #stopListening: () => void;
+	#docs: readonly Document[] = [];
+	#place: TablePlace = { path: [], types: [] };
+	#firstRow = 1;
+	#columns: readonly GridColumn[] | undefined;
+	/** Where the user goes on after a step into the documents. */
+	#entered: Document | undefined;
+
+	constructor(parent: HTMLElement, options: GridOptions) {
+		this.options = options;
+		this.#parent = parent;
+		this.#api = createGrid<TableRow>(parent, {
+			theme: themes[options.theme],
+			columnDefs: [],
+			rowData: [],
+			defaultColDef: { sortable: false, suppressMovable: true, resizable: true, width: 200 },
+			rowHeight: 28,
+			headerHeight: 28,
+			getRowHeight: ({ data }) => (data?.isFooter ? 38 : 28),
+			getRowId: ({ data: { doc, isFooter } }) => `${doc.uuid}${isFooter ? 1 : 0}`,
+			isFullWidthRow: ({ rowNode }) => Boolean(rowNode.data?.isFooter),
+			fullWidthCellRenderer: this.#createRenderer(({ data }) =>
+				data ? <TableFooter doc={data.doc} onDecide={() => this.#api.stopEditing()} /> : null,
+			),
+			suppressDragLeaveHidesColumns: true,
+			suppressRowTransform: true,
+			// Within a row Tab leads on; behind it the browser goes on to what follows the table.
+			tabToNextCell: ({ nextCellPosition: next, previousCellPosition: previous }) =>
+				next?.rowIndex === previous.rowIndex && next,
+			// The arrows lead from the cells into the buttons below them.
+			onCellFocused: ({ rowIndex, isFullWidthCell }) => {
+				if (!isFullWidthCell) return;
+				requestAnimationFrame(() => {
+					const row = parent.querySelector(`[row-index="${rowIndex}"]`);
+					if (row === document.activeElement) row?.querySelector('button')?.focus();
+				});
+			},
+			onCellEditingStarted: ({ data }) => data?.doc.startEditing(),
+			onCellDoubleClicked: ({ data }) => {
+				if (options.isEditable) data?.doc.startEditing();
+			},
+		});
+		this.#stopListening = options.store.gridStore.listen(() => this.#followColumns());
+	}
+
+	/** Rebuilds what has to be: a cell that is being edited stays open when its document stays. */
+	show(docs: readonly Document[], place: TablePlace, firstRow: number) {
+		this.#unfollow();
+		const isOtherPlace = this.#place !== place;
+		if (isOtherPlace) this.#api.stopEditing();
+		this.#docs = docs;
+		this.#place = place;
+		this.#firstRow = firstRow;
+		for (const doc of docs) for (const event of rowEvents) doc.on(event, this.#followRows);
+		this.options.store.gridStore.actions.resetColumns(docs, place);
+		this.#followColumns(isOtherPlace);
+		this.#followRows();
+		const row = this.#entered && this.#api.getRowNode(`${this.#entered.uuid}0`);
+		this.#entered = undefined;
+		const first = this.#findFirstField();
+		if (first && typeof row?.rowIndex === 'number' && this.#api.getEditingCells().length === 0)
+			this.#api.setFocusedCell(row.rowIndex, first);
+	}
+
+	destroy() {
+		this.#stopListening();
+		this.#unfollow();
+		this.#api.destroy();
+	}
+
+	/** After a field of the document has come, gone or changed. */
+	changed(doc: Document) {
+		this.options.store.gridStore.actions.elementsChanged();
+		const node = this.#api.getRowNode(`${doc.uuid}0`);
+		if (node) this.#api.refreshCells({ rowNodes: [node], force: true });
+	}
+
+	drillDown(doc: Document, element: Element, added?: { doc: Document; key: string }) {
+		this.#entered = doc;
+		this.#api.stopEditing();
+		this.options.store.actions.drillDown(element, added);
+	}
+
+	#unfollow() {
+		for (const doc of this.#docs) for (const event of rowEvents) doc.removeListener(event, this.#followRows);
+	}
+
+	/** A footer stands below each document that is edited or going to be deleted. */
+	#followRows = () => {
+		const { isEditable, store } = this.options;
+		const rows = this.#docs.flatMap((doc, index): TableRow[] => {
+			const row = { doc, isFooter: false, rowNumber: this.#firstRow + index };
+			const hasFooter = isEditable && (doc.editing || doc.markedForDeletion);
+			return hasFooter ? [row, { ...row, isFooter: true }] : [row];
+		});
+		this.#keepFocus();
+		this.#api.setGridOption('rowData', rows);
+		store.gridStore.actions.elementsChanged();
+		this.#api.refreshCells({ force: true });
+	};
+
+	/** Whoever pressed a button of a row that goes now stays in its place. */
+	#keepFocus() {
+		const focused = document.activeElement;
+		const rowIndex = Number(focused?.closest('[row-index]')?.getAttribute('row-index') ?? Number.NaN);
+		if (!this.#parent.contains(focused) || Number.isNaN(rowIndex)) return;
+		requestAnimationFrame(() => {
+			if (document.activeElement !== document.body || this.#api.isDestroyed()) return;
+			const last = this.#api.getDisplayedRowCount() - 1;
+			const column = this.#findFirstField();
+			if (column && last >= 0) this.#api.setFocusedCell(Math.min(rowIndex, last), column);
+		});
+	}
+
+	#findFirstField = () => this.#api.getColumns()?.find(column => column.getColId().startsWith('field:'));
+
+	#followColumns(isOtherPlace = false) {
+		const { columns, editedCell } = this.options.store.gridStore.state;
+		const keysOf = (columns: readonly GridColumn[] = []) => columns.map(({ key }) => key).join('\n');
+		if (isOtherPlace || keysOf(columns) !== keysOf(this.#columns)) {
+			this.#columns = columns;
+			this.#api.setGridOption('columnDefs', this.#createColumns());
+		} else if (columns !== this.#columns) {
+			this.#columns = columns;
+			this.#api.refreshHeader();
+		}
+		const node = editedCell && this.#api.getRowNode(`${editedCell.doc.uuid}0`);
+		if (!node || node.rowIndex === null || !this.#api.getColumn(columnId(editedCell.key))) return;
+		const { rowIndex } = node;
+		const colKey = columnId(editedCell.key);
+		this.options.store.gridStore.actions.editCell(null);
+		this.#api.ensureColumnVisible(colKey);
+		this.#api.setFocusedCell(rowIndex, colKey);
+		this.#api.startEditingCell({ rowIndex, colKey });
+	}
+
+	#createColumns(): Column[] {
+		const { isEditable } = this.options;
+		const isNested = this.#place.path.length > 0;
+		const isEmpty = this.#columns?.length === 0;
+		const placeholder = { key: this.#place.types.at(-1) === 'Array' ? '0' : '', type: 'String' };
+		const columns = isEmpty && isNested ? [placeholder] : (this.#columns ?? []);
+		const fixed = { resizable: false, headerName: '' };
+		return [
+			{
+				...{ ...fixed, colId: '$rowNumber', pinned: 'left', width: 30 + 6 * String(this.#firstRow).length },
+				cellRenderer: this.#createRenderer(({ data }) => <div className={numberStyle}>{data?.rowNumber}</div>),
+			},
+			...(isNested ? [this.#createIdColumn()] : []),
+			...columns.map(({ key }) => this.#createColumn(key)),
+			...(isEditable
+				? [
+						{
+							...({ ...fixed, colId: '$rowActions', pinned: 'right', width: 104 } as const),
+							// Its buttons have the keys to themselves.
+							suppressKeyboardEvent: ({ event }: { event: KeyboardEvent }) => ['Tab', 'Enter', ' '].includes(event.key),
+							cellRenderer: this.#createRenderer(
+								({ data }) => data && <TableRowActions doc={data.doc} isNested={isNested} />,
+							),
+						},
+					]
+				: []),
+		];
+	}
+
+	#createIdColumn(): Column {
+		return {
+			...{ colId: '$_id', headerName: '_id', pinned: 'left' },
+			headerComponent: createHeader('_id', () => 'ObjectId'),
+			cellRenderer: this.#createRenderer(
+				({ data }) => data && <TableCell grid={this} doc={data.doc} canHold element={data.doc.get('_id')} />,
+			),
+		};
+	}
+
+	#createColumn(key: string): Column {
+		const find = (doc: Document) => findElement(getContainer(doc, this.#place), key);
+		const hasRoom = (doc: Document) => canHold(getContainer(doc, this.#place), key);
+		const getType = () => this.#columns?.find(column => column.key === key)?.type ?? 'String';
+		return {
+			colId: columnId(key),
+			headerName: key || 'New Field',
+			headerComponent: createHeader(key || 'New Field', getType),
+			valueGetter: ({ data }) => data && find(data.doc),
+			valueSetter: () => false,
+			editable: ({ data }) =>
+				Boolean(this.options.isEditable && data && !data.doc.markedForDeletion && hasRoom(data.doc)),
+			cellRenderer: this.#createRenderer(
+				({ data }) =>
+					data && <TableCell grid={this} doc={data.doc} canHold={hasRoom(data.doc)} element={find(data.doc)} />,
+			),
+			cellEditor: this.#createEditor(key, getType),
+			cellEditorPopup: true,
+			suppressKeyboardEvent: ({ editing, event, data }) => {
+				// Where nothing can be edited Enter leads into the value.
+				const element = data && !this.options.isEditable && event.key === 'Enter' ? find(data.doc) : undefined;
+				if (data && element?.elements) this.drillDown(data.doc, element);
+				return editing || element?.elements !== undefined;
+			},
+		};
+	}
+
+	#createRenderer(draw: (params: ICellRendererParams<TableRow>) => ReactNode) {
+		const { portals } = this.options;
+		return class implements ICellRendererComp<TableRow> {
+			readonly #element = document.createElement('div');
+
+			init(params: ICellRendererParams<TableRow>) {
+				this.#element.style.cssText = 'width: 100%; height: 100%';
+				portals.draw(this.#element, draw(params));
+			}
+
+			getGui() {
+				return this.#element;
+			}
+
+			refresh(params: ICellRendererParams<TableRow>) {
+				portals.draw(this.#element, draw(params));
+				return true;
+			}
+
+			destroy() {
+				portals.remove(this.#element);
+			}
+		};
+	}
+
+	#createEditor(key: string, getType: () => string) {
+		const grid = this;
+		const { portals, store } = this.options;
+		return class implements ICellEditorComp<TableRow, Element> {
+			readonly #element = document.createElement('div');
+			#edit: CellEdit | undefined;
+			#doc: Document | undefined;
+
+			init({ data: { doc }, stopEditing }: ICellEditorParams<TableRow, Element>) {
+				const edit = new CellEdit(doc, grid.#place, key, getType());
+				this.#edit = edit;
+				this.#doc = doc;
+				const { element, container } = edit;
+				/** The user goes on in the new field, here or inside the value. */
+				const goOnIn = (added: Element | undefined, isInside: boolean) => {
+					if (!added) return;
+					const cell = { doc, key: String(added.currentKey) };
+					if (isInside) return grid.drillDown(doc, element, cell);
+					stopEditing();
+					store.gridStore.actions.editCell(cell);
+				};
+				// Known before it is drawn, so that the grid finds room for it.
+				this.#element.style.width = '460px';
+				portals.draw(
+					this.#element,
+					<TableCellEditor
+						edit={edit}
+						onEnd={() => stopEditing()}
+						onExpand={() => grid.drillDown(doc, element)}
+						onRemove={() => {
+							element.remove();
+							stopEditing();
+						}}
+						onAddChild={() => goOnIn(element.insertEnd('', ''), true)}
+						onAddAfter={() => goOnIn(container.insertAfter(element, '', ''), false)}
+					/>,
+				);
+			}
+
+			getGui() {
+				return this.#element;
+			}
+
+			getValue() {
+				return this.#edit?.element;
+			}
+
+			isPopup() {
+				return true;
+			}
+
+			destroy() {
+				portals.remove(this.#element);
+				this.#edit?.finish();
+				if (this.#doc) grid.changed(this.#doc);
+			}
+		};
+	}
+}
+
+/** The name of the field and the type that it has in all documents. */
+function createHeader(name: string, getType: () => string) {
+	return class implements IHeaderComp {
+		readonly #element = document.createElement('div');
+		readonly #type = document.createElement('span');
+
+		init(_params: IHeaderParams) {
+			const label = document.createElement('b');
+			label.textContent = `${name} `;
+			this.#element.style.cssText = 'padding: 0 8px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap';
+			this.#element.append(label, this.#type);
+			this.refresh();
+		}
+
+		getGui() {
+			return this.#element;
+		}
+
+		refresh() {
+			this.#type.textContent = getType();
+			return true;
+		}
+	};
+}

@@ -1,0 +1,169 @@
+import { css, cx, Icon, IconButton, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { type ClipboardEvent, type FocusEvent, type KeyboardEvent, useEffect, useId, useReducer, useRef } from 'react';
+import { type CellEdit, editedTypes } from './cell-edit';
+
+const { black, gray, red, white } = palette;
+
+const frameStyle = css({
+	padding: spacing[100],
+	border: '1px solid',
+	borderRadius: 6,
+	boxShadow: '0 2px 8px rgb(0 0 0 / 25%)',
+	fontSize: 13,
+});
+const frameColors = {
+	light: css({ borderColor: gray.base, backgroundColor: white, color: black }),
+	dark: css({ borderColor: gray.base, backgroundColor: black, color: white }),
+};
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100] });
+const inputStyle = css({
+	boxSizing: 'border-box',
+	height: 24,
+	margin: 0,
+	padding: `0 ${spacing[100]}px`,
+	border: `1px solid ${gray.base}`,
+	borderRadius: 4,
+	background: 'inherit',
+	color: 'inherit',
+	font: 'inherit',
+});
+const textStyle = css({ flex: 1, minWidth: 80 });
+const mistakeColors = { light: css({ color: red.dark2 }), dark: css({ color: red.light1 }) };
+
+export interface TableCellEditorProps {
+	edit: CellEdit;
+	onEnd: () => void;
+	onExpand: () => void;
+	onRemove: () => void;
+	/** Adds a field or an item inside the value. */
+	onAddChild: () => void;
+	onAddAfter: () => void;
+}
+
+/** The name of a new field, its value and type, and what else can be done with it. */
+export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, onAddAfter }: TableCellEditorProps) {
+	const [, redraw] = useReducer((count: number) => count + 1, 0);
+	const theme = useDarkMode() ? 'dark' : 'light';
+	const frame = useRef<HTMLDivElement>(null);
+	const mistakeId = useId();
+	useEffect(() => {
+		const find = (selector: string) => frame.current?.querySelector<HTMLElement>(selector);
+		const first = find('input') ?? find('[data-expand]') ?? find('select, button');
+		first?.focus();
+		if (first instanceof HTMLInputElement) first.select();
+	}, []);
+
+	const { element, isItem, isNaming, canEditValue, text, nameMistake } = edit;
+	const { currentKey, currentType, elements } = element;
+	const isFixed = element.isNotActionable();
+	const mistake = nameMistake ?? element.invalidTypeMessage;
+	const kind = isItem ? 'array element' : 'field';
+	const name = isItem ? `${currentType} ${currentKey}` : String(currentKey);
+
+	const act = (action: () => void) => {
+		action();
+		redraw();
+	};
+	const paste = (event: ClipboardEvent<HTMLInputElement>) => {
+		const { selectionStart, selectionEnd, value } = event.currentTarget;
+		const pasted = event.clipboardData.getData('text/plain').trim();
+		const isWhole = selectionStart === 0 && selectionEnd === value.length;
+		if (!isWhole || !/^[[{]/.test(pasted)) return;
+		event.preventDefault();
+		act(() => edit.paste(pasted));
+	};
+	const endByKey = (event: KeyboardEvent) => {
+		event.stopPropagation();
+		const isEnter = event.key === 'Enter' && !(event.target instanceof HTMLButtonElement);
+		if (!isEnter && event.key !== 'Escape') return;
+		event.preventDefault();
+		// The user is to see why the name won't do.
+		if (!(isEnter && nameMistake)) onEnd();
+	};
+	const endOutside = (event: FocusEvent) => {
+		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd();
+	};
+	const input = { type: 'text', autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };
+	return (
+		// biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens in the fields
+		<div
+			ref={frame}
+			className={cx(frameStyle, frameColors[theme])}
+			onKeyDown={endByKey}
+			onBlur={endOutside}
+			data-testid="table-view-cell-editor"
+		>
+			<div className={rowStyle}>
+				{isNaming && (
+					<input
+						{...input}
+						className={cx(inputStyle, textStyle)}
+						placeholder="Field Name"
+						aria-label="Field Name"
+						aria-invalid={nameMistake !== undefined}
+						value={currentKey}
+						onChange={({ currentTarget }) => act(() => edit.rename(currentTarget.value))}
+					/>
+				)}
+				{canEditValue && (
+					<input
+						{...input}
+						className={cx(inputStyle, textStyle)}
+						placeholder="Value"
+						aria-label={`Value of ${name}`}
+						aria-invalid={!element.isCurrentTypeValid()}
+						value={text}
+						onPaste={paste}
+						onChange={({ currentTarget }) => act(() => edit.edit(currentTarget.value))}
+					/>
+				)}
+				{!isFixed && (
+					<select
+						className={inputStyle}
+						aria-label={`Type of ${name}`}
+						value={currentType}
+						onChange={({ currentTarget }) => act(() => edit.changeType(currentTarget.value))}
+					>
+						{!editedTypes.includes(currentType) && <option>{currentType}</option>}
+						{editedTypes.map(type => (
+							<option key={type}>{type}</option>
+						))}
+					</select>
+				)}
+				{elements && (
+					<IconButton data-expand aria-label={`Expand ${name}`} title="Expand" onClick={onExpand}>
+						<Icon glyph="OpenNewTab" />
+					</IconButton>
+				)}
+				{elements && !isFixed && (
+					<Action
+						label={`Add ${elements.isArray ? 'array element' : 'field'} to ${name}`}
+						glyph="Relationship"
+						onClick={onAddChild}
+					/>
+				)}
+				<Action label={`Add ${kind} after ${name}`} glyph="PlusWithCircle" onClick={onAddAfter} />
+				{!isFixed && <Action label={`Remove ${name}`} glyph="Trash" onClick={onRemove} />}
+			</div>
+			{mistake && (
+				<div id={mistakeId} role="alert" className={mistakeColors[theme]}>
+					{mistake}
+				</div>
+			)}
+		</div>
+	);
+}
+
+const Action = ({
+	label,
+	glyph,
+	onClick,
+}: {
+	label: string;
+	glyph: 'Relationship' | 'PlusWithCircle' | 'Trash';
+	onClick: () => void;
+}) => (
+	<IconButton aria-label={label} title={label} onClick={onClick}>
+		<Icon glyph={glyph} />
+	</IconButton>
+);
