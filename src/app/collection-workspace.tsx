@@ -1,15 +1,17 @@
 import { AggregationsTab } from '@gannet/gannet-aggregations/page';
 import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '@gannet/gannet-collection/page';
 import { DocumentsTab } from '@gannet/gannet-crud/page';
+import { ExplainPlanModal } from '@gannet/gannet-explain-plan/page';
 import { ExportToLanguage } from '@gannet/gannet-export-to-language/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import { SchemaTab } from '@gannet/gannet-schema/page';
+import { ValidationTab } from '@gannet/gannet-schema-validation/page';
 import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 
 const collectionTabs = {
 	queryBar: QueryBarPlugin,
-	tabs: [DocumentsTab, AggregationsTab, SchemaTab],
-	modals: [ExportToLanguage],
+	tabs: [DocumentsTab, AggregationsTab, SchemaTab, ValidationTab],
+	modals: [ExplainPlanModal, ExportToLanguage],
 };
 
 const FrameProvider = CollectionFrame.provider;

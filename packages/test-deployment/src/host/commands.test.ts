@@ -93,6 +93,8 @@ test('checks documents against the rules of their collection', async () => {
 	});
 	expect(await run({ insert: 'c', documents: [{ _id: 1 }], bypassDocumentValidation: true })).toMatchObject({ n: 1 });
 	await expect(run({ collMod: 'c', validator: { $foo: 1 } })).rejects.toThrow('unknown top level operator');
+	await run({ collMod: 'c', validationAction: 'errorAndLog' });
+	expect((await run({ insert: 'c', documents: [{ _id: 2 }] })).writeErrors).toMatchObject([{ code: 121 }]);
 });
 
 test('shows a view as the pipeline leaves it, and refuses to write to it', async () => {

@@ -34,7 +34,7 @@ export function wireVersionOf(version: string): number {
 	return found[1];
 }
 
-/** Stages and operators that the older versions don't know. */
+/** Stages, operators and options that the older versions don't know. */
 const introduced: Record<string, string> = {
 	$bitAnd: '6.3',
 	$bitNot: '6.3',
@@ -60,6 +60,7 @@ const introduced: Record<string, string> = {
 	$topN: '5.2',
 	$unionWith: '4.4',
 	$unsetField: '5.0',
+	errorAndLog: '8.1',
 };
 
 export const isKnownTo = (version: string | undefined, name: string) =>

@@ -5,6 +5,7 @@ import { toNumber } from '../query/numbers';
 import { isDocument, isNumeric } from '../query/values';
 import { databaseOf } from '../storage/catalog';
 import type { Collection } from '../storage/collection';
+import { isKnownTo } from '../versions';
 import {
 	authorize,
 	type Commands,
@@ -38,7 +39,8 @@ function checkValues(options: Document, context: Context) {
 		throw new CommandError('TypeMismatch', 'Validator must be an object');
 	if (validator) compileFilter(validator, { variables: {} });
 	oneOf(['off', 'strict', 'moderate'], validationLevel, 'validationLevel');
-	oneOf(['error', 'warn'], validationAction, 'validationAction');
+	const actions = ['error', 'warn', 'errorAndLog'].filter(name => isKnownTo(context.deployment.version, name));
+	oneOf(actions, validationAction, 'validationAction');
 	// Reading the pipeline finds what is wrong with it; nobody asks for its documents.
 	if (viewOn) runPipeline(`${context.database}.${viewOn}`, pipeline ?? [], queryContext({}, context), context, context);
 }

@@ -1,0 +1,77 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
+import { openToast } from '@gannet/gannet-components/page';
+import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { schemaSamplerName } from '@gannet/gannet-schema';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
+import lt from 'semver/functions/lt';
+import valid from 'semver/functions/valid';
+import { initialGeneration, stopRulesGeneration } from './state/generation';
+import { fetchValidation, initialValidation } from './state/rules';
+import { initialSamples } from './state/sample-documents';
+import { validationStore } from './state/store';
+import { Validation } from './views/validation';
+
+/** Older servers check no documents. */
+const firstVersionWithRules = '3.2.0';
+
+/** The rules of one collection. */
+export const GannetSchemaValidationPlugin = registerGannetPlugin(
+	{
+		name: 'GannetSchemaValidationPlugin',
+		component: (_props: CollectionTabProps) => <Validation />,
+		activate(
+			{ namespace, isTimeSeries, isReadonly }: CollectionTabProps,
+			{ instance, workspaces, ...services },
+			{ on, addCleanup, cleanup },
+		) {
+			const serverVersion = instance.build.version;
+			const activation = validationStore.activate(
+				{
+					namespace,
+					serverVersion,
+					validation: initialValidation,
+					rulesGeneration: initialGeneration,
+					sampleDocuments: initialSamples,
+					isZeroState: true,
+					isLoaded: false,
+					editMode: {
+						collectionTimeSeries: isTimeSeries,
+						collectionReadOnly: isReadonly,
+						writeStateStoreReadOnly: !instance.isWritable,
+						oldServerReadOnly: valid(serverVersion) !== null && lt(serverVersion, firstVersionWithRules),
+						isEditingEnabledByUser: false,
+					},
+				},
+				{ ...services, openToast, current: {} },
+			);
+			const { dispatch, getState } = activation.store;
+			on(instance, 'change:isWritable', () =>
+				dispatch({
+					type: 'validation/edit-mode/EDIT_MODE_CHANGED',
+					editMode: { writeStateStoreReadOnly: !instance.isWritable },
+				}),
+			);
+			void dispatch(fetchValidation());
+			const isSaved = () => !getState().validation.isChanged;
+			addCleanup(workspaces.onTabClose?.(isSaved));
+			addCleanup(workspaces.onTabReplace?.(isSaved));
+			addCleanup(() => dispatch(stopRulesGeneration()));
+			return { ...activation, deactivate: cleanup };
+		},
+	},
+	{
+		dataService: dataServiceLocator,
+		schemaSampler: createHostServiceLocator(schemaSamplerName),
+		connectionInfoRef: connectionInfoRefLocator,
+		instance: veltoDBInstanceLocator,
+		preferences: preferencesLocator,
+		logger: createLoggerLocator('GANNET-SCHEMA-VALIDATION-UI'),
+		track: telemetryLocator,
+		workspaces: workspacesServiceLocator,
+	},
+);

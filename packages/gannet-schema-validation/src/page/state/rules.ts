@@ -1,0 +1,150 @@
+import { VALIDATION_TEMPLATE } from '@gannet/query-vocabulary';
+import { Namespace } from '@gannet/veltodb-ns';
+import isEqual from 'lodash/isEqual';
+import type { ValidationAction } from './actions';
+import type { ValidationThunk } from './store';
+import { printValidator, readValidator } from './validator-text';
+
+export interface Rules {
+	/** In the shell's syntax. */
+	readonly validator: string;
+	readonly validationAction: string;
+	readonly validationLevel: string;
+}
+
+export interface Validation extends Rules {
+	/** Whether the rules differ from those that the collection has. */
+	readonly isChanged: boolean;
+	readonly isSaving: boolean;
+	/** Why the text is no document. */
+	readonly syntaxError?: Error;
+	/** Why the rules couldn't be loaded or saved. */
+	readonly error?: Error;
+	/** Those that the collection has. */
+	readonly prevValidation?: Rules;
+}
+
+const defaultRules: Rules = { validator: '{}', validationAction: 'error', validationLevel: 'strict' };
+
+export const initialValidation: Validation = { ...defaultRules, validator: '', isChanged: false, isSaving: false };
+
+const rulesOf = ({ validator, validationAction, validationLevel }: Rules): Rules => ({
+	validator,
+	validationAction,
+	validationLevel,
+});
+
+function change(validation: Validation, changes: Partial<Validation>): Validation {
+	const changed = { ...validation, ...changes };
+	return { ...changed, isChanged: !isEqual(rulesOf(changed), changed.prevValidation) };
+}
+
+/** What the user has changed meanwhile stays, beside the new rules of the collection. */
+function receive(validation: Validation, stored: Rules, shown = stored): Validation {
+	if (validation.isChanged) return change(validation, { prevValidation: stored });
+	return { ...validation, ...shown, prevValidation: stored, syntaxError: undefined, error: undefined };
+}
+
+export function reduceValidation(validation: Validation, action: ValidationAction): Validation {
+	switch (action.type) {
+		case 'gannet-schema-validation/validation/ValidatorChanged': {
+			const { validator } = action;
+			const read = readValidator(validator);
+			return change(validation, { validator, syntaxError: 'error' in read ? read.error : undefined, error: undefined });
+		}
+		case 'gannet-schema-validation/validation/ValidationActionChanged':
+			return change(validation, { validationAction: action.validationAction });
+		case 'gannet-schema-validation/validation/ValidationLevelChanged':
+			return change(validation, { validationLevel: action.validationLevel });
+		case 'validation/namespace/IS_ZERO_STATE_CHANGED':
+			return { ...validation, isChanged: true };
+		case 'gannet-schema-validation/validation/ValidationFetchStarted':
+			return { ...validation, error: undefined };
+		case 'gannet-schema-validation/validation/ValidationFetched':
+			return receive(validation, { ...rulesOf({ ...action, validator: printValidator(action.validator) }) });
+		case 'gannet-schema-validation/validation/EmptyValidationFetched':
+			return receive(validation, defaultRules, { ...defaultRules, validator: action.validationTemplate });
+		case 'gannet-schema-validation/validation/ValidationFetchErrored':
+			return { ...validation, error: action.error };
+		case 'gannet-schema-validation/validation/ValidationSaveStarted':
+			return { ...validation, error: undefined, isSaving: true };
+		case 'gannet-schema-validation/validation/ValidationSaved':
+			return change(validation, { prevValidation: action.rules });
+		case 'gannet-schema-validation/validation/ValidationSaveFailed':
+			return { ...validation, error: action.error };
+		case 'gannet-schema-validation/validation/ValidationSaveEnded':
+			return { ...validation, isSaving: false };
+		case 'gannet-schema-validation/validation/ValidationCanceled': {
+			const { isSaving, prevValidation = defaultRules } = validation;
+			return { ...prevValidation, prevValidation, isSaving, isChanged: false };
+		}
+		default:
+			return validation;
+	}
+}
+
+export const fetchValidation =
+	(): ValidationThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, preferences }) => {
+		const { database, collection } = new Namespace(getState().namespace);
+		dispatch({ type: 'gannet-schema-validation/validation/ValidationFetchStarted' });
+		try {
+			const info = await dataService.collectionInfo(database, collection);
+			// Rules may be there all the same, and saving others would replace them.
+			if (!info) throw new Error('The server does not list this collection for you.');
+			const { validator, validationAction = 'error', validationLevel = 'strict' } = info.validation ?? {};
+			if (validator) {
+				dispatch({
+					type: 'gannet-schema-validation/validation/ValidationFetched',
+					validator,
+					validationAction,
+					validationLevel,
+				});
+				return;
+			}
+			const validationTemplate = preferences.getPreferences().enableExportSchema ? VALIDATION_TEMPLATE : '{}';
+			dispatch({ type: 'gannet-schema-validation/validation/EmptyValidationFetched', validationTemplate });
+		} catch (error) {
+			dispatch({ type: 'gannet-schema-validation/validation/ValidationFetchErrored', error: error as Error });
+		}
+	};
+
+/** Begins with the template, without asking the server. */
+export const addRules =
+	(): ValidationThunk =>
+	(dispatch, _getState, { track, connectionInfoRef }) => {
+		track('Schema Validation Added', {}, connectionInfoRef.current);
+		dispatch({ type: 'validation/edit-mode/ENABLE_EDIT_RULES' });
+		dispatch({ type: 'validation/namespace/IS_ZERO_STATE_CHANGED', isZeroState: false });
+	};
+
+export const saveValidation =
+	(): ValidationThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, track, connectionInfoRef, openToast }) => {
+		const { namespace, validation } = getState();
+		const rules = rulesOf(validation);
+		const { validationAction, validationLevel } = rules;
+		const read = readValidator(rules.validator);
+		if ('error' in read) return;
+		track(
+			'Schema Validation Updated',
+			{ validation_action: validationAction, validation_level: validationLevel },
+			connectionInfoRef.current,
+		);
+		dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveStarted' });
+		try {
+			await dataService.updateCollection(namespace, { validator: read.validator, validationAction, validationLevel });
+			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaved', rules });
+			dispatch({ type: 'validation/edit-mode/DISABLE_EDIT_RULES' });
+			openToast('schema-validation-update', {
+				title: 'New validation rules applied',
+				variant: 'success',
+				timeout: 5000,
+			});
+			void dispatch(fetchValidation());
+		} catch (error) {
+			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveFailed', error: error as Error });
+		} finally {
+			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveEnded' });
+		}
+	};

@@ -1,0 +1,69 @@
+import type { DataService } from '@gannet/data-service-types';
+import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { openToast } from '@gannet/gannet-components/page';
+import type { AnalysisServices } from '@gannet/gannet-schema/page';
+import type { TrackFunction } from '@gannet/gannet-telemetry';
+import type { ValidationAction } from './actions';
+import { type EditMode, reduceEditMode } from './edit-mode';
+import { type RulesGeneration, reduceGeneration } from './generation';
+import { reduceValidation, type Validation } from './rules';
+import { reduceSamples, type SampleDocuments } from './sample-documents';
+
+export interface ValidationState {
+	readonly namespace: string;
+	readonly serverVersion: string;
+	readonly validation: Validation;
+	readonly rulesGeneration: RulesGeneration;
+	readonly sampleDocuments: SampleDocuments;
+	/** Whether an invitation to write rules stands in place of the editor. */
+	readonly isZeroState: boolean;
+	/** Whether the rules of the collection are known. */
+	readonly isLoaded: boolean;
+	readonly editMode: EditMode;
+}
+
+export interface ValidationServices extends AnalysisServices {
+	dataService: Pick<DataService, 'id' | 'collectionInfo' | 'updateCollection' | 'aggregate'>;
+	connectionInfoRef: { readonly current: { id: string } };
+	track: TrackFunction;
+	openToast: typeof openToast;
+	/** What is under way. */
+	current: { generation?: AbortController };
+}
+
+export type ValidationThunk<Result = void> = FeatureThunk<
+	Result,
+	ValidationState,
+	ValidationServices,
+	ValidationAction
+>;
+
+function reduceZeroState({ isZeroState, validation }: ValidationState, action: ValidationAction): boolean {
+	switch (action.type) {
+		case 'gannet-schema-validation/validation/ValidationFetched':
+			return false;
+		case 'gannet-schema-validation/validation/EmptyValidationFetched':
+			return !validation.isChanged;
+		case 'validation/namespace/IS_ZERO_STATE_CHANGED':
+			return action.isZeroState;
+		default:
+			return isZeroState;
+	}
+}
+
+const loadedTypes: readonly string[] = [
+	'gannet-schema-validation/validation/ValidationFetched',
+	'gannet-schema-validation/validation/EmptyValidationFetched',
+] satisfies ValidationAction['type'][];
+
+export const validationStore = createFeatureStore<ValidationState, ValidationServices, ValidationAction>(
+	(state, action) => ({
+		...state,
+		validation: reduceValidation(state.validation, action),
+		rulesGeneration: reduceGeneration(state.rulesGeneration, action),
+		sampleDocuments: reduceSamples(state.sampleDocuments, action),
+		isZeroState: reduceZeroState(state, action),
+		isLoaded: state.isLoaded || loadedTypes.includes(action.type),
+		editMode: reduceEditMode(state.editMode, action),
+	}),
+);

@@ -1,0 +1,85 @@
+import type { Document } from '@gannet/bson';
+import {
+	Body,
+	Button,
+	css,
+	DocumentIcon,
+	Icon,
+	KeylineCard,
+	palette,
+	Subtitle,
+	spacing,
+	useDarkMode,
+} from '@gannet/gannet-components/page';
+import { DocumentView } from '@gannet/gannet-crud/views';
+import { fetchSampleDocuments } from '../state/sample-documents';
+import { validationStore } from '../state/store';
+
+const { green, red } = palette;
+
+const invitationStyle = css({
+	display: 'flex',
+	flexWrap: 'wrap',
+	alignItems: 'center',
+	gap: spacing[400],
+	padding: spacing[400],
+});
+const textStyle = css({ flex: '1 1 300px' });
+const columnsStyle = css({
+	display: 'grid',
+	gridTemplateColumns: 'repeat(auto-fit, minmax(min(100%, 300px), 1fr))',
+	gap: spacing[400],
+});
+const headingStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], marginBottom: spacing[200] });
+const previewStyle = css({ height: 192, overflow: 'auto' });
+const emptyStyle = css({ display: 'grid', placeItems: 'center', height: 192 });
+
+/** What the rules in the editor mean for documents that are there already. */
+export function SampleDocuments() {
+	const dispatch = validationStore.useDispatch();
+	const samples = validationStore.useSelector(state => state.sampleDocuments);
+	const isDark = useDarkMode();
+	if (samples.validDocumentState === 'initial') {
+		return (
+			<KeylineCard className={invitationStyle}>
+				<DocumentIcon />
+				<div className={textStyle}>
+					<Subtitle>Preview sample documents</Subtitle>
+					<Body>This section displays one document that passed validation and one that failed validation.</Body>
+				</div>
+				<Button size="small" data-testid="load-sample-documents" onClick={() => dispatch(fetchSampleDocuments())}>
+					Preview documents
+				</Button>
+			</KeylineCard>
+		);
+	}
+	return (
+		<div className={columnsStyle}>
+			<div data-testid="matching-documents">
+				<Body weight="medium" className={headingStyle}>
+					<Icon glyph="Checkmark" role="presentation" fill={isDark ? green.base : green.dark1} />
+					Passed validation
+				</Body>
+				<Preview document={samples.validDocument} />
+			</div>
+			<div data-testid="notmatching-documents">
+				<Body weight="medium" className={headingStyle}>
+					<Icon glyph="X" role="presentation" fill={isDark ? red.light1 : red.base} />
+					Failed validation
+				</Body>
+				<Preview document={samples.invalidDocument} />
+			</div>
+		</div>
+	);
+}
+
+const Preview = ({ document }: { document?: Document }) =>
+	document ? (
+		<KeylineCard className={previewStyle} data-testid="document-preview">
+			<DocumentView doc={document} editable={false} />
+		</KeylineCard>
+	) : (
+		<KeylineCard className={emptyStyle} data-testid="load-sample-no-preview">
+			No Preview Documents
+		</KeylineCard>
+	);

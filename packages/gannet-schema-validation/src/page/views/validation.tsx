@@ -1,0 +1,185 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	Banner,
+	Button,
+	CancelLoader,
+	css,
+	EmptyContent,
+	ErrorSummary,
+	Link,
+	LoadingError,
+	RulesIcon,
+	SpinLoaderWithLabel,
+	spacing,
+	WarningSummary,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { FieldLimitBanner } from '@gannet/gannet-schema/page';
+import { generateValidationRules, stopRulesGeneration } from '../state/generation';
+import { addRules, fetchValidation } from '../state/rules';
+import { validationStore } from '../state/store';
+import { RulesEditor } from './rules-editor';
+import { SampleDocuments } from './sample-documents';
+import { useIsEditable } from './use-is-editable';
+
+const { useDispatch, useSelector } = validationStore;
+
+const statesStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	gap: spacing[400],
+	boxSizing: 'border-box',
+	minHeight: '100%',
+	padding: spacing[400],
+});
+const centredStyle = css({ margin: 'auto' });
+const buttonsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: spacing[200] });
+
+/** The whole sub-tab. */
+export const Validation = () => (
+	<WorkspaceContainer data-testid="gannet-schema-validation">
+		<div className={statesStyle} data-testid="schema-validation-states">
+			<GenerationError />
+			<EditModeWarning />
+			<Content />
+		</div>
+	</WorkspaceContainer>
+);
+
+function Content() {
+	const dispatch = useDispatch();
+	const isLoaded = useSelector(state => state.isLoaded);
+	const error = useSelector(state => state.validation.error);
+	const isZeroState = useSelector(state => state.isZeroState);
+	const isGenerating = useSelector(state => state.rulesGeneration.isInProgress);
+	if (!isLoaded && error) {
+		return (
+			<LoadingError
+				subject="the validation rules"
+				message={error.message}
+				onRetry={() => void dispatch(fetchValidation())}
+			/>
+		);
+	}
+	if (!isLoaded) return <SpinLoaderWithLabel className={centredStyle} progressText="Loading Validation" />;
+	if (!isZeroState) {
+		return (
+			<>
+				<RulesEditor />
+				<SampleDocuments />
+			</>
+		);
+	}
+	if (!isGenerating) return <ZeroState />;
+	return (
+		<CancelLoader
+			className={centredStyle}
+			data-testid="generating-rules"
+			progressText="Generating rules"
+			cancelText="Stop"
+			onCancel={() => dispatch(stopRulesGeneration())}
+		/>
+	);
+}
+
+function ZeroState() {
+	const dispatch = useDispatch();
+	const canGenerate = usePreference('enableExportSchema');
+	const disabled = !useIsEditable();
+	return (
+		<EmptyContent
+			icon={RulesIcon}
+			title="Create validation rules"
+			subTitle={
+				canGenerate
+					? 'Generate rules via schema analysis from existing sample data or add them manually to enforce document structure during updates and inserts'
+					: 'Create rules to enforce data structure of documents on updates and inserts.'
+			}
+			callToAction={
+				<div className={buttonsStyle}>
+					{canGenerate && (
+						<Button
+							variant="primary"
+							size="small"
+							disabled={disabled}
+							data-testid="generate-rules-button"
+							onClick={() => void dispatch(generateValidationRules())}
+						>
+							Generate rules
+						</Button>
+					)}
+					<Button
+						variant={canGenerate ? 'default' : 'primary'}
+						size="small"
+						disabled={disabled}
+						data-testid="add-rule-button"
+						onClick={() => dispatch(addRules())}
+					>
+						Add rule
+					</Button>
+				</div>
+			}
+			callToActionLink={
+				<Link href={makerPage('/docs/manual/core/schema-validation/')} target="_blank">
+					Learn more about validations
+				</Link>
+			}
+		/>
+	);
+}
+
+function EditModeWarning() {
+	const mode = useSelector(state => state.editMode);
+	const warning =
+		(mode.collectionTimeSeries && 'Schema validation for time-series collections is not supported.') ||
+		(mode.collectionReadOnly && 'Schema validation for readonly views is not supported.') ||
+		(mode.writeStateStoreReadOnly && 'This action is not available on a secondary node.');
+	if (warning) return <WarningSummary warnings={warning} data-testid="collection-validation-warning" />;
+	if (!mode.oldServerReadOnly) return;
+	return (
+		<Banner variant="warning" data-testid="old-server-read-only">
+			Gannet no longer supports the visual rule builder for server versions below 3.2. To use the visual rule builder,
+			please&nbsp;
+			<Link href={makerPage('/docs/manual/release-notes/3.2-upgrade/')} target="_blank">
+				upgrade to VeltoDB 3.2.
+			</Link>
+		</Banner>
+	);
+}
+
+function GenerationError() {
+	const dispatch = useDispatch();
+	const error = useSelector(state => state.rulesGeneration.error);
+	if (!error) return;
+	const banner = {
+		dismissible: true,
+		onClose: () => dispatch({ type: 'schema-validation/rules-generation/generationErrorCleared' }),
+	};
+	switch (error.errorType) {
+		case 'timeout':
+			return (
+				<WarningSummary
+					{...banner}
+					data-testid="rules-generation-timeout-message"
+					warnings="Operation exceeded time limit. Please try increasing the maxTimeMS in Gannet Settings."
+				/>
+			);
+		case 'highComplexity':
+			return (
+				<FieldLimitBanner
+					{...banner}
+					subject="rules generation"
+					data-testid="rules-generation-complexity-abort-message"
+				/>
+			);
+		default:
+			return (
+				<ErrorSummary
+					{...banner}
+					data-testid="rules-generation-error-message"
+					errors={`Error occured during rules generation: ${error.errorMessage}`}
+				/>
+			);
+	}
+}
