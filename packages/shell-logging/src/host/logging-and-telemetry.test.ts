@@ -8,7 +8,7 @@ let logging: LoggingAndTelemetry;
 let log: LogWriter;
 let records: { s: string; id: number; msg: string; attr?: unknown }[];
 let messages: unknown[];
-let settleDeviceId: { resolve(id: string): void; reject(error: Error): void };
+let settleMachineId: { resolve(id: string): void; reject(error: Error): void };
 
 beforeEach(() => {
 	bus = new EventEmitter();
@@ -30,9 +30,9 @@ beforeEach(() => {
 		},
 		userTraits: { platform: 'linux' },
 		veltoshVersion: '3.67.0',
-		deviceId: () =>
+		getMachineId: () =>
 			new Promise((resolve, reject) => {
-				settleDeviceId = { resolve, reject };
+				settleMachineId = { resolve, reject };
 			}),
 	});
 });
@@ -49,10 +49,10 @@ test('events wait for the log, and statistics for the device id, each in their o
 	logging.attachLogger(log);
 	expect(records.map(({ msg }) => msg)).toEqual(['Used "use" command', 'Evaluating input', 'initialized']);
 	expect(messages).toEqual([]);
-	settleDeviceId.resolve('device');
+	settleMachineId.resolve('device');
 	await settle();
 	expect(messages).toEqual([
-		['identify', { platform: 'linux', device_id: 'device', session_id: 'log1' }],
+		['identify', { platform: 'linux', device_id: expect.stringMatching(/^[0-9a-f]{64}$/), session_id: 'log1' }],
 		['me', 'Use', common],
 	]);
 	expect(() => logging.attachLogger(log)).toThrow('Previously set logger has not been detached.');
@@ -64,7 +64,7 @@ test('events wait for the log, and statistics for the device id, each in their o
 test('a device id that can’t be found is an error, but keeps nothing back', async () => {
 	logging.attachLogger(log);
 	bus.emit('veltosh:new-user', { userId: 'me' });
-	settleDeviceId.reject(new Error('no id'));
+	settleMachineId.reject(new Error('no id'));
 	await settle();
 	expect(messages).toMatchObject([['identify', { device_id: 'unknown' }]]);
 	expect(records).toMatchObject([{ s: 'E', id: 1_000_000_006, msg: 'Error: no id' }]);

@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events';
+import { getDeviceId, getMachineId as getOwnMachineId } from '@gannet/device-id/host';
 import { hookLogger } from '@gannet/ridgeline-connect/host';
 import { redactURICredentials } from '@gannet/shell-history';
 import { type LogWriter, veltoLogId } from '@gannet/veltodb-log-writer';
@@ -17,8 +18,9 @@ interface Options {
 	/** What is known of the user beside their ids. */
 	userTraits: Payload;
 	veltoshVersion: string;
-	/** Statistics wait for it. */
-	deviceId?: string | ((signal: AbortSignal) => Promise<string>);
+	/** Found out unless given. Statistics wait for it. */
+	deviceId?: string;
+	getMachineId?: () => Promise<string>;
 }
 
 const ignore = () => {};
@@ -125,15 +127,16 @@ export class LoggingAndTelemetry {
 	}
 
 	async #findDeviceId(): Promise<void> {
-		const { bus, deviceId = 'unknown' } = this.#options;
-		const { signal } = this.#deviceIdStop;
-		const stopped = new Promise<string>(resolve => signal.addEventListener('abort', () => resolve('unknown')));
-		try {
-			this.#deviceId = await (typeof deviceId === 'string' ? deviceId : Promise.race([deviceId(signal), stopped]));
-		} catch (error) {
-			this.#deviceId = 'unknown';
-			bus.emit('veltosh:error', error, 'telemetry');
-		}
+		const { bus, deviceId, getMachineId = getOwnMachineId } = this.#options;
+		this.#deviceId =
+			deviceId ??
+			(await getDeviceId({
+				getMachineId,
+				abortSignal: this.#deviceIdStop.signal,
+				onError(kind, error) {
+					if (kind !== 'abort') bus.emit('veltosh:error', error, 'telemetry');
+				},
+			}));
 		this.#statistics.open();
 	}
 

@@ -25,6 +25,7 @@ function createBus(connection: { id: string }): EventEmitter {
 		},
 		userTraits: { platform: process.platform, arch: process.arch },
 		veltoshVersion: tabVersion,
+		deviceId: 'unknown', // nobody asks for it in this edition
 	});
 	logging.attachLogger(createLogger('GANNET-SHELL').log.unbound);
 	bus.emit('veltosh:new-user', { userId: '<gannet user>' });
