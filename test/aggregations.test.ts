@@ -16,15 +16,20 @@ async function startDeployment() {
 	return { connectionString: deployment.connectionString, shop: client.db('shop') };
 }
 
-async function openAggregations(connectionString: string, home?: string) {
+async function openCollection(connectionString: string, collection: string, home?: string) {
 	const program = await startProgram({ args: [connectionString], home });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
 	window.setDefaultTimeout(10_000);
 	await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
-	for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
-	await window.getByRole('tab', { name: 'Aggregations' }).click();
+	for (const name of ['shop', collection]) await window.getByRole('gridcell', { name, exact: true }).click();
 	return { window, program };
+}
+
+async function openAggregations(connectionString: string, home?: string) {
+	const opened = await openCollection(connectionString, 'orders', home);
+	await opened.window.getByRole('tab', { name: 'Aggregations' }).click();
+	return opened;
 }
 
 /** Chooses the operator of the stage that was added last, and writes its body. */
@@ -92,7 +97,7 @@ test('a pipeline is built by stages and as text, reordered by keyboard, run in p
 	expect(await shop.collection('returns').countDocuments({ status: 'returned' })).toBe(count);
 });
 
-test('a pipeline from the wizard outlives the program, becomes a view, and the view is changed twice', async () => {
+test('a pipeline from the wizard outlives the program and becomes a view', async () => {
 	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
 	onTestFinished(() => rm(home, { recursive: true, maxRetries: 9, retryDelay: 100 }));
 	const { connectionString, shop } = await startDeployment();
@@ -120,9 +125,14 @@ test('a pipeline from the wizard outlives the program, becomes a view, and the v
 	await window.getByRole('dialog', { name: 'Create a View' }).getByRole('textbox').fill('returns');
 	await window.keyboard.press('Enter');
 	await window.getByText('READ-ONLY').waitFor();
-	const count = (filter = {}) => shop.collection('returns').countDocuments(filter);
-	expect(await count()).toBe(await shop.collection('orders').countDocuments({ status: 'returned' }));
+	const count = await shop.collection('orders').countDocuments({ status: 'returned' });
+	expect(await shop.collection('returns').countDocuments({})).toBe(count);
+});
 
+test('a view is changed twice and duplicated', async () => {
+	const { connectionString, shop } = await startDeployment();
+	await shop.createCollection('returns', { viewOn: 'orders', pipeline: [{ $match: { status: 'returned' } }] });
+	const { window } = await openCollection(connectionString, 'returns');
 	// The second change begins with the first one.
 	for (const [index, stage] of ['{ number: { $lt: 100300 } }', '{ number: { $gte: 100100 } }'].entries()) {
 		await window.getByRole('button', { name: 'Edit Pipeline' }).click();
@@ -132,8 +142,16 @@ test('a pipeline from the wizard outlives the program, becomes a view, and the v
 		await window.getByRole('button', { name: 'Update view' }).click();
 		await window.getByText('READ-ONLY').waitFor();
 	}
-	const filter = { status: 'returned', number: { $gte: 100_100, $lt: 100_300 } };
-	const expected = await shop.collection('orders').countDocuments(filter);
-	await expect.poll(() => count()).toBe(expected);
-	await window.getByText(`of ${expected}`).waitFor();
+	const count = await shop
+		.collection('orders')
+		.countDocuments({ status: 'returned', number: { $gte: 100_100, $lt: 100_300 } });
+	await window.getByText(`of ${count}`).waitFor();
+
+	await window.getByRole('treeitem', { name: 'returns' }).click({ button: 'right' });
+	await window.getByRole('menuitem', { name: 'Duplicate view' }).click();
+	await window.getByRole('dialog', { name: 'Duplicate View' }).getByRole('textbox').fill('copy');
+	await window.keyboard.press('Enter');
+	await window.getByRole('tab', { name: 'copy', selected: true }).waitFor();
+	await window.getByText(`of ${count}`).waitFor();
+	expect(await shop.collection('copy').countDocuments({})).toBe(count);
 });

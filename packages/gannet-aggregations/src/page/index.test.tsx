@@ -92,9 +92,13 @@ test('stages are moved, added and deleted by the keyboard, and the focus stays w
 	await expect.poll(readOrder).toEqual(['$match', '$sort', '$limit']);
 	const handle = screen.getByRole('button', { name: 'Stage 3' });
 	(handle.element() as HTMLElement).focus();
-	for (const key of [' ', '{ArrowUp}', ' ']) {
+	for (const [key, announcement] of [
+		[' ', 'The stage is at position 3 of 3.'],
+		['{ArrowUp}', 'The stage is at position 2 of 3.'],
+		[' ', 'The stage was dropped at position 2 of 3.'],
+	] as const) {
 		await userEvent.keyboard(key);
-		await new Promise(resolve => setTimeout(resolve, 300)); // the cards slide to their places
+		await expect.element(screen.getByText(announcement)).toBeInTheDocument();
 	}
 	await expect.poll(readOrder).toEqual(['$match', '$limit', '$sort']);
 	await expect.element(screen.getByRole('button', { name: 'Stage 2' })).toHaveFocus();

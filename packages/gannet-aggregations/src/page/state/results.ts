@@ -218,6 +218,17 @@ export const countAggregationDocuments =
 		}
 	};
 
+/** Shows how the server runs the pipeline. */
+export const explainAggregation =
+	(): AggregationsThunk =>
+	(_dispatch, getState, { pipelineBuilder, localAppRegistry }) => {
+		const { maxTimeMS, collationString } = getState().options;
+		const pipeline = pipelineForMode(getState(), pipelineBuilder);
+		localAppRegistry.emit('open-explain-plan-modal', {
+			aggregation: { pipeline, collation: collationString.value, maxTimeMS },
+		});
+	};
+
 /** Opens the dialog that writes what the pipeline gives into a file. */
 export const exportAggregation =
 	(): AggregationsThunk =>

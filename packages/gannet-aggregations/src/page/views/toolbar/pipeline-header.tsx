@@ -16,7 +16,7 @@ import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
 import { hasSyntaxErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
-import { editPipeline, exportAggregation, runAggregation } from '../../state/results';
+import { editPipeline, explainAggregation, exportAggregation, runAggregation } from '../../state/results';
 import { addStageAfter } from '../../state/stage-editor';
 import { type AggregationsState, aggregationsStore } from '../../state/store';
 import { updateView } from '../../state/update-view';
@@ -104,6 +104,7 @@ function PipelineActions() {
 	const hasErrors = useSelector(hasSyntaxErrors);
 	const writes = useSelector(state => isOutputStage(selectOperators(state).at(-1) ?? ''));
 	const canRun = usePreference('enableAggregationBuilderRunPipeline');
+	const canExplain = usePreference('enableExplainPlan');
 	const canExport = usePreference('enableImportExport');
 	const isReadOnly = usePreference('readOnly');
 	return (
@@ -118,6 +119,16 @@ function PipelineActions() {
 					onClick={() => void dispatch(updateView())}
 				>
 					Update view
+				</Button>
+			)}
+			{canExplain && (
+				<Button
+					size="small"
+					aria-label="Explain aggregation"
+					disabled={hasErrors}
+					onClick={() => dispatch(explainAggregation())}
+				>
+					Explain
 				</Button>
 			)}
 			{!editViewName && canExport && (
