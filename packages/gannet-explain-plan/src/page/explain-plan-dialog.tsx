@@ -1,0 +1,74 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	css,
+	Link,
+	Modal,
+	ModalFooter,
+	ModalFooterButton,
+	ModalHeader,
+	SpinLoaderWithLabel,
+	spacing,
+} from '@gannet/gannet-components/page';
+import { lazy, Suspense } from 'react';
+import { closeExplainPlan, explainPlanStore } from './store';
+
+const ExplainPlanView = lazy(async () => ({ default: (await import('./explain-plan-view')).ExplainPlanView }));
+
+const frameStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
+/** In a low window the whole dialog scrolls. */
+const bodyStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	flex: '1 0 240px',
+	minHeight: 0,
+	padding: `${spacing[400]}px ${spacing[800]}px`,
+	'@media (min-height: 600px)': { flexShrink: 1 },
+});
+const spinnerStyle = css({ margin: 'auto' });
+
+export function ExplainPlanDialog() {
+	const dispatch = explainPlanStore.useDispatch();
+	const isOpen = explainPlanStore.useSelector(state => state.isModalOpen);
+	const status = explainPlanStore.useSelector(state => state.status);
+	const close = () => dispatch(closeExplainPlan());
+	const isLoading = status === 'loading';
+	const spinner = (
+		<SpinLoaderWithLabel className={spinnerStyle} progressText="Running explain" data-testid="explain-plan-loading" />
+	);
+	return (
+		<Modal
+			fullScreen
+			open={isOpen}
+			setOpen={close}
+			initialFocus="[data-testid=explain-close-button]"
+			data-testid="explain-plan-modal"
+		>
+			<div className={frameStyle}>
+				<ModalHeader
+					title="Explain Plan"
+					subtitle={
+						<>
+							Explain provides key execution metrics that help diagnose slow queries and optimize index usage.&nbsp;
+							<Link href={makerPage('/docs/manual/reference/explain-results/#executionstats')} target="_blank">
+								Learn more
+							</Link>
+						</>
+					}
+				/>
+				<div className={bodyStyle}>
+					{isLoading && spinner}
+					{(status === 'ready' || status === 'error') && (
+						<Suspense fallback={spinner}>
+							<ExplainPlanView />
+						</Suspense>
+					)}
+				</div>
+				<ModalFooter>
+					<ModalFooterButton data-testid="explain-close-button" onClick={close}>
+						{isLoading ? 'Cancel' : 'Close'}
+					</ModalFooterButton>
+				</ModalFooter>
+			</div>
+		</Modal>
+	);
+}

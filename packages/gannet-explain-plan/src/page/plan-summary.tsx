@@ -1,0 +1,147 @@
+import type { Document } from '@gannet/bson';
+import { useHasSubtab } from '@gannet/gannet-collection/page';
+import {
+	Body,
+	css,
+	cx,
+	Icon,
+	IndexBadge,
+	IndexIcon,
+	InlineDefinition,
+	KeylineCard,
+	PerformanceSignals,
+	palette,
+	SignalPopover,
+	Subtitle,
+	spacing,
+	useDarkMode,
+} from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import type { ComponentProps, ReactNode } from 'react';
+import type { IndexType } from '..';
+import { explainPlanStore, openCreateIndex } from './store';
+
+const { gray, yellow } = palette;
+
+const panelStyle = css({ flex: '0 1 340px', padding: spacing[400] });
+const listStyle = css({ display: 'grid', gap: spacing[200], margin: `${spacing[200]}px 0 0`, padding: 0 });
+const lineStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+const glyphColors = { light: css({ color: gray.dark1 }), dark: css({ color: gray.light1 }) };
+const warningColors = { light: css({ color: yellow.dark2 }), dark: css({ color: yellow.base }) };
+const keysStyle = css({ display: 'flex', flexWrap: 'wrap', gap: spacing[100] });
+
+const Line = ({ glyph, children }: { glyph: ComponentProps<typeof Icon>['glyph']; children: ReactNode }) => (
+	<Body as="div" className={lineStyle}>
+		<Icon glyph={glyph} role="presentation" className={glyphColors[useDarkMode() ? 'dark' : 'light']} />
+		{children}
+	</Body>
+);
+
+/** The key figures of a run. */
+export function PlanSummary({ plan }: { plan: Document }) {
+	const { nReturned = 0, totalDocsExamined = 0, executionTimeMillis = 0, totalKeysExamined = 0 } = plan;
+	const figure = (testId: string, value: ReactNode, label: string, definition: string) => (
+		<InlineDefinition definition={definition} data-testid={testId}>
+			<strong>{value}</strong>&nbsp;{label}
+		</InlineDefinition>
+	);
+	return (
+		<KeylineCard className={panelStyle} data-testid="explain-plan-summary">
+			<Subtitle as="h2">Query Performance Summary</Subtitle>
+			<div className={listStyle}>
+				<Line glyph="Return">
+					{figure('docsReturned', nReturned, 'documents returned', 'Number of documents returned by the query.')}
+				</Line>
+				<Line glyph="File">
+					{figure(
+						'docsExamined',
+						totalDocsExamined,
+						'documents examined',
+						'Number of documents examined during query execution. When an index covers a query, this value is 0.',
+					)}
+				</Line>
+				<Line glyph="Clock">
+					{figure(
+						'executionTimeMs',
+						<>{executionTimeMillis}&nbsp;ms</>,
+						'execution time',
+						'Total time in milliseconds for query plan selection and query execution.',
+					)}
+				</Line>
+				<Line glyph="SortAscending">
+					{figure(
+						'sortedInMemory',
+						plan.inMemorySort ? 'Is' : 'Is not',
+						'sorted in memory',
+						'Indicates whether the sort operation occurred in system memory. In-memory sorts perform better than on-disk sorts.',
+					)}
+				</Line>
+				<Line glyph="Key">
+					{figure(
+						'indexKeysExamined',
+						totalKeysExamined,
+						'index keys examined',
+						'Number of indexes examined to fulfill the query.',
+					)}
+				</Line>
+				<IndexVerdict plan={plan} />
+			</div>
+		</KeylineCard>
+	);
+}
+
+const labels: { readonly [Type in IndexType]?: string } = {
+	COVERED: 'Query covered by index:',
+	MULTIPLE: 'Query used the following indexes (shard results differ):',
+	INDEX: 'Query used the following index:',
+};
+
+function IndexVerdict({ plan }: { plan: Document }) {
+	const type: IndexType = plan.indexType ?? 'UNAVAILABLE';
+	const label = labels[type];
+	if (type === 'CLUSTERED') return null;
+	if (!label) return <MissingIndex />;
+	const keys = plan.usedIndexes.flatMap(({ fields }: Document) => Object.entries(fields));
+	return (
+		<>
+			<Body as="div">
+				<InlineDefinition
+					definition={
+						<>
+							The index(es) used to fulfill the query. A value of <IndexIcon direction={1} /> indicates an ascending
+							index, and a value of <IndexIcon direction={-1} /> indicates a descending index.
+						</>
+					}
+				>
+					{label}
+				</InlineDefinition>
+			</Body>
+			{/* biome-ignore lint/a11y/useSemanticElements: badges are no list items of their own. */}
+			<div role="list" className={keysStyle} data-testid="explain-index-keys">
+				{keys.map(([field, value]: [string, unknown], place: number) => (
+					<IndexBadge key={place} field={field} value={value} />
+				))}
+			</div>
+		</>
+	);
+}
+
+function MissingIndex() {
+	const dispatch = explainPlanStore.useDispatch();
+	const isReadOnly = usePreference('readOnly');
+	const hasIndexes = useHasSubtab('Indexes');
+	const isInsightShown = usePreference('showInsights');
+	const canCreate = hasIndexes && !isReadOnly;
+	const signal = PerformanceSignals.get('explain-plan-without-index');
+	return (
+		<Body as="div" className={lineStyle}>
+			<Icon glyph="Warning" role="presentation" className={cx(warningColors[useDarkMode() ? 'dark' : 'light'])} />
+			No index available for this query.
+			{isInsightShown && (
+				<SignalPopover
+					signals={{ ...signal, onPrimaryActionButtonClick: canCreate ? () => dispatch(openCreateIndex()) : undefined }}
+				/>
+			)}
+		</Body>
+	);
+}
