@@ -9,7 +9,7 @@ import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import { beforeEach, expect, test } from 'vitest';
-import { type Locator, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { DocumentsTab } from '.';
 import { abbreviate } from './tab-title';
 
@@ -227,6 +227,41 @@ test('the place in a list is found again, and another page begins at its top', a
 	await expect.element(screen.getByText('1 – 25 of 100')).toBeVisible();
 	await expect.element(refresh).toHaveFocus();
 });
+
+test('in the table a late count closes no editor, and a field keeps its value when its name is taken', async () => {
+	const dataService = createDataService([{ _id: 0, size: new Double(1) }]);
+	const { screen } = await open(dataService);
+	const count = dataService.hold('aggregate');
+	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();
+	await screen.getByRole('button', { name: 'Find' }).click();
+	await count.called;
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	await page.elementLocator(findCell('size')).dblClick();
+	const editor = screen.getByTestId('table-view-cell-editor');
+	await editor.getByLabelText('Value of size').fill('2');
+	count.release();
+	await expect.element(screen.getByText('1 – 1 of 100')).toBeVisible();
+	await expect.element(editor.getByLabelText('Value of size')).toHaveValue('2');
+
+	await editor.getByRole('button', { name: 'Add field after size' }).click();
+	await editor.getByLabelText('Field Name').fill('_id');
+	await editor.getByLabelText(/^Value of/).fill('kept');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(editor.getByText('The document already has a field "_id".')).toBeVisible();
+	await editor.getByLabelText('Field Name').fill('name');
+	await userEvent.keyboard('{Enter}');
+	await expect.poll(() => findCell('name').textContent).toContain('"kept"');
+	expect(findCell('size').textContent).toContain('2');
+
+	// A refresh asks the server anew, and loses nothing.
+	await screen.getByRole('button', { name: 'Refresh documents' }).click();
+	await expect.poll(() => findCell('name')?.textContent).toContain('"kept"');
+	await screen.getByTestId('cancel-button').click();
+	await expect.poll(() => findCell('name')).toBeNull();
+});
+
+const findCell = (column: string) => document.querySelector(`[col-id="field:${column}"][role=gridcell]`) as Element;
 
 test('the dialog inserts only what is a document', async () => {
 	const dataService = createDataService([]);
