@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { takeLock } from './lock';
 import { getUserDataPath } from './system';
@@ -35,7 +35,7 @@ async function getKey(appName: string) {
 
 	// A keyring that is locked may say that it has nothing, and a new key would make all sealed texts unreadable. Writing
 	// something without a meaning opens the keyring, or fails.
-	const probe = getEntry('Unlock');
+	const probe = getEntry(`Unlock ${randomUUID()}`); // other copies may start now, too
 	await probe.setPassword('-');
 	await probe.deletePassword();
 

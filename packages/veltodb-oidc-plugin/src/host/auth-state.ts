@@ -260,7 +260,7 @@ export class AuthState {
 	/** The same tokens, or those that somebody else has got for them. */
 	#findLatest(set: TokenSet, storedState: string | undefined): TokenSet {
 		const stored = this.plugin.findStored(this.id, storedState)?.currentTokenSet.set;
-		return stored?.refresh_token && (stored.expiresAt ?? 0) >= (set.expiresAt ?? 0) ? stored : set;
+		return stored?.refresh_token && (stored.obtainedAt ?? 0) >= (set.obtainedAt ?? 0) ? stored : set;
 	}
 
 	#isGood(set: TokenSet): boolean {

@@ -11,13 +11,15 @@ export interface TokenSet {
 	claims?: Pick<IDToken, 'aud' | 'sub' | 'exp'>;
 	/** Seconds since the epoch. */
 	expiresAt?: number;
+	/** Milliseconds since the epoch: later tokens may well expire earlier. */
+	obtainedAt?: number;
 	[field: string]: unknown;
 }
 
 export const toTokenSet = (response: TokenEndpointResponse & TokenEndpointResponseHelpers): TokenSet => {
 	const lifetime = response.expiresIn();
 	const expiresAt = lifetime ? Math.floor(Date.now() / 1000) + lifetime : undefined;
-	return { ...response, claims: response.claims(), expiresAt };
+	return { ...response, claims: response.claims(), expiresAt, obtainedAt: Date.now() };
 };
 
 /** Names a token set without telling anything of it. */

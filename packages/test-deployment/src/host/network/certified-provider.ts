@@ -47,7 +47,8 @@ export async function startCertifiedProvider(lifetime = 3600): Promise<Certified
 		findAccount: (_: unknown, accountId: string) => ({ accountId, claims: () => ({ sub: accountId }) }),
 		interactions: { url: (_: unknown, { uid }: { uid: string }) => `/interaction/${uid}` },
 		ttl: {
-			AccessToken: lifetime,
+			// each ends earlier than the one before, as towards the end of a session
+			AccessToken: () => lifetime - 10 * renewals,
 			Grant: 86_400,
 			IdToken: lifetime,
 			Interaction: 600,
