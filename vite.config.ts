@@ -53,6 +53,24 @@ export default defineConfig({
 	plugins: [react(), glyphDrawings(), preloadFirstScreen()],
 	build: { outDir: join(output, 'app'), emptyOutDir: true, chunkSizeWarningLimit: 10_000, license },
 	environments: {
+		client: {
+			build: {
+				modulePreload: { polyfill: false },
+				rolldownOptions: {
+					input: { index: 'src/app/index.html', application: 'src/app/application.tsx' },
+					// Two files instead of one for each set of modules that some features share: a window is there a third sooner.
+					output: {
+						codeSplitting: {
+							groups: [
+								{ name: 'window', test: /desktop-runtime.src.page|preload-helper/, priority: 1 },
+								// The entry waits for this file, which therefore can't hold it.
+								{ name: 'start', tags: ['$initial'], test: id => !/src.app.index/.test(id) },
+							],
+						},
+					},
+				},
+			},
+		},
 		ssr: {
 			// One file is found sooner than hundreds: the first window waits for these libraries.
 			resolve: {
