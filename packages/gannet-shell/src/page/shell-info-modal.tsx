@@ -20,6 +20,7 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry';
 const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });
 const tableStyle = css({ maxHeight: '50vh', overflow: 'auto' });
 
+const keyStyle = css({ width: 128 });
 const descriptionStyle = css({ '& *': { whiteSpace: 'normal' } });
 
 const shortcuts = [
@@ -41,7 +42,7 @@ const KeyboardShortcutsTable = () => (
 	<Table shouldAlternateRowColor>
 		<TableHead>
 			<HeaderRow>
-				<HeaderCell>Key</HeaderCell>
+				<HeaderCell className={keyStyle}>Key</HeaderCell>
 				<HeaderCell>Description</HeaderCell>
 			</HeaderRow>
 		</TableHead>

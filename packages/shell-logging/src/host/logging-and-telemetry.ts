@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import { getDeviceId, getMachineId as getOwnMachineId } from '@gannet/device-id/host';
+import { createNoopLogger } from '@gannet/gannet-logging';
 import { hookLogger } from '@gannet/ridgeline-connect/host';
 import { redactURICredentials } from '@gannet/shell-history';
 import { type LogWriter, veltoLogId } from '@gannet/veltodb-log-writer';
@@ -23,19 +24,8 @@ interface Options {
 	getMachineId?: () => Promise<string>;
 }
 
-const ignore = () => {};
-
 /** Stands in while there is no log. */
-const dummyLogger: LogWriter = {
-	logId: '',
-	veltoLogId,
-	write: () => true,
-	info: ignore,
-	warn: ignore,
-	error: ignore,
-	fatal: ignore,
-	debug: ignore,
-};
+const dummyLogger: LogWriter = createNoopLogger().log.unbound;
 
 /** Keeps calls back, in their order, until it is opened. */
 function createGate() {

@@ -42,6 +42,8 @@ const isInUse = (element: Element) =>
 interface NearViewProps {
 	/** In pixels, as long as the content isn't drawn. */
 	height: number;
+	/** Whether that is known to be right. The content needs a moment to find out, and the page mustn't jump meanwhile. */
+	isExact?: boolean;
 	/** Whether the content is drawn before it is known where it stands. */
 	startsDrawn?: boolean;
 	/** Told when the content is no longer drawn. */
@@ -50,7 +52,7 @@ interface NearViewProps {
 }
 
 /** Draws its content only near the part of the page that can be seen. */
-export function NearView({ height, startsDrawn = false, onHide, children }: NearViewProps) {
+export function NearView({ height, isExact = false, startsDrawn = false, onHide, children }: NearViewProps) {
 	const ref = useRef<HTMLDivElement>(null);
 	const [isDrawn, setIsDrawn] = useState(startsDrawn);
 	const latest = useRef({ isDrawn, onHide });
@@ -72,7 +74,7 @@ export function NearView({ height, startsDrawn = false, onHide, children }: Near
 		});
 	}, []);
 	return (
-		<div ref={ref} style={isDrawn ? undefined : { height }}>
+		<div ref={ref} style={isDrawn ? { minHeight: isExact ? height : undefined } : { height }}>
 			{isDrawn && children}
 		</div>
 	);

@@ -26,7 +26,7 @@ export const Preformatted = ({ children }: { children?: React.ReactNode }) => (
 
 /** Code in colours. Its lines don't wrap, so its height is known before it is drawn. */
 export const SyntaxHighlight = ({ code }: { code: string }) => (
-	<NearView height={code.split('\n').length * lineHeight}>
+	<NearView isExact height={code.split('\n').length * lineHeight}>
 		<CodemirrorInlineEditor
 			aria-label="Output"
 			readOnly
