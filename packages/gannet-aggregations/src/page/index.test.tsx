@@ -2,16 +2,16 @@ import type { Document } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import { FieldStore } from '@gannet/gannet-field-store/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
-import axe from 'axe-core';
 import type { ReactNode } from 'react';
-import { expect, onTestFinished, test } from 'vitest';
-import { cdp, type Locator, userEvent } from 'vitest/browser';
+import { expect, test } from 'vitest';
+import { type Locator, userEvent } from 'vitest/browser';
 import { AggregationsTab } from '.';
 import { useCases } from './wizard/use-cases';
 
@@ -116,52 +116,40 @@ test('stages are moved, added and deleted by the keyboard, and the focus stays w
 	await expect.element(screen.getByRole('textbox', { name: 'Body of stage 1' })).toHaveTextContent("'n'");
 });
 
-const setSystemTheme = (value: 'dark' | 'light') =>
-	(cdp() as unknown as { send: (method: string, params: object) => Promise<void> }).send('Emulation.setEmulatedMedia', {
-		features: [{ name: 'prefers-color-scheme', value }],
-	});
-
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
-	onTestFinished(() => setSystemTheme('light'));
 	const { screen } = await open("[{ $match: { a: } }, { $out: 'copy' }]");
-	const findViolations = async () => {
-		const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
-		return violations.flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message}`));
-	};
-	// What has just appeared may still be fading in.
-	const check = (part: string) => expect.poll(findViolations, { timeout: 10_000, message: part }).toEqual([]);
 	const press = (name: string) => screen.getByRole('button', { name }).first().click();
 	await expect.element(screen.getByTestId('pipeline-text-errors')).toBeVisible();
-	await check('errors of a text');
+	await expectAccessible('errors of a text');
 	await write(screen.getByRole('textbox', { name: 'Pipeline' }), "[{ $match: {} }, { $search: {} }, { $out: 'copy' }]");
 	await screen.getByRole('tab', { name: 'Stages' }).click();
 	await expect.element(screen.getByTestId('stage-card').first()).toBeVisible();
 	await press('More Options');
-	await check('stages');
+	await expectAccessible('stages');
 	await press('More Settings');
-	await check('settings');
+	await expectAccessible('settings');
 	await userEvent.keyboard('{Escape}');
 	await expect.element(screen.getByRole('button', { name: 'More Settings' })).toHaveFocus();
 
 	await press('Toggle Stage Wizard');
 	for (const { title } of useCases) await screen.getByTestId('aggregation-side-panel').getByText(title).click();
 	await expect.element(screen.getByTestId('wizard-card').nth(useCases.length - 1)).toBeInTheDocument();
-	await check('wizard');
+	await expectAccessible('wizard');
 	await press('Hide Stage Wizard');
 
 	await press('Open stage in focus mode');
 	await expect.element(screen.getByTestId('focus-mode-toolbar')).toBeVisible();
-	await check('focus mode');
+	await expectAccessible('focus mode');
 	await userEvent.keyboard('{Escape}');
 
 	await press('Open saved pipelines');
 	await expect.element(screen.getByText('No saved pipelines found.')).toBeVisible();
-	await check('saved pipelines');
+	await expectAccessible('saved pipelines');
 	await userEvent.keyboard('{Escape}');
 
 	await press('Run aggregation');
 	await press('Yes, run pipeline');
 	await expect.element(screen.getByText('Results persisted')).toBeVisible();
-	await check('results');
+	await expectAccessible('results');
 });

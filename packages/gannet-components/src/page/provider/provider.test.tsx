@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { cdp } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { useSignalHooks } from '../signal-hooks/signal-hooks';
+import { setSystemTheme } from '../test-page';
 import { useDarkMode } from '../theme/dark-mode';
 import { urlWithUtmParams } from '../theme/maker-links';
 import { ConfirmationModal } from '../wrappers/confirmation-modal';
@@ -9,11 +9,6 @@ import { Icon } from '../wrappers/icon';
 import { Button, IconButton, Link } from '../wrappers/links';
 import { TextInput } from '../wrappers/text-input';
 import { GannetComponentsProvider } from './provider';
-
-const setSystemTheme = (value: 'dark' | 'light') =>
-	(cdp() as unknown as { send: (method: string, params: object) => Promise<void> }).send('Emulation.setEmulatedMedia', {
-		features: [{ name: 'prefers-color-scheme', value }],
-	});
 
 test('the theme follows the system unless it is given', async () => {
 	await setSystemTheme('light');

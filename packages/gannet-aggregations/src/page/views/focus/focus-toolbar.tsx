@@ -9,15 +9,15 @@ import {
 	Overline,
 	Select,
 	spacing,
-	Toggle,
 	Tooltip,
 	useHotkeys,
 } from '@gannet/gannet-components/page';
 import { useState } from 'react';
 import { isStageItem, type StageItem } from '../../state/cards';
-import { addStageAfter, setStageDisabled } from '../../state/stage-editor';
+import { addStageAfter } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
 import { StageInsight } from '../insights';
+import { StageToggle } from '../stages/stage-toggle';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -56,7 +56,6 @@ export function FocusToolbar({ card }: { card: StageItem }) {
 	useHotkeys(hotkeys.after, () => add('after'), { whileTyping: true });
 	useHotkeys(hotkeys.before, () => add('before'), { whileTyping: true });
 
-	const toggleLabel = disabled ? 'Enable stage' : 'Disable stage';
 	return (
 		<div className={toolbarStyle} data-testid="focus-mode-toolbar">
 			<StepButton direction="previous" isPossible={previous !== undefined} onClick={() => select(previous)} />
@@ -76,13 +75,7 @@ export function FocusToolbar({ card }: { card: StageItem }) {
 			</Select>
 			<StepButton direction="next" isPossible={next !== undefined} onClick={() => select(next)} />
 			<Overline>{disabled ? 'Disabled' : 'Enabled'}</Overline>
-			<Toggle
-				size="xsmall"
-				aria-label={toggleLabel}
-				title={toggleLabel}
-				checked={!disabled}
-				onChange={checked => dispatch(setStageDisabled(id, !checked))}
-			/>
+			<StageToggle card={card} label={disabled ? 'Enable stage' : 'Disable stage'} />
 			<Menu
 				open={isMenuOpen}
 				setOpen={setIsMenuOpen}

@@ -1,24 +1,14 @@
-import {
-	Body,
-	css,
-	cx,
-	Icon,
-	IconButton,
-	Menu,
-	MenuItem,
-	palette,
-	spacing,
-	Toggle,
-} from '@gannet/gannet-components/page';
+import { Body, css, cx, Icon, IconButton, Menu, MenuItem, palette, spacing } from '@gannet/gannet-components/page';
 import { setAllExpanded } from '@gannet/gannet-crud/views';
 import { useCallback, useState } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
 import { openFocusMode } from '../../state/focus-mode';
-import { addStageAfter, changeStageOperator, removeStage, setStageDisabled } from '../../state/stage-editor';
+import { addStageAfter, changeStageOperator, removeStage } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
 import { StageInsight } from '../insights';
 import { DragHandle, getDragListeners, type Sortable } from './dragging';
 import { StageOperatorSelect } from './stage-operator-select';
+import { StageToggle } from './stage-toggle';
 
 const { red, yellow } = palette;
 
@@ -57,7 +47,6 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 		[dispatch, id, onOperatorChange],
 	);
 	const collapseLabel = collapsed ? 'Expand' : 'Collapse';
-	const toggleLabel = disabled ? 'Include stage in pipeline' : 'Exclude stage from pipeline';
 	const collapsedText = 'A sample of the aggregated results from this stage will be shown below.';
 	const hasSyntaxError = syntaxError !== null && stageOperator !== '' && value !== '';
 	return (
@@ -82,13 +71,7 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 			</IconButton>
 			<DragHandle sortable={sortable}>Stage {idxInPipeline + 1}</DragHandle>
 			<StageOperatorSelect value={stageOperator} disabled={disabled} onChange={changeOperator} />
-			<Toggle
-				size="xsmall"
-				aria-label={toggleLabel}
-				title={toggleLabel}
-				checked={!disabled}
-				onChange={checked => dispatch(setStageDisabled(id, !checked))}
-			/>
+			<StageToggle card={card} label={disabled ? 'Include stage in pipeline' : 'Exclude stage from pipeline'} />
 			<Body className={statusStyle}>
 				{disabled ? 'Stage disabled. Results not passed in the pipeline.' : collapsed && collapsedText}
 			</Body>
