@@ -4,6 +4,7 @@ import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import type { AnyWorkspacePlugin, Workspace } from '@gannet/gannet-workspaces/page';
+import axe from 'axe-core';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type ShellListener, shellHistoryName, shellsName } from '..';
@@ -98,6 +99,11 @@ test('a shell ends with its tab, and there is none where it is disabled', async 
 	await expect.element(shell).toHaveTextContent('shop');
 	await page.getByRole('button', { name: 'Shell Info' }).click();
 	await expect.element(page.getByRole('heading', { name: 'veltosh v2.5.5' })).toBeVisible();
+	const findViolations = async () => {
+		const { violations } = await axe.run(page.getByRole('dialog').element());
+		return violations.map(({ id, nodes }) => [id, nodes[0]?.html]);
+	};
+	await expect.poll(findViolations).toEqual([]); // once the dialog has faded in
 	await page.getByRole('button', { name: 'Close', exact: true }).click();
 	await page.getByRole('tab').hover();
 	await page.getByRole('button', { name: 'Close Tab' }).click();

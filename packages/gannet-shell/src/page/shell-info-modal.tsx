@@ -16,6 +16,7 @@ import {
 	TableHead,
 } from '@gannet/gannet-components/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useId } from 'react';
 
 const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });
 const tableStyle = css({ maxHeight: '50vh', overflow: 'auto' });
@@ -66,6 +67,7 @@ interface ShellInfoModalProps {
 }
 
 export function ShellInfoModal({ version, open, onClose }: ShellInfoModalProps) {
+	const titleId = useId();
 	useTrackOnChange(
 		track => {
 			if (open) track('Screen', { name: 'shell_info_modal' });
@@ -82,10 +84,13 @@ export function ShellInfoModal({ version, open, onClose }: ShellInfoModalProps) 
 					</Link>
 					.
 				</Banner>
-				<Subtitle>Keyboard Shortcuts</Subtitle>
-				<div className={tableStyle}>
+				<Subtitle as="h2" id={titleId}>
+					Keyboard Shortcuts
+				</Subtitle>
+				{/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it */}
+				<section className={tableStyle} aria-labelledby={titleId} tabIndex={0}>
 					<KeyboardShortcutsTable />
-				</div>
+				</section>
 			</div>
 		</InfoModal>
 	);
