@@ -4,7 +4,12 @@ import { startProgram } from './program';
 
 /** What a user clicks one after the other, and what is there when the answer is painted, as XPath */
 const steps = [
-	{ name: 'a connection', target: `//button[.='HOST']`, answer: `//*[@data-id='shop']`, aim: 100 },
+	{
+		name: 'a connection',
+		target: `//*[@role='treeitem'][@aria-expanded='true'][contains(., 'HOST')]`,
+		answer: `//*[@data-id='shop']`,
+		aim: 100,
+	},
 	{ name: 'a database', target: `//*[@data-id='shop']`, answer: `//*[@data-id='shop.orders']`, aim: 100 },
 	{
 		name: 'a collection',
