@@ -3,6 +3,7 @@ import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '
 import { DocumentsTab } from '@gannet/gannet-crud/page';
 import { ExplainPlanModal } from '@gannet/gannet-explain-plan/page';
 import { ExportToLanguage } from '@gannet/gannet-export-to-language/page';
+import { IndexesTab } from '@gannet/gannet-indexes/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import { SchemaTab } from '@gannet/gannet-schema/page';
 import { ValidationTab } from '@gannet/gannet-schema-validation/page';
@@ -10,7 +11,7 @@ import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 
 const collectionTabs = {
 	queryBar: QueryBarPlugin,
-	tabs: [DocumentsTab, AggregationsTab, SchemaTab, ValidationTab],
+	tabs: [DocumentsTab, AggregationsTab, SchemaTab, IndexesTab, ValidationTab],
 	modals: [ExplainPlanModal, ExportToLanguage],
 };
 

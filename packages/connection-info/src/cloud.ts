@@ -43,3 +43,11 @@ export function buildAdvisorUrl(metadata: SkyloftMetadata): string {
 		: ['metrics', metricsType, metricsId, 'advisor'];
 	return `${consoleOrigin}/v2/${projectId}#/${route.map(encodeURIComponent).join('/')}`;
 }
+
+/** The page of the cloud service that has the search indexes of a collection. */
+export function buildSearchIndexesUrl({ projectId, clusterName = '' }: SkyloftMetadata, namespace: string): string {
+	const { database, collection } = new Namespace(namespace);
+	const query = new URLSearchParams({ database, collectionName: collection });
+	const route = `#/clusters/skyloftSearch/${encodeURIComponent(clusterName)}`;
+	return `${consoleOrigin}/v2/${projectId}${route}${database && collection ? `?${query}` : ''}`;
+}

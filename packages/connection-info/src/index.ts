@@ -1,6 +1,7 @@
 export {
 	buildAdvisorUrl,
 	buildSampleDataUrl,
+	buildSearchIndexesUrl,
 	buildVisualizeUrl,
 	type ConnectionCapability,
 	connectionSupports,

@@ -1,0 +1,157 @@
+import { FakeDataService, type IndexDefinition, type SearchIndex } from '@gannet/data-service-types';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
+import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
+import { FieldStore } from '@gannet/gannet-field-store/page';
+import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { IndexesTab } from '.';
+
+const Provider = CollectionWorkspace.provider;
+const kind = {
+	...CollectionWorkspace,
+	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+		<FieldStore>
+			<CollectionTabsProvider value={{ tabs: [IndexesTab] }}>
+				<Provider {...props} />
+			</CollectionTabsProvider>
+		</FieldStore>
+	),
+} as AnyWorkspacePlugin;
+
+const describeIndex = (name: string, changes: Partial<IndexDefinition> = {}): IndexDefinition => ({
+	...{ ns: 'shop.orders', name, key: {}, version: 2, extra: {}, usageHost: '', usageSince: new Date(2027, 0, 1) },
+	...{ type: 'regular', cardinality: 'single', properties: [], size: 1500, relativeSize: 50, usageCount: 0 },
+	fields: [{ field: name, value: 1 }],
+	...changes,
+});
+
+async function open(preferences: Partial<AllPreferences> = {}) {
+	const dataService = new FakeDataService({ shop: { orders: { index_count: 2 } } });
+	let indexes = [
+		describeIndex('_id_', { properties: ['unique'] }),
+		describeIndex('big', { size: 3000, extra: { hidden: true, expireAfterSeconds: 5 }, properties: ['ttl'] }),
+		describeIndex('small', { size: 999, usageCount: undefined }),
+	];
+	let searchIndexes: SearchIndex[] = [];
+	Object.assign(dataService.answers, {
+		indexes: async () => indexes,
+		dropIndex: async (_ns: string, dropped: string) => {
+			indexes = indexes.filter(({ name }) => name !== dropped);
+			return {};
+		},
+		isListSearchIndexesSupported: async () => true,
+		getSearchIndexes: async () => searchIndexes,
+		createSearchIndex: async (
+			_ns: string,
+			{ name, type, definition }: { name: string; type: 'search'; definition: object },
+		) => {
+			if (searchIndexes.some(index => index.name === name)) throw new Error('IndexAlreadyExists');
+			searchIndexes = [
+				...searchIndexes,
+				{ name, type, status: 'READY', queryable: true, latestDefinition: definition },
+			];
+			return name;
+		},
+	});
+	await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Indexes' }],
+		dataService,
+		preferences,
+	});
+	await expect.element(page.getByRole('row', { name: 'small' })).toBeVisible();
+	return dataService;
+}
+
+const readNames = () =>
+	[...document.querySelectorAll('[data-testid^=index-row-]')].map(row => row.querySelector('td')?.textContent);
+const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+
+test('indexes are sorted, opened, and dropped by whoever types their name', async () => {
+	await open();
+	const row = page.getByRole('row', { name: 'big' });
+	for (const text of ['3.0 KB', '0 (since Fri Jan 01 2027)', 'ttl', 'HIDDEN', 'Ready']) {
+		await expect.element(row).toHaveTextContent(text);
+	}
+	await expect.element(page.getByRole('row', { name: 'small' })).toHaveTextContent('999 BUsage data unavailable');
+	await press('Sort by Size');
+	await expect.poll(readNames).toEqual(['big', '_id_', 'small']);
+	await press('Sort by Size');
+	await press('Sort by Size');
+	await expect.poll(readNames).toEqual(['big', '_id_', 'small']);
+	await row.getByRole('button', { name: 'Expand row' }).click();
+	await expect.element(page.getByTestId('index-keys')).toHaveTextContent('big');
+	expect(page.getByRole('button', { name: 'Drop Index _id_' }).query()).toBeNull();
+	await expect.element(page.getByRole('button', { name: 'Unhide Index big' })).toBeVisible();
+
+	await press('Drop Index big');
+	const question = page.getByRole('dialog', { name: 'Drop Index' });
+	const confirm = question.getByRole('button', { name: 'Drop', exact: true });
+	await question.getByRole('textbox').fill('bi');
+	await expect.element(confirm).toHaveAttribute('aria-disabled', 'true');
+	await question.getByRole('textbox').fill('big');
+	await confirm.click();
+	await expect.poll(readNames).toEqual(['_id_', 'small']);
+	await expect.poll(() => document.activeElement?.querySelector('table')).toBeTruthy();
+});
+
+test('nobody can change indexes in read-only mode', async () => {
+	await open({ readOnly: true });
+	expect(page.getByRole('button', { name: 'Drop Index big' }).query()).toBeNull();
+	expect(page.getByRole('button', { name: 'Create', exact: true }).query()).toBeNull();
+});
+
+test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
+	await setSystemTheme(theme);
+	await open({ enableIndexesGuidanceExp: true, showIndexesGuidanceVariant: true });
+	await press('Expand row');
+	await expectAccessible('indexes');
+	const create = async (name: string) => {
+		await press('Create');
+		await page.getByRole('menuitem', { name, exact: true }).click();
+	};
+
+	await create('Index');
+	const dialog = page.getByTestId('create-index-modal');
+	await dialog.getByRole('combobox', { name: 'Index fields' }).getByRole('textbox').fill('a"b');
+	await userEvent.keyboard('{Enter}');
+	await dialog.getByRole('button', { name: 'Type' }).click();
+	await page.getByRole('option', { name: '-1 (desc)' }).click();
+	await press('Show covered queries');
+	await dialog.getByRole('switch', { name: 'Toggle Code Equivalent' }).click();
+	await expect
+		.element(dialog.getByTestId('index-code'))
+		.toHaveTextContent(`db.getSiblingDB('shop').getCollection('orders').createIndex({ 'a"b': -1 });`);
+	await press('Index Options');
+	for (const name of ['Create TTL', 'Use Custom Collation']) await dialog.getByText(name, { exact: true }).click();
+	await dialog.getByRole('button', { name: 'Create Index' }).click();
+	await expect.element(dialog.getByText('You must provide a valid collation object')).toBeVisible();
+	await expectAccessible('a new index');
+	await dialog.getByText('Start with a Query').click();
+	await expectAccessible('a new index for a query');
+	await dialog.getByRole('button', { name: 'Cancel' }).click();
+
+	await create('Search Index');
+	const searchDialog = page.getByTestId('search-index-modal');
+	await expect.element(searchDialog.getByRole('textbox', { name: 'Name of Search Index' })).toHaveValue('default');
+	const editor = searchDialog.getByRole('textbox', { name: 'Index Definition' });
+	const write = (text: string) =>
+		setCodemirrorEditorValue(editor.element().closest('[data-codemirror]') as HTMLElement, text);
+	await write('{ mappings: ');
+	await expect
+		.element(searchDialog.getByRole('button', { name: 'Create Search Index' }))
+		.toHaveAttribute('aria-disabled', 'true');
+	await expectAccessible('a new search index');
+	await write('{ mappings: { dynamic: true } }');
+	await searchDialog.getByRole('button', { name: 'Create Search Index' }).click();
+	await expect.element(page.getByRole('row', { name: 'default' })).toHaveTextContent('SearchREADYAggregate');
+	await expectAccessible('search indexes');
+	await create('Search Index');
+	await searchDialog.getByRole('button', { name: 'Create Search Index' }).click();
+	await expect.element(searchDialog.getByText('This index name is already in use.')).toBeVisible();
+});

@@ -1,0 +1,73 @@
+import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
+import { type CollectionTabPlugin, lazyContent } from '@gannet/gannet-collection/page';
+import { openToast } from '@gannet/gannet-components/page';
+import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
+import type { ReactNode } from 'react';
+import { openCreateIndex } from './state/create-index';
+import { refetch, stopPolling } from './state/polling';
+import { createInitialState, indexesStore } from './state/store';
+import { TabTitle } from './views/tab-title';
+
+/** Active from the start: other parts of the tab ask for an index before anybody has opened the sub-tab. */
+const GannetIndexes = registerGannetPlugin(
+	{
+		name: 'GannetIndexes',
+		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
+		activate(
+			{ namespace, serverVersion, isReadonly, isSearchIndexesSupported },
+			{ globalAppRegistry, localAppRegistry, instance, collection, ...services },
+			{ on, addCleanup, cleanup, signal },
+		) {
+			const pickStats = () => ({ index_count: collection.index_count, index_size: collection.index_size });
+			const activation = indexesStore.activate(
+				createInitialState({
+					...{ namespace, serverVersion, isReadonlyView: isReadonly, isSearchIndexesSupported },
+					...{ isWritable: instance.isWritable, description: instance.description },
+					collectionStats: pickStats(),
+					// Takes the client of the cloud service, which isn't there yet.
+					isRollingBuildSupported: false,
+				}),
+				{ ...services, collection, openToast, pollers: new Map(), signal },
+			);
+			const { dispatch } = activation.store;
+			on(localAppRegistry, 'open-create-index-modal', wanted => dispatch(openCreateIndex(wanted?.query)));
+			on(localAppRegistry, 'open-create-search-index-modal', () =>
+				dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-opened' }),
+			);
+			on(globalAppRegistry, 'refresh-data', () => dispatch(refetch()));
+			on(instance, 'change:isWritable', () =>
+				dispatch({ type: 'indexes/is-writable/WRITE_STATE_CHANGED', isWritable: instance.isWritable }),
+			);
+			on(instance, 'change:description', () =>
+				dispatch({ type: 'indexes/description/GET_DESCRIPTION', description: instance.description }),
+			);
+			on(collection, 'change:status', (_model: unknown, status: string) => {
+				if (status !== 'ready') return;
+				dispatch({ type: 'gannet-indexes/CollectionStatsFetchedCollection', collection: pickStats() });
+			});
+			addCleanup(() => dispatch(stopPolling('regular-indexes')));
+			addCleanup(() => dispatch(stopPolling('search-indexes')));
+			return { ...activation, deactivate: cleanup };
+		},
+	},
+	{
+		dataService: dataServiceLocator,
+		connectionInfoRef: connectionInfoRefLocator,
+		instance: veltoDBInstanceLocator,
+		track: telemetryLocator,
+		collection: collectionModelLocator,
+		preferences: preferencesLocator,
+	},
+);
+
+/** The sub-tab that lists, creates and drops the indexes of a collection. */
+export const IndexesTab: CollectionTabPlugin = {
+	name: 'Indexes',
+	provider: GannetIndexes,
+	content: lazyContent(async () => (await import('./views/indexes')).Indexes),
+	header: TabTitle,
+};

@@ -1,0 +1,26 @@
+export type FetchStatus = 'NOT_READY' | 'READY' | 'FETCHING' | 'REFRESHING' | 'POLLING' | 'ERROR';
+
+const statusByReason = { INITIAL_FETCH: 'FETCHING', REFRESH: 'REFRESHING', POLL: 'POLLING' } as const;
+
+export type FetchReason = keyof typeof statusByReason;
+
+/** A list that is fetched again and again. What it held stays while a later fetch runs or fails. */
+export interface FetchedList<Item> {
+	readonly status: FetchStatus;
+	readonly indexes: readonly Item[];
+	readonly error: string | null;
+}
+
+export const notFetched: FetchedList<never> = { status: 'NOT_READY', indexes: [], error: null };
+
+export const isInFlight = ({ status }: FetchedList<unknown>) =>
+	status === 'FETCHING' || status === 'REFRESHING' || status === 'POLLING';
+
+export const startFetch = <List extends FetchedList<unknown>>(list: List, reason: FetchReason): List => ({
+	...list,
+	status: statusByReason[reason],
+});
+
+/** Only who sees nothing yet has to know. */
+export const failFetch = <List extends FetchedList<unknown>>(list: List, error: string): List =>
+	list.status === 'FETCHING' ? { ...list, status: 'ERROR', error } : { ...list, status: 'READY' };

@@ -1,0 +1,79 @@
+import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import type { ReactNode } from 'react';
+import { fetchIndexes } from './regular-indexes';
+import type { IndexesThunk } from './store';
+
+/** Milliseconds that news of a drop stay. */
+const timeout = 3000;
+
+/** Drops an index for whoever types its name. */
+export const dropIndex =
+	(name: string): IndexesThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef, signal }) => {
+		const { namespace, regularIndexes } = getState();
+		if (!regularIndexes.indexes.some(index => index.name === name)) return;
+		track('Screen', { name: 'drop_index_modal' }, connectionInfoRef.current);
+		const isConfirmed = await showConfirmation({
+			variant: 'danger',
+			title: 'Drop Index',
+			description: `Are you sure you want to drop index "${name}"?`,
+			requiredInputText: name,
+			buttonText: 'Drop',
+			signal,
+		}).catch(() => false); // taken back with the tab
+		if (!isConfirmed) return;
+		await untilDialogIsLeft();
+		try {
+			await dataService.dropIndex(namespace, name);
+		} catch (error) {
+			openToast('drop-index-error', {
+				variant: 'important',
+				title: `Failed to drop index "${name}"`,
+				description: (error as Error).message,
+				timeout,
+			});
+			return;
+		}
+		track('Index Dropped', { skyloft_search: false }, connectionInfoRef.current);
+		openToast('drop-index-success', { variant: 'success', title: `Index "${name}" dropped`, timeout });
+		await dispatch(fetchIndexes('REFRESH'));
+	};
+
+const descriptions: { readonly [Action in 'hide' | 'unhide']: (name: ReactNode) => ReactNode } = {
+	hide: name => (
+		<>
+			The index {name} will no longer be visible to the query planner and cannot be used to support a query. If the
+			impact is negative, you can unhide this index.
+		</>
+	),
+	unhide: name => (
+		<>
+			The index {name} will become visible to the query planner and can be used to support a query. If the impact is
+			negative, you can hide this index.
+		</>
+	),
+};
+
+/** Says whether the server may use an index. */
+export const changeVisibility =
+	(name: string, action: 'hide' | 'unhide'): IndexesThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, openToast, signal }) => {
+		const isConfirmed = await showConfirmation({
+			title: `${action === 'hide' ? 'Hiding' : 'Unhiding'} \`${name}\``,
+			description: descriptions[action](<b>{name}</b>),
+			signal,
+		}).catch(() => false);
+		if (!isConfirmed) return;
+		try {
+			const index = { name, hidden: action === 'hide' };
+			await dataService.updateCollection(getState().namespace, { index });
+		} catch (error) {
+			openToast(`${action}-index-error`, {
+				variant: 'warning',
+				title: `Failed to ${action} the index`,
+				description: `An error occurred while ${action === 'hide' ? 'hiding' : 'unhiding'} the index. ${(error as Error).message}`,
+			});
+			return;
+		}
+		await dispatch(fetchIndexes('REFRESH'));
+	};

@@ -1,0 +1,200 @@
+import type { Document } from '@gannet/bson';
+import type { SearchIndex } from '@gannet/data-service-types';
+import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import isEqual from 'lodash/isEqual';
+import { type FetchedList, type FetchReason, failFetch, isInFlight, notFetched, startFetch } from './fetching';
+import type { IndexesAction, IndexesThunk } from './store';
+
+interface Dialog {
+	readonly isModalOpen: boolean;
+	/** The server has been asked. */
+	readonly isBusy: boolean;
+	readonly error?: string;
+}
+
+export interface SearchIndexes extends FetchedList<SearchIndex> {
+	readonly createIndex: Dialog;
+	readonly updateIndex: Dialog & { readonly indexName: string };
+}
+
+const closed: Dialog = { isModalOpen: false, isBusy: false };
+
+export const noSearchIndexes: SearchIndexes = {
+	...notFetched,
+	createIndex: closed,
+	updateIndex: { ...closed, indexName: '' },
+};
+
+export type SearchIndexesAction =
+	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-started'; reason: FetchReason }
+	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded'; indexes: readonly SearchIndex[] }
+	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-failed'; error: string }
+	| { type: 'gannet-indexes/search-indexes/create-search-index-opened' }
+	| { type: 'gannet-indexes/search-indexes/create-search-index-closed' }
+	| { type: 'gannet-indexes/search-indexes/create-search-index-started' }
+	| { type: 'gannet-indexes/search-indexes/create-search-index-failed'; error: string }
+	| { type: 'gannet-indexes/search-indexes/create-search-index-succeeded' }
+	| { type: 'gannet-indexes/search-indexes/update-search-index-opened'; indexName: string }
+	| { type: 'gannet-indexes/search-indexes/update-search-index-closed' }
+	| { type: 'gannet-indexes/search-indexes/update-search-index-started' }
+	| { type: 'gannet-indexes/search-indexes/update-search-index-failed'; error: string }
+	| { type: 'gannet-indexes/search-indexes/update-search-index-succeeded' };
+
+const busy: Dialog = { isModalOpen: true, isBusy: true };
+
+export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction): SearchIndexes {
+	const create = (createIndex: Dialog) => ({ ...state, createIndex });
+	const update = (dialog: Dialog, indexName = state.updateIndex.indexName) => ({
+		...state,
+		updateIndex: { ...dialog, indexName },
+	});
+	switch (action.type) {
+		case 'gannet-indexes/search-indexes/fetch-search-indexes-started':
+			return startFetch(state, action.reason);
+		case 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded':
+			return { ...state, status: 'READY', error: null, indexes: action.indexes };
+		case 'gannet-indexes/search-indexes/fetch-search-indexes-failed':
+			return failFetch(state, action.error);
+		case 'gannet-indexes/search-indexes/create-search-index-opened':
+			return create({ isModalOpen: true, isBusy: false });
+		case 'gannet-indexes/search-indexes/create-search-index-started':
+			return create(busy);
+		case 'gannet-indexes/search-indexes/create-search-index-failed':
+			return create({ ...state.createIndex, isBusy: false, error: action.error });
+		case 'gannet-indexes/search-indexes/create-search-index-closed':
+		case 'gannet-indexes/search-indexes/create-search-index-succeeded':
+			return create(closed);
+		case 'gannet-indexes/search-indexes/update-search-index-opened':
+			return update({ isModalOpen: true, isBusy: false }, action.indexName);
+		case 'gannet-indexes/search-indexes/update-search-index-started':
+			return update(busy);
+		case 'gannet-indexes/search-indexes/update-search-index-failed':
+			return update({ ...state.updateIndex, isBusy: false, error: action.error });
+		case 'gannet-indexes/search-indexes/update-search-index-closed':
+		case 'gannet-indexes/search-indexes/update-search-index-succeeded':
+			return update(closed);
+		default:
+			return state;
+	}
+}
+
+/** Does nothing while an earlier fetch is under way. */
+export const fetchSearchIndexes =
+	(reason: FetchReason): IndexesThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService }) => {
+		const { isReadonlyView, isWritable, namespace, searchIndexes } = getState();
+		if (isReadonlyView || !isWritable || isInFlight(searchIndexes)) return;
+		dispatch({ type: 'gannet-indexes/search-indexes/fetch-search-indexes-started', reason });
+		try {
+			const indexes = await dataService.getSearchIndexes(namespace);
+			dispatch({ type: 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded', indexes });
+		} catch (error) {
+			const { message } = error as Error;
+			dispatch({ type: 'gannet-indexes/search-indexes/fetch-search-indexes-failed', error: message });
+		}
+	};
+
+const knownErrors = new Map([
+	['InvalidIndexSpecificationOption', 'Invalid index definition.'],
+	['IndexAlreadyExists', 'This index name is already in use. Please choose another one.'],
+]);
+const describeError = ({ message }: Error) => knownErrors.get(message) ?? message;
+
+const shortToast = { dismissible: true, timeout: 5000 };
+
+export interface SearchIndexDescription {
+	name: string;
+	/** Missing where the server knows one type only. */
+	type?: string;
+	definition: Document;
+}
+
+export const createSearchIndex =
+	({ name, type, definition }: SearchIndexDescription): IndexesThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef }) => {
+		const properties = { skyloft_search: true, type };
+		dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-started' });
+		if (!name) {
+			const error = 'Please enter the name of the index.';
+			dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-failed', error });
+			return;
+		}
+		try {
+			await dataService.createSearchIndex(getState().namespace, { name, definition, ...(type && { type }) });
+		} catch (cause) {
+			const error = describeError(cause as Error);
+			dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-failed', error });
+			track('Index Create Failed', properties, connectionInfoRef.current);
+			return;
+		}
+		dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-succeeded' });
+		track('Index Created', properties, connectionInfoRef.current);
+		openToast('search-index-creation-in-progress', {
+			variant: 'progress',
+			title: `Your index ${name} is in progress.`,
+			...shortToast,
+		});
+		dispatch({ type: 'gannet-indexes/index-list/index-view-changed', view: 'search-indexes' });
+		await dispatch(fetchSearchIndexes('REFRESH'));
+	};
+
+export const updateSearchIndex =
+	({ name, definition }: SearchIndexDescription): IndexesThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef }) => {
+		const { namespace, searchIndexes } = getState();
+		const current = searchIndexes.indexes.find(index => index.name === name);
+		if (isEqual(current?.latestDefinition, definition)) {
+			dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-closed' });
+			return;
+		}
+		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-started' });
+		try {
+			await dataService.updateSearchIndex(namespace, name, definition);
+		} catch (cause) {
+			const error = describeError(cause as Error);
+			dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-failed', error });
+			return;
+		}
+		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-succeeded' });
+		track('Index Edited', { skyloft_search: true }, connectionInfoRef.current);
+		openToast('search-index-update-in-progress', {
+			variant: 'progress',
+			title: `Your index ${name} is being updated.`,
+			...shortToast,
+		});
+		await dispatch(fetchSearchIndexes('REFRESH'));
+	};
+
+/** Drops a search index for whoever types its name. */
+export const dropSearchIndex =
+	(name: string): IndexesThunk<Promise<void>> =>
+	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef, signal }) => {
+		const isConfirmed = await showConfirmation({
+			variant: 'danger',
+			title: `Are you sure you want to drop "${name}" from Cluster?`,
+			description: 'If you drop this index, all queries using it will no longer function.',
+			requiredInputText: name,
+			buttonText: 'Drop Index',
+			signal,
+		}).catch(() => false); // taken back with the tab
+		if (!isConfirmed) return;
+		await untilDialogIsLeft();
+		try {
+			await dataService.dropSearchIndex(getState().namespace, name);
+		} catch (error) {
+			openToast('search-index-delete-failed', {
+				variant: 'warning',
+				title: 'Failed to drop index.',
+				description: (error as Error).message,
+				...shortToast,
+			});
+			return;
+		}
+		track('Index Dropped', { skyloft_search: true }, connectionInfoRef.current);
+		openToast('search-index-delete-in-progress', {
+			variant: 'progress',
+			title: `Your index ${name} is being deleted.`,
+			...shortToast,
+		});
+		await dispatch(fetchSearchIndexes('REFRESH'));
+	};

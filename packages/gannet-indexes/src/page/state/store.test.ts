@@ -1,0 +1,187 @@
+import { FakeDataService, type IndexDefinition, type IndexKeyPair } from '@gannet/data-service-types';
+import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { expect, test, vi } from 'vitest';
+import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
+import type { OptionName } from './index-options';
+import { fetchIndexes, removeFailedIndex } from './regular-indexes';
+import { createInitialState, indexesStore } from './store';
+
+const listed = (name: string, size = 1) => ({ name, size }) as IndexDefinition;
+
+function activate({ preferences = {}, isReadonlyView = false } = {}) {
+	const dataService = new FakeDataService();
+	const created: { key: readonly IndexKeyPair[]; options: unknown }[] = [];
+	let names = ['_id_'];
+	dataService.answers.indexes = async () => names.map(name => listed(name));
+	dataService.answers.createIndex = async (_ns, key, options) => {
+		created.push({ key, options });
+		names = [...names, key.flat().join('_')];
+		return '';
+	};
+	const collection = { fetch: vi.fn(async () => {}) };
+	const { store } = indexesStore.activate(
+		createInitialState({
+			...{ namespace: 'shop.orders', serverVersion: '7.0.0', isReadonlyView, isSearchIndexesSupported: false },
+			...{ isRollingBuildSupported: false, isWritable: true, description: '', collectionStats: {} as never },
+		}),
+		{
+			dataService,
+			collection: collection as never,
+			connectionInfoRef: { current: { id: 'a', connectionOptions: { connectionString: '' } } },
+			preferences: new ReadOnlyPreferenceAccess(preferences),
+			track: () => {},
+			openToast: () => {},
+			pollers: new Map(),
+			signal: new AbortController().signal,
+		},
+	);
+	const { dispatch, getState } = store;
+	/** Fills in the dialog. */
+	const compose = (
+		fields: [name: string, type: string][],
+		options: { [Name in OptionName]?: string | boolean } = {},
+	) => {
+		dispatch(openCreateIndex());
+		for (const [place, [name, fType]] of fields.entries()) {
+			if (place > 0) dispatch({ type: 'gannet-indexes/create-index/fields/field-added' });
+			dispatch(chooseFieldName(place, name));
+			dispatch({ type: 'gannet-indexes/create-index/fields/field-type-updated', idx: place, fType });
+		}
+		for (const [name, value] of Object.entries(options) as [OptionName, string | boolean][]) {
+			dispatch({ type: 'gannet-indexes/create-index/option-toggled', name, enabled: true });
+			dispatch({ type: 'gannet-indexes/create-index/option-changed', name, value });
+		}
+	};
+	const inProgress = () => getState().regularIndexes.inProgressIndexes.map(({ name, status }) => `${name} ${status}`);
+	return { dataService, collection, created, dispatch, getState, compose, inProgress };
+}
+
+test('an index is in progress until the server lists it', async () => {
+	const { dataService, collection, created, dispatch, getState, compose, inProgress } = activate();
+	await dispatch(fetchIndexes('INITIAL_FETCH'));
+	compose([
+		['b', '-1 (desc)'],
+		['1', '1 (asc)'],
+	]);
+	const creation = dataService.hold('createIndex');
+	const submission = dispatch(submitIndex());
+	expect(getState().createIndex.isVisible).toBe(false);
+	await creation.called;
+	await dispatch(fetchIndexes('POLL'));
+	expect(inProgress()).toEqual(['b_-1_1_1 inprogress']);
+	expect(collection.fetch).not.toHaveBeenCalled();
+
+	creation.release();
+	await submission;
+	expect(created).toEqual([
+		{
+			key: [
+				['b', -1],
+				['1', 1],
+			],
+			options: {},
+		},
+	]);
+	expect(inProgress()).toEqual([]);
+	expect(getState().regularIndexes.indexes).toHaveLength(2);
+	expect(collection.fetch).toHaveBeenCalledOnce();
+});
+
+test('a failure is told even when the server has listed the index while it was built, and stays until it is removed', async () => {
+	const { dataService, dispatch, getState, compose, inProgress } = activate();
+	compose([['a', '1 (asc)']], { unique: true });
+	const creation = dataService.hold('createIndex');
+	const submission = dispatch(submitIndex());
+	await creation.called;
+	dataService.answers.indexes = async () => [listed('_id_'), listed('a_1')];
+	await dispatch(fetchIndexes('POLL'));
+	expect(inProgress()).toEqual([]);
+	creation.fail(new Error('E11000 duplicate key'));
+	await submission;
+	await dispatch(fetchIndexes('POLL'));
+	const [failed] = getState().regularIndexes.inProgressIndexes;
+	expect(failed).toMatchObject({ name: 'a_1', status: 'failed', error: 'E11000 duplicate key' });
+	dispatch(removeFailedIndex(failed.id));
+	expect(inProgress()).toEqual([]);
+});
+
+test('fetches never overlap, and a success takes back the error of the first one', async () => {
+	const { dataService, dispatch, getState } = activate();
+	const fetch = vi.spyOn(dataService.answers, 'indexes');
+	const first = dataService.hold('indexes');
+	const running = dispatch(fetchIndexes('INITIAL_FETCH'));
+	await dispatch(fetchIndexes('REFRESH'));
+	first.fail(new Error('INTERNAL_ERROR: 12'));
+	await running;
+	expect(fetch).not.toHaveBeenCalled();
+	const { status, error } = getState().regularIndexes;
+	expect([status, error]).toEqual(['ERROR', "We're sorry, an unexpected error has occurred. Please try again."]);
+	await dispatch(fetchIndexes('POLL'));
+	expect(getState().regularIndexes).toMatchObject({ status: 'READY', error: null, indexes: [{ name: '_id_' }] });
+
+	dataService.hold('indexes').fail(new Error('gone'));
+	await dispatch(fetchIndexes('POLL'));
+	expect(getState().regularIndexes).toMatchObject({ status: 'READY', error: null, indexes: [{ name: '_id_' }] });
+});
+
+test('the server is never asked for the indexes of a view', async () => {
+	const { dataService, dispatch, getState } = activate({ isReadonlyView: true });
+	const fetch = vi.spyOn(dataService.answers, 'indexes');
+	await dispatch(fetchIndexes('INITIAL_FETCH'));
+	expect(fetch).not.toHaveBeenCalled();
+	expect(getState().regularIndexes.status).toBe('READY');
+});
+
+test.each<[options: { [Name in OptionName]?: string | boolean }, outcome: unknown]>([
+	[
+		{ unique: true, sparse: false, name: 'mine' },
+		{ unique: true, name: 'mine' },
+	],
+	[{ expireAfterSeconds: '3600' }, { expireAfterSeconds: 3600 }],
+	[{ expireAfterSeconds: '' }, {}],
+	[{ expireAfterSeconds: 'abc' }, 'Bad TTL: "abc"'],
+	[{ collation: "{ locale: 'fr' }" }, { collation: { locale: 'fr' } }],
+	[{ collation: '{ place: 1 }', expireAfterSeconds: 'abc' }, 'You must provide a valid collation object'],
+	[{ partialFilterExpression: '{"a": {"$gt": 1}}' }, { partialFilterExpression: { a: { $gt: 1 } } }],
+	[{ partialFilterExpression: '{ a: 1 }' }, expect.stringMatching(/^Bad PartialFilterExpression: \w+: /)],
+])('the options %o give %o', async (options, outcome) => {
+	const { created, dispatch, getState, compose } = activate();
+	compose([['a', '1 (asc)']], options);
+	await dispatch(submitIndex());
+	const { error, isVisible } = getState().createIndex;
+	expect(error ?? created[0]?.options).toEqual(outcome);
+	expect(isVisible).toBe(error !== null);
+});
+
+test('a field is in an index only once', () => {
+	const { dispatch, getState, compose } = activate();
+	compose([['a', '1 (asc)']]);
+	dispatch({ type: 'gannet-indexes/create-index/fields/field-added' });
+	dispatch(chooseFieldName(1, 'a'));
+	expect(getState().createIndex).toMatchObject({
+		error: 'Index keys must be unique',
+		fields: [{ name: 'a' }, { name: '' }],
+	});
+});
+
+test('a dialog that is opened for a query suggests the index for that one', async () => {
+	const preferences = { enableIndexesGuidanceExp: true, showIndexesGuidanceVariant: true };
+	const { dataService, created, dispatch, getState } = activate({ preferences });
+	const sample = vi.fn(async () => [{ a: 1 }]);
+	dataService.answers.sample = sample;
+	for (const field of ['a', 'b']) {
+		dispatch(openCreateIndex({ [field]: { $gt: 1 }, $or: [{ c: 1 }] }));
+		await vi.waitFor(() => expect(getState().guidance.fetchingSuggestionsState).toBe('success'));
+		expect(getState().guidance.indexSuggestions).toEqual([
+			['c', 1],
+			[field, 1],
+		]);
+		await dispatch(submitIndex());
+	}
+	expect(created.map(({ key }) => key.flat().join('_'))).toEqual(['c_1_a_1', 'c_1_b_1']);
+	expect(sample).toHaveBeenCalledTimes(2);
+
+	dispatch(openCreateIndex({ $expr: 1 }));
+	await vi.waitFor(() => expect(getState().guidance.fetchingSuggestionsState).toBe('error'));
+	expect(getState().createIndex.error).toBe('Error parsing query. Please follow query structure.');
+});

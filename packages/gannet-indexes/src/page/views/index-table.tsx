@@ -1,0 +1,104 @@
+import {
+	Cell,
+	css,
+	ExpandedContent,
+	flexRender,
+	HeaderCell,
+	HeaderRow,
+	Row,
+	spacing,
+	Table,
+	TableBody,
+	TableHead,
+	usePalisadeTable,
+} from '@gannet/gannet-components/page';
+import { useTabState } from '@gannet/gannet-workspaces/page';
+import type { ColumnDef, Row as EngineRow, SortingState } from '@tanstack/react-table';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+
+const frameStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px` });
+
+/** The greater value comes first; rows without one are equal to all others. */
+export function greaterFirst<Item>(a: EngineRow<Item>, b: EngineRow<Item>, column: string): number {
+	const [first, second] = [
+		a.getValue<string | number | undefined>(column),
+		b.getValue<string | number | undefined>(column),
+	];
+	if (first === undefined || second === undefined || first === second) return 0;
+	return first > second ? -1 : 1;
+}
+
+/** Columns that can be sorted have this in common. */
+export const sortable = { enableSorting: true, sortUndefined: false, sortDescFirst: false } as const;
+
+interface IndexTableProps<Item> {
+	'aria-label': string;
+	data: Item[];
+	columns: ColumnDef<Item>[];
+	getRowId: (item: Item) => string;
+	/** The order stays when the user leaves the sub-tab and comes back. */
+	sortingStateId: string;
+}
+
+/** A list of indexes, each of which opens to show what it consists of. */
+export function IndexTable<Item extends { renderExpandedContent: () => ReactNode }>({
+	data,
+	columns,
+	getRowId,
+	sortingStateId,
+	...rest
+}: IndexTableProps<Item>) {
+	const [sorting, setSorting] = useTabState<SortingState>(sortingStateId, []);
+	const table = usePalisadeTable<Item>({
+		data,
+		columns,
+		getRowId,
+		state: { sorting },
+		onSortingChange: setSorting,
+		enableSortingRemoval: false,
+	});
+
+	// When an index goes with the button that has dropped it, the focus stays in the list.
+	const frame = useRef<HTMLDivElement>(null);
+	const focused = useRef<Element>(null);
+	useLayoutEffect(() => {
+		if (focused.current?.isConnected !== false || document.activeElement !== document.body) return;
+		focused.current = null;
+		frame.current?.focus({ preventScroll: true });
+	});
+	return (
+		<div
+			className={frameStyle}
+			onFocusCapture={({ target }) => {
+				focused.current = target;
+			}}
+		>
+			<Table {...rest} ref={frame} table={table} shouldTruncate={false} verticalAlignment="middle">
+				<TableHead isSticky>
+					<HeaderRow>
+						{table.getFlatHeaders().map(header => (
+							<HeaderCell key={header.id} header={header}>
+								{flexRender(header.column.columnDef.header, header.getContext())}
+							</HeaderCell>
+						))}
+					</HeaderRow>
+				</TableHead>
+				<TableBody>
+					{table.getRowModel().rows.map(row =>
+						'isExpandedContent' in row ? (
+							<ExpandedContent key={row.id} row={row} />
+						) : (
+							<Row key={row.id} row={row} data-testid={`index-row-${row.id}`}>
+								{row.getVisibleCells().map(cell => (
+									<Cell key={cell.id} cell={cell}>
+										{flexRender(cell.column.columnDef.cell, cell.getContext())}
+									</Cell>
+								))}
+							</Row>
+						),
+					)}
+				</TableBody>
+			</Table>
+		</div>
+	);
+}
