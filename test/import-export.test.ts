@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { startDeployment } from '@gannet/test-deployment/host';
 import { expect, onTestFinished, test } from 'vitest';
-import { startProgram } from './program';
+import { chooseFile, startProgram } from './program';
 
 test('a CSV file becomes a collection, which an export and an import copy', async () => {
 	const folder = mkdtempSync(join(tmpdir(), 'gannet-test-'));
@@ -23,11 +23,7 @@ test('a CSV file becomes a collection, which an export and an import copy', asyn
 	};
 	const importFile = async (path: string) => {
 		await window.getByRole('button', { name: 'Import data' }).click();
-		const chooser = window.getByRole('dialog', { name: 'Select JSON or CSV to import' });
-		await chooser.getByRole('textbox').first().fill(path);
-		await window.keyboard.press('Enter');
-		await chooser.getByRole('option', { name: path.split('/').at(-1) }).waitFor();
-		await chooser.getByRole('button', { name: 'Select' }).click();
+		await chooseFile(window, path);
 		return window.getByRole('dialog', { name: 'Import' });
 	};
 
@@ -38,7 +34,7 @@ test('a CSV file becomes a collection, which an export and an import copy', asyn
 	await dialog.getByRole('checkbox', { name: 'series values will be imported' }).press('Space');
 	await dialog.getByRole('button', { name: 'Import' }).click();
 	await window.getByText('22 documents imported.').waitFor();
-	await window.getByText('1 – 22 of 22').waitFor();
+	await window.getByTestId('documents-count-display').getByText('1 – 22 of 22').waitFor();
 	const releases = await read('releases');
 	expect(releases[0]).toMatchObject({ version: 1.1, codename: 'Buzz', eol: new Date('1997-06-05') });
 	expect(Object.keys(releases[0])).toEqual(['_id', 'version', 'codename', 'created', 'release', 'eol']);
@@ -57,6 +53,6 @@ test('a CSV file becomes a collection, which an export and an import copy', asyn
 
 	await openCollection('copies');
 	await (await importFile(file)).getByRole('button', { name: 'Import' }).click();
-	await window.getByText('1 – 22 of 22').waitFor();
+	await window.getByTestId('documents-count-display').getByText('1 – 22 of 22').waitFor();
 	expect(await read('copies')).toEqual(releases);
 });

@@ -169,3 +169,12 @@ export async function connect(window: Page, name?: string) {
 	await connection.hover();
 	await connection.getByRole('button', { name: 'Connect', exact: true }).click();
 }
+
+/** Chooses a file in the dialog that has just been opened for that. */
+export async function chooseFile(window: Page, path: string): Promise<void> {
+	const chooser = window.getByRole('dialog').last();
+	await chooser.getByRole('textbox', { name: 'Folder' }).fill(path);
+	await window.keyboard.press('Enter');
+	await chooser.getByRole('option', { name: path.split('/').at(-1), exact: true }).waitFor();
+	await chooser.getByRole('button').last().click();
+}

@@ -8,7 +8,7 @@ import { openSafeStorage } from '@gannet/desktop-runtime/main';
 import { startDeployment, startSSHServer } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { connect, startProgram } from './program';
+import { chooseFile, connect, startProgram } from './program';
 
 const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
 const keyring: ChildProcess[] = [];
@@ -153,15 +153,6 @@ test('a connection that was typed in opens again after a restart, and for anothe
 	expect(records.join()).toContain('Connecting');
 	expect(records.join()).not.toContain('S3cret');
 });
-
-/** Chooses a file in the dialog that a file field opens. */
-async function chooseFile(window: Page, path: string) {
-	const chooser = window.getByRole('dialog').last();
-	await chooser.getByRole('textbox').first().fill(path);
-	await window.keyboard.press('Enter');
-	await chooser.getByRole('option', { name: path.split('/').at(-1), exact: true }).waitFor();
-	await chooser.getByRole('button').last().click();
-}
 
 test('connections through TLS and SSH are made in the form’s fields, and travel to another user in a file', async () => {
 	const users = [{ name: 'u', password: 'S3cret' }];
