@@ -50,6 +50,7 @@ function preloadFirstScreen(): Plugin {
 
 export default defineConfig({
 	root: 'src/app',
+	envPrefix: 'GANNET_EDITION', // the code knows this variable of the build, and no other
 	plugins: [react(), glyphDrawings(), preloadFirstScreen()],
 	build: { outDir: join(output, 'app'), emptyOutDir: true, chunkSizeWarningLimit: 10_000, license },
 	environments: {

@@ -34,5 +34,14 @@ function buildSettingsOf(editionId: string) {
 	};
 }
 
-/** This tree builds the isolated edition; another id of the manifest here builds that one. */
-export const buildSettings = buildSettingsOf('gannet-isolated');
+declare global {
+	interface ImportMetaEnv {
+		/** The id of the edition to build, from the environment of the build */
+		readonly GANNET_EDITION?: string;
+	}
+	interface ImportMeta {
+		readonly env: ImportMetaEnv;
+	}
+}
+
+export const buildSettings = buildSettingsOf(import.meta.env.GANNET_EDITION ?? 'gannet-isolated');
