@@ -87,7 +87,56 @@ const scrollThrough = (kilobytes: number) =>
 		})()`),
 	);
 
+/** Milliseconds for which the page is busy at a stretch after an action in it. */
+const measureBusiness = (window: Page, action: string) =>
+	window.evaluate<number>(`(async () => {
+		const nextTask = () => new Promise(resolve => setTimeout(resolve));
+		await nextTask();
+		let last = performance.now();
+		let longest = 0;
+		${action};
+		for (const end = last + 5000; last < end; ) {
+			await nextTask();
+			const now = performance.now();
+			longest = Math.max(longest, now - last);
+			last = now;
+		}
+		return longest;
+	})()`);
+
+const showAsJSON = () =>
+	withCollection({ count: 25, kilobytes: 1000 }, ({ window }) =>
+		measureBusiness(window, `document.querySelector('[aria-label="E-JSON View"]').click()`),
+	);
+
+const typeInLargeJSON = () =>
+	withCollection({ count: 1, kilobytes: 5000 }, async ({ window }) => {
+		await window.getByLabel('E-JSON View').click();
+		const card = window.getByTestId('document-json-item');
+		await card.hover();
+		await card.getByRole('button', { name: 'Edit', exact: true }).click();
+		await card.locator('.cm-content').click();
+		await window.waitForTimeout(3000);
+		return measureBusiness(
+			window,
+			`document.querySelector('[data-testid=document-json-item] [data-codemirror]')._cm
+				.dispatch({ changes: { from: 1, insert: ' ' }, userEvent: 'input.type' })`,
+		);
+	});
+
 export default [
+	{
+		name: '25 documents of 1 MB shown as JSON: longest block in ms',
+		against: '450 ms',
+		aim: 1,
+		run: async () => ({ ours: await showAsJSON(), beside: 450 }),
+	},
+	{
+		name: 'a key in 5 MB of JSON: longest block in ms',
+		against: '50 ms',
+		aim: 1,
+		run: async () => ({ ours: await typeInLargeJSON(), beside: 50 }),
+	},
 	{
 		name: 'first page of 25 documents of 10 kB, painted',
 		against: 'their bytes in the host',

@@ -148,6 +148,7 @@ test('a value deep in a list is edited in the table, by the keyboard alone', asy
 	await keyboard.type('7');
 	await keyboard.press('Enter');
 	await window.getByText('Document modified.').waitFor();
+	await cell('1').and(window.locator(':focus')).waitFor();
 	await keyboard.press('ArrowDown');
 	await pressUntil('Tab', '[data-testid=update-button]');
 	await keyboard.press('Enter');

@@ -45,7 +45,7 @@ async function measureKeystroke(prepare: (window: Page) => Promise<Locator>, bes
 
 /** A filter above a page of documents. */
 async function beginFilter(window: Page) {
-	await window.getByText('of 5000').waitFor();
+	await window.getByTestId('documents-count-display').getByText('of 5000').waitFor();
 	const filter = window.getByRole('textbox', { name: 'Filter' });
 	await filter.click();
 	await filter.getByText('{}').waitFor();

@@ -20,7 +20,7 @@ test('a query is found again after the program was closed', async () => {
 			.getByRole('treeitem', { name: new URL(deployment.connectionString).host, exact: true, expanded: true })
 			.click();
 		for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
-		await window.getByText('of 5000').waitFor();
+		await window.getByTestId('documents-count-display').getByText('of 5000').waitFor();
 		return { program, window, history: window.getByTestId('query-history') };
 	}
 
@@ -30,7 +30,7 @@ test('a query is found again after the program was closed', async () => {
 	await filter.getByText('{}').waitFor();
 	await first.window.keyboard.type('number: NumberLong(100003)');
 	await first.window.keyboard.press('Enter');
-	await first.window.getByText(/of 1$/).waitFor();
+	await first.window.getByTestId('documents-count-display').getByText(/of 1$/).waitFor();
 	await first.window.getByRole('button', { name: 'Open query history' }).click();
 	await first.history.getByText('100003').waitFor();
 	await first.program.stop();
@@ -40,7 +40,7 @@ test('a query is found again after the program was closed', async () => {
 	await history.getByText('100003').click();
 	await window.keyboard.press('Escape');
 	await window.getByRole('button', { name: 'Find', exact: true }).click();
-	await window.getByText(/of 1$/).waitFor();
+	await window.getByTestId('documents-count-display').getByText(/of 1$/).waitFor();
 	await window.getByRole('button', { name: 'Open query history' }).click();
 	await history.getByRole('button', { name: 'Favorite Query' }).click();
 	await window.keyboard.type('The fourth');

@@ -118,7 +118,7 @@ test('files are exported from every collection, and imported where documents can
 test('a query that was applied during a fetch is told to be missing, and a long fetch can be stopped', async () => {
 	const dataService = createDataService();
 	const { screen, find } = await open(dataService);
-	await expect.element(screen.getByText('1 – 25 of 100')).toBeVisible();
+	await expect.element(screen.getByTestId('documents-count-display')).toHaveTextContent('1 – 25 of 100');
 	const call = dataService.hold('find');
 	await find('Filter', '{ a: 1 }');
 	await call.called;
@@ -154,6 +154,30 @@ test('who begins to edit by the keyboard goes on in the document', async () => {
 	(text.getByRole('button', { name: 'Edit' }).element() as HTMLElement).focus();
 	await userEvent.keyboard('{Enter}');
 	await expect.element(text.getByRole('textbox')).toHaveFocus();
+});
+
+test('the documents are one stop for Tab, and whoever acts on one stays there', async () => {
+	const dataService = createDataService();
+	dataService.answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
+	const { screen } = await open(dataService);
+	const card = (id: number) => screen.getByRole('group', { name: `Document ${id}`, exact: true });
+	await expect.element(card(0)).toBeVisible();
+	(screen.getByLabelText('Document list').element() as HTMLElement).focus();
+	await userEvent.keyboard('{Tab}{ArrowDown}');
+	await expect.element(card(1)).toHaveFocus();
+	await userEvent.keyboard('{Enter}{ArrowDown}{Tab}{Escape}');
+	await expect.element(card(1)).toHaveFocus();
+	await userEvent.tab({ shift: true });
+	expect(document.activeElement?.closest('[data-card]')).toBeNull();
+	await userEvent.tab();
+	await expect.element(card(1)).toHaveFocus();
+
+	(card(1).getByRole('button', { name: 'Remove document' }).element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(card(1)).toHaveFocus();
+	await card(1).getByRole('button', { name: 'Delete' }).click();
+	await expect.element(card(2)).toHaveFocus();
+	await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('Document deleted.');
 });
 
 test('a half-written text survives that its card is scrolled away', async () => {
@@ -218,13 +242,13 @@ test('the place in a list is found again, and another page begins at its top', a
 	await screen.getByLabelText('Document list').click();
 	await expect.poll(() => getScroller().scrollTop).toBe(500);
 	await screen.getByRole('button', { name: 'Next Page' }).click();
-	await expect.element(screen.getByText('26 – 50 of 100')).toBeVisible();
+	await expect.element(screen.getByTestId('documents-count-display')).toHaveTextContent('26 – 50 of 100');
 	expect(getScroller().scrollTop).toBe(0);
 
 	const refresh = screen.getByRole('button', { name: 'Refresh documents' });
 	(refresh.element() as HTMLElement).focus();
 	await userEvent.keyboard('{Enter}');
-	await expect.element(screen.getByText('1 – 25 of 100')).toBeVisible();
+	await expect.element(screen.getByTestId('documents-count-display')).toHaveTextContent('1 – 25 of 100');
 	await expect.element(refresh).toHaveFocus();
 });
 
@@ -241,7 +265,7 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	const editor = screen.getByTestId('table-view-cell-editor');
 	await editor.getByLabelText('Value of size').fill('2');
 	count.release();
-	await expect.element(screen.getByText('1 – 1 of 100')).toBeVisible();
+	await expect.element(screen.getByTestId('documents-count-display')).toHaveTextContent('1 – 1 of 100');
 	await expect.element(editor.getByLabelText('Value of size')).toHaveValue('2');
 
 	await editor.getByRole('button', { name: 'Add field after size' }).click();

@@ -1,5 +1,4 @@
 import type { AnalyzedField, AnalyzedType } from '@gannet/veltodb-schema';
-import isEqual from 'lodash/isEqual';
 import union from 'lodash/union';
 
 interface NamespaceField {
@@ -19,10 +18,15 @@ type SeenType = Pick<AnalyzedType, 'name'> & { fields?: SeenField[]; types?: See
 
 /** Adds what was seen in other documents. Gives the same map when that is nothing new. */
 export function mergeFields(known: NamespaceFields, seen: readonly SeenField[]): NamespaceFields {
-	const merged = new Map(known);
+	let merged: Map<string, NamespaceField> | undefined;
 	const addField = ({ name, path, type, types }: SeenField) => {
 		const key = path.join('.');
-		merged.set(key, { name, path, type: joinTypes(merged.get(key)?.type ?? [], type) });
+		const before = (merged ?? known).get(key)?.type ?? [];
+		const joined = joinTypes(before, type);
+		if (countTypes(joined) > countTypes(before)) {
+			merged ??= new Map(known);
+			merged.set(key, { name, path, type: joined });
+		}
 		types.forEach(addFieldsOf);
 	};
 	const addFieldsOf = ({ fields, types }: SeenType) => {
@@ -30,8 +34,10 @@ export function mergeFields(known: NamespaceFields, seen: readonly SeenField[]):
 		types?.forEach(addFieldsOf);
 	};
 	seen.forEach(addField);
-	return isEqual(known, merged) ? known : merged;
+	return merged ?? known;
 }
+
+const countTypes = (type: string | string[]) => (typeof type === 'string' ? 1 : type.length);
 
 function joinTypes(...types: (string | string[])[]): string | string[] {
 	const names = union(...types.map(type => [type].flat()));

@@ -1,7 +1,7 @@
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import { prettify } from '@gannet/gannet-editor/page';
 import { isPlainRecord } from '@gannet/gannet-utils';
-import {
+import parseQuery, {
 	DEFAULT_COLLATION,
 	DEFAULT_FILTER,
 	DEFAULT_LIMIT,
@@ -61,6 +61,18 @@ function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number)
 		default:
 			return validate(option, text);
 	}
+}
+
+/** What keeps a text from being the value of its option. */
+export function explainMistake(option: QueryOption, text: string, example: string): string {
+	if (option === 'skip' || option === 'limit') return 'This has to be a whole number.';
+	if (option === 'maxTimeMS') return `This has to be a whole number, and not above ${example}.`;
+	try {
+		parseQuery(text);
+	} catch (error) {
+		return (error as Error).message;
+	}
+	return `This has to be written like ${example}`;
 }
 
 /** The field after the user has changed its text. */

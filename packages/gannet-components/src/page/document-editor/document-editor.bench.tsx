@@ -64,7 +64,35 @@ function countDrawnRows(testId: string, text: string): number {
 	return rows;
 }
 
+/** Milliseconds from a letter in one of a thousand edited rows to the next layout. */
+function typeAmongThousand(): number {
+	const thousand = Object.fromEntries(Array.from({ length: 1000 }, (_, index) => [`field${index}`, `text ${index}`]));
+	const model = new DocumentModel(thousand);
+	model.setMaxVisibleElementsCount(1000);
+	const { place, remove } = draw(<Document value={model} editable editing />);
+	place.style.cssText = 'height: 600px; overflow: auto';
+	const input = place.querySelectorAll('textarea')[0];
+	input.focus();
+	const times = Array.from({ length: 15 }, (_, round) => {
+		const start = performance.now();
+		flushSync(() => {
+			Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(input, `typed ${round}`);
+			input.dispatchEvent(new Event('input', { bubbles: true }));
+		});
+		place.getBoundingClientRect();
+		return performance.now() - start;
+	});
+	remove();
+	return times.sort((one, other) => one - other)[7];
+}
+
 export default [
+	{
+		name: 'document editor: a letter while 1,000 rows are edited, in ms',
+		against: '35 ms',
+		aim: 1,
+		run: () => ({ ours: typeAmongThousand(), beside: 35 }),
+	},
 	{
 		name: 'document editor: 25 documents of 25 fields drawn',
 		against: 'the same elements alone',

@@ -12,6 +12,7 @@ import {
 	actionColumnStyle,
 	caretCellStyle,
 	caretStyle,
+	editedRowStyle,
 	gutterClassName,
 	gutterStyle,
 	gutterWidth,
@@ -99,7 +100,9 @@ export function EditableElement(props: EditableElementProps) {
 				data-testid="ferrule-document-element"
 				data-field={key.value}
 				data-id={id}
-				className={rowLook}
+				// Reached by the arrows, where the list of documents knows them.
+				tabIndex={editing ? undefined : -1}
+				className={editing ? `${rowLook} ${editedRowStyle}` : rowLook}
 				style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}
 				onClick={elements && toggle}
 			>
@@ -142,6 +145,7 @@ export function EditableElement(props: EditableElementProps) {
 							type="button"
 							aria-pressed={expanded}
 							aria-label={expanded ? 'Collapse field items' : 'Expand field items'}
+							aria-description={key.value}
 							className={caretStyle}
 							onClick={toggle}
 						>

@@ -2,7 +2,7 @@ import { css, palette, spacing, uniqueClassName } from '@gannet/kit/page';
 import type { CSSProperties } from 'react';
 import { actionColumnWidth, caretWidth, gutterMargin, lineHeight } from './row-layout';
 
-const { gray, red, yellow } = palette;
+const { blue, gray, red, yellow } = palette;
 
 export const lineNumberClassName = uniqueClassName('line-number');
 export const gutterClassName = uniqueClassName('gutter');
@@ -13,11 +13,19 @@ export const rowToolClassName = uniqueClassName('row-tool');
 const isInUse = ':is(:hover, :focus-within, :has([aria-haspopup][aria-expanded=true]))';
 
 const row = {
+	counterIncrement: 'line-number',
+	'&:focus': { outline: 'none' },
+	'&:focus-visible': { outline: `2px solid ${blue.light1}`, outlineOffset: -2 },
 	display: 'flex',
 	marginTop: 1,
 	padding: '0 2px',
 	[`&:not(${isInUse}) .${rowToolClassName}, &${isInUse} .${lineNumberClassName}`]: { display: 'none' },
 };
+
+/** Of a long document that is edited the browser lays out only the rows on the screen, and the one in use. */
+export const editedRowStyle = css({
+	[`&:not(${isInUse})`]: { contentVisibility: 'auto', containIntrinsicHeight: `auto ${lineHeight}px` },
+});
 
 interface RowColors {
 	ground?: string;
@@ -65,7 +73,6 @@ export const gutterStyle = css({
 	minWidth: lineHeight,
 	marginLeft: gutterMargin,
 	color: gray.base,
-	counterIncrement: 'line-number',
 });
 export const lineNumberStyle = css({
 	textAlign: 'end',

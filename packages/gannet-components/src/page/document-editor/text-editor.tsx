@@ -1,4 +1,4 @@
-import { css, cx, palette, Tooltip } from '@gannet/kit/page';
+import { css, cx, palette, Tooltip, VisuallyHidden } from '@gannet/kit/page';
 import type { CSSProperties, MouseEvent, Ref, RefObject } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { useOwnUndo } from './use-own-undo';
@@ -91,6 +91,7 @@ export function TextEditor({
 						onKeyDown={onKeyDown}
 						onChange={event => change(event.target.value)}
 					/>
+					{!valid && validationMessage && <VisuallyHidden role="alert">{validationMessage}</VisuallyHidden>}
 					{trigger.children}
 				</>
 			)}

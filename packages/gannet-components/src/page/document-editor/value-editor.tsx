@@ -60,8 +60,13 @@ function keepLineEnds(before: string, after: string): string {
 }
 
 const quote = { content: "'\"'", userSelect: 'none' } as const;
-// The ring of the focused text stands out.
-const quotedStyle = css({ display: 'flex', overflow: 'visible', '&::before': quote, '&::after': quote });
+// The ring of the focused text stands out. The closing quote lies in the room that the next letter will need.
+const quotedStyle = css({
+	display: 'flex',
+	overflow: 'visible',
+	'&::before': quote,
+	'&::after': { ...quote, marginLeft: '-1ch' },
+});
 const textAreaStyle = css({
 	minWidth: '5ch',
 	maxWidth: 'calc(100% - 2ch)',

@@ -15,6 +15,8 @@ const cardStyle = css({
 	border: `1px solid ${gray.light2}`,
 	borderRadius: 8,
 	transition: 'border 150ms ease-in-out, box-shadow 150ms ease-in-out',
+	'&:focus': { outline: 'none' },
+	'&:focus-visible': { outline: `2px solid ${palette.blue.light1}` },
 });
 const cardColors = {
 	light: css({ backgroundColor: white }),

@@ -1,9 +1,11 @@
 import { css, useMergeRefs } from '@gannet/kit/page';
 import {
 	type ComponentPropsWithRef,
+	createContext,
 	type ReactNode,
 	type Ref,
 	type RefCallback,
+	useContext,
 	useEffect,
 	useLayoutEffect,
 	useMemo,
@@ -33,14 +35,24 @@ export interface VirtualListProps<T> {
 	initialScrollTop?: number;
 	scrollableContainerRef?: Ref<HTMLDivElement>;
 	listRef?: Ref<VirtualListRef>;
+	/** Makes it a list for screen readers, too. */
+	'aria-label'?: string;
 }
 
 const outerStyle = css({ position: 'relative', display: 'flex', width: '100%', height: '100%', overflow: 'hidden' });
 const sizerStyle = css({ flex: '1 1 auto', minWidth: 0 });
 
 const Inner = ({ style, ...rest }: ComponentPropsWithRef<'div'>) => (
-	<div {...rest} data-testid="virtual-list-inner-container" style={{ ...style, position: 'relative' }} />
+	<div
+		{...useContext(ListRoleContext)}
+		{...rest}
+		data-testid="virtual-list-inner-container"
+		style={{ ...style, position: 'relative' }}
+	/>
 );
+
+/** What the element around the rows says of them. */
+const ListRoleContext = createContext<{ role?: 'list'; 'aria-label'?: string }>({});
 
 interface RowData {
 	items: readonly unknown[];
@@ -60,7 +72,7 @@ function Row({ index, style, data }: ListChildComponentProps<RowData>) {
 		};
 	}, [heights, index]);
 	return (
-		<div style={style} data-testid={testId}>
+		<div style={style} data-testid={testId} role={useContext(ListRoleContext).role && 'listitem'}>
 			{renderItem(items[index], measure, index)}
 		</div>
 	);
@@ -79,7 +91,9 @@ export function VirtualList<T>({
 	initialScrollTop,
 	scrollableContainerRef,
 	listRef,
+	'aria-label': label,
 }: VirtualListProps<T>) {
+	const listRole = useMemo(() => (label ? ({ role: 'list', 'aria-label': label } as const) : {}), [label]);
 	const [sizer, { width, height }] = useDOMRect();
 	const list = useRef<VirtualListRef>(null);
 	const scroller = useRef<HTMLDivElement>(null);
@@ -127,27 +141,29 @@ export function VirtualList<T>({
 	const measureEdited = () => heights.measureAround(document.activeElement);
 
 	return (
-		<div className={outerStyle} data-testid={dataTestId} onScrollCapture={measureEdited}>
-			<div className={sizerStyle} {...sizer}>
-				{height > 0 && (
-					<VariableSizeList
-						ref={mergedListRef}
-						outerRef={mergedScrollerRef}
-						className={listOuterContainerClassName}
-						innerElementType={Inner}
-						width={width}
-						height={height}
-						itemCount={items.length}
-						itemSize={getItemSize}
-						estimatedItemSize={meanSize}
-						itemData={itemData}
-						overscanCount={overScanCount}
-						initialScrollOffset={initialScrollTop}
-					>
-						{Row}
-					</VariableSizeList>
-				)}
+		<ListRoleContext value={listRole}>
+			<div className={outerStyle} data-testid={dataTestId} onScrollCapture={measureEdited}>
+				<div className={sizerStyle} {...sizer}>
+					{height > 0 && (
+						<VariableSizeList
+							ref={mergedListRef}
+							outerRef={mergedScrollerRef}
+							className={listOuterContainerClassName}
+							innerElementType={Inner}
+							width={width}
+							height={height}
+							itemCount={items.length}
+							itemSize={getItemSize}
+							estimatedItemSize={meanSize}
+							itemData={itemData}
+							overscanCount={overScanCount}
+							initialScrollOffset={initialScrollTop}
+						>
+							{Row}
+						</VariableSizeList>
+					)}
+				</div>
 			</div>
-		</div>
+		</ListRoleContext>
 	);
 }

@@ -5,6 +5,7 @@ import {
 	css,
 	DocumentIcon,
 	EmptyContent,
+	VisuallyHidden,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -16,8 +17,25 @@ import { InsertDocumentDialog } from '../insert/insert-document-dialog';
 import { CrudToolbar } from './crud-toolbar';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
 
-const documentsStyle = css({ height: '100%' });
+// The margin of what stands there instead of documents belongs to the height.
+const documentsStyle = css({ display: 'flow-root', height: '100%' });
 const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
+
+/** Tells what is shown, and what has become of it, to those who don't see it. */
+function Status() {
+	const text = useCrudState(({ status, debouncingLoad, docs, start, end, count, loadingCount, news }) => {
+		if (status === 'fetching') return debouncingLoad ? '' : 'Fetching Documents';
+		if (status === 'initial' || status === 'error') return '';
+		if (news) return news;
+		if (docs.length === 0) return 'No results';
+		return loadingCount ? '' : `${start} – ${end} of ${count ?? 'N/A'}`;
+	});
+	return (
+		<VisuallyHidden role="status" data-testid="documents-status">
+			{text}
+		</VisuallyHidden>
+	);
+}
 
 /** The query bar, what can be done with documents, and the documents. */
 export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLake }: CollectionTabProps) {
@@ -28,6 +46,7 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 	const documentsId = useId();
 	return (
 		<>
+			<Status />
 			<WorkspaceContainer
 				toolbar={<CrudToolbar isEditable={isEditable} documentsId={documentsId} />}
 				data-testid="documents-content"

@@ -10,7 +10,9 @@ const groupStyle = css({
 	gap: spacing[200],
 	fontVariantNumeric: 'tabular-nums',
 });
-const sizeStyle = css({ width: 72 });
+const sizeStyle = css({ width: 88 });
+/** While the count is loading less stands there; the toolbar keeps its lines. */
+const countStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minWidth: 170 });
 
 /** Which of the documents are shown, and the ways to the others. */
 export function Paging() {
@@ -34,11 +36,13 @@ export function Paging() {
 					</Option>
 				))}
 			</Select>
-			<span data-testid="documents-count-display">
-				{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
-			</span>
-			{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
-			<RefreshButton isShown={!loadingCount && !isFetching} />
+			<div className={countStyle}>
+				<span data-testid="documents-count-display">
+					{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
+				</span>
+				{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
+				<RefreshButton isShown={!loadingCount && !isFetching} />
+			</div>
 			<IconButton
 				aria-label="Previous Page"
 				title="Previous Page"

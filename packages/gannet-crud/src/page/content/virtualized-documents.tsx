@@ -6,9 +6,10 @@ import {
 	useContextMenuGroups,
 	useMergeRefs,
 	VirtualList,
+	type VirtualListRef,
 } from '@gannet/gannet-components/page';
 import { useQueryBarService } from '@gannet/gannet-query-bar/page';
-import { type ReactNode, type Ref, useCallback } from 'react';
+import { type ReactNode, type Ref, useCallback, useRef } from 'react';
 import {
 	cancelChanges,
 	cloneDocument,
@@ -20,6 +21,7 @@ import { DocumentView } from '../cards/document-view';
 import { EditableJsonDocument } from '../cards/editable-json-document';
 import { useDocumentState } from '../cards/use-document-state';
 import { useCrudActions, useCrudState } from '../crud-context';
+import { CardList, cardMark } from './card-list';
 import { useScrollTop } from './use-scroll-top';
 
 export interface DocumentsProps {
@@ -45,6 +47,7 @@ function useDocumentCallbacks(): DocumentCallbacks {
 export function VirtualizedDocumentListView(props: DocumentsProps) {
 	const callbacks = useDocumentCallbacks();
 	const docs = useCrudState(state => state.docs);
+	const list = useRef<VirtualListRef>(null);
 	const { getCurrentQuery, changeQuery } = useQueryBarService();
 	const getFilter = useCallback(() => getCurrentQuery().filter, [getCurrentQuery]);
 	const updateQuery = useCallback(
@@ -52,29 +55,33 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 		[changeQuery],
 	);
 	return (
-		<VirtualList
-			items={docs}
-			estimateItemInitialHeight={estimateTreeHeight}
-			rowGap={8}
-			listOuterContainerClassName={listStyle}
-			dataTestId="document-list"
-			itemDataTestId="document-list-item"
-			{...useScrollTop('list')}
-			renderItem={(doc, ref, index) => (
-				<DocumentCard {...props} doc={doc} ref={ref} isFirst={index === 0}>
-					<TreeOrText
-						key={doc.uuid}
-						doc={doc}
-						namespace={props.namespace}
-						editable={props.isEditable}
-						isTimeSeries={props.isTimeSeries}
-						getQuery={getFilter}
-						onUpdateQuery={updateQuery}
-						{...callbacks}
-					/>
-				</DocumentCard>
-			)}
-		/>
+		<CardList list={list} count={docs.length}>
+			<VirtualList
+				listRef={list}
+				aria-label="Documents"
+				items={docs}
+				estimateItemInitialHeight={estimateTreeHeight}
+				rowGap={8}
+				listOuterContainerClassName={listStyle}
+				dataTestId="document-list"
+				itemDataTestId="document-list-item"
+				{...useScrollTop('list')}
+				renderItem={(doc, ref, index) => (
+					<DocumentCard {...props} doc={doc} ref={ref} index={index}>
+						<TreeOrText
+							key={doc.uuid}
+							doc={doc}
+							namespace={props.namespace}
+							editable={props.isEditable}
+							isTimeSeries={props.isTimeSeries}
+							getQuery={getFilter}
+							onUpdateQuery={updateQuery}
+							{...callbacks}
+						/>
+					</DocumentCard>
+				)}
+			/>
+		</CardList>
 	);
 }
 
@@ -97,45 +104,55 @@ function TreeOrText({ namespace, ...props }: TreeOrTextProps) {
 export function VirtualizedDocumentJsonView(props: DocumentsProps) {
 	const callbacks = useDocumentCallbacks();
 	const docs = useCrudState(state => state.docs);
+	const list = useRef<VirtualListRef>(null);
 	return (
-		<VirtualList
-			items={docs}
-			estimateItemInitialHeight={estimateTextHeight}
-			rowGap={8}
-			overScanCount={1}
-			listOuterContainerClassName={listStyle}
-			dataTestId="document-json"
-			itemDataTestId="document-json-item"
-			{...useScrollTop('json')}
-			renderItem={(doc, ref, index) => (
-				<DocumentCard {...props} doc={doc} ref={ref} isFirst={index === 0}>
-					<EditableJsonDocument
-						key={doc.uuid}
-						doc={doc}
-						namespace={props.namespace}
-						editable={props.isEditable}
-						isTimeSeries={props.isTimeSeries}
-						{...callbacks}
-					/>
-				</DocumentCard>
-			)}
-		/>
+		<CardList list={list} count={docs.length}>
+			<VirtualList
+				listRef={list}
+				aria-label="Documents"
+				items={docs}
+				estimateItemInitialHeight={estimateTextHeight}
+				rowGap={8}
+				overScanCount={1}
+				listOuterContainerClassName={listStyle}
+				dataTestId="document-json"
+				itemDataTestId="document-json-item"
+				{...useScrollTop('json')}
+				renderItem={(doc, ref, index) => (
+					<DocumentCard {...props} doc={doc} ref={ref} index={index}>
+						<EditableJsonDocument
+							key={doc.uuid}
+							doc={doc}
+							namespace={props.namespace}
+							editable={props.isEditable}
+							isTimeSeries={props.isTimeSeries}
+							{...callbacks}
+						/>
+					</DocumentCard>
+				)}
+			/>
+		</CardList>
 	);
 }
 
 interface DocumentCardProps extends Omit<DocumentsProps, 'namespace'> {
 	doc: Document;
-	isFirst: boolean;
+	index: number;
 	ref: Ref<HTMLDivElement>;
 	children: ReactNode;
 }
 
 /** The border around a document, with its context menu. */
-function DocumentCard({ doc, isFirst, topRef, ref, children, ...access }: DocumentCardProps) {
+function DocumentCard({ doc, index, topRef, ref, children, ...access }: DocumentCardProps) {
 	const menuRef = useDocumentItemContextMenu(doc, access);
 	return (
-		<KeylineCard ref={useMergeRefs([ref, menuRef])}>
-			{isFirst && <div ref={topRef} />}
+		<KeylineCard
+			ref={useMergeRefs([ref, menuRef])}
+			{...cardMark(index)}
+			role="group"
+			aria-label={`Document ${doc.getStringId() ?? index + 1}`}
+		>
+			{index === 0 && <div ref={topRef} />}
 			{children}
 		</KeylineCard>
 	);

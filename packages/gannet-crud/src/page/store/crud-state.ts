@@ -77,6 +77,8 @@ export interface CrudState {
 	loadingCount: boolean;
 	/** The server had to read every document to answer the query. */
 	isCollectionScan: boolean;
+	/** What was done to a document since the last fetch. */
+	news: string;
 	/** Another one after each fetch. */
 	resultId: number;
 	view: DocumentsView;

@@ -104,6 +104,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			count: null,
 			loadingCount: false,
 			isCollectionScan: false,
+			news: '',
 			resultId: 0,
 			view: 'List',
 			table: topOfDocuments,

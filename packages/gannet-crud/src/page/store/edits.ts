@@ -111,7 +111,8 @@ const getShardKeyPaths = async ({ shardKeys }: Crud) => Object.keys(await shardK
 function showUpdated(crud: Crud, updated: Document): void {
 	markAsJustUpdated(updated);
 	const id = getIdText(updated);
-	crud.setState({ docs: crud.state.docs.map(shown => (getIdText(shown) === id ? updated : shown)) });
+	const docs = crud.state.docs.map(shown => (getIdText(shown) === id ? updated : shown));
+	crud.setState({ docs, news: 'Document updated.' });
 }
 
 export async function removeDocument(crud: Crud, document: Document): Promise<void> {
@@ -144,6 +145,7 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	const removed = docs.length - remaining.length;
 	crud.setState({
 		docs: remaining,
+		news: 'Document deleted.',
 		count: count && count - removed,
 		start: remaining.length && start,
 		end: remaining.length && end - removed,

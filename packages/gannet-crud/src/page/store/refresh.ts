@@ -131,7 +131,15 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 	}
 	clearTimeout(timer);
 	crud.running = null;
-	crud.setState({ ...result, query, page, table: topOfDocuments, debouncingLoad: false, resultId: newResultId() });
+	crud.setState({
+		...result,
+		query,
+		page,
+		table: topOfDocuments,
+		news: '',
+		debouncingLoad: false,
+		resultId: newResultId(),
+	});
 }
 
 /**

@@ -317,7 +317,7 @@ export class DocumentGrid {
 			#edit: CellEdit | undefined;
 			#doc: Document | undefined;
 
-			init({ data: { doc }, stopEditing }: ICellEditorParams<TableRow, Element>) {
+			init({ data: { doc }, node, column, stopEditing }: ICellEditorParams<TableRow, Element>) {
 				const edit = new CellEdit(doc, grid.#place, key, getType());
 				this.#edit = edit;
 				this.#doc = doc;
@@ -336,7 +336,10 @@ export class DocumentGrid {
 					this.#element,
 					<TableCellEditor
 						edit={edit}
-						onEnd={() => stopEditing()}
+						onEnd={isByKey => {
+							stopEditing();
+							if (isByKey && node.rowIndex !== null) grid.#api.setFocusedCell(node.rowIndex, column);
+						}}
 						onExpand={() => grid.drillDown(doc, element)}
 						onRemove={() => {
 							element.remove();

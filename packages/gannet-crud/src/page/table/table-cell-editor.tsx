@@ -32,7 +32,8 @@ const mistakeColors = { light: css({ color: red.dark2 }), dark: css({ color: red
 
 export interface TableCellEditorProps {
 	edit: CellEdit;
-	onEnd: () => void;
+	/** By a key the user goes on in the cell, else wherever they have gone. */
+	onEnd: (isByKey: boolean) => void;
 	onExpand: () => void;
 	onRemove: () => void;
 	/** Adds a field or an item inside the value. */
@@ -78,10 +79,10 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 		if (!isEnter && event.key !== 'Escape') return;
 		event.preventDefault();
 		// The user is to see why the name won't do.
-		if (!(isEnter && nameMistake)) onEnd();
+		if (!(isEnter && nameMistake)) onEnd(true);
 	};
 	const endOutside = (event: FocusEvent) => {
-		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd();
+		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd(false);
 	};
 	const input = { type: 'text', autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };
 	return (

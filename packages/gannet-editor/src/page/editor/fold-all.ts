@@ -20,9 +20,16 @@ export function foldAll(editor: EditorView): boolean {
 	return count > 0;
 }
 
+/** What is left of the time: editors that are drawn together share it. */
+let startTimeLeft = parseTime.start;
+
 /** The same for a text that isn't shown yet. One that takes too long to read starts unfolded. */
 export function startFolded(state: EditorState): EditorState {
-	const tree = ensureSyntaxTree(state, state.doc.length, parseTime.start);
+	if (startTimeLeft <= 0) return state;
+	if (startTimeLeft === parseTime.start) setTimeout(() => (startTimeLeft = parseTime.start));
+	const start = performance.now();
+	const tree = ensureSyntaxTree(state, state.doc.length, startTimeLeft);
+	startTimeLeft -= performance.now() - start;
 	return tree ? state.update({ effects: foldInside(tree, state) }).state : state;
 }
 

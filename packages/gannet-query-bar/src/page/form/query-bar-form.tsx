@@ -26,7 +26,7 @@ const formColors = {
 	light: css({ borderColor: gray.light2, backgroundColor: white }),
 	dark: css({ borderColor: gray.dark2, backgroundColor: black }),
 };
-const rowStyle = css({ display: 'flex', alignItems: 'flex-start', gap: spacing[200] });
+const rowStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: spacing[200] });
 const optionsStyle = css({ display: 'grid', gap: spacing[200], paddingTop: spacing[200] });
 
 /** The rows below the filter. */

@@ -1,10 +1,20 @@
-import { css, cx, fontFamilies, Label, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import {
+	css,
+	cx,
+	fontFamilies,
+	Label,
+	palette,
+	spacing,
+	useComplaintAfterPause,
+	useDarkMode,
+	VisuallyHidden,
+} from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { useRef } from 'react';
-import type { QueryOption } from '../query-options';
+import { explainMistake, type QueryOption } from '../query-options';
 import { changeField, queryBarStore } from '../store';
 import { DocumentOptionEditor } from './document-option-editor';
 
@@ -21,7 +31,8 @@ const definitions: Record<QueryOption, { label: string; placeholder: string; isN
 
 const { blue, gray, red } = palette;
 const optionStyle = css({ display: 'flex', gap: spacing[200] });
-const wideStyle = css({ flex: '1 1 0', minWidth: 0 });
+/** At double size it has a line of its own. */
+const wideStyle = css({ flex: '1 1 220px', minWidth: 0 });
 const labelStyle = css({ flex: 'none', lineHeight: '28px', whiteSpace: 'nowrap' });
 /** The first labels of the rows stand in one column. */
 const wideLabelStyle = css({ width: 70 });
@@ -44,8 +55,11 @@ const numberStyle = css({
 	background: 'none',
 	color: 'inherit',
 	font: `13px ${fontFamilies.code}`,
-	'&::placeholder': { color: gray.base },
 });
+const placeholderColors = {
+	light: css({ '&::placeholder': { color: gray.dark1 } }),
+	dark: css({ '&::placeholder': { color: gray.light1 } }),
+};
 
 /** One option of the query as text. Only the filter has no visible label. */
 export function QueryOptionInput({ option }: { option: QueryOption }) {
@@ -65,6 +79,10 @@ export function QueryOptionInput({ option }: { option: QueryOption }) {
 		placeholder: isLimited ? String(maxTimeMSLimit) : placeholder,
 		onBlur: useEditReport(option, text),
 	};
+	const mistake = valid ? undefined : explainMistake(option, text, input.placeholder.replace('Type a query: ', ''));
+	const complaint = useComplaintAfterPause(mistake, text);
+	const mistakeId = `${id}-mistake`;
+	const description = { 'aria-invalid': !valid, 'aria-describedby': complaint && mistakeId };
 	return (
 		<div className={cx(optionStyle, !isNumeric && wideStyle)}>
 			{option !== 'filter' && (
@@ -72,19 +90,20 @@ export function QueryOptionInput({ option }: { option: QueryOption }) {
 					{label}
 				</Label>
 			)}
-			<div className={cx(frameStyle, frameColors[theme], !valid && errorStyle)}>
+			<div className={cx(frameStyle, frameColors[theme], !valid && errorStyle)} title={complaint}>
+				{complaint && <VisuallyHidden id={mistakeId}>{complaint}</VisuallyHidden>}
 				{isNumeric ? (
 					<input
 						{...input}
-						className={numberStyle}
+						{...description}
+						className={cx(numberStyle, placeholderColors[theme])}
 						inputMode="numeric"
 						pattern="[0-9]*"
-						aria-invalid={!valid}
 						value={text}
 						onChange={({ currentTarget }) => change(currentTarget.value)}
 					/>
 				) : (
-					<DocumentOptionEditor {...input} option={option} text={text} onChangeText={change} />
+					<DocumentOptionEditor {...input} {...description} option={option} text={text} onChangeText={change} />
 				)}
 			</div>
 		</div>
