@@ -9,12 +9,6 @@ import { addWaiting } from './waiting';
 
 export { AsyncRewriterErrors } from './support-code';
 
-/**
- * The global object has a number under this name. Whoever interrupts a shell changes it: what the script has itself waited
- * for then doesn't go on.
- */
-export const interruptions: unique symbol = Symbol.for('@@veltosh.interruptions');
-
 /** Longer inputs are printed without line breaks and indentation. */
 const maxReadableLength = 10_000;
 

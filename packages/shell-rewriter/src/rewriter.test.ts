@@ -1,10 +1,11 @@
 import { createContext, runInContext } from 'node:vm';
 import { describe, expect, test } from 'vitest';
-import { AsyncWriter, interruptions } from './index';
+import { AsyncWriter } from './index';
 
 const synthetic = Symbol.for('@@veltosh.syntheticPromise');
 const syntheticIterable = Symbol.for('@@veltosh.syntheticAsyncIterable');
 const uncatchable = Symbol.for('@@veltosh.uncatchable');
+const interruptions = Symbol.for('@@veltosh.interruptions');
 
 /** Runs scripts one after the other in one shell, whose `later` answers like a call of the database. */
 function createShell() {

@@ -1,3 +1,9 @@
 export { OpenContextRuntime } from './open-context-runtime';
-export type { EvaluationOptions, InterpreterEnvironment, Runtime, RuntimeResult } from './runtime';
+export {
+	type EvaluationOptions,
+	type InterpreterEnvironment,
+	interruptions,
+	type Runtime,
+	type RuntimeResult,
+} from './runtime';
 export { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';

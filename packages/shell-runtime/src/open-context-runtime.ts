@@ -1,8 +1,8 @@
-import { type EvaluationListener, ShellInstanceState } from '@gannet/shell-api';
+import { type EvaluationListener, ShellInstanceState, toShellResult } from '@gannet/shell-api';
 import type { MessageBus } from '@gannet/shell-logging';
 import type { ServiceProvider } from '@gannet/shell-service-provider';
 import { ShellApiAutocompleter } from './completion/shell-api-autocompleter';
-import type { InterpreterEnvironment, Runtime, RuntimeResult } from './runtime';
+import type { EvaluationOptions, InterpreterEnvironment, Runtime, RuntimeResult } from './runtime';
 import { ShellEvaluator } from './shell-evaluator';
 
 /** A shell whose scripts run in a global scope of the caller's choice. */
@@ -23,14 +23,13 @@ export class OpenContextRuntime implements Runtime {
 		this.instanceState.setCtx(interpreterEnvironment.getContextObject());
 	}
 
-	async evaluate(code: string): Promise<RuntimeResult> {
+	async evaluate(code: string, { isTyped = false }: EvaluationOptions = {}): Promise<RuntimeResult> {
 		const environment = this.interpreterEnvironment;
-		const { type, printable, source } = await this.#evaluator.customEval(
-			script => environment.sloppyEval(script),
-			code,
-			environment.getContextObject(),
-			'',
-		);
+		const evaluate = (script: string) => environment.sloppyEval(script);
+		// The program's own questions are answered before the rewriter is there.
+		const { type, printable, source } = isTyped
+			? await this.#evaluator.customEval(evaluate, code, environment.getContextObject(), '')
+			: await toShellResult(evaluate(code));
 		return { type, printable, source };
 	}
 
@@ -43,8 +42,10 @@ export class OpenContextRuntime implements Runtime {
 		return this.#autocompleter.getCompletions(line);
 	}
 
-	getShellPrompt(): Promise<string> {
-		return this.instanceState.getDefaultPrompt();
+	async getShellPrompt(): Promise<string> {
+		const prompt = await this.instanceState.getDefaultPrompt();
+		void this.#evaluator.prepare(); // while the user begins to type
+		return prompt;
 	}
 
 	setEvaluationListener(listener: EvaluationListener): EvaluationListener | null {

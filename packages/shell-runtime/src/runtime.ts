@@ -20,6 +20,12 @@ export interface Runtime {
 	interrupt?(): Promise<boolean>;
 }
 
+/**
+ * The global object of scripts has a number under this name. Whoever interrupts a shell changes it: what a script has itself
+ * waited for then doesn't go on.
+ */
+export const interruptions: unique symbol = Symbol.for('@@veltosh.interruptions');
+
 /** A global scope for scripts. */
 export interface InterpreterEnvironment {
 	/** Runs a script that isn't in strict mode, and gives the value of its last statement. */

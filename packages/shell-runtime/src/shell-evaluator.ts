@@ -1,6 +1,6 @@
 import { type ShellInstanceState, type ShellResult, toShellResult } from '@gannet/shell-api';
 import { HIDDEN_COMMANDS, redactSensitiveData } from '@gannet/shell-history';
-import { AsyncWriter } from '@gannet/shell-rewriter';
+import type { AsyncWriter } from '@gannet/shell-rewriter';
 
 /** Runs a script in the shell's global scope. */
 export type EvaluationFunction = (code: string, context: object, filename: string) => unknown;
@@ -10,7 +10,7 @@ type Command = ((...args: string[]) => unknown) & { isDirectShellCommand?: boole
 
 /** Evaluates what is typed into a shell: scripts, and commands such as "use test". */
 export class ShellEvaluator {
-	readonly #asyncWriter = new AsyncWriter();
+	#asyncWriter?: Promise<AsyncWriter>;
 	#hasSupportCode = false;
 
 	constructor(
@@ -21,6 +21,12 @@ export class ShellEvaluator {
 		/** Lets scripts rewrite code themselves, with `__asyncRewrite`. */
 		private readonly exposeAsyncRewriter = false,
 	) {}
+
+	/** Loads what scripts need. That takes longer than everything else that a shell needs for its prompt. */
+	prepare(): Promise<AsyncWriter> {
+		this.#asyncWriter ??= import('@gannet/shell-rewriter').then(({ AsyncWriter }) => new AsyncWriter());
+		return this.#asyncWriter;
+	}
 
 	async customEval(
 		evaluate: EvaluationFunction,
@@ -53,11 +59,12 @@ export class ShellEvaluator {
 
 	async #evaluateScript(evaluate: EvaluationFunction, input: string, context: object, filename: string) {
 		const { instanceState } = this;
+		const asyncWriter = await this.prepare();
 		if (this.exposeAsyncRewriter) {
-			Object.assign(context, { __asyncRewrite: (code: string) => this.#asyncWriter.process(code) });
+			Object.assign(context, { __asyncRewrite: (code: string) => asyncWriter.process(code) });
 		}
 		this.markTime?.('AsyncRewrite', 'start async rewrite');
-		let code = this.#asyncWriter.process(input);
+		let code = asyncWriter.process(input);
 		this.markTime?.('AsyncRewrite', 'done async rewrite');
 
 		const hidden = new RegExp(HIDDEN_COMMANDS);
@@ -66,7 +73,7 @@ export class ShellEvaluator {
 		}
 		if (!this.#hasSupportCode) {
 			this.#hasSupportCode = true;
-			code = `${this.#asyncWriter.runtimeSupportCode()};\n${code}`;
+			code = `${asyncWriter.runtimeSupportCode()};\n${code}`;
 		}
 		this.markTime?.('Eval', 'started evaluating processed code');
 		try {

@@ -2,8 +2,8 @@ import { runInThisContext } from 'node:vm';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { connect } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
-import { interruptions } from '@gannet/shell-rewriter';
 import { makePrintableBson } from '@gannet/shell-service-provider';
+import { interruptions } from '..';
 import { serveShell } from './serve-shell';
 
 /**

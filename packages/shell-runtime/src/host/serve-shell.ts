@@ -4,9 +4,8 @@ import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
-import { interruptions } from '@gannet/shell-rewriter';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
-import { type InterpreterEnvironment, OpenContextRuntime, type RuntimeResult } from '..';
+import { type InterpreterEnvironment, interruptions, OpenContextRuntime, type RuntimeResult } from '..';
 import { toSendable } from './sendable-result';
 import { type ShellListener, shellWorkerName } from './worker-service';
 
@@ -46,7 +45,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 		const interruption = interrupted.asPromise();
 		messageBus.emit('veltosh:evaluate-started');
 		try {
-			return await Promise.race([runtime.evaluate(code), interruption.promise]);
+			return await Promise.race([runtime.evaluate(code, { isTyped: true }), interruption.promise]);
 		} finally {
 			messageBus.emit('veltosh:evaluate-finished');
 			interruption.destroy();
