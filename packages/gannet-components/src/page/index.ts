@@ -161,6 +161,7 @@ export { useFocusAfterRemoval } from './interaction/use-focus-after-removal';
 export { FocusState, useFocusState } from './interaction/use-focus-state';
 export { useHoverState } from './interaction/use-hover-state';
 export { useIsNear } from './interaction/use-is-near';
+export { useKeptFocus } from './interaction/use-kept-focus';
 export { InteractivePopover, type InteractivePopoverProps } from './interactive-popover/interactive-popover';
 export {
 	type ExpandedActionProps,

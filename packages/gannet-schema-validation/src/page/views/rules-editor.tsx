@@ -9,11 +9,15 @@ import {
 	spacing,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
-import { CodemirrorMultilineEditor, createValidationAutocompleter } from '@gannet/gannet-editor/page';
+import {
+	CodemirrorMultilineEditor,
+	createValidationAutocompleter,
+	type EditorHandle,
+} from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import debounce from 'lodash/debounce';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { cancelValidation } from '../state/generation';
 import { saveValidation } from '../state/rules';
 import { validationStore } from '../state/store';
@@ -46,11 +50,13 @@ export function RulesEditor() {
 	const fields = useAutocompleteFields(useSelector(state => state.namespace));
 	const completer = useMemo(() => createValidationAutocompleter({ fields, serverVersion }), [fields, serverVersion]);
 	const handlePause = useEditingPause();
+	const editor = useRef<EditorHandle>(null);
 	const shownError = syntaxError ?? error;
 	return (
 		<KeylineCard className={cardStyle} data-testid="validation-editor">
 			<RulesToolbar isEditing={isEditing} />
 			<CodemirrorMultilineEditor
+				ref={editor}
 				id="validation-code-editor"
 				data-testid="validation-code-editor"
 				aria-label="Validation rules"
@@ -66,7 +72,7 @@ export function RulesEditor() {
 				minLines={16}
 			/>
 			{shownError && <Banner variant="danger">{shownError.message}</Banner>}
-			{isEditable && (isEditingEnabled ? <EditingFooter /> : <ReadingFooter />)}
+			{isEditable && (isEditingEnabled ? <EditingFooter /> : <ReadingFooter onEdit={() => editor.current?.focus()} />)}
 		</KeylineCard>
 	);
 }
@@ -90,7 +96,7 @@ function useEditingPause() {
 	return handlePause;
 }
 
-function ReadingFooter() {
+function ReadingFooter({ onEdit }: { onEdit: () => void }) {
 	const dispatch = useDispatch();
 	return (
 		<div className={footerStyle}>
@@ -99,7 +105,10 @@ function ReadingFooter() {
 				size="small"
 				leftGlyph={<Icon glyph="Edit" />}
 				data-testid="enable-edit-validation-button"
-				onClick={() => dispatch({ type: 'validation/edit-mode/ENABLE_EDIT_RULES' })}
+				onClick={() => {
+					dispatch({ type: 'validation/edit-mode/ENABLE_EDIT_RULES' });
+					onEdit();
+				}}
 			>
 				Edit rules
 			</Button>

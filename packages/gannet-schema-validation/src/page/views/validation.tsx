@@ -11,6 +11,7 @@ import {
 	RulesIcon,
 	SpinLoaderWithLabel,
 	spacing,
+	useKeptFocus,
 	WarningSummary,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
@@ -39,7 +40,7 @@ const buttonsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'c
 /** The whole sub-tab. */
 export const Validation = () => (
 	<WorkspaceContainer data-testid="gannet-schema-validation">
-		<div className={statesStyle} data-testid="schema-validation-states">
+		<div {...useKeptFocus()} className={statesStyle} data-testid="schema-validation-states">
 			<GenerationError />
 			<EditModeWarning />
 			<Content />

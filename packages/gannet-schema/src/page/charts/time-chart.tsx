@@ -1,7 +1,7 @@
 import { Icon } from '@gannet/gannet-components/page';
 import type { AnalyzedType } from '@gannet/veltodb-schema';
 import { scaleTime } from 'd3-scale';
-import { useMemo } from 'react';
+import { memo, type ReactNode, type SVGProps, useMemo } from 'react';
 import { PlainBarChart } from './bar-chart';
 import { countHours, countWeekdays, toMarks } from './bars';
 import { explainBars, useFill } from './chart';
@@ -63,7 +63,7 @@ export function TimeChart({ type, width, height, ...condition }: TimeChartProps)
 						const { coverage, option } = getProps(index);
 						const { start: x } = spans[index];
 						return (
-							<line
+							<Line
 								key={index}
 								{...(option as object)}
 								{...hints[index]}
@@ -92,11 +92,14 @@ export function TimeChart({ type, width, height, ...condition }: TimeChartProps)
 	);
 }
 
+/** Of a thousand lines, another filter changes some. */
+const Line = memo((props: SVGProps<SVGLineElement>) => <line {...props} />);
+
 interface ProfileProps {
 	glyph: 'Calendar' | 'Clock';
 	x: number;
 	iconY: number;
-	children: React.ReactNode;
+	children: ReactNode;
 }
 
 const Profile = ({ glyph, x, iconY, children }: ProfileProps) => (

@@ -1,17 +1,25 @@
 import type { Document } from '@gannet/bson';
 
-type Place = { lat: number; lng: number };
+interface Place {
+	lat: number;
+	lng: number;
+}
 
-/** What the user has drawn on a map. */
 export type Shape = { center: Place /** Metres */; radius: number } | { rings: readonly (readonly Place[])[] };
 
-/** What a filter asks for to find the documents in a shape. */
-export type ShapeCondition = Document;
+/** What the user has drawn on the map of a field. */
+export interface DrawnShape {
+	field: string;
+	shape: Shape;
+}
+
+/** By the ids that the map has given them, in the order of drawing. */
+export type DrawnShapes = Map<number, DrawnShape>;
 
 const metresInMile = 1609.344;
 const milesInRadian = 3963.2;
 
-export function toCondition(field: string, shape: Shape): ShapeCondition {
+function toCondition({ field, shape }: DrawnShape): Document {
 	if ('center' in shape) {
 		const { center, radius } = shape;
 		const $centerSphere = [[center.lng, center.lat], radius / metresInMile / milesInRadian];
@@ -22,7 +30,7 @@ export function toCondition(field: string, shape: Shape): ShapeCondition {
 }
 
 /** The filter for what lies in any of the shapes. */
-export function toFilter(conditions: Iterable<ShapeCondition>): Document {
-	const $or = [...conditions];
+export function toGeoFilter(shapes: DrawnShapes): Document {
+	const $or = Array.from(shapes.values(), toCondition);
 	return $or.length > 1 ? { $or } : ($or[0] ?? {});
 }

@@ -4,7 +4,7 @@ import type { openToast } from '@gannet/gannet-components/page';
 import type { FieldStoreService } from '@gannet/gannet-field-store/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { AnalysisServices, SchemaAnalysis } from '../analyze-schema';
-import type { ShapeCondition } from '../map/geo-filter';
+import type { DrawnShapes } from '../map/geo-filter';
 import { type AnalysisAction, reduceAnalysis, type SchemaAnalysisState } from './analysis';
 import { type ExportAction, reduceExport, type SchemaExportState } from './export';
 
@@ -28,8 +28,8 @@ export interface SchemaServices extends AnalysisServices {
 		formatting?: AbortController;
 		/** The last one that succeeded. */
 		analysis?: SchemaAnalysis;
-		/** What is drawn on the maps of the tab, in the order of drawing. */
-		readonly shapes: Map<number, ShapeCondition>;
+		/** What is drawn on the maps of the tab. */
+		readonly shapes: DrawnShapes;
 	};
 }
 

@@ -1,12 +1,11 @@
 import { css, Overline, spacing, useDOMRect } from '@gannet/gannet-components/page';
 import type { AnalyzedType } from '@gannet/veltodb-schema';
-import { lazy, memo, Suspense, useRef } from 'react';
+import { memo, useRef } from 'react';
 import type { FieldCondition } from '../charts/choices';
 import { Distribution, isChartKind } from '../charts/distribution';
 import type { Coordinates } from '../map/coordinates';
+import { FieldMap } from './field-map';
 import { ValueList } from './value-list';
-
-const CoordinatesMap = lazy(async () => ({ default: (await import('../map/coordinates-map')).CoordinatesMap }));
 
 export interface MinichartProps extends FieldCondition {
 	type: AnalyzedType;
@@ -50,11 +49,7 @@ function Drawing({ type, isInArray, nestedDocument, isNear, ...chart }: Minichar
 	if ((name === 'String' || name === 'Number') && !type.hasDuplicates)
 		return <ValueList key={key} {...chart} type={type} />;
 	if (name === 'Coordinates') {
-		return (
-			<Suspense>
-				<CoordinatesMap field={chart.field} points={type.values as Coordinates[]} changeQuery={chart.changeQuery} />
-			</Suspense>
-		);
+		return <FieldMap {...chart} points={type.values as Coordinates[]} />;
 	}
 	if (name === 'Document') return nestedDocument && `Document with ${countFields(nestedDocument)}.`;
 	if (name === 'Array') return <ArraySummary type={type} nestedDocument={nestedDocument} />;

@@ -85,7 +85,7 @@ function ResultLine({ isTooltipWanted, onTooltipClosed }: SchemaToolbarProps) {
 			<Body data-testid="schema-analysis-message">
 				This report is based on a sample of&nbsp;<b>{count}</b>&nbsp;{count === 1 ? 'document' : 'documents'}.
 			</Body>
-			<Link href={schemaDocs.sampling} target="_blank" aria-label="Schema sampling documentation">
+			<Link href={schemaDocs.sampling} target="_blank" aria-label="Learn more: Schema sampling documentation">
 				Learn more
 			</Link>
 		</div>

@@ -8,6 +8,7 @@ import {
 	Link,
 	SchemaIcon,
 	spacing,
+	useKeptFocus,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -21,6 +22,7 @@ import { LegacyShareDialog } from './legacy-share-dialog';
 import { schemaDocs } from './schema-docs';
 import { SchemaToolbar } from './schema-toolbar';
 
+const contentStyle = css({ height: '100%' });
 const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
 const listStyle = css({ display: 'grid', gap: spacing[400], padding: `0 ${spacing[400]}px ${spacing[400]}px` });
 
@@ -36,7 +38,9 @@ export function Schema(_props: CollectionTabProps) {
 				data-testid="schema-content"
 			>
 				{hasAdvice && <AdvisorBanner />}
-				<Content />
+				<div {...useKeptFocus()} className={contentStyle}>
+					<Content />
+				</div>
 			</WorkspaceContainer>
 			{canExport && <ExportDialog />}
 			{canExport && <LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />}

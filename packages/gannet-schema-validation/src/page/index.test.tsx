@@ -1,0 +1,200 @@
+import { type Document, Int32, ObjectId } from '@gannet/bson';
+import { type CollectionInfo, FakeDataService } from '@gannet/data-service-types';
+import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { HostProvider } from '@gannet/gannet-app-registry/page';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
+import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
+import { FieldStore } from '@gannet/gannet-field-store/page';
+import { type SchemaSampler, schemaSamplerName } from '@gannet/gannet-schema';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import { expect, test } from 'vitest';
+import { ValidationTab } from '.';
+
+const metadata = { field_types: {}, geo_data: false, optional_field_count: 0, schema_depth: 1, variable_type_count: 0 };
+const generated = '{\n  "$jsonSchema": {}\n}';
+
+type Info = CollectionInfo | null;
+
+async function open(
+	validator?: Document,
+	sampleSchema?: SchemaSampler['sampleSchema'],
+	answerTab = (info: Info): Info => info,
+) {
+	const {
+		ends: [page, host],
+	} = createChannelPair();
+	serve(connect(host), schemaSamplerName, {
+		sampleSchema: sampleSchema ?? (async () => ({ id: 1, metadata })),
+		readSchema: async () => (async function* () {})(),
+		formatSchema: async () =>
+			(async function* () {
+				yield generated;
+			})(),
+		releaseSchema: async () => {},
+	});
+	const connection = connect(page);
+	const Provider = CollectionWorkspace.provider;
+	const kind = {
+		...CollectionWorkspace,
+		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+			<HostProvider value={connection}>
+				<FieldStore>
+					<CollectionTabsProvider value={{ tabs: [ValidationTab] }}>
+						<Provider {...props} />
+					</CollectionTabsProvider>
+				</FieldStore>
+			</HostProvider>
+		),
+	} as AnyWorkspacePlugin;
+	const orders = { validation: validator ? { validator } : null };
+	const dataService = new FakeDataService({ shop: { orders } });
+	const { collectionInfo } = dataService.answers;
+	// The frame of the collection asks first.
+	let calls = 0;
+	dataService.answers.collectionInfo = async (...args) => {
+		const info = (await collectionInfo?.(...args)) ?? null;
+		return ++calls === 1 ? info : answerTab(info);
+	};
+	const saved: Document[] = [];
+	dataService.answers.updateCollection = async (_ns, rules = {}) => {
+		saved.push(rules);
+		orders.validation = rules as typeof orders.validation;
+		return {};
+	};
+	const screen = await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Validation' }],
+		dataService,
+		preferences: { enableExportSchema: true },
+	});
+	const editor = screen.getByRole('textbox', { name: 'Validation rules' });
+	const write = (text: string) =>
+		setCodemirrorEditorValue(editor.element().closest('[data-codemirror]') as HTMLElement, text);
+	const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
+	const apply = async () => {
+		await press('Apply');
+		await screen.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click();
+	};
+	return { screen, dataService, saved, editor, write, press, apply };
+}
+
+const owner = new ObjectId('65920080a1b2c3d4e5000001');
+
+test('rules keep their values when others are added, and what is typed meanwhile stays', async () => {
+	const { screen, dataService, saved, editor, write, press, apply } = await open({
+		owner,
+		size: { $gt: new Int32(1) },
+	});
+	await expect.element(editor).toHaveTextContent("owner: ObjectId('65920080a1b2c3d4e5000001')");
+	await press('Edit rules');
+	await expect.element(editor).toHaveFocus();
+	await expect.element(screen.getByRole('button', { name: 'Apply' })).not.toBeInTheDocument();
+	await write(`${editor.element().textContent?.replace('owner', 'paid: true, owner')}`);
+	const reload = dataService.hold('collectionInfo');
+	await apply();
+	await reload.called;
+	expect(saved).toEqual([
+		{ validator: { paid: true, owner, size: { $gt: 1 } }, validationAction: 'error', validationLevel: 'strict' },
+	]);
+	await press('Edit rules');
+	await write('{ paid: false }');
+	reload.release();
+	await new Promise(resolve => setTimeout(resolve, 50)); // the answer has arrived
+	await expect.element(editor).toHaveTextContent('{ paid: false }');
+
+	const closeTab = async () => {
+		await screen.getByRole('tab', { name: 'orders' }).hover();
+		await screen.getByRole('button', { name: 'Close Tab' }).click();
+	};
+	await closeTab();
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the tab?' });
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
+	await press('Cancel');
+	await expect.element(editor).toHaveTextContent('paid: true');
+	await closeTab();
+	await expect.element(editor).not.toBeInTheDocument();
+});
+
+test('rules that could not be read cannot be replaced', async () => {
+	const refusals = [new Error('connection timed out'), null];
+	const { screen, editor, press } = await open({ owner }, undefined, answer => {
+		const refusal = refusals.shift();
+		if (refusal) throw refusal;
+		return refusal === null ? null : answer;
+	});
+	await expect.element(screen.getByText(/connection timed out/)).toBeVisible();
+	await expect.element(screen.getByText('Add rule')).not.toBeInTheDocument();
+	await press('Try again');
+	await expect.element(screen.getByText(/does not list this collection/)).toBeVisible();
+	await press('Try again');
+	await expect.element(editor).toHaveTextContent('owner');
+});
+
+test('a stopped generation leaves everything as it was; a finished one is there to be reviewed', async () => {
+	let finish: () => void = () => {};
+	const { screen, editor, press } = await open(
+		undefined,
+		(_id, _ns, _query, { signal } = {}) =>
+			new Promise((resolve, reject) => {
+				signal?.addEventListener('abort', () => reject(signal.reason));
+				finish = () => resolve({ id: 1, metadata });
+			}),
+	);
+	await press('Generate rules');
+	await press('Stop');
+	await press('Generate rules');
+	await expect.element(screen.getByTestId('generating-rules')).toBeVisible();
+	finish();
+	await expect.element(editor).toHaveTextContent('{ "$jsonSchema": {}}');
+	await expect.element(screen.getByTestId('validation-action-message')).toHaveTextContent('Rules generated.');
+	await expect.element(screen.getByTestId('validation-level-selector')).toHaveTextContent('Moderate');
+	await press('Cancel');
+	await expect.element(editor).toHaveTextContent('{}');
+	await press('Generate rules');
+	await expect.element(screen.getByTestId('generate-rules-button')).toBeVisible();
+	await press('Edit rules');
+	await press('Cancel');
+	await expect.element(screen.getByText('Rules generated.')).not.toBeInTheDocument();
+});
+
+test('documents of an earlier preview are not shown', async () => {
+	const { screen, dataService, write, press } = await open({ owner });
+	const [valid, invalid, newValid, newInvalid] = [1, 2, 3, 4].map(() => dataService.hold('aggregate'));
+	const answers = [[{ _id: 'old' }], [{ _id: 'old' }], [{ _id: 'new' }], []];
+	dataService.answers.aggregate = async () => answers.shift() ?? [];
+	await press('Edit rules');
+	await press('Preview documents');
+	await invalid.called;
+	await write('{ paid: true }');
+	await press('Preview documents');
+	expect((await newValid.called)[1]).toEqual([
+		{ $sample: { size: 10_000 } },
+		{ $match: { paid: true } },
+		{ $limit: 1 },
+	]);
+	valid.release();
+	invalid.release();
+	await new Promise(resolve => setTimeout(resolve, 50)); // both have arrived
+	await expect.element(screen.getByTestId('document-preview')).not.toBeInTheDocument();
+	newValid.release();
+	newInvalid.release();
+	await expect.element(screen.getByTestId('matching-documents')).toHaveTextContent('new');
+	await expect.element(screen.getByTestId('notmatching-documents')).toHaveTextContent('No Preview Documents');
+});
+
+test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
+	await setSystemTheme(theme);
+	const { screen, dataService, press } = await open();
+	dataService.answers.aggregate = async () => [{ _id: 1 }];
+	await expect.element(screen.getByText('Create validation rules')).toBeVisible();
+	await expectAccessible('invitation');
+	await press('Add rule');
+	await expect.element(screen.getByTestId('schema-validation-states')).toHaveFocus();
+	await press('Preview documents');
+	await expect.element(screen.getByTestId('document-preview').first()).toBeVisible();
+	await expectAccessible('editor');
+});

@@ -1,0 +1,200 @@
+import { type Document, Int32 } from '@gannet/bson';
+import { FakeDataService } from '@gannet/data-service-types';
+import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { HostProvider } from '@gannet/gannet-app-registry/page';
+import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
+import { FieldStore } from '@gannet/gannet-field-store/page';
+import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
+import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
+import { createMemoryBackend } from '@gannet/my-queries-storage/test';
+import { parseSchema } from '@gannet/veltodb-schema';
+import type { ReactNode } from 'react';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { type Locator, userEvent } from 'vitest/browser';
+import { calculateSchemaMetadata, type SchemaSampler, schemaSamplerName } from '..';
+import { splitSchema } from '../schema-parts';
+import { SchemaTab } from '.';
+
+beforeEach(() => localStorage.clear());
+
+const documents = Array.from({ length: 60 }, (_, index) => ({
+	_id: new Int32(index),
+	size: new Int32(index % 3),
+	color: ['red', 'green', 'blue', 'grey', 'black', 'white'][index % 6],
+	'a.b': new Int32(index % 2),
+	place: { city: `City ${index}`, type: 'Point', coordinates: [new Int32(index), new Int32(1)] },
+	at: new Date(Date.UTC(2024, 0, 1, index)),
+}));
+
+/** Analyses the documents as the host does. */
+function createSampler(documents: Document[]): SchemaSampler {
+	const schema = parseSchema(documents);
+	return {
+		sampleSchema: async () => ({ id: 1, metadata: calculateSchemaMetadata(await schema) }),
+		readSchema: async () => splitSchema(await schema),
+		async formatSchema(_id, format) {
+			return (async function* () {
+				yield JSON.stringify({ format });
+			})();
+		},
+		releaseSchema: async () => {},
+	};
+}
+
+async function open({
+	sampler = {} as Partial<SchemaSampler>,
+	preferences = { enableExportSchema: true, showInsights: true } as Partial<AllPreferences>,
+} = {}) {
+	const {
+		ends: [page, host],
+	} = createChannelPair();
+	serve(connect(host), schemaSamplerName, { ...createSampler(documents), ...sampler });
+	const connection = connect(page);
+	const Provider = CollectionWorkspace.provider;
+	const kind = {
+		...CollectionWorkspace,
+		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+			<HostProvider value={connection}>
+				<MyQueriesStorageProvider backend={createMemoryBackend()}>
+					<FieldStore>
+						<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [SchemaTab] }}>
+							<Provider {...props} />
+						</CollectionTabsProvider>
+					</FieldStore>
+				</MyQueriesStorageProvider>
+			</HostProvider>
+		),
+	} as AnyWorkspacePlugin;
+	const screen = await renderTestWindow({
+		workspaces: [kind],
+		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Schema' }],
+		dataService: new FakeDataService({ shop: { orders: {} } }),
+		preferences,
+	});
+	const analyze = () => screen.getByRole('button', { name: 'Analyze schema' }).click();
+	const filter = screen.getByRole('textbox', { name: 'Filter' });
+	return { screen, analyze, filter };
+}
+
+/** Moves the mouse over a chart the way a hand does. */
+async function drag(from: Locator, to: Locator, steps = 4) {
+	const [start, end] = [from, to].map(locator => {
+		const { left, top, width, height } = locator.element().getBoundingClientRect();
+		return { x: left + width / 2, y: top + height / 2 };
+	});
+	const send = (type: string, x: number) =>
+		(from.element().closest('[role=listbox]') as Element).dispatchEvent(
+			new PointerEvent(type, { bubbles: true, button: 0, pointerId: 1, clientX: x, clientY: start.y }),
+		);
+	send('pointerdown', start.x);
+	for (let step = 1; step <= steps; step++) send('pointermove', start.x + ((end.x - start.x) * step) / steps);
+	send('pointerup', end.x);
+}
+
+test('values are put into the filter by pointer and keyboard, and charts show what it selects', async () => {
+	const { screen, analyze, filter } = await open();
+	Element.prototype.setPointerCapture = () => {}; // no real pointer has the ids of the test
+	await analyze();
+	/** However the editor has laid it out. */
+	const expectFilter = (text: string) =>
+		expect.poll(() => filter.element().textContent?.replace(/\s/g, '')).toContain(text);
+	const sizes = screen.getByRole('listbox', { name: 'Values of size' });
+	const size = (name: string) => sizes.getByRole('option', { name });
+	await size('1').click();
+	await expectFilter('{size:NumberInt("1")}');
+	await expect.element(size('1')).toHaveAttribute('aria-selected', 'true');
+	await userEvent.keyboard('{ArrowRight}');
+	await expect.element(screen.getByRole('tooltip')).toHaveTextContent('233%');
+	await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+	await expectFilter('{size:{$gte:NumberInt("1"),$lte:NumberInt("2")}}');
+	await drag(size('0'), size('1'));
+	await expectFilter('{size:{$gte:NumberInt("0"),$lte:NumberInt("1")}}');
+
+	const colors = screen.getByRole('listbox', { name: 'Values of color' });
+	await drag(colors.getByRole('option', { name: 'red' }), colors.getByRole('option', { name: 'blue' }));
+	await expectFilter('color:{$in:["red","green","blue"]}');
+	// A filter would look for "b" inside of "a".
+	const dotted = screen.getByRole('listbox', { name: 'Values of a.b' });
+	const before = filter.element().textContent;
+	await dotted.getByRole('option', { name: '1' }).click({ force: true });
+	await screen.getByRole('button', { name: 'Expand Document Schema' }).click();
+	expect(filter.element().textContent).toBe(before);
+	await screen.getByRole('button', { name: 'Add City' }).first().click();
+	await expectFilter('"place.city":"City');
+});
+
+test('an analysis can be stopped while it samples; failures tell what to do', async () => {
+	let answer: (error?: Error) => void = () => {};
+	const sampleSchema: SchemaSampler['sampleSchema'] = (_id, _ns, _query, { signal } = {}) =>
+		new Promise((_resolve, reject) => {
+			signal?.addEventListener('abort', () => reject(signal.reason));
+			answer = error => reject(error);
+		});
+	const { screen, analyze } = await open({ sampler: { sampleSchema } });
+	await analyze();
+	await screen.getByRole('button', { name: 'Stop' }).click();
+	await expect.element(screen.getByTestId('schema-toolbar-error-message')).toHaveTextContent('Analysis cancelled');
+	for (const [error, testId] of [
+		[Object.assign(new Error('slow'), { code: 50 }), 'schema-toolbar-timeout-message'],
+		[new Error('Schema analysis aborted: Fields count above 1000'), 'schema-toolbar-complexity-abort-message'],
+	] as const) {
+		await analyze();
+		await expect.element(screen.getByRole('button', { name: 'Stop' })).toBeVisible();
+		answer(error);
+		await expect.element(screen.getByTestId(testId)).toBeVisible();
+	}
+	const banner = screen.getByTestId('schema-toolbar-complexity-abort-message');
+	await banner.getByRole('button', { name: 'Close' }).click();
+	await expect.element(banner).not.toBeInTheDocument();
+});
+
+test('the export saves nothing while it makes another form', async () => {
+	let finish = () => {};
+	const formatSchema: SchemaSampler['formatSchema'] = async (_id, format) => {
+		if (format === 'expandedJSON')
+			await new Promise<void>(resolve => {
+				finish = resolve;
+			});
+		return (async function* () {
+			yield `"${format}`;
+			yield '"';
+		})();
+	};
+	const { screen, analyze } = await open({ sampler: { formatSchema } });
+	await analyze();
+	await screen.getByRole('button', { name: 'Export Schema' }).click();
+	const dialog = screen.getByRole('dialog');
+	const text = dialog.getByRole('textbox', { name: 'JSON Schema' });
+	await expect.element(text).toHaveTextContent('"standardJSON"');
+	await dialog.getByText('Expanded').click();
+	await expect.element(dialog.getByRole('button', { name: 'Export..' })).toHaveAttribute('aria-disabled', 'true');
+	await dialog.getByText('VeltoDB').click();
+	await expect.element(text).toHaveTextContent('"veltoDBJSON"');
+	finish();
+	let saved: HTMLAnchorElement | undefined;
+	HTMLAnchorElement.prototype.click = function () {
+		saved = this;
+	};
+	onTestFinished(() => void Reflect.deleteProperty(HTMLAnchorElement.prototype, 'click'));
+	await dialog.getByRole('button', { name: 'Export..' }).click();
+	await expect.element(dialog).not.toBeInTheDocument();
+	expect(saved?.download).toBe('schema-shop-orders-veltoDBJSON.json');
+});
+
+test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
+	await setSystemTheme(theme);
+	const { screen, analyze } = await open();
+	await expect.element(screen.getByText('Explore your schema')).toBeVisible();
+	await expectAccessible('invitation');
+	await analyze();
+	await screen.getByRole('button', { name: 'Expand Document Schema' }).click();
+	await screen.getByRole('listbox', { name: 'Values of color' }).getByRole('option', { name: 'red' }).click();
+	await expectAccessible('fields');
+	await screen.getByRole('button', { name: 'Export Schema' }).click();
+	await expect.element(screen.getByRole('textbox', { name: 'JSON Schema' })).toBeVisible();
+	await expectAccessible('export');
+});
