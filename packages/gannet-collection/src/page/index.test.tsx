@@ -7,7 +7,7 @@ import type { AnyWorkspacePlugin, CollectionSubtab, WorkspaceProps } from '@gann
 import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type CollectionTabPlugin, CollectionTabsProvider, CollectionWorkspace } from '.';
-import { renderTestWindow } from './test-window';
+import { renderTestWindow } from './render-test-window';
 import { getViewInsightSignals } from './view-insight-signals';
 
 let registry: TabRegistry;

@@ -14,10 +14,9 @@ import {
 	WorkspacesPlugin,
 	WorkspacesProvider,
 } from '@gannet/gannet-workspaces/page';
-import { page } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import type { ReactNode } from 'react';
 
-interface TestWindowOptions {
+export interface TestWindowProps {
 	/** The kinds of tabs that the window has. */
 	workspaces: readonly AnyWorkspacePlugin[];
 	/** Open at the start, on the connection "a"; the last one is shown. */
@@ -25,14 +24,24 @@ interface TestWindowOptions {
 	dataService: FakeDataService;
 	connection?: Partial<ConnectionInfo>;
 	preferences?: Partial<AllPreferences>;
+	sidebar?: ReactNode;
+	/** The dialogs of the window. */
+	modals?: ReactNode;
 }
 
-/** Shows real tabs that are connected to a fake deployment, for tests of what stands in them. */
-export async function renderTestWindow({ workspaces, tabs, dataService, connection, preferences }: TestWindowOptions) {
+/** Real tabs that are connected to a fake deployment, for tests and benchmarks. */
+export function TestWindow({
+	workspaces,
+	tabs,
+	dataService,
+	connection,
+	preferences,
+	sidebar,
+	modals,
+}: TestWindowProps) {
 	const info = { id: 'a', connectionOptions: { connectionString: dataService.connectionString }, ...connection };
 	const loaders: WorkspaceLoaders = Object.fromEntries(workspaces.map(plugin => [plugin.name, async () => plugin]));
-	await page.viewport(1200, 800);
-	return render(
+	return (
 		<PreferencesProvider value={new ReadOnlyPreferenceAccess(preferences)}>
 			<GannetComponentsProvider>
 				<AppRegistryProvider>
@@ -46,7 +55,8 @@ export async function renderTestWindow({ workspaces, tabs, dataService, connecti
 										<WorkspacesPlugin
 											initialWorkspaceTabs={tabs}
 											onActiveWorkspaceTabChange={() => {}}
-											renderSidebar={() => null}
+											renderSidebar={() => sidebar}
+											renderModals={() => modals}
 										/>
 									</WorkspacesProvider>
 								</div>
@@ -55,6 +65,6 @@ export async function renderTestWindow({ workspaces, tabs, dataService, connecti
 					</ConnectionStorageProvider>
 				</AppRegistryProvider>
 			</GannetComponentsProvider>
-		</PreferencesProvider>,
+		</PreferencesProvider>
 	);
 }

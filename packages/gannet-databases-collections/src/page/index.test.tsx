@@ -1,13 +1,19 @@
-import { type FakeDatabases, FakeDataService, type InstanceInfo } from '@gannet/data-service-types';
+import {
+	type CollectionStats,
+	type FakeDatabases,
+	FakeDataService,
+	type InstanceInfo,
+} from '@gannet/data-service-types';
 import { createPluginHelpers, globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import type { AnyWorkspacePlugin, WorkspacePlugin } from '@gannet/gannet-workspaces/page';
-import { VeltoDBInstance } from '@gannet/instance-model';
+import { type DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
 import type { ReactNode } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { CollectionsWorkspace, DatabasesWorkspace } from '.';
+import { activateCollections } from './collections-store';
 import { activateDatabases } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
 
@@ -146,4 +152,42 @@ test.each([
 	[2_000_000, '2 M'],
 ])('%d documents read as %s', (count, text) => {
 	expect(formatCompactNumber(count)).toBe(text);
+});
+
+test('the statistics that a tab has asked for are no longer loaded once it is closed', async () => {
+	const many = Object.fromEntries(Array.from({ length: 200 }, (_, index) => [`c${index}`, {}]));
+	const dataService = new FakeDataService({ shop: many });
+	const instance = new VeltoDBInstance({ preferences: new ReadOnlyPreferenceAccess({ enableDbAndCollStats: true }) });
+	await instance.fetchDatabases({ dataService });
+	const database = instance.databases.get('shop') as DatabaseModel;
+	let calls = 0;
+	let answer = () => {};
+	const answered = new Promise<void>(resolve => (answer = resolve));
+	const { collectionStats } = dataService.answers;
+	dataService.answers.collectionStats = async (...args) => {
+		calls++;
+		await answered;
+		return (await collectionStats?.(...args)) as CollectionStats;
+	};
+	const { deactivate } = activateCollections({ instance, database, dataService }, createPluginHelpers());
+	await expect.poll(() => calls).toBeGreaterThan(0);
+	const before = calls;
+	deactivate();
+	answer();
+	await expect.poll(() => database.collections.get('shop.c0')?.status).toBe('ready');
+	await new Promise(resolve => setTimeout(resolve));
+	expect(calls).toBe(before);
+});
+
+test.each<[string, Options, string[]]>([
+	['who may write', {}, ['Create collection', 'Delete collection']],
+	['who may only read', { preferences: { readOnly: true } }, []],
+])('%s is offered what they can do', async (_, options, expected) => {
+	const screen = await openShop(options);
+	await expect.element(screen.getByText('people')).toBeVisible();
+	const names = screen
+		.getByRole('button', { name: /^(Create|Delete) collection/ })
+		.elements()
+		.map(button => button.ariaLabel ?? button.textContent);
+	expect([...new Set(names)]).toEqual(expected);
 });

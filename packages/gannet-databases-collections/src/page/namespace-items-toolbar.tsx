@@ -23,8 +23,21 @@ interface NamespaceItemsToolbarProps extends Pick<NamespaceGridHandlers, 'onRefr
 }
 
 const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minHeight: 28 });
-const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: spacing[200], marginLeft: 'auto' });
+const whenNarrow = '@container (width < 600px)';
+const rowStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: spacing[200],
+	minHeight: 28,
+	[whenNarrow]: { flexWrap: 'wrap' },
+});
+const actionsStyle = css({
+	display: 'flex',
+	flexShrink: 0,
+	gap: spacing[200],
+	marginLeft: 'auto',
+	[whenNarrow]: { flexShrink: 1, flexWrap: 'wrap', marginLeft: 0 },
+});
 
 export function NamespaceItemsToolbar({
 	itemType,

@@ -64,7 +64,7 @@ function describeEdition({ dataLake, build, isSkyloft, isLocalSkyloft }: Sidebar
 }
 
 const listStyle = css({ display: 'grid', gap: spacing[400], margin: 0 });
-const termStyle = css({ fontWeight: 500 });
+const termStyle = css({ fontWeight: 600 });
 const descriptionStyle = css({ margin: 0, overflowWrap: 'anywhere' });
 
 interface ConnectionInfoModalProps {
@@ -75,10 +75,11 @@ interface ConnectionInfoModalProps {
 }
 
 export function ConnectionInfoModal({ connectionInfo, isVisible, close }: ConnectionInfoModalProps) {
-	const { instance, databases, connectionOptions } = sidebarStore.useSelector(state => state);
 	const { id = '' } = connectionInfo ?? {};
-	const snapshot = instance[id];
-	const terms = snapshot ? getConnectionInfoTerms(snapshot, databases[id] ?? [], connectionOptions[id]) : [];
+	const instance = sidebarStore.useSelector(state => state.instance[id]);
+	const databases = sidebarStore.useSelector(state => state.databases[id]);
+	const options = sidebarStore.useSelector(state => state.connectionOptions[id]);
+	const terms = instance ? getConnectionInfoTerms(instance, databases ?? [], options) : [];
 	return (
 		<InfoModal title="Connection info" size="small" open={isVisible} onClose={close}>
 			<dl className={listStyle}>

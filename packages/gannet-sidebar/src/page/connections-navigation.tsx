@@ -39,10 +39,13 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 	const { isInitialLoad } = useConnectionsListLoadingStatus();
 	const { hasWorkspacePlugin } = useWorkspacePlugins();
 	const isPerformanceTabAvailable = hasWorkspacePlugin('Performance');
-	const state = sidebarStore.useSelector(state => state);
+	const instance = sidebarStore.useSelector(state => state.instance);
+	const databases = sidebarStore.useSelector(state => state.databases);
+	const isPerformanceTabSupported = sidebarStore.useSelector(state => state.isPerformanceTabSupported);
 	const sidebarConnections = useMemo(
-		() => getSidebarConnections(connections, state, isPerformanceTabAvailable),
-		[connections, state, isPerformanceTabAvailable],
+		() =>
+			getSidebarConnections(connections, { instance, databases, isPerformanceTabSupported }, isPerformanceTabAvailable),
+		[connections, instance, databases, isPerformanceTabSupported, isPerformanceTabAvailable],
 	);
 	const [filter, setFilter] = useState<ConnectionsFilter>({ regex: null, excludeInactive: false });
 	const { filtered, expanded, onCollapseAll, onConnectionToggle, onDatabaseToggle } = useFilteredConnections(

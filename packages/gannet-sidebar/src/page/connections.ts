@@ -38,7 +38,7 @@ export const isOpen = (connection: SidebarConnection): connection is OpenConnect
 
 export function getSidebarConnections(
 	connections: readonly { connectionInfo: ConnectionInfo; connectionStatus: ConnectionStatus }[],
-	state: SidebarState,
+	state: Pick<SidebarState, 'instance' | 'databases' | 'isPerformanceTabSupported'>,
 	isPerformanceTabAvailable: boolean,
 ): SidebarConnection[] {
 	return connections.map(({ connectionInfo, connectionStatus }) => {

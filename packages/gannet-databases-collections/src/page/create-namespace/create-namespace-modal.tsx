@@ -6,7 +6,11 @@ import { createNamespace, createNamespaceStore } from './store';
 
 /** The dialog for a new database or collection */
 export function CreateNamespaceModal() {
-	const { isVisible, request, form, isRunning, error } = createNamespaceStore.useSelector(state => state);
+	const isVisible = createNamespaceStore.useSelector(state => state.isVisible);
+	const request = createNamespaceStore.useSelector(state => state.request);
+	const form = createNamespaceStore.useSelector(state => state.form);
+	const isRunning = createNamespaceStore.useSelector(state => state.isRunning);
+	const error = createNamespaceStore.useSelector(state => state.error);
 	const dispatch = createNamespaceStore.useDispatch();
 	const errorBanner = useRef<HTMLDivElement>(null);
 	useEffect(() => {

@@ -1,17 +1,20 @@
 import { Banner, Body, css, FormModal, SpinLoader, spacing, TextInput } from '@gannet/gannet-components/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry';
-import { renameCollection, renameCollectionStore } from './store';
+import { type RenameRequest, renameCollection, renameCollectionStore } from './store';
 
-const bodyStyle = css({ display: 'grid', gap: spacing[400] });
+const bodyStyle = css({ display: 'grid', gap: spacing[400], outline: 'none' });
 const progressStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 
 const nameConflict = 'This collection name already exists in this database.';
 
 /** Takes the new name of a collection, and asks once more before it counts. */
 export function RenameCollectionModal() {
-	const { isVisible, isConfirming, request, newName, isRunning, error } = renameCollectionStore.useSelector(
-		state => state,
-	);
+	const isVisible = renameCollectionStore.useSelector(state => state.isVisible);
+	const isConfirming = renameCollectionStore.useSelector(state => state.isConfirming);
+	const request = renameCollectionStore.useSelector(state => state.request);
+	const newName = renameCollectionStore.useSelector(state => state.newName);
+	const isRunning = renameCollectionStore.useSelector(state => state.isRunning);
+	const error = renameCollectionStore.useSelector(state => state.error);
 	const dispatch = renameCollectionStore.useDispatch();
 	useTrackOnChange(
 		track => {
@@ -32,7 +35,7 @@ export function RenameCollectionModal() {
 				onCancel={close}
 				data-testid="rename-collection-modal"
 			>
-				<Confirmation />
+				<Confirmation request={request} newName={newName} isRunning={isRunning} />
 			</FormModal>
 		);
 	}
@@ -70,8 +73,13 @@ export function RenameCollectionModal() {
 	);
 }
 
-function Confirmation() {
-	const { request, newName, isRunning } = renameCollectionStore.useSelector(state => state);
+interface ConfirmationProps {
+	request: RenameRequest;
+	newName: string;
+	isRunning: boolean;
+}
+
+function Confirmation({ request, newName, isRunning }: ConfirmationProps) {
 	return (
 		// The field that had the focus has gone.
 		<div ref={element => element?.focus()} tabIndex={-1} className={bodyStyle}>
