@@ -3,6 +3,7 @@ import { type Connection, serve } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
+import { uncatchable } from '@gannet/shell-errors';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
 import { type InterpreterEnvironment, interruptions, OpenContextRuntime, type RuntimeResult } from '..';
@@ -78,7 +79,11 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			return (await instanceState.onResumeExecution()) && isSuspended;
 		},
 	});
-	return error => void open?.listener.onPrint([toSendable({ type: null, printable: error })]);
+	return error => {
+		// Whoever interrupts a shell needn't hear of each call that ends with it.
+		if ((error as { [uncatchable]?: true } | null)?.[uncatchable]) return;
+		open?.listener.onPrint([toSendable({ type: null, printable: error })]);
+	};
 }
 
 /** So many printed values may be under way to the user before a script waits for them. */
