@@ -1,5 +1,5 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
-import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
+import { AppRegistryProvider, useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { css } from '@gannet/gannet-components/page';
 import { LegacyConnectionsModal, loadConnectionEditor, useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
@@ -23,6 +23,7 @@ const homeStyle = css({ height: '100%', overflow: 'hidden' });
 
 export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const [isWelcomeModalOpen, setIsWelcomeModalOpen] = useState(showWelcomeModal);
+	const registry = useGlobalAppRegistry();
 	useStartNotices(notices);
 	useEffect(() => void loadInIdleTime(), []);
 	const [tab, setTab] = useState<WorkspaceTabRecord | null>(null);
@@ -35,7 +36,13 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 			<GannetFindInPage />
 			<WorkArea onTabChange={setTab} />
 			<LegacyConnectionsModal />
-			<WelcomeModal isOpen={isWelcomeModalOpen} closeModal={() => setIsWelcomeModalOpen(false)} />
+			<WelcomeModal
+				isOpen={isWelcomeModalOpen}
+				closeModal={opensSettings => {
+					setIsWelcomeModalOpen(false);
+					if (opensSettings) registry.emit('open-gannet-settings', 'privacy');
+				}}
+			/>
 		</div>
 	);
 }

@@ -34,6 +34,7 @@ const windowDialogs: WindowDialog[] = [
 		events: ['open-import-connections', 'open-export-connections'],
 		load: async () => (await import('@gannet/gannet-connection-import-export/page')).ConnectionImportExport,
 	},
+	{ events: ['open-gannet-settings'], load: async () => (await import('@gannet/gannet-settings/page')).GannetSettings },
 ];
 
 export const WindowDialogs = ({ dialogs = windowDialogs }: { dialogs?: WindowDialog[] }) =>

@@ -10,9 +10,6 @@ const isMac = process.platform === 'darwin';
 const print = debug.extend('menu');
 const separator: MenuItem = { type: 'separator' };
 
-/** Features whose items wait in this file until they are there */
-const isBuilt: Record<'settings', boolean> = { settings: false };
-
 /** What a window's tab adds to its menu */
 interface MenuState {
 	showCollection: boolean;
@@ -83,9 +80,10 @@ function buildMenu(application: MainApplication, window: DesktopWindow, state: M
 		{ label: '&Toggle DevTools', accelerator: 'Alt+CmdOrCtrl+I', click: () => window.toggleDevTools() },
 	];
 
-	const settings: MenuItem[] = isBuilt.settings
-		? [separator, { label: '&Settings', accelerator: 'CmdOrCtrl+,', click: tellWindow('window:show-settings') }]
-		: [];
+	const settings: MenuItem[] = [
+		separator,
+		{ label: '&Settings', accelerator: 'CmdOrCtrl+,', click: tellWindow('window:show-settings') },
+	];
 	const connections: MenuItem[] = [
 		{ label: '&Import Saved Connections', click: tellWindow('gannet:open-import-connections') },
 		{ label: '&Export Saved Connections', click: tellWindow('gannet:open-export-connections') },

@@ -1,2 +1,2 @@
-export type { ProxyOptions } from './proxy-options';
+export { decodeCredential, type ProxyOptions } from './proxy-options';
 export { extractProxySecrets, mergeProxySecrets } from './proxy-secrets';

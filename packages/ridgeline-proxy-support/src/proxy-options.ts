@@ -21,3 +21,12 @@ export function redactUrl(address: string): string {
 	if (url.password) url.password = '(credential)';
 	return url.href;
 }
+
+/** A user name or password out of an address. Where "%" stands for itself, it was never encoded. */
+export function decodeCredential(text: string): string {
+	try {
+		return decodeURIComponent(text);
+	} catch {
+		return text;
+	}
+}

@@ -1,3 +1,4 @@
+import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import {
 	css,
 	cx,
@@ -5,6 +6,7 @@ import {
 	ErrorBoundary,
 	HorizontalRule,
 	Icon,
+	ItemActionControls,
 	ResizableSidebar,
 	Subtitle,
 	spacing,
@@ -44,8 +46,6 @@ const navigationStyle = css({
 	height: '100%',
 	paddingTop: spacing[400],
 });
-const titleStyle = css({ margin: 0, padding: `0 ${spacing[400]}px`, color: 'inherit' });
-
 function NavigationSidebar() {
 	const [csfleModalConnectionId, setCsfleModalConnectionId] = useState<string>();
 	const [infoModalConnectionId, setInfoModalConnectionId] = useState<string>();
@@ -57,9 +57,7 @@ function NavigationSidebar() {
 	return (
 		<ResizableSidebar useNewTheme>
 			<nav aria-label="Connections" className={navigationStyle}>
-				<Subtitle as="h1" className={titleStyle}>
-					Gannet
-				</Subtitle>
+				<SidebarHeader />
 				<NavigationItems />
 				<HorizontalRule />
 				<ConnectionsNavigation onItemAction={onItemAction} />
@@ -74,6 +72,30 @@ function NavigationSidebar() {
 				close={() => setInfoModalConnectionId(undefined)}
 			/>
 		</ResizableSidebar>
+	);
+}
+
+const headerStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	justifyContent: 'space-between',
+	padding: `0 ${spacing[400]}px`,
+});
+const titleStyle = css({ margin: 0, color: 'inherit' });
+
+function SidebarHeader() {
+	const registry = useGlobalAppRegistry();
+	return (
+		<div className={headerStyle}>
+			<Subtitle as="h1" className={titleStyle}>
+				Gannet
+			</Subtitle>
+			<ItemActionControls
+				actions={[{ action: 'open-gannet-settings', label: 'Gannet Settings', icon: 'Settings' }]}
+				onAction={action => registry.emit(action)}
+				iconSize="small"
+			/>
+		</div>
 	);
 }
 

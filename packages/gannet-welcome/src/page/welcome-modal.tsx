@@ -1,4 +1,5 @@
-import { MarketingModal, palette } from '@gannet/gannet-components/page';
+import { Link, MarketingModal, palette } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 
 const { black, green, white, yellow } = palette;
 const outline = { stroke: black, strokeWidth: 6, strokeLinejoin: 'round', strokeLinecap: 'round' } as const;
@@ -28,7 +29,8 @@ const WelcomeGraphic = ({ className }: { className?: string }) => (
 
 interface WelcomeModalProps {
 	isOpen: boolean;
-	closeModal(): void;
+	/** With true the user wants to see the settings. */
+	closeModal(openSettings?: boolean): void;
 }
 
 /** Greets people who start Gannet for the first time. */
@@ -40,8 +42,22 @@ export const WelcomeModal = ({ isOpen, closeModal }: WelcomeModalProps) => (
 		showBlob
 		blobPosition="top right"
 		buttonText="Start"
-		onButtonClick={closeModal}
-		onClose={closeModal}
+		onButtonClick={() => closeModal()}
+		onClose={() => closeModal()}
+		disclaimer={
+			usePreference('networkTraffic') && (
+				<>
+					To help improve our products, anonymous usage data is collected and sent to VeltoDB in accordance with
+					VeltoDB's privacy policy.
+					<br />
+					Manage this behaviour on the Gannet{' '}
+					<Link as="button" type="button" hideExternalIcon onClick={() => closeModal(true)}>
+						Settings
+					</Link>{' '}
+					page.
+				</>
+			)
+		}
 	>
 		Build aggregation pipelines, optimize queries, analyze schemas, and more. All with the GUI built by - and{'\u00a0'}
 		for - VeltoDB.

@@ -1,4 +1,4 @@
-import type { ProxyOptions } from '../proxy-options';
+import { decodeCredential, type ProxyOptions } from '../proxy-options';
 
 const withoutColon = (scheme: string) => scheme.replace(/:$/, '');
 
@@ -57,8 +57,8 @@ export function readServer(proxy: string | URL, defaultPort: number) {
 	return {
 		host: decodeURIComponent(hostname).replace(/^\[(.*)\]$/, '$1'),
 		port: Number(port) || defaultPort,
-		username: decodeURIComponent(username) || undefined,
-		password: decodeURIComponent(password) || undefined,
+		username: decodeCredential(username) || undefined,
+		password: decodeCredential(password) || undefined,
 	};
 }
 
