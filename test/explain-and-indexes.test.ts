@@ -20,15 +20,12 @@ test('a slow query is explained, gets the index that it lacks, and uses it', asy
 	await window.keyboard.type("status: 'returned', 'shipping.method': 'courier'");
 	await window.getByRole('button', { name: 'Explain query' }).click();
 	const summary = window.getByTestId('explain-plan-summary');
-	await window.screenshot({ path: '/tmp/idx-0.png' });
 	await summary.getByText('5000 documents examined').waitFor();
 	await summary.getByRole('button', { name: 'Insight' }).click();
 	await window.getByRole('button', { name: 'Create index' }).click();
 
 	const dialog = window.getByRole('dialog', { name: 'Create Index' });
 	await dialog.waitFor();
-	await window.waitForTimeout(500);
-	await window.screenshot({ path: '/tmp/idx-1.png' });
 	for (const [place, name] of ['status', 'shipping.method'].entries()) {
 		if (place > 0) await dialog.getByRole('button', { name: 'Add' }).last().click();
 		const line = dialog.getByTestId('index-field').nth(place);
@@ -38,16 +35,10 @@ test('a slow query is explained, gets the index that it lacks, and uses it', asy
 		await window.getByRole('option', { name: '1 (asc)' }).click();
 	}
 	await dialog.getByRole('button', { name: 'Options' }).click();
-	await window.screenshot({ path: '/tmp/idx-2.png' });
 	await dialog.getByRole('button', { name: 'Create Index' }).click();
 	const row = window.getByRole('row', { name: 'status_1_shipping.method_1' });
 	await row.getByText('Ready').waitFor();
-	await window.waitForTimeout(500);
-	await window.screenshot({ path: '/tmp/idx-3.png' });
-	await window.emulateMedia({ colorScheme: 'dark' });
 	await row.getByRole('button', { name: 'Expand row' }).click();
-	await window.waitForTimeout(500);
-	await window.screenshot({ path: '/tmp/idx-4.png' });
 
 	await window.getByRole('tab', { name: 'Documents' }).click();
 	await window.getByRole('button', { name: 'Explain query' }).click();
@@ -57,5 +48,4 @@ test('a slow query is explained, gets the index that it lacks, and uses it', asy
 		'shipping.method',
 	]);
 	await window.getByTestId('explain-stage').getByText('status_1_shipping.method_1').waitFor();
-	await window.screenshot({ path: '/tmp/idx-5.png' });
 });

@@ -1,21 +1,10 @@
 import { Badge, css, spacing, Tooltip } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { abbreviate, countUnits, sizeUnits } from '@gannet/gannet-utils';
 import { useCrudState, useCrudStore } from './crud-context';
 
 const titleStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none' });
-
-/** 1234 becomes "1.2" with the second unit. */
-export function abbreviate(value: number | undefined, units: string[]): string {
-	if (typeof value !== 'number' || Number.isNaN(value)) return 'N/A';
-	if (value <= 1000) return `${Math.round(value)}${units[0]}`;
-	let power = 1;
-	while (Number((value / 1000 ** power).toFixed(1)) >= 1000 && power < units.length - 1) power++;
-	return `${(value / 1000 ** power).toFixed(1)}${units[power]}`;
-}
-
-const countUnits = ['', 'k', 'm', 'b', 't'];
-const sizeUnits = ['B', 'KB', 'MB', 'GB', 'TB'];
 
 /** The name of the sub-tab with the size of the collection. */
 export function TabTitle() {

@@ -126,7 +126,7 @@ test.each(['light', 'dark'] as const)('every part of the tab is accessible in th
 	await dialog.getByRole('switch', { name: 'Toggle Code Equivalent' }).click();
 	await expect
 		.element(dialog.getByTestId('index-code'))
-		.toHaveTextContent(`db.getSiblingDB('shop').getCollection('orders').createIndex({ 'a"b': -1 });`);
+		.toHaveTextContent(`db.getSiblingDB('shop').getCollection('orders').createIndex({ 'a"b': -1});`);
 	await press('Index Options');
 	for (const name of ['Create TTL', 'Use Custom Collation']) await dialog.getByText(name, { exact: true }).click();
 	await dialog.getByRole('button', { name: 'Create Index' }).click();

@@ -1,4 +1,5 @@
 import { EJSON, ObjectId } from '@gannet/bson';
+import { useHasSubtab } from '@gannet/gannet-collection/page';
 import {
 	Button,
 	css,
@@ -234,7 +235,10 @@ function BulkButton({ name, glyph, change, onClick }: BulkButtonProps) {
 
 /** Says when the server had to read everything to answer the query, and what would help. */
 function QueryInsight() {
-	const { isSearchIndexesSupported } = useCrudStore().collection;
+	const { isSearchIndexesSupported, isReadonly } = useCrudStore().collection;
+	const { openCreateIndexModal, openCreateSearchIndexModal } = useCrudActions();
+	const hasIndexes = useHasSubtab('Indexes') && !isReadonly;
+	const canCreate = !usePreference('readOnly') && hasIndexes;
 	const isCollectionScan = useCrudState(state => state.isCollectionScan);
 	const filter = useCrudState(state => state.query.filter);
 	const isShown = usePreference('showInsights') && isCollectionScan;
@@ -242,7 +246,9 @@ function QueryInsight() {
 	const signal = PerformanceSignals.get(
 		searchesText ? 'skyloft-text-regex-usage-in-query' : 'query-executed-without-index',
 	);
-	return isShown && signal && <SignalPopover signals={{ ...signal, primaryActionButtonLabel: undefined }} />;
+	const openDialog = searchesText ? openCreateSearchIndexModal : openCreateIndexModal;
+	const onPrimaryActionButtonClick = canCreate ? () => openDialog() : undefined;
+	return isShown && <SignalPopover signals={{ ...signal, onPrimaryActionButtonClick }} />;
 }
 
 /** Another query was applied than that of the documents. */

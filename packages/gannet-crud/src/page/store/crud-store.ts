@@ -1,4 +1,4 @@
-import type { Document as PlainDocument } from '@gannet/bson';
+import { EJSON, type Document as PlainDocument } from '@gannet/bson';
 import type { Document, Element } from '@gannet/document-model';
 import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
 import {
@@ -58,6 +58,8 @@ const operations = {
 	insertDocuments,
 	openImportFileDialog,
 	openExportFileDialog,
+	openCreateIndexModal,
+	openCreateSearchIndexModal,
 	openBulkUpdateModal,
 	openSavedUpdate,
 	closeBulkUpdateModal,
@@ -142,6 +144,15 @@ function openExportFileDialog({ services, state, collection: { namespace } }: Cr
 		exportFullCollection,
 		origin: 'crud-toolbar',
 	});
+}
+
+/** Offers the index that the query lacks. */
+function openCreateIndexModal({ services, state }: Crud) {
+	services.localAppRegistry.emit('open-create-index-modal', { query: EJSON.serialize(state.query.filter) });
+}
+
+function openCreateSearchIndexModal({ services }: Crud) {
+	services.localAppRegistry.emit('open-create-search-index-modal');
 }
 
 function viewChanged(crud: Crud, view: DocumentsView) {

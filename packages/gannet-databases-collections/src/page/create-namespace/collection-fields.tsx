@@ -7,9 +7,8 @@ import {
 	Select,
 	TextInput,
 } from '@gannet/gannet-components/page';
+import { isVersionAtLeast } from '@gannet/gannet-utils';
 import type { ReactNode } from 'react';
-import gte from 'semver/functions/gte';
-import parse from 'semver/functions/parse';
 import type { CollectionForm } from './collection-form';
 import { EncryptionFields } from './encryption-fields';
 import { locales } from './locales';
@@ -76,28 +75,24 @@ function Section({ toggle, page, ...props }: SectionProps) {
 	);
 }
 
-/** Whether the server knows a feature. One whose version makes no sense is given the benefit of the doubt. */
-function isAtLeast(serverVersion: string, version: string): boolean {
-	const parsed = parse(serverVersion);
-	return !parsed || gte(parsed, version);
-}
-
 export function CollectionFields() {
 	const { databaseName, serverVersion, currentTopologyType, configuredKMSProviders } = createNamespaceStore.useSelector(
 		state => state.request,
 	);
 	const canEncrypt =
-		currentTopologyType !== 'Single' && configuredKMSProviders.length > 0 && isAtLeast(serverVersion, '6.0.0-alpha0');
+		currentTopologyType !== 'Single' &&
+		configuredKMSProviders.length > 0 &&
+		isVersionAtLeast(serverVersion, '6.0.0-alpha0');
 	return (
 		<>
 			{databaseName === null && <TextField name="databaseName" label="Database Name" />}
 			<TextField name="collectionName" label="Collection Name" />
-			{isAtLeast(serverVersion, '5.0.0-alpha0') && (
-				<TimeSeriesFields hasBuckets={isAtLeast(serverVersion, '6.3.0-alpha0')} />
+			{isVersionAtLeast(serverVersion, '5.0.0-alpha0') && (
+				<TimeSeriesFields hasBuckets={isVersionAtLeast(serverVersion, '6.3.0-alpha0')} />
 			)}
 			<Accordion text="Additional preferences" hintText="(e.g. Custom collation, Clustered collections)">
 				<CollationFields />
-				{isAtLeast(serverVersion, '5.3.0-alpha0') && <ClusteredFields />}
+				{isVersionAtLeast(serverVersion, '5.3.0-alpha0') && <ClusteredFields />}
 				{canEncrypt && <EncryptionSection providers={configuredKMSProviders} />}
 			</Accordion>
 		</>

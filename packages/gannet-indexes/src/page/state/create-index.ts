@@ -87,7 +87,9 @@ export function reduceCreateIndex(state: CreateIndexState, action: IndexesAction
 /** Opens the dialog, with the query that wants an index if there is one. */
 export const openCreateIndex =
 	(query?: Document): IndexesThunk =>
-	dispatch => {
+	(dispatch, getState) => {
+		const { isReadonlyView, isWritable } = getState();
+		if (isReadonlyView || !isWritable) return; // the tab says why
 		dispatch({ type: 'gannet-indexes/create-index/create-index-shown' });
 		dispatch(openGuidance(query));
 	};

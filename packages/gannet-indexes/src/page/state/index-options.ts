@@ -33,7 +33,7 @@ export function readOptions(given: IndexOptions): Document {
 
 	if (given.collation.enabled) {
 		const collation = isCollationValid(textOf('collation'));
-		if (!collation) throw new Error('You must provide a valid collation object');
+		if (!collation || Object.keys(collation).length === 0) throw new Error('You must provide a valid collation object');
 		options.collation = collation;
 	}
 	for (const name of ['unique', 'sparse'] as const) if (given[name].enabled && given[name].value) options[name] = true;

@@ -141,6 +141,7 @@ test.each<[options: { [Name in OptionName]?: string | boolean }, outcome: unknow
 	[{ expireAfterSeconds: '' }, {}],
 	[{ expireAfterSeconds: 'abc' }, 'Bad TTL: "abc"'],
 	[{ collation: "{ locale: 'fr' }" }, { collation: { locale: 'fr' } }],
+	[{ collation: '' }, 'You must provide a valid collation object'],
 	[{ collation: '{ place: 1 }', expireAfterSeconds: 'abc' }, 'You must provide a valid collation object'],
 	[{ partialFilterExpression: '{"a": {"$gt": 1}}' }, { partialFilterExpression: { a: { $gt: 1 } } }],
 	[{ partialFilterExpression: '{ a: 1 }' }, expect.stringMatching(/^Bad PartialFilterExpression: \w+: /)],

@@ -11,6 +11,7 @@ import {
 	TableBody,
 	TableHead,
 	usePalisadeTable,
+	VisuallyHidden,
 } from '@gannet/gannet-components/page';
 import { useTabState } from '@gannet/gannet-workspaces/page';
 import type { ColumnDef, Row as EngineRow, SortingState } from '@tanstack/react-table';
@@ -30,6 +31,9 @@ export function greaterFirst<Item>(a: EngineRow<Item>, b: EngineRow<Item>, colum
 
 /** Columns that can be sorted have this in common. */
 export const sortable = { enableSorting: true, sortUndefined: false, sortDescFirst: false } as const;
+
+/** The column of buttons needs no title that can be seen. */
+export const actionsColumn = { id: 'actions', header: () => <VisuallyHidden>Actions</VisuallyHidden>, size: 90 };
 
 interface IndexTableProps<Item> {
 	'aria-label': string;

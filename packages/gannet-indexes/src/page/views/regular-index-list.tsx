@@ -19,7 +19,7 @@ import { removeFailedIndex } from '../state/regular-indexes';
 import { indexesStore } from '../state/store';
 import { getIndexPage } from './index-docs';
 import { getPropertyKey, type IndexRow, toIndexRows } from './index-rows';
-import { greaterFirst, IndexTable, sortable } from './index-table';
+import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table';
 
 type ListedIndex = IndexRow & { renderExpandedContent: () => ReactNode };
 
@@ -189,10 +189,7 @@ const columns: ColumnDef<ListedIndex>[] = [
 	},
 	{ ...byValue, id: 'status', header: 'Status', accessorKey: 'status', size: 110, cell: draw(StatusCell) },
 ];
-const columnsWithActions: ColumnDef<ListedIndex>[] = [
-	...columns,
-	{ id: 'actions', header: '', size: 90, cell: draw(ActionsCell) },
-];
+const columnsWithActions: ColumnDef<ListedIndex>[] = [...columns, { ...actionsColumn, cell: draw(ActionsCell) }];
 
 /** The indexes that the server uses for queries, and those that are on their way. */
 export function RegularIndexList() {

@@ -21,7 +21,7 @@ import { startPolling, stopPolling } from '../state/polling';
 import { dropSearchIndex } from '../state/search-indexes';
 import { indexesStore } from '../state/store';
 import { indexDocs } from './index-docs';
-import { greaterFirst, IndexTable, sortable } from './index-table';
+import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table';
 import { getVectorSearchPipeline } from './vector-search-pipeline';
 
 type ListedIndex = SearchIndex & { renderExpandedContent: () => ReactNode };
@@ -133,7 +133,7 @@ const columns: ColumnDef<ListedIndex>[] = [
 ];
 const columnsWithActions: ColumnDef<ListedIndex>[] = [
 	...columns,
-	{ id: 'actions', header: '', cell: ({ row }) => <ActionsCell {...row.original} /> },
+	{ ...actionsColumn, size: 150, cell: ({ row }) => <ActionsCell {...row.original} /> },
 ];
 
 /** The indexes for searching texts and vectors. */

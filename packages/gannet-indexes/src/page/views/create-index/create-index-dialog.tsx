@@ -21,6 +21,8 @@ import { OptionFields } from './option-fields';
 import { useDialogTracking } from './use-dialog-tracking';
 
 const bodyStyle = css({ display: 'grid', gap: spacing[400], alignContent: 'start', paddingTop: spacing[400] });
+/** So that the buttons stay in sight. */
+const roomForErrorStyle = css({ maxHeight: 'calc(100vh - 400px)' });
 const errorStyle = css({ margin: `${spacing[400]}px ${spacing[800]}px 0` });
 const wideStyle = css({ width: 'min(800px, 100%)' });
 
@@ -66,13 +68,14 @@ export function CreateIndexDialog() {
 			data-testid="create-index-modal"
 		>
 			<form
+				noValidate
 				onSubmit={event => {
 					event.preventDefault();
 					submit();
 				}}
 			>
 				{isGuided ? <GuidanceHeader /> : <ModalHeader title="Create Index" subtitle={namespace} />}
-				<ModalBody>
+				<ModalBody className={error === null ? undefined : roomForErrorStyle}>
 					<div className={bodyStyle}>
 						{isGuided ? (
 							<GuidedFields />

@@ -68,7 +68,7 @@ function InputOption({ name, label, description, kind, inputLabel, optional }: I
 		>
 			{kind === 'text' || kind === 'number' ? (
 				<TextInput
-					type={kind}
+					inputMode={kind === 'number' ? 'numeric' : undefined}
 					label={inputLabel}
 					aria-label={inputLabel ? undefined : label}
 					optional={optional}
