@@ -16,6 +16,7 @@ import {
 	palette,
 } from '@gannet/gannet-components/page';
 import { GannetConnections } from '@gannet/gannet-connections/page';
+import { DataModelStorageProvider } from '@gannet/gannet-data-modeling/storage';
 import { FieldStore } from '@gannet/gannet-field-store/page';
 import { createLogger } from '@gannet/gannet-logging';
 import { LoggerProvider } from '@gannet/gannet-logging/page';
@@ -67,9 +68,11 @@ export function RootProviders({
 									<GannetInstanceStore>
 										<FieldStore>
 											<MyQueriesStorageProvider backend={userData}>
-												<ErrorBoundary displayName={homeProps.appName} onError={error => reportError(error)}>
-													<Home {...homeProps} />
-												</ErrorBoundary>
+												<DataModelStorageProvider backend={userData}>
+													<ErrorBoundary displayName={homeProps.appName} onError={error => reportError(error)}>
+														<Home {...homeProps} />
+													</ErrorBoundary>
+												</DataModelStorageProvider>
 											</MyQueriesStorageProvider>
 										</FieldStore>
 									</GannetInstanceStore>

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { type Connection, serveOnDemand } from '@gannet/ferrule-ipc';
+import { diagramLayoutName } from '@gannet/gannet-data-modeling';
 import { exporterName, importerName } from '@gannet/gannet-import-export';
 import { schemaSamplerName } from '@gannet/gannet-schema';
 import { shellHistoryName, shellsName } from '@gannet/gannet-shell';
@@ -19,6 +20,7 @@ export function serveParts(page: Connection, dataServices: DataServices) {
 	serveOnDemand(page, schemaSamplerName, async () =>
 		(await import('@gannet/gannet-schema/host')).createSchemaSampler(dataServices),
 	);
+	serveOnDemand(page, diagramLayoutName, async () => (await import('@gannet/gannet-data-modeling/host')).diagramLayout);
 	serveOnDemand(page, shellsName, async () => {
 		const { createShells } = await import('@gannet/gannet-shell/host');
 		return createShells(dataServices, join(import.meta.dirname, 'shell-worker.js'));

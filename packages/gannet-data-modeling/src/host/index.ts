@@ -1,0 +1,1 @@
+export { diagramLayout } from './diagram-layout';

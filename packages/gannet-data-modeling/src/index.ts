@@ -1,0 +1,1 @@
+export { type DiagramLayout, diagramLayoutName, type LayoutNode } from './diagram-layout';

@@ -1,0 +1,57 @@
+import { rafraf } from '@gannet/gannet-components/page';
+import { getNodesBounds } from '@xyflow/react';
+import { toBlob } from 'html-to-image';
+import { createRoot } from 'react-dom/client';
+import { canvasMargin, DiagramCanvas } from './diagram-canvas';
+import { getNodeSize } from './node-size';
+import type { DiagramEdge, DiagramNode } from './records';
+
+/** Pixels of a picture that every browser can make. */
+const maxSide = 16_384;
+const maxArea = 100_000_000;
+
+/** A PNG of the whole diagram, at twice its size where that isn't too large. */
+export async function captureDiagram(nodes: readonly DiagramNode[], edges: readonly DiagramEdge[]): Promise<Blob> {
+	const bounds = getNodesBounds(nodes.map(node => ({ ...node, ...getNodeSize(node), data: {} })));
+	const width = Math.ceil(bounds.width) + 2 * canvasMargin;
+	const height = Math.ceil(bounds.height) + 2 * canvasMargin;
+	const container = document.body.appendChild(document.createElement('div'));
+	container.inert = true;
+	Object.assign(container.style, {
+		position: 'fixed',
+		top: '100vh',
+		left: '100vw',
+		width: `${width}px`,
+		height: `${height}px`,
+	});
+	const root = createRoot(container);
+	try {
+		root.render(
+			<DiagramCanvas
+				nodes={nodes}
+				edges={edges}
+				title=""
+				isDarkMode={false}
+				onlyRenderVisibleElements={false}
+				defaultViewport={{ x: canvasMargin - bounds.x, y: canvasMargin - bounds.y, zoom: 1 }}
+			/>,
+		);
+		// Once for the canvas, once for the edges, which follow the nodes.
+		await new Promise(rafraf);
+		await new Promise(rafraf);
+		const viewport = container.querySelector<HTMLElement>('.react-flow__viewport');
+		if (!viewport) throw new Error('Diagram element not found');
+		const picture = await toBlob(viewport, {
+			backgroundColor: '#fff',
+			width,
+			height,
+			pixelRatio: Math.min(2, maxSide / Math.max(width, height), Math.sqrt(maxArea / (width * height))),
+			style: { width: `${width}px`, height: `${height}px` },
+		});
+		if (!picture) throw new Error('The picture is too large');
+		return picture;
+	} finally {
+		root.unmount();
+		container.remove();
+	}
+}

@@ -1,0 +1,61 @@
+import { css, cx, Icon } from '@gannet/gannet-components/page';
+import type { NodeField } from '../../node-fields';
+import { bottomPadding, rowHeight, titleHeight } from './node-size';
+import type { DiagramNode } from './records';
+
+const nodeStyle = css({
+	boxSizing: 'border-box',
+	width: '100%',
+	height: '100%',
+	paddingBottom: bottomPadding,
+	overflow: 'hidden',
+	borderRadius: 6,
+	color: 'var(--diagram-text)',
+	backgroundColor: 'var(--diagram-node)',
+	// Not a border, which would take room from the rows.
+	boxShadow: 'inset 0 0 0 1px var(--diagram-line)',
+	fontSize: 12,
+	lineHeight: `${rowHeight}px`,
+});
+const selectedStyle = css({ boxShadow: 'inset 0 0 0 2px var(--diagram-selection)' });
+const cutStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const titleStyle = css({
+	height: titleHeight,
+	boxSizing: 'border-box',
+	padding: '0 12px',
+	borderBottom: '1px solid var(--diagram-line)',
+	fontSize: 13,
+	fontWeight: 'bold',
+	lineHeight: `${titleHeight}px`,
+});
+const rowStyle = css({ display: 'flex', alignItems: 'center', gap: 6, height: rowHeight, paddingRight: 12 });
+const previewStyle = css({ backgroundColor: 'var(--diagram-preview)', fontWeight: 'bold' });
+const glyphStyle = css({ flex: 'none', color: 'var(--diagram-selection)' });
+const typeStyle = css({ flex: 'none', marginLeft: 'auto', color: 'var(--diagram-secondary)' });
+
+function FieldRow({ field: { name, type, depth, glyphs, variant } }: { field: NodeField }) {
+	const isPlain = typeof type === 'string';
+	return (
+		<div className={cx(rowStyle, variant && previewStyle)} style={{ paddingLeft: 12 + 12 * depth }}>
+			{glyphs.includes('key') && <Icon glyph="Key" size={12} role="presentation" className={glyphStyle} />}
+			<span className={cutStyle} title={name}>
+				{name}
+			</span>
+			<span className={typeStyle} title={isPlain ? undefined : type.definition}>
+				{isPlain ? type : type.label}
+			</span>
+		</div>
+	);
+}
+
+/** A collection with a row for each of its fields. */
+export const CollectionNode = ({ node: { title, fields, selected } }: { node: DiagramNode }) => (
+	<div className={cx(nodeStyle, selected && selectedStyle)}>
+		<div className={cx(titleStyle, cutStyle)} title={title}>
+			{title}
+		</div>
+		{fields.map((field, index) => (
+			<FieldRow key={String(index)} field={field} />
+		))}
+	</div>
+);

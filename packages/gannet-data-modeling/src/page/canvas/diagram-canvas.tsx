@@ -1,0 +1,215 @@
+import '@xyflow/react/base.css';
+import { memoizeByIdentity } from '@gannet/data-model-log';
+import { css, cx, palette, rafraf } from '@gannet/gannet-components/page';
+import {
+	BaseEdge,
+	type Edge,
+	type EdgeProps,
+	type Node,
+	NodeChangeset,
+	type NodeProps,
+	Position,
+	ReactFlow,
+	ReactFlowProvider,
+	useInternalNode,
+	type Viewport,
+} from '@xyflow/react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
+import { CollectionNode } from './collection-node';
+import { drawEdge } from './edge-path';
+import { getNodeSize } from './node-size';
+import type { DiagramEdge, DiagramNode } from './records';
+
+type FlowNode = Node<{ node: DiagramNode }, 'collection'>;
+type FlowEdge = Edge<{ edge: DiagramEdge }, 'relationship'>;
+
+const toFlowNode = memoizeByIdentity((node: DiagramNode): FlowNode => {
+	const size = getNodeSize(node);
+	const handle = { x: 0, y: 0, ...size };
+	return {
+		id: node.id,
+		type: 'collection',
+		position: node.position,
+		selected: node.selected,
+		data: { node },
+		...size,
+		measured: size,
+		// Without any, edges aren't drawn. They find their ends themselves.
+		handles: [
+			{ ...handle, type: 'source', position: Position.Right },
+			{ ...handle, type: 'target', position: Position.Left },
+		],
+		ariaLabel: node.title,
+	};
+});
+
+const toFlowEdge = (edge: DiagramEdge): FlowEdge => ({
+	id: edge.id,
+	type: 'relationship',
+	source: edge.source,
+	target: edge.target,
+	selected: edge.selected,
+	data: { edge },
+	ariaLabel: `Relationship from ${edge.source} to ${edge.target}`,
+});
+
+const markerStyle = css({
+	fill: 'none',
+	stroke: 'var(--diagram-edge)',
+	strokeWidth: 1.5,
+	'.react-flow__edge.selected &, .react-flow__edge:focus-visible &': { stroke: 'var(--diagram-selection)' },
+});
+
+function RelationshipEdge({ source, target, data }: EdgeProps<FlowEdge>) {
+	const from = useInternalNode(source)?.internals.positionAbsolute;
+	const to = useInternalNode(target)?.internals.positionAbsolute;
+	if (!from || !to || !data) return null;
+	const { line, start, end } = drawEdge(from, to, data.edge);
+	return (
+		<>
+			<BaseEdge path={line} className={markerStyle} />
+			<path d={start} className={markerStyle} data-marker={data.edge.markerStart} />
+			<path d={end} className={markerStyle} data-marker={data.edge.markerEnd} />
+		</>
+	);
+}
+
+const nodeTypes = { collection: ({ data }: NodeProps<FlowNode>) => <CollectionNode node={data.node} /> };
+const edgeTypes = { relationship: RelationshipEdge };
+
+const { black, blue, gray, white } = palette;
+const canvasStyle = css({
+	'&:focus': { outline: 'none' },
+	'& .react-flow__node': { borderRadius: 6 },
+	'& .react-flow__node:focus-visible': { outline: '3px solid var(--diagram-selection)', outlineOffset: 2 },
+	'& .react-flow__attribution a': { color: 'var(--diagram-secondary)' },
+});
+const themes = {
+	light: css({
+		'--xy-background-color': white,
+		'--diagram-node': white,
+		'--diagram-text': gray.dark3,
+		'--diagram-secondary': gray.dark1,
+		'--diagram-line': gray.light1,
+		'--diagram-edge': gray.dark1,
+		'--diagram-selection': blue.base,
+		'--diagram-preview': blue.light3,
+	}),
+	dark: css({
+		'--xy-background-color': black,
+		'--diagram-node': gray.dark3,
+		'--diagram-text': gray.light2,
+		'--diagram-secondary': gray.light1,
+		'--diagram-line': gray.dark1,
+		'--diagram-edge': gray.light1,
+		'--diagram-selection': blue.light1,
+		'--diagram-preview': blue.dark2,
+	}),
+};
+
+const keyboardHelp = {
+	'node.a11yDescription.default':
+		'Press Enter to see the details of the collection. The arrow keys move it then, and Escape ends that.',
+	'edge.a11yDescription.default': 'Press Enter to see the details of the relationship.',
+};
+
+/** Room for edges that go round a node at the rim. */
+export const canvasMargin = 48;
+
+export interface DiagramCanvasProps {
+	nodes: readonly DiagramNode[];
+	edges: readonly DiagramEdge[];
+	title: string;
+	isDarkMode: boolean;
+	/** Pixels; a pointer that goes less far has clicked. */
+	nodeDragThreshold?: number;
+	fitViewOptions?: { maxZoom: number; minZoom: number };
+	onlyRenderVisibleElements?: boolean;
+	/** Without it the canvas begins with the whole diagram. */
+	defaultViewport?: Viewport;
+	onViewportChange?: (viewport: Viewport) => void;
+	onNodeClick?: (id: string) => void;
+	onEdgeClick?: (id: string) => void;
+	onPaneClick?: () => void;
+	onNodeDragStop?: (id: string, position: { x: number; y: number }) => void;
+}
+
+/** Collections and their relationships, to look at from near and far. The owner keeps their places and the selection. */
+export function DiagramCanvas({
+	nodes,
+	edges,
+	title,
+	isDarkMode,
+	nodeDragThreshold,
+	fitViewOptions,
+	onlyRenderVisibleElements = true,
+	defaultViewport,
+	onViewportChange,
+	onNodeClick,
+	onEdgeClick,
+	onPaneClick,
+	onNodeDragStop,
+}: DiagramCanvasProps) {
+	// While a node is moved, only the canvas knows where it is.
+	const [flowNodes, setFlowNodes] = useState(() => nodes.map(toFlowNode));
+	useEffect(() => setFlowNodes(nodes.map(toFlowNode)), [nodes]);
+
+	const readTarget = ({ target }: KeyboardEvent) => {
+		const { id = '' } = (target as HTMLElement).dataset;
+		return { id, isNode: flowNodes.some(node => node.id === id), isEdge: edges.some(edge => edge.id === id) };
+	};
+	const handleKeyDown = (event: KeyboardEvent) => {
+		const { id, isNode, isEdge } = readTarget(event);
+		if (event.key === 'Escape') onPaneClick?.();
+		else if (event.key !== 'Enter' && event.key !== ' ') return;
+		else if (isNode) onNodeClick?.(id);
+		else if (isEdge) onEdgeClick?.(id);
+	};
+	const handleKeyUp = (event: KeyboardEvent) => {
+		const moved = event.key.startsWith('Arrow') && flowNodes.find(({ id }) => id === readTarget(event).id);
+		if (moved && moved.position !== moved.data.node.position) onNodeDragStop?.(moved.id, moved.position);
+	};
+
+	return (
+		<ReactFlowProvider>
+			<ReactFlow
+				aria-label={title}
+				tabIndex={-1}
+				className={cx(canvasStyle, themes[isDarkMode ? 'dark' : 'light'])}
+				forceColorMode={isDarkMode ? 'dark' : 'light'}
+				nodes={flowNodes}
+				edges={edges.map(toFlowEdge)}
+				nodeTypes={nodeTypes}
+				edgeTypes={edgeTypes}
+				onNodesChange={changes => {
+					// The owner settles the selection, and sizes are fixed.
+					const moves = changes.getByType('position');
+					if (moves.length > 0) setFlowNodes(current => new NodeChangeset<FlowNode>(moves).applyTo(current));
+				}}
+				onNodeClick={(_event, { id }) => onNodeClick?.(id)}
+				onEdgeClick={(_event, { id }) => onEdgeClick?.(id)}
+				onPaneClick={onPaneClick}
+				onNodeDragStop={(_event, { id, position }) => onNodeDragStop?.(id, position)}
+				onKeyDown={handleKeyDown}
+				onKeyUp={handleKeyUp}
+				nodeDragThreshold={nodeDragThreshold}
+				onlyRenderVisibleElements={onlyRenderVisibleElements}
+				nodesConnectable={false}
+				selectNodesOnDrag={false}
+				deleteKeyCode={null}
+				selectionKeyCode={null}
+				multiSelectionKeyCode={null}
+				minZoom={0.1}
+				defaultViewport={defaultViewport}
+				onInit={({ fitView }) => {
+					if (!defaultViewport) rafraf(() => void fitView(fitViewOptions));
+				}}
+				onMoveEnd={(_event, viewport) => onViewportChange?.(viewport)}
+				ariaLabelConfig={keyboardHelp}
+			/>
+		</ReactFlowProvider>
+	);
+}
+
+/** For when what had the focus beside the canvas has gone. */
+export const focusCanvas = () => document.querySelector<HTMLElement>('.react-flow')?.focus();

@@ -1,0 +1,16 @@
+import type { DiagramNode } from './records';
+
+/** Pixels. They are fixed, so that nobody has to measure what isn't drawn yet. */
+export const nodeWidth = 256;
+export const titleHeight = 36;
+export const rowHeight = 20;
+export const bottomPadding = 8;
+
+export const getNodeSize = ({ fields }: Pick<DiagramNode, 'fields'>) => ({
+	width: nodeWidth,
+	height: titleHeight + fields.length * rowHeight + bottomPadding,
+});
+
+/** The middle of a row, from the top of its node. */
+export const getRowCenter = (row: number): number =>
+	row < 0 ? titleHeight / 2 : titleHeight + (row + 0.5) * rowHeight;

@@ -1,0 +1,83 @@
+import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
+import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
+import { closeToast, openToast, WorkspaceTab } from '@gannet/gannet-components/page';
+import { connectionsLocator } from '@gannet/gannet-connections/page';
+import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { schemaSamplerName } from '@gannet/gannet-schema';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
+import {
+	type WorkspacePlugin,
+	type WorkspaceTabHeaderProps,
+	workspacesServiceLocator,
+} from '@gannet/gannet-workspaces/page';
+import type { ReactNode } from 'react';
+import { diagramLayoutName } from '..';
+import { followDeletedDiagram, followSavedDiagram } from './state/diagram';
+import { dataModelingStore, initialState } from './state/store';
+import { dataModelStorageServiceLocator } from './storage';
+import { DiagramEditor } from './views/diagram-editor';
+import { DiagramList } from './views/diagram-list';
+import { GenerateDiagramModal } from './views/generate-diagram-modal';
+
+const DataModeling = registerGannetPlugin(
+	{
+		name: 'DataModeling',
+		component: ({ children }: { children?: ReactNode }) => children,
+		activate(_props, { workspaces, ...services }, { on, addCleanup, cleanup }) {
+			const { dataModelStorage } = services;
+			const cancelAnalysisControllerRef = { current: null as AbortController | null };
+			const activation = dataModelingStore.activate(initialState, {
+				...services,
+				openToast,
+				closeToast,
+				cancelAnalysisControllerRef,
+				cancelExportControllerRef: { current: null },
+			});
+			const { dispatch, getState } = activation.store;
+			on(dataModelStorage, 'saved', record => dispatch(followSavedDiagram(record)));
+			on(dataModelStorage, 'deleted', id => dispatch(followDeletedDiagram(id)));
+			dataModelStorage.loadAll().catch(() => {}); // the list shows what there is
+			addCleanup(
+				workspaces.onTabClose?.(() => {
+					const { diagram } = getState();
+					return !diagram || dataModelStorage.isSaved(diagram.id);
+				}),
+			);
+			addCleanup(() => cancelAnalysisControllerRef.current?.abort());
+			return { ...activation, deactivate: cleanup };
+		},
+	},
+	{
+		connections: connectionsLocator,
+		instanceManager: veltoDBInstancesManagerLocator,
+		dataModelStorage: dataModelStorageServiceLocator,
+		schemaSampler: createHostServiceLocator(schemaSamplerName),
+		diagramLayout: createHostServiceLocator(diagramLayoutName),
+		track: telemetryLocator,
+		logger: createLoggerLocator('GANNET-DATA-MODELING'),
+		workspaces: workspacesServiceLocator,
+	},
+);
+
+function DataModelingTabTitle(stripProps: WorkspaceTabHeaderProps) {
+	const name = dataModelingStore.useSelector(({ diagram }) => diagram?.name);
+	return <WorkspaceTab {...stripProps} type="Data Modeling" title={name || 'Data Modeling'} iconGlyph="Diagram" />;
+}
+
+function DataModelingTab() {
+	const isList = dataModelingStore.useSelector(({ step }) => step === 'NO_DIAGRAM_SELECTED');
+	return (
+		<>
+			{isList ? <DiagramList /> : <DiagramEditor />}
+			<GenerateDiagramModal />
+		</>
+	);
+}
+
+/** The tab with diagrams of collections and their relationships. */
+export const DataModelingWorkspace: WorkspacePlugin<'Data Modeling'> = {
+	name: 'Data Modeling',
+	provider: DataModeling,
+	header: DataModelingTabTitle,
+	content: DataModelingTab,
+};

@@ -1,0 +1,32 @@
+import { type DataModelDescription, dataModelDescriptionSchema } from '@gannet/data-model-log';
+import { type FileBackend, FileUserData } from '@gannet/gannet-user-data';
+
+/** Diagrams, each in a file of its own. */
+export class FileDataModelStorage {
+	readonly #files: FileUserData<typeof dataModelDescriptionSchema>;
+
+	constructor(backend: FileBackend) {
+		this.#files = new FileUserData(dataModelDescriptionSchema, { subdir: 'DataModelDescriptions', backend });
+	}
+
+	/** Fails when the record is invalid; false tells that it couldn't be stored. */
+	save(record: DataModelDescription): Promise<boolean> {
+		return this.#files.write(record.id, record);
+	}
+
+	/** False tells that the diagram is still there. */
+	async delete(id: string): Promise<boolean> {
+		if (await this.#files.delete(id)) return true;
+		// Another window may have been faster.
+		return this.#files.readOne(id, { ignoreErrors: false }).then(
+			() => false,
+			error => error.code === 'ENOENT',
+		);
+	}
+
+	/** What can't be read is left out. */
+	async loadAll(): Promise<DataModelDescription[]> {
+		const { data } = await this.#files.readAll().catch(() => ({ data: [] }));
+		return data;
+	}
+}

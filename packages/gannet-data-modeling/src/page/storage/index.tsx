@@ -1,0 +1,38 @@
+import { createServiceLocator } from '@gannet/gannet-app-registry';
+import type { FileBackend } from '@gannet/gannet-user-data';
+import { createContext, type ReactNode, useCallback, useContext, useState, useSyncExternalStore } from 'react';
+import { DataModelStorage, type DataModelStorageState } from './data-model-storage';
+import { FileDataModelStorage } from './file-data-model-storage';
+
+export type { DataModelStorage } from './data-model-storage';
+
+/** Without a provider nothing can be kept. */
+const DataModelStorageContext = createContext(
+	new DataModelStorage({ save: async () => false, delete: async () => false, loadAll: async () => [] }),
+);
+
+/** Lets all tabs below it share the diagrams in the files of this backend, which is read once. */
+export function DataModelStorageProvider({ backend, children }: { backend: FileBackend; children?: ReactNode }) {
+	const [storage] = useState(() => new DataModelStorage(new FileDataModelStorage(backend)));
+	return <DataModelStorageContext value={storage}>{children}</DataModelStorageContext>;
+}
+
+const useDataModelStorage = () => useContext(DataModelStorageContext);
+
+export function useDataModelStorageState(): DataModelStorageState {
+	const storage = useDataModelStorage();
+	const subscribe = useCallback(
+		(listener: () => void) => {
+			storage.on('change', listener);
+			return () => storage.removeListener('change', listener);
+		},
+		[storage],
+	);
+	return useSyncExternalStore(subscribe, storage.getState);
+}
+
+/** Hands a plugin the diagrams of the window. */
+export const dataModelStorageServiceLocator = createServiceLocator(
+	useDataModelStorage,
+	'dataModelStorageServiceLocator',
+);

@@ -1,0 +1,143 @@
+import {
+	Banner,
+	Button,
+	CancelLoader,
+	css,
+	Icon,
+	IconButton,
+	spacing,
+	useDarkMode,
+	useDrawerActions,
+	useKeptFocus,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
+import { useTabState } from '@gannet/gannet-workspaces/page';
+import { type ReactNode, useMemo } from 'react';
+import { DiagramCanvas, type DiagramCanvasProps } from '../canvas/diagram-canvas';
+import { getDiagramEdges, getDiagramNodes } from '../canvas/records';
+import { cancelAnalysis, retryAnalysis } from '../state/analysis';
+import { moveCollection, redoEdit, selectRelationship, undoEdit } from '../state/diagram';
+import type { DiagramState } from '../state/diagram-reducer';
+import { openExport } from '../state/export';
+import { dataModelingStore } from '../state/store';
+import { DetailsDrawer, detailsId } from './details-drawer';
+import { ExportDialog } from './export-dialog';
+
+const bodyStyle = css({ height: '100%' });
+const loaderStyle = css({ margin: `${spacing[1600]}px auto` });
+const bannerStyle = css({ margin: spacing[400] });
+const messageStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: spacing[400] });
+
+/** Everything that a tab shows once it has left the list. */
+export function DiagramEditor() {
+	const dispatch = dataModelingStore.useDispatch();
+	const { step, diagram } = dataModelingStore.useSelector(state => state);
+	return (
+		<>
+			<WorkspaceContainer toolbar={step === 'EDITING' && diagram && <DiagramToolbar diagram={diagram} />}>
+				<div {...useKeptFocus<HTMLDivElement>()} className={bodyStyle}>
+					{step === 'ANALYZING' && (
+						<CancelLoader
+							className={loaderStyle}
+							progressText="Analyzing …"
+							cancelText="Cancel"
+							onCancel={() => dispatch(cancelAnalysis())}
+						/>
+					)}
+					{step === 'ANALYSIS_FAILED' && <RetryBanner>The analysis of the collections has failed</RetryBanner>}
+					{step === 'ANALYSIS_CANCELED' && <RetryBanner>Analysis canceled</RetryBanner>}
+					{step === 'EDITING' && diagram && <Diagram key={diagram.id} diagram={diagram} />}
+				</div>
+			</WorkspaceContainer>
+			<DetailsDrawer />
+			<ExportDialog />
+		</>
+	);
+}
+
+function RetryBanner({ children }: { children: ReactNode }) {
+	const dispatch = dataModelingStore.useDispatch();
+	return (
+		<Banner variant="danger" className={bannerStyle}>
+			<div className={messageStyle}>
+				{children}
+				<Button size="small" onClick={() => dispatch(retryAnalysis())}>
+					Retry
+				</Button>
+			</div>
+		</Banner>
+	);
+}
+
+const toolbarStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: spacing[100],
+	padding: `${spacing[200]}px ${spacing[400]}px`,
+});
+const exportStyle = css({ marginLeft: 'auto' });
+
+function DiagramToolbar({ diagram: { edits } }: { diagram: DiagramState }) {
+	const dispatch = dataModelingStore.useDispatch();
+	return (
+		<div className={toolbarStyle} data-testid="diagram-editor-toolbar">
+			<IconButton
+				aria-label="Undo"
+				title="Undo"
+				disabled={edits.current.length < 2}
+				onClick={() => dispatch(undoEdit())}
+			>
+				<Icon glyph="Undo" role="presentation" />
+			</IconButton>
+			<IconButton
+				aria-label="Redo"
+				title="Redo"
+				disabled={edits.next.length === 0}
+				onClick={() => dispatch(redoEdit())}
+			>
+				<Icon glyph="Redo" role="presentation" />
+			</IconButton>
+			<Button
+				size="xsmall"
+				aria-label="Export"
+				title="Export"
+				className={exportStyle}
+				onClick={() => dispatch(openExport())}
+			>
+				<Icon glyph="Export" role="presentation" />
+			</Button>
+		</div>
+	);
+}
+
+const fitViewOptions = { maxZoom: 1, minZoom: 0.25 };
+
+function Diagram({ diagram }: { diagram: DiagramState }) {
+	const dispatch = dataModelingStore.useDispatch();
+	const { openDrawer } = useDrawerActions();
+	const [viewport, setViewport] = useTabState<DiagramCanvasProps['defaultViewport']>('viewport', undefined);
+	const { name, edits, selectedItems } = diagram;
+	const shown = useMemo(() => ({ edits, selectedItems }), [edits, selectedItems]);
+	return (
+		<DiagramCanvas
+			nodes={useMemo(() => getDiagramNodes(shown), [shown])}
+			edges={useMemo(() => getDiagramEdges(shown), [shown])}
+			title={name || 'Schema Preview'}
+			isDarkMode={useDarkMode()}
+			nodeDragThreshold={5}
+			fitViewOptions={fitViewOptions}
+			defaultViewport={viewport}
+			onViewportChange={setViewport}
+			onNodeClick={namespace => {
+				dispatch({ type: 'data-modeling/diagram/COLLECTION_SELECTED', namespace });
+				openDrawer(detailsId);
+			}}
+			onEdgeClick={id => {
+				dispatch(selectRelationship(id));
+				openDrawer(detailsId);
+			}}
+			onPaneClick={() => dispatch({ type: 'data-modeling/diagram/DIAGRAM_BACKGROUND_SELECTED' })}
+			onNodeDragStop={(id, { x, y }) => dispatch(moveCollection(id, [x, y]))}
+		/>
+	);
+}
