@@ -7,5 +7,6 @@ export const workspaces: WorkspaceLoaders = {
 	Databases: async () => (await import('@gannet/gannet-databases-collections/page')).DatabasesWorkspace,
 	Collections: async () => (await import('@gannet/gannet-databases-collections/page')).CollectionsWorkspace,
 	Collection: async () => (await import('./collection-workspace')).CollectionWorkspace,
+	'Data Modeling': async () => (await import('@gannet/gannet-data-modeling/page')).DataModelingWorkspace,
 	Shell: async () => (await import('@gannet/gannet-shell/page')).ShellWorkspace,
 };
