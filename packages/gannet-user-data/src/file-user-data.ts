@@ -86,13 +86,16 @@ export class FileUserData<Schema extends z.ZodType> {
 		return { data, errors };
 	}
 
-	/** Changes some fields of a record, or begins one with them. A record that can't be read stays untouched. */
+	/**
+	 * Changes some fields of a record, or begins one with them. A record that can't be read stays untouched. Gives what is
+	 * stored then, or nothing when it couldn't be stored.
+	 */
 	async updateAttributes(id: string, attributes: Partial<z.input<Schema>>): Promise<z.output<Schema> | undefined> {
 		const stored = await this.readOne(id, { ignoreErrors: false }).catch(error => {
 			if (error.code !== 'ENOENT') throw error;
 		});
-		await this.write(id, { ...(stored as object), ...attributes } as z.input<Schema>);
-		return this.readOne(id);
+		const isWritten = await this.write(id, { ...(stored as object), ...attributes } as z.input<Schema>);
+		return isWritten ? this.readOne(id) : undefined;
 	}
 
 	async #read(file: string): Promise<z.output<Schema>> {

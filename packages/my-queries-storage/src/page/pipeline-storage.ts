@@ -60,8 +60,8 @@ export class PipelineStorage {
 		return this.#save(id, { ...(await this.loadOne(id)), ...attributes } as PipelineAttributes);
 	}
 
-	async delete(id: string): Promise<void> {
-		await this.#files.delete(id);
+	delete(id: string): Promise<boolean> {
+		return this.#files.delete(id);
 	}
 
 	/** Gives what is stored afterwards, and fails when that isn't this pipeline. */

@@ -1,0 +1,46 @@
+import { fetchItems, type SavedItem, updateFailure, updateItem } from './saved-items';
+import type { MyQueriesAction, MyQueriesThunk } from './store';
+
+/** The dialog that renames an item. It keeps showing the item while it closes. */
+export interface EditItemState {
+	isOpen: boolean;
+	item: SavedItem | null;
+	/** Why the last attempt failed. */
+	error: string | null;
+}
+
+export type EditItemAction =
+	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked'; item: SavedItem }
+	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemCancelled' }
+	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed'; error: string }
+	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemUpdated' };
+
+export const initialEditItem: EditItemState = { isOpen: false, item: null, error: null };
+
+export function reduceEditItem(state: EditItemState, action: MyQueriesAction): EditItemState {
+	switch (action.type) {
+		case 'gannet-saved-aggregations-queries/edit-item/editItemClicked':
+			return { isOpen: true, item: action.item, error: null };
+		case 'gannet-saved-aggregations-queries/edit-item/editItemFailed':
+			return { ...state, error: action.error };
+		case 'gannet-saved-aggregations-queries/edit-item/editItemCancelled':
+		case 'gannet-saved-aggregations-queries/edit-item/editItemUpdated':
+			return { ...state, isOpen: false };
+		default:
+			return state;
+	}
+}
+
+export const renameItem =
+	(name: string): MyQueriesThunk<Promise<void>> =>
+	async (dispatch, getState) => {
+		const { item } = getState().editItem;
+		if (!item) return;
+		const changes = { pipeline: { name }, query: { _name: name, _dateModified: new Date() } };
+		if (!(await dispatch(updateItem(item, changes)))) {
+			dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed', error: updateFailure });
+			return;
+		}
+		dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemUpdated' });
+		await dispatch(fetchItems());
+	};

@@ -1,0 +1,139 @@
+import { EJSON } from '@gannet/bson';
+import { writeClipboard } from '@gannet/desktop-runtime/page';
+import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import type {
+	FavoriteQuery,
+	FavoriteQueryStorage,
+	PipelineStorage,
+	SavedPipeline,
+} from '@gannet/my-queries-storage/page';
+import { Namespace } from '@gannet/veltodb-ns';
+import pick from 'lodash/pick';
+import type { MyQueriesAction, MyQueriesState, MyQueriesThunk } from './store';
+
+interface ItemFields {
+	id: string;
+	name: string;
+	/** Milliseconds since the epoch */
+	lastModified: number;
+	database: string;
+	collection: string;
+}
+
+/** A saved pipeline or a favourite query. One that holds an update is of the type "updatemany". */
+export type SavedItem = ItemFields &
+	({ type: 'aggregation'; aggregation: SavedPipeline } | { type: 'query' | 'updatemany'; query: FavoriteQuery });
+
+export interface SavedItemsState {
+	/** Until there is a first list. */
+	loading: boolean;
+	/** Pipelines before queries. */
+	items: readonly SavedItem[];
+}
+
+export type SavedItemsAction =
+	| { type: 'gannet-saved-aggregations-queries/itemsFetched'; payload: readonly SavedItem[] }
+	| { type: 'gannet-saved-aggregations-queries/deleteItemConfirm'; id: string };
+
+export const initialSavedItems: SavedItemsState = { loading: true, items: [] };
+
+export function reduceSavedItems(state: SavedItemsState, action: MyQueriesAction): SavedItemsState {
+	switch (action.type) {
+		case 'gannet-saved-aggregations-queries/itemsFetched':
+			return { loading: false, items: action.payload };
+		case 'gannet-saved-aggregations-queries/deleteItemConfirm':
+			return { ...state, items: state.items.filter(({ id }) => id !== action.id) };
+		default:
+			return state;
+	}
+}
+
+const fromPipeline = (aggregation: SavedPipeline): SavedItem => {
+	const { id, name, lastModified, namespace } = aggregation;
+	const { database, collection } = new Namespace(namespace);
+	return { type: 'aggregation', id, name, lastModified: lastModified.getTime(), database, collection, aggregation };
+};
+
+const fromQuery = (query: FavoriteQuery): SavedItem => {
+	const { _id: id, _name: name, _dateSaved, _dateModified = _dateSaved, _ns, update } = query;
+	const { database, collection } = new Namespace(_ns);
+	const type = update ? 'updatemany' : 'query';
+	return { type, id, name, lastModified: _dateModified.getTime(), database, collection, query };
+};
+
+export const findItem = ({ savedItems }: MyQueriesState, id: string): SavedItem | undefined =>
+	savedItems.items.find(item => item.id === id);
+
+export const fetchItems =
+	(): MyQueriesThunk<Promise<void>> =>
+	async (dispatch, _getState, { pipelineStorage, queryStorage }) => {
+		const pipelines = (await pipelineStorage?.loadAll()) ?? [];
+		const queries = (await queryStorage?.loadAll()) ?? [];
+		const payload = [...pipelines.map(fromPipeline), ...queries.map(fromQuery)];
+		dispatch({ type: 'gannet-saved-aggregations-queries/itemsFetched', payload });
+	};
+
+interface ItemChanges {
+	pipeline: Parameters<PipelineStorage['updateAttributes']>[1];
+	query: Parameters<FavoriteQueryStorage['updateAttributes']>[1];
+}
+
+/** Changes what is stored of an item, and tells whether that worked. */
+export const updateItem =
+	({ type, id }: SavedItem, { pipeline, query }: ItemChanges): MyQueriesThunk<Promise<boolean>> =>
+	async (_dispatch, _getState, { pipelineStorage, queryStorage }) => {
+		try {
+			const update =
+				type === 'aggregation'
+					? pipelineStorage?.updateAttributes(id, pipeline)
+					: queryStorage?.updateAttributes(id, query);
+			return Boolean(await update);
+		} catch {
+			return false; // what is left of an item that another window has deleted is no valid one
+		}
+	};
+
+export const updateFailure = 'The changes could not be saved. The item may have been deleted in the meantime.';
+
+export const onDeleteItem =
+	(id: string): MyQueriesThunk<Promise<void>> =>
+	async (dispatch, getState, { track, openToast, pipelineStorage, queryStorage }) => {
+		const item = findItem(getState(), id);
+		if (!item) return;
+		const isAggregation = item.type === 'aggregation';
+		const isConfirmed = await showConfirmation({
+			title: `Are you sure you want to delete your ${isAggregation ? 'aggregation' : 'query'}?`,
+			description: 'This action can not be undone.',
+			buttonText: 'Delete',
+			variant: 'danger',
+		});
+		if (!isConfirmed) return;
+		track(isAggregation ? 'Aggregation Deleted' : 'Query History Favorite Removed', { id, screen: 'my_queries' });
+		await untilDialogIsLeft(); // from the card that goes, the focus goes on to the next one
+		const isDeleted = await (isAggregation ? pipelineStorage : queryStorage)?.delete(id);
+		if (isDeleted) {
+			dispatch({ type: 'gannet-saved-aggregations-queries/deleteItemConfirm', id });
+			return;
+		}
+		// Another window may have been faster.
+		await dispatch(fetchItems());
+		if (!findItem(getState(), id)) return;
+		openToast('my-queries-delete-failure', {
+			title: `${item.name} could not be deleted`,
+			description: 'It is still among your saved items.',
+			variant: 'warning',
+		});
+	};
+
+export const onCopyToClipboard =
+	(id: string): MyQueriesThunk =>
+	(_dispatch, getState, { track }) => {
+		const item = findItem(getState(), id);
+		if (!item) return;
+		const isAggregation = item.type === 'aggregation';
+		track(isAggregation ? 'Aggregation Copied' : 'Query History Favorite Copied', { id, screen: 'my_queries' });
+		const text = isAggregation
+			? item.aggregation.pipelineText
+			: EJSON.stringify(pick(item.query, ['collation', 'filter', 'limit', 'project', 'skip', 'sort']), null, 2);
+		writeClipboard(text).catch(() => {}); // nobody waits for the outcome
+	};

@@ -1,0 +1,183 @@
+import { makerPage } from '@gannet/gannet-build-settings';
+import {
+	css,
+	EmptyContent,
+	Icon,
+	Link,
+	NoSavedItemsIcon,
+	Option,
+	SearchInput,
+	Select,
+	spacing,
+	useSortControls,
+	useSortedItems,
+	VirtualGrid,
+	WorkspaceContainer,
+} from '@gannet/gannet-components/page';
+import { useTelemetry, useTrackOnChange } from '@gannet/gannet-telemetry';
+import uniq from 'lodash/uniq';
+import { useEffect, useMemo, useState } from 'react';
+import { createItemSearch } from '../search-saved-items';
+import { fetchItems, type SavedItem } from '../state/saved-items';
+import { myQueriesStore } from '../state/store';
+import { EditItemModal } from './edit-item-modal';
+import { NoActiveConnectionsModal, OpenItemModal, SelectConnectionModal } from './open-item-modals';
+import { SavedItemCard } from './saved-item-card';
+
+/** The saved queries and pipelines, and the dialogs to open and rename them. */
+export function MyQueriesList() {
+	const { loading, items } = myQueriesStore.useSelector(state => state.savedItems);
+	const dispatch = myQueriesStore.useDispatch();
+	useTrackOnChange(track => track('Screen', { name: 'my_queries' }), []);
+	useEffect(() => void dispatch(fetchItems()), [dispatch]);
+	if (loading) return null;
+	return (
+		<>
+			{items.length > 0 ? <SavedItems items={items} /> : <NoSavedItems />}
+			<EditItemModal />
+			<NoActiveConnectionsModal />
+			<SelectConnectionModal />
+			<OpenItemModal />
+		</>
+	);
+}
+
+const NoSavedItems = () => (
+	<EmptyContent
+		icon={NoSavedItemsIcon}
+		title="No saved queries yet."
+		subTitle="Start saving your aggregations and find queries, you'll see them here."
+		callToActionLink={
+			<>
+				Not sure where to start?
+				<br />
+				<Link href={makerPage('/docs/gannet/current/query/filter/')} hideExternalIcon>
+					Visit our Docs →
+				</Link>
+			</>
+		}
+	/>
+);
+
+const NothingFound = () => (
+	<EmptyContent
+		icon={() => <Icon glyph="MagnifyingGlass" size={72} role="presentation" />}
+		title="No results found."
+		subTitle="We can't find any item matching your search."
+	/>
+);
+
+const headerStyle = css({
+	display: 'flex',
+	flexWrap: 'wrap',
+	justifyContent: 'space-between',
+	gap: spacing[400],
+	padding: spacing[400],
+});
+const conditionsStyle = css({ display: 'flex', flexWrap: 'wrap', flex: '1 1 auto', gap: spacing[200] });
+const searchStyle = css({ flex: '1 1 160px', maxWidth: 320 });
+const selectStyle = css({ width: 176 });
+
+const rowHeight = 226;
+const gap = spacing[400];
+const rowStyle = css({ columnGap: gap, padding: `0 ${gap}px ${gap}px`, boxSizing: 'border-box' });
+
+const sortOptions = [
+	{ name: 'name', label: 'Name' },
+	{ name: 'lastModified', label: 'Last Modified' },
+];
+
+function SavedItems({ items }: { items: readonly SavedItem[] }) {
+	const track = useTelemetry();
+	const [search, setSearch] = useState('');
+	const [database, setDatabase] = useState('');
+	const [collection, setCollection] = useState('');
+	const searchSavedItems = useMemo(() => createItemSearch(items), [items]);
+	const found = useMemo(
+		() => searchSavedItems({ search, database, collection }),
+		[searchSavedItems, search, database, collection],
+	);
+	// What is searched for stands in the order of how well it matches.
+	const [sortControls, sortState] = useSortControls(sortOptions, { isDisabled: search !== '' });
+	const shown = useSortedItems(found, sortState);
+	useTrackOnChange(
+		track =>
+			track('My Queries Sort', {
+				sort_by: sortState.name,
+				order: sortState.order === 1 ? 'ascending' : 'descending',
+			}),
+		[sortState.name, sortState.order],
+	);
+	const chooseDatabase = (name: string) => {
+		if (name) track('My Queries Filter', { type: 'database' });
+		setDatabase(name);
+		setCollection('');
+	};
+	const chooseCollection = (name: string) => {
+		if (name) track('My Queries Filter', { type: 'collection' });
+		setCollection(name);
+	};
+
+	const databases = uniq(items.map(item => item.database));
+	const collections = uniq(items.filter(item => item.database === database).map(item => item.collection));
+	const header = (
+		<div className={headerStyle}>
+			<div className={conditionsStyle}>
+				<SearchInput
+					aria-label="Search"
+					placeholder="Search"
+					className={searchStyle}
+					value={search}
+					onChange={({ target }) => setSearch(target.value)}
+					onBlur={() => search && track('My Queries Search')}
+				/>
+				<NameSelect label="Database" all="All databases" names={databases} value={database} onChange={chooseDatabase} />
+				<NameSelect
+					label="Collection"
+					all="All collections"
+					names={collections}
+					value={collection}
+					onChange={chooseCollection}
+				/>
+			</div>
+			{sortControls}
+		</div>
+	);
+	return (
+		<WorkspaceContainer toolbar={header}>
+			{topRef => (
+				<VirtualGrid
+					aria-label="Saved queries and aggregations"
+					itemMinWidth={256 + gap}
+					itemHeight={rowHeight}
+					itemsCount={shown.length}
+					renderHeader={() => <div ref={topRef} />}
+					renderEmptyList={NothingFound}
+					renderItem={({ index, ...cell }) => <SavedItemCard item={shown[index]} {...cell} />}
+					itemKey={index => shown[index].id}
+					classNames={{ row: rowStyle }}
+					resetActiveItemOnBlur={false}
+				/>
+			)}
+		</WorkspaceContainer>
+	);
+}
+
+interface NameSelectProps {
+	label: string;
+	/** What it shows while nothing is chosen. */
+	all: string;
+	names: readonly string[];
+	value: string;
+	onChange: (name: string) => void;
+}
+
+const NameSelect = ({ label, all, names, ...choice }: NameSelectProps) => (
+	<Select {...choice} aria-label={label} placeholder={all} disabled={names.length === 0} className={selectStyle}>
+		{names.map(name => (
+			<Option key={name} value={name}>
+				{name}
+			</Option>
+		))}
+	</Select>
+);
