@@ -37,6 +37,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	readonly #options: Options;
 	#session?: Session;
 	#isTerminated = false;
+	#interruption?: Promise<boolean>;
 
 	constructor(options: Options) {
 		this.#options = options;
@@ -55,22 +56,31 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		return this.#call(worker => worker.getShellPrompt());
 	}
 
-	async interrupt(): Promise<boolean> {
+	interrupt(): Promise<boolean> {
+		this.#interruption ??= this.#interrupt().finally(() => {
+			this.#interruption = undefined;
+		});
+		return this.#interruption;
+	}
+
+	async #interrupt(): Promise<boolean> {
 		const session = this.#session;
 		if (!session) return false;
 		if (!session.isOpen) {
 			this.#end(session, new VeltoshInterruptedError());
 			return true;
 		}
-		const { thread, worker, waiting } = session;
+		const { thread, worker } = session;
+		const interrupted = [...session.waiting];
 		for (let attempts = 0; attempts < maxAttempts; attempts++) {
 			const stopped = worker.interrupt();
 			while (await settles(worker.ping())) {
-				if (await settles(stopped)) return stopped;
+				if (!(await settles(stopped))) continue;
+				// What was terminated in the midst of its work never answers.
+				for (const fail of interrupted) fail(new VeltoshInterruptedError());
+				return stopped;
 			}
 			await settles(thread.terminateExecution());
-			// What was stopped in the midst of its work never answers.
-			for (const fail of waiting) fail(new VeltoshInterruptedError());
 		}
 		// A timer begins the same loop again and again.
 		this.#restart(session);
@@ -95,6 +105,8 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			return await Promise.race([opened.then(() => run(worker)), stopped]);
 		} finally {
 			waiting.delete(fail);
+			// What follows would be interrupted as well.
+			await this.#interruption?.catch(() => {});
 		}
 	}
 
