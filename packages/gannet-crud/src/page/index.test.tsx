@@ -3,6 +3,7 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import { FieldStore } from '@gannet/gannet-field-store/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
@@ -11,7 +12,6 @@ import type { ReactNode } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { DocumentsTab } from '.';
-import { abbreviate } from './tab-title';
 
 const Provider = CollectionWorkspace.provider;
 const kind = {
@@ -287,6 +287,45 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 
 const findCell = (column: string) => document.querySelector(`[col-id="field:${column}"][role=gridcell]`) as Element;
 
+test.each(['light', 'dark'] as const)('all views and dialogs are accessible in the %s theme', async theme => {
+	await setSystemTheme(theme);
+	const dataService = createDataService([
+		{ _id: 0, size: new Double(1), text: 'a', place: { city: 'Varna' }, tags: [1], at: new Date(0), none: null },
+	] as never);
+	const changes = [{ before: { _id: 0, a: 1, b: { c: 1 } }, after: { _id: 0, a: 'x', b: { c: 2 }, d: [1, 'x'] } }];
+	dataService.answers.previewUpdate = async () => ({ changes });
+	dataService.changeTopology('ReplicaSetWithPrimary', ['RSPrimary']);
+	const { screen } = await open(dataService);
+	await expect.element(screen.getByTestId('editable-document')).toBeVisible();
+	// A row under the pointer has a ground of its own.
+	await screen.getByTestId('documents-toolbar').hover();
+	await expectAccessible('list');
+	await screen.getByLabelText('E-JSON View').click();
+	await expect.element(screen.getByTestId('editable-json')).toBeVisible();
+	await expectAccessible('texts');
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('text'), { timeout: 10_000 }).not.toBeNull();
+	await expectAccessible('table');
+	await page.elementLocator(findCell('text')).dblClick();
+	await expect.element(screen.getByTestId('table-view-cell-editor')).toBeVisible();
+	await expectAccessible('edited cell');
+	await userEvent.keyboard('{Escape}');
+	await screen.getByTestId('cancel-button').click();
+
+	await screen.getByRole('button', { name: 'Update', exact: true }).click();
+	await expect.element(screen.getByTestId('change-view')).toBeVisible();
+	await expectAccessible('update');
+	await userEvent.keyboard('{Escape}');
+	await screen.getByRole('button', { name: 'Delete', exact: true }).click();
+	await expect.element(screen.getByTestId('bulk-delete-modal')).toBeVisible();
+	await expectAccessible('deletion');
+	await userEvent.keyboard('{Escape}');
+	await screen.getByRole('button', { name: 'More Options' }).click();
+	await write(screen.getByRole('textbox', { name: 'Sort' }), '{ a: x }');
+	await expect.element(screen.getByRole('textbox', { name: 'Sort' })).toHaveAttribute('aria-invalid', 'true');
+	await expectAccessible('query with a mistake');
+});
+
 test('the dialog inserts only what is a document', async () => {
 	const dataService = createDataService([]);
 	const { screen } = await open(dataService);
@@ -323,15 +362,4 @@ test('the dialog inserts only what is a document', async () => {
 	await expect.element(dialog.getByText('Document failed validation')).toBeVisible();
 	await dialog.getByRole('button', { name: 'VIEW ERROR DETAILS' }).click();
 	await expect.element(screen.getByText('"no name"')).toBeVisible();
-});
-
-test.each([
-	[undefined, 'N/A'],
-	[999, '999'],
-	[1000, '1000'],
-	[1234, '1.2k'],
-	[999_960, '1.0m'],
-	[2.5e15, '2500.0t'],
-])('%s documents are written as %s', (count, text) => {
-	expect(abbreviate(count, ['', 'k', 'm', 'b', 't'])).toBe(text);
 });

@@ -34,7 +34,7 @@ const keyStyle = css({ flex: 'none', fontWeight: 'bold' });
 const valueStyle = css({ minWidth: 0, '& > *': { display: 'inline-block', maxWidth: '100%', verticalAlign: 'top' } });
 
 const marks = {
-	light: { added: css({ backgroundColor: green.light2 }), removed: css({ backgroundColor: red.light2 }) },
+	light: { added: css({ backgroundColor: green.light3 }), removed: css({ backgroundColor: red.light3 }) },
 	dark: { added: css({ backgroundColor: green.dark3 }), removed: css({ backgroundColor: red.dark3 }) },
 };
 
@@ -72,8 +72,10 @@ const getName = (change: AnyChange) => ('objectKey' in change ? change.objectKey
 
 const Changes = ({ changes }: { changes: readonly AnyChange[] }) => (
 	<ul className={listStyle}>
-		{changes.map((change, index) => (
-			<li key={index}>{change.items || change.properties ? <Branch change={change} /> : <Leaf change={change} />}</li>
+		{changes.map(change => (
+			<li key={`${change.changeType} ${getName(change)}`}>
+				{change.items || change.properties ? <Branch change={change} /> : <Leaf change={change} />}
+			</li>
 		))}
 	</ul>
 );
@@ -81,7 +83,10 @@ const Changes = ({ changes }: { changes: readonly AnyChange[] }) => (
 /** A record or a list, open where something in it has changed. */
 function Branch({ change }: { change: AnyChange }) {
 	const { items, properties, delta, changeType } = change;
-	const [isOpen, setIsOpen] = useState(delta !== null || changeType !== 'unchanged');
+	/** It counts until another update has changed something else here. */
+	const [choice, setChoice] = useState<{ delta: unknown; isOpen: boolean }>();
+	const hasChanges = delta !== null || changeType !== 'unchanged';
+	const isOpen = choice && choice.delta === delta ? choice.isOpen : hasChanges;
 	const mark = useMark(getEffectiveType(change));
 	const isInline = items?.every(item => !item.items && !item.properties);
 	return (
@@ -92,7 +97,7 @@ function Branch({ change }: { change: AnyChange }) {
 					className={caretStyle}
 					aria-expanded={isOpen}
 					aria-label={`${isOpen ? 'Collapse' : 'Expand'} field items`}
-					onClick={() => setIsOpen(!isOpen)}
+					onClick={() => setChoice({ delta, isOpen: !isOpen })}
 				>
 					<Icon glyph={isOpen ? 'CaretDown' : 'CaretRight'} size="xsmall" role="presentation" />
 				</button>

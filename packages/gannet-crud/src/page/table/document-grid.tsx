@@ -228,6 +228,7 @@ export class DocumentGrid {
 		return [
 			{
 				...{ ...fixed, colId: '$rowNumber', pinned: 'left', width: 30 + 6 * String(this.#firstRow).length },
+				headerComponent: createHeader('Row', () => '', true),
 				cellRenderer: this.#createRenderer(({ data }) => <div className={numberStyle}>{data?.rowNumber}</div>),
 			},
 			...(isNested ? [this.#createIdColumn()] : []),
@@ -236,6 +237,7 @@ export class DocumentGrid {
 				? [
 						{
 							...({ ...fixed, colId: '$rowActions', pinned: 'right', width: 104 } as const),
+							headerComponent: createHeader('Actions', () => '', true),
 							// Its buttons have the keys to themselves.
 							suppressKeyboardEvent: ({ event }: { event: KeyboardEvent }) => ['Tab', 'Enter', ' '].includes(event.key),
 							cellRenderer: this.#createRenderer(
@@ -291,6 +293,8 @@ export class DocumentGrid {
 
 			init(params: ICellRendererParams<TableRow>) {
 				this.#element.style.cssText = 'width: 100%; height: 100%';
+				// A row that is one cell has none of the grid's own.
+				if (params.fullWidth) this.#element.role = 'gridcell';
 				portals.draw(this.#element, draw(params));
 			}
 
@@ -363,6 +367,10 @@ export class DocumentGrid {
 				return true;
 			}
 
+			afterGuiAttached() {
+				this.#element.closest('[role=dialog]')?.setAttribute('aria-label', `Edit ${key || 'New Field'}`);
+			}
+
 			destroy() {
 				portals.remove(this.#element);
 				this.#edit?.finish();
@@ -373,7 +381,7 @@ export class DocumentGrid {
 }
 
 /** The name of the field and the type that it has in all documents. */
-function createHeader(name: string, getType: () => string) {
+function createHeader(name: string, getType: () => string, isHidden = false) {
 	return class implements IHeaderComp {
 		readonly #element = document.createElement('div');
 		readonly #type = document.createElement('span');
@@ -381,7 +389,9 @@ function createHeader(name: string, getType: () => string) {
 		init(_params: IHeaderParams) {
 			const label = document.createElement('b');
 			label.textContent = `${name} `;
-			this.#element.style.cssText = 'padding: 0 8px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap';
+			// Some columns need a name for screen readers alone.
+			const hidden = isHidden ? '; clip-path: inset(50%)' : '';
+			this.#element.style.cssText = `padding: 0 8px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap${hidden}`;
 			this.#element.append(label, this.#type);
 			this.refresh();
 		}
