@@ -4,8 +4,8 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import axe from 'axe-core';
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -101,8 +101,10 @@ test('a plan is shown as a tree whose stages open one at a time, with the index 
 	await expect.element(page.getByRole('textbox', { name: 'Details of the stage' })).toHaveTextContent('"indexName"');
 	await stages.nth(0).click();
 	await expect.element(stages.nth(1).getByRole('button', { expanded: false })).toBeVisible();
-	const { violations } = await axe.run(dialog.element(), { rules: { region: { enabled: false } } });
-	expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+	for (const theme of ['light', 'dark'] as const) {
+		await setSystemTheme(theme);
+		await expectAccessible(`a plan in the ${theme} theme`);
+	}
 
 	await userEvent.click(page.getByText('Raw Output'));
 	await expect.element(page.getByRole('textbox', { name: 'Raw output' })).toHaveTextContent('"queryPlanner"');

@@ -20,13 +20,18 @@ const boxStyle = css({ position: 'absolute', width: nodeWidth });
 
 const leastScale = 0.2;
 
-/** Draws the stages that were carried out; nothing without any. */
-export function PlanTree({ executionStages }: { executionStages: Stage | undefined }) {
-	const plan = useMemo(() => {
-		if (!executionStages) return;
+function preparePlan(executionStages: Stage) {
+	try {
 		const root = buildPlanNodes(executionStages);
 		return { ...layOutPlan(root), totalTime: root.curStageExecTimeMS };
-	}, [executionStages]);
+	} catch {
+		// A server of another make may have stages of another form. They can still be read as JSON.
+	}
+}
+
+/** Draws the stages that were carried out; nothing without any. */
+export function PlanTree({ executionStages }: { executionStages: Stage | undefined }) {
+	const plan = useMemo(() => executionStages && preparePlan(executionStages), [executionStages]);
 	const [scale, setScale] = useState(1);
 	const [openId, setOpenId] = useState<string | null>(null);
 	const [focusedId, setFocusedId] = useState<string | null>(null);
