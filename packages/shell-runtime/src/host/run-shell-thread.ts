@@ -61,5 +61,4 @@ function deferCallbacks(): void {
 		setImmediate: defer(setImmediate),
 		queueMicrotask: defer(callback => callback()),
 	});
-	Object.assign(process, { nextTick: defer(process.nextTick) });
 }
