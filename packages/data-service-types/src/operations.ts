@@ -13,6 +13,7 @@ import type {
 	Privilege,
 	Role,
 	SearchIndex,
+	ServerStatus,
 	UpdatePreview,
 } from './records';
 
@@ -230,7 +231,7 @@ export interface Operations {
 	updateSearchIndex(ns: string, name: string, definition: Document): Promise<void>;
 	dropSearchIndex(ns: string, name: string): Promise<void>;
 
-	serverStatus(): Promise<Document>;
+	serverStatus(): Promise<ServerStatus>;
 	top(): Promise<Document>;
 	currentOp(): Promise<{ inprog: Document[] }>;
 	killOp(id: number | string, comment?: string): Promise<Document>;

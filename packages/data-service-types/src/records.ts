@@ -56,6 +56,19 @@ export interface InstanceInfo {
 	csfleMode: CSFLEMode;
 }
 
+/** Figures of a server at one moment. What only emulates VeltoDB may leave any of them out. */
+export interface ServerStatus {
+	localTime?: Date;
+	/** How many operations of each kind there have been. */
+	opcounters?: { readonly [kind: string]: number };
+	globalLock?: Record<'activeClients' | 'currentQueue', { readers: number; writers: number }>;
+	/** In bytes, since the server started. */
+	network?: { bytesIn: number; bytesOut: number };
+	connections?: { current: number };
+	/** In megabytes. */
+	mem?: { virtual?: number; resident?: number; mapped?: number };
+}
+
 export interface DatabaseStats {
 	name: string;
 	collection_count: number;

@@ -1,4 +1,5 @@
-import { type OperationTable, withResult } from '../operation';
+import pick from 'lodash/pick';
+import type { OperationTable } from '../operation';
 import { runCommand } from '../run-command';
 
 // Counters and the ids of operations are a server's own. So all of these go to the same one, wherever the user reads from:
@@ -8,15 +9,21 @@ const readPreference = 'primaryPreferred';
 // Some servers answer with texts that aren't valid UTF-8.
 const options = { enableUtf8Validation: false, readPreference } as const;
 
+// These two are asked once a second: with their answers the log would soon fill the disk.
+const describe = () => ({});
+
 export const administration = {
 	serverStatus: {
 		logId: 1_001_000_061,
-		describe: withResult(() => ({})),
-		run: async ({ client }) => runCommand(client.db('admin'), { serverStatus: 1 }, options),
+		describe,
+		async run({ client }) {
+			const status = await runCommand(client.db('admin'), { serverStatus: 1 }, options);
+			return pick(status, ['localTime', 'opcounters', 'globalLock', 'network', 'connections', 'mem']);
+		},
 	},
 	top: {
 		logId: 1_001_000_062,
-		describe: withResult(() => ({})),
+		describe,
 		run: async ({ client }) => runCommand(client.db('admin'), { top: 1 }, options),
 	},
 	currentOp: {
