@@ -7,6 +7,7 @@ import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { resetGlobalCSS } from '@gannet/gannet-components/page';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
+import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
@@ -41,6 +42,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	const { name, version } = bootRecord.application;
 	const { log, veltoLogId } = createLogger('GANNET-APP');
 	const preferences = createWindowPreferencesAccess(endpoint, bootRecord.preferences as unknown as AllPreferences);
+	recordUsageWith(createIpcTrack(preferences));
 	// For people who look at unfinished features through the developer tools
 	Object.assign(globalThis, {
 		setShowDevFeatureFlags: (showDevFeatureFlags = true) => preferences.savePreferences({ showDevFeatureFlags }),

@@ -1,7 +1,7 @@
 import type { ConnectionStorage } from '@gannet/connection-storage';
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
 import { getPathForFile, showOpenDialog, showSaveDialog } from '@gannet/desktop-runtime/page';
-import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
+import { AppRegistryProvider, useHostService } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import {
 	Body,
@@ -22,7 +22,7 @@ import { createLogger } from '@gannet/gannet-logging';
 import { LoggerProvider } from '@gannet/gannet-logging/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider, usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
+import { connectionDescriberName, useTelemetry } from '@gannet/gannet-telemetry';
 import type { FileBackend } from '@gannet/gannet-user-data';
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import type { ComponentProps, ReactNode } from 'react';
@@ -51,6 +51,7 @@ export function RootProviders({
 	onAutoconnectInfoRequest,
 	...homeProps
 }: RootProvidersProps) {
+	const describer = useHostService(connectionDescriberName);
 	return (
 		<PreferencesProvider value={preferences}>
 			<LoggerProvider value={{ createLogger }}>
@@ -62,6 +63,7 @@ export function RootProviders({
 									appName={homeProps.appName}
 									connectFn={connectFn}
 									onAutoconnectInfoRequest={onAutoconnectInfoRequest}
+									onExtraConnectionDataRequest={describer.describe}
 									doNotReconnectDisconnectedAutoconnectInfo
 									onFailToLoadConnections={showLoadError}
 								>

@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events';
 import { onHostClose, openHost } from '@gannet/desktop-runtime/host';
 import { serve, windowEndpoint } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
+import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { createFileBackend, finishWrites } from '@gannet/gannet-user-data/host';
 import { describeError } from '@gannet/gannet-utils';
@@ -19,6 +20,7 @@ EventEmitter.defaultMaxListeners = 100;
 
 openHost(async () => {
 	forwardLogLines(line => windowEndpoint?.send('gannet:log', { line }));
+	recordUsageWith(createIpcTrack());
 	const { serveDataServices } = await import('@gannet/veltodb-data-service/host');
 
 	return page => {

@@ -4,6 +4,7 @@ import { diagramLayoutName } from '@gannet/gannet-data-modeling';
 import { exporterName, importerName } from '@gannet/gannet-import-export';
 import { schemaSamplerName } from '@gannet/gannet-schema';
 import { shellHistoryName, shellsName } from '@gannet/gannet-shell';
+import { connectionDescriberName } from '@gannet/gannet-telemetry';
 import { chosenFilesName } from '@gannet/gannet-user-data';
 import { chosenFiles } from '@gannet/gannet-user-data/host';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
@@ -11,6 +12,9 @@ import type { DataServices } from '@gannet/veltodb-data-service/host';
 /** The features' work in the host. The code of each part is loaded when the page first asks for it. */
 export function serveParts(page: Connection, dataServices: DataServices) {
 	serveOnDemand(page, chosenFilesName, async () => chosenFiles);
+	serveOnDemand(page, connectionDescriberName, async () =>
+		(await import('@gannet/gannet-telemetry/host')).createConnectionDescriber(),
+	);
 	serveOnDemand(page, importerName, async () =>
 		(await import('@gannet/gannet-import-export/host')).createImporter(dataServices),
 	);

@@ -53,8 +53,10 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		await setupLogging(this);
 		this.addExitHandler(finishWrites);
 		setupProxySupport(this);
-		await setupTelemetry();
-		await setupURLProtocolHandlers();
+		void setupTelemetry(this);
+		// The first window doesn't wait for this, only the end of the program does.
+		const protocolHandlers = setupURLProtocolHandlers(this);
+		this.addExitHandler(() => protocolHandlers);
 		if (await handleInstallerEvent()) await this.runtime.quit(); // which ends the process
 		log.info(veltoLogId(1_001_000_307), 'Application', 'SafeStorage initialized', {
 			isAvailable: safeStorage.isEncryptionAvailable(),

@@ -1,25 +1,23 @@
 import { createServiceLocator } from '@gannet/gannet-app-registry';
+import { type TrackFunction, track } from './track';
 
-type EventProperties = Record<string, unknown>;
-
-/** Records a usage event. A function that gives the properties runs only when the event is sent. */
-export type TrackFunction = (
-	event: string,
-	properties?: EventProperties | (() => EventProperties | Promise<EventProperties>),
-	connectionInfo?: { id: string },
-) => void;
-
-/** This edition collects no usage statistics: every event ends here. */
-export const track: TrackFunction = () => {};
+export {
+	type ConnectionDescriber,
+	type ConnectionDescription,
+	connectionDescriberName,
+} from './connection-describer';
+export {
+	createIpcTrack,
+	createTrack,
+	type EventProperties,
+	recordUsageWith,
+	type TrackFunction,
+	track,
+	type UsageEvent,
+	usageEventName,
+} from './track';
 
 export const useTelemetry = (): TrackFunction => track;
 
 /** Hands a plugin its `track`. */
 export const telemetryLocator = createServiceLocator(useTelemetry, 'telemetryLocator');
-
-/** Records an event when a component appears and whenever one of the dependencies changes. */
-export const useTrackOnChange: (
-	callback: (track: TrackFunction) => void,
-	dependencies: unknown[],
-	options?: { skipOnMount: boolean },
-) => void = () => {};

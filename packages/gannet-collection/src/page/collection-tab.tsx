@@ -3,7 +3,7 @@ import { css, ErrorBoundary, LoadingError, spacing, TabNavBar } from '@gannet/ga
 import { useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import type { CollectionSubtab, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';

@@ -69,7 +69,7 @@ const runConnect =
 		signal: AbortSignal,
 		ended: AbortSignal,
 	): ConnectionsThunk<Promise<void>> =>
-	async (dispatch, getState, { dataServices, logger, notifications, track }) => {
+	async (dispatch, getState, { dataServices, logger, notifications, onExtraConnectionDataRequest, track }) => {
 		const { id } = info;
 		const getItem = () => getState().connections.byId[id];
 		track('Connection Attempt', { is_favorite: isFavorite({ info }), is_new: isNew(getItem()) }, info);
@@ -101,7 +101,9 @@ const runConnect =
 		if (!isKnown && !forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
 		await raceWithAbort(dispatch(saveConnect(id, dataService, connectionOptions, signal)), signal);
 
-		track('New Connection', () => describeNewConnection(dataService, instanceInfo, getState()), info);
+		const describe = async () =>
+			describeNewConnection(dataService, instanceInfo, getState(), await onExtraConnectionDataRequest?.(info));
+		track('New Connection', describe, info);
 		notifications.openConnectedToast(info);
 		dispatch(announce('connected', id, info, instanceInfo));
 		throwIfAborted(signal); // by a listener
@@ -194,9 +196,13 @@ export const showNonGenuineVeltoDBWarningModal =
 /** Tells of a failure; without a record, it was the connection that the window was to open by itself. */
 export const connectionAttemptFailed =
 	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
-	(dispatch, _getState, { notifications, track }) => {
+	(dispatch, _getState, { notifications, onExtraConnectionDataRequest, track }) => {
 		const onReview = info && !info.skyloftMetadata ? () => dispatch(editConnection(info.id)) : undefined;
 		notifications.openConnectionFailedToast(info, error, onReview);
-		track('Connection Failed', () => describeFailure(error), info ?? undefined);
+		const describe = async () => ({
+			...describeFailure(error),
+			...(info && (await onExtraConnectionDataRequest?.(info)))?.properties,
+		});
+		track('Connection Failed', describe, info ?? undefined);
 		dispatch({ type: 'ConnectionAttemptError', connectionId: info?.id ?? null, error });
 	};

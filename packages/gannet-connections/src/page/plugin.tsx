@@ -14,7 +14,11 @@ import * as notifications from './notifications';
 import { loadConnections, refreshConnections } from './saved-connections';
 import { activateConnections, type ConnectionsServices, connectionsStore } from './store';
 
-interface ConnectionsProps extends Pick<ConnectionsServices, 'appName' | 'connectFn' | 'onFailToLoadConnections'> {
+interface ConnectionsProps
+	extends Pick<
+		ConnectionsServices,
+		'appName' | 'connectFn' | 'onExtraConnectionDataRequest' | 'onFailToLoadConnections'
+	> {
 	children?: ReactNode;
 	/** Known from the start, in place of those that are saved. */
 	preloadStorageConnectionInfos?: ConnectionInfo[];

@@ -5,7 +5,7 @@ import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
-import type { TrackFunction } from '@gannet/gannet-telemetry';
+import type { ConnectionDescriber, TrackFunction } from '@gannet/gannet-telemetry';
 import { Emitter } from '@gannet/gannet-utils';
 import type { ConnectFunction } from '@gannet/veltodb-data-service';
 import type * as notifications from './notifications';
@@ -22,6 +22,8 @@ export interface ConnectionsServices {
 	/** How the application identifies itself to servers. */
 	appName?: string;
 	onFailToLoadConnections?(error: Error): void;
+	/** What the usage statistics say of a connection besides */
+	onExtraConnectionDataRequest?: ConnectionDescriber['describe'];
 }
 
 export interface ConnectionsEvents {

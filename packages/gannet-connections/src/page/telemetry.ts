@@ -1,4 +1,5 @@
 import type { DataService, InstanceInfo } from '@gannet/data-service-types';
+import type { ConnectionDescription } from '@gannet/gannet-telemetry';
 import { isActive } from './connections-list';
 import type { ConnectionsState } from './reducer';
 
@@ -6,11 +7,13 @@ export function describeNewConnection(
 	dataService: DataService,
 	{ isSkyloft, isLocalSkyloft, dataLake, build, genuineVeltoDB, host }: InstanceInfo,
 	{ connections }: ConnectionsState,
+	description?: ConnectionDescription,
 ) {
 	const saved = Object.values(connections.byId).filter(({ isBeingCreated }) => !isBeingCreated);
 	const active = Object.values(connections.byId).filter(isActive);
 	return {
 		is_skyloft: isSkyloft,
+		skyloft_hostname: isSkyloft ? (description?.host ?? null) : null,
 		is_local_skyloft: isLocalSkyloft,
 		is_dataLake: dataLake.isDataLake,
 		is_enterprise: build.isEnterprise,
@@ -22,6 +25,7 @@ export function describeNewConnection(
 		topology_type: dataService.getCurrentTopologyType(),
 		num_active_connections: active.length,
 		num_inactive_connections: saved.length - active.length,
+		...description?.properties,
 	};
 }
 

@@ -2,7 +2,7 @@ import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { LoadingError, WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace, type WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
 import type { CollectionProperty } from '@gannet/instance-model';

@@ -15,7 +15,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { formatBytes } from '@gannet/gannet-utils';
 import { useOpenWorkspace, type WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
 import { Namespace } from '@gannet/veltodb-ns';

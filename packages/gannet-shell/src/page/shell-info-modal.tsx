@@ -15,7 +15,7 @@ import {
 	TableBody,
 	TableHead,
 } from '@gannet/gannet-components/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useId } from 'react';
 
 const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });

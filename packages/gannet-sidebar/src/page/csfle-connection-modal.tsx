@@ -1,6 +1,6 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import { Banner, Body, css, InfoModal, Link, spacing, Toggle } from '@gannet/gannet-components/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useId } from 'react';
 import { sidebarStore, switchEncryption } from './store';
 

@@ -1,2 +1,1 @@
-/** Will send the events that `track` records. This edition collects none. */
-export async function setupTelemetry(): Promise<void> {}
+export { setupTelemetry } from './telemetry';

@@ -1,5 +1,5 @@
 import { Banner, Body, css, FormModal, SpinLoader, spacing, TextInput } from '@gannet/gannet-components/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { type RenameRequest, renameCollection, renameCollectionStore } from './store';
 
 const bodyStyle = css({ display: 'grid', gap: spacing[400], outline: 'none' });

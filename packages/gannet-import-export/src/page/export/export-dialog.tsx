@@ -20,7 +20,7 @@ import {
 	useFileInputBackend,
 	useId,
 } from '@gannet/gannet-components/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { ExportFormat } from '../../exporter';
 import { queryHasProjection } from '../../projection';

@@ -21,7 +21,7 @@ import {
 	Subtitle,
 	spacing,
 } from '@gannet/gannet-components/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useEffect, useRef } from 'react';
 import { InProgressDialog } from '../in-progress-dialog';
 import { selectImportFileName, setDelimiter, skipCSVAnalyze } from './choose-file';

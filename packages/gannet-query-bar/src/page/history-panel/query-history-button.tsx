@@ -1,6 +1,6 @@
 import { Button, css, Icon, InteractivePopover } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useState } from 'react';
 import { fetchQueryHistory } from '../history';
 import { queryBarStore } from '../store';

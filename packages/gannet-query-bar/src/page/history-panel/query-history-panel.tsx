@@ -8,7 +8,7 @@ import {
 	spacing,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useId, useState } from 'react';
 import { queryBarStore } from '../store';
 import { FavoriteCard, RecentCard } from './query-cards';

@@ -14,7 +14,8 @@ import {
 	VirtualGrid,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
-import { useTelemetry, useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import uniq from 'lodash/uniq';
 import { useEffect, useMemo, useState } from 'react';
 import { createItemSearch } from '../search-saved-items';

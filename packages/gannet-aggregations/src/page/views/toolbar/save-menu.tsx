@@ -1,6 +1,6 @@
 import { DropdownMenuButton, FormModal, Icon, TextInput } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry';
+import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { useState } from 'react';
 import gte from 'semver/functions/gte';

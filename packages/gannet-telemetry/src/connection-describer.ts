@@ -1,0 +1,16 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import { serviceName } from '@gannet/ferrule-ipc';
+import type { EventProperties } from './track';
+
+export interface ConnectionDescription {
+	properties: EventProperties;
+	/** The first host of the deployment; empty when there is none */
+	host: string;
+}
+
+/** Says where a connection leads and how, without a name or an address in the properties. */
+export interface ConnectionDescriber {
+	describe(info: ConnectionInfo): Promise<ConnectionDescription>;
+}
+
+export const connectionDescriberName = serviceName<ConnectionDescriber>('ConnectionDescriber');

@@ -1,0 +1,99 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startDemoDeployment } from '@gannet/test-deployment/host';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startProgram } from './program';
+
+function createHome() {
+	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(home, { recursive: true, maxRetries: 9, retryDelay: 100 }));
+	return home;
+}
+
+async function start(home: string, ...args: string[]) {
+	const program = await startProgram({ home, args });
+	onTestFinished(() => program.stop());
+	return { program, window: await program.getWindow() };
+}
+
+test('settings take effect at once, and are there after a restart', async () => {
+	const deployment = await startDemoDeployment();
+	onTestFinished(() => deployment.close());
+	const home = createHome();
+	const { program, window } = await start(home, deployment.connectionString);
+	const dialog = window.getByRole('dialog');
+	const tab = (name: string) => dialog.getByRole('tab', { name });
+	const host = new URL(deployment.connectionString).host;
+	const createDatabase = window.getByRole('button', { name: 'Create database' });
+	await window.getByRole('treeitem', { name: host, exact: true, expanded: true }).click();
+	await createDatabase.first().waitFor();
+
+	await window.keyboard.press('Control+,');
+	await dialog.getByText('Set Read-Only Mode').click();
+	await tab('Theme').click();
+	await dialog.getByText('Dark Theme', { exact: true }).click();
+	await tab('Proxy').click();
+	await dialog.getByText('Manual Configuration').click();
+	const proxy = createServer();
+	const isUsed = new Promise<string>(resolve =>
+		proxy.on('connection', socket => socket.once('data', data => resolve(String(data)))),
+	);
+	await new Promise<void>(resolve => proxy.listen(0, '127.0.0.1', resolve));
+	onTestFinished(() => void proxy.close());
+	const { port } = proxy.address() as { port: number };
+	await dialog.getByLabel('Proxy URL').fill(`http://127.0.0.1:${port}`);
+	await dialog.getByLabel('Username').fill('me');
+	await dialog.getByLabel('Password').fill('100%');
+	await dialog.getByRole('button', { name: 'Save' }).click();
+	await dialog.waitFor({ state: 'detached' });
+	await window.locator('[data-theme="Dark"]').waitFor();
+	await createDatabase.first().waitFor({ state: 'detached' });
+
+	// A connection that uses the application's proxy goes through it from now on.
+	await window.getByRole('button', { name: 'Add new connection' }).first().click();
+	await dialog.getByRole('textbox', { name: 'URI' }).fill('veltodb://elsewhere.example:27017/');
+	await dialog.getByText('Advanced Connection Options').click();
+	await tab('Proxy/SSH').click();
+	await dialog.getByText('Application-level Proxy').click();
+	await dialog.getByRole('button', { name: 'Save & Connect' }).click();
+	const credentials = Buffer.from('me:100%').toString('base64');
+	expect(await isUsed).toMatch(new RegExp(`^CONNECT elsewhere.example:27017 [^]*Basic ${credentials}`));
+	await program.stop();
+
+	const { window: next } = await start(home);
+	await next.locator('[data-theme="Dark"]').waitFor();
+	await next.getByRole('button', { name: 'Gannet Settings' }).click();
+	const nextDialog = next.getByRole('dialog');
+	expect(await nextDialog.getByRole('checkbox', { name: 'Set Read-Only Mode' }).isChecked()).toBe(true);
+	await nextDialog.getByRole('tab', { name: 'Proxy' }).click();
+	expect(await nextDialog.getByLabel('Proxy URL').inputValue()).toBe(`http://127.0.0.1:${port}/`);
+});
+
+test('a link opens the program, which asks before it connects', async () => {
+	const home = createHome();
+	const { program } = await start(home);
+	const file = 'veltodb-gannet-isolated.desktop';
+	const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, '.config') };
+	for (const scheme of ['veltodb', 'veltodb+srv']) {
+		const query = () => String(execFileSync('xdg-mime', ['query', 'default', `x-scheme-handler/${scheme}`], { env }));
+		await vi.waitFor(() => expect(query()).toBe(`${file}\n`), { timeout: 10_000 });
+	}
+	await program.stop();
+
+	const entry = readFileSync(join(home, '.local/share/applications', file), 'utf8');
+	const [executable, script, ...args] = /^Exec=(.*) %u$/m.exec(entry)?.[1]?.split(' ') ?? [];
+	expect(executable).toBe(process.execPath);
+	const deployment = await startDemoDeployment();
+	onTestFinished(() => deployment.close());
+	const link = new URL(deployment.connectionString);
+	link.searchParams.set('tlsInsecure', 'false');
+	const opened = await startProgram({ home, script, args: [...args, link.href] });
+	onTestFinished(() => opened.stop());
+	const window = await opened.getWindow();
+	await window.getByRole('alertdialog').getByRole('button', { name: 'Connect' }).click();
+	await window.getByRole('treeitem', { name: 'shop' }).waitFor();
+	expect(await opened.getWindows()).toHaveLength(1);
+});
