@@ -14,6 +14,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { showDownloadNotices } from './download-notices';
 import { RootProviders } from './root-providers';
+import { showUpdateNotices } from './update-notices';
 import { recordVersion } from './versions';
 import { forwardErrors } from './window-errors';
 
@@ -49,6 +50,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	});
 
 	showDownloadNotices(endpoint);
+	showUpdateNotices(endpoint);
 	forwardMenu(endpoint);
 	globalAppRegistry.on('connect-in-new-window', (connectionId: string) => {
 		endpoint.call('app:connect-in-new-window', connectionId);

@@ -1,7 +1,7 @@
-import { makerPage } from '@gannet/gannet-build-settings';
-import { closeToast, Link, openToast } from '@gannet/gannet-components/page';
+import { openToast } from '@gannet/gannet-components/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { useEffect } from 'react';
+import { openInstalledToast } from './update-notices';
 
 export interface StartNotices {
 	version: string;
@@ -28,21 +28,4 @@ export function useStartNotices({ version, previousVersion, isSecretStorageAvail
 		const timer = setTimeout(() => openInstalledToast(version), 2000);
 		return () => clearTimeout(timer);
 	}, [previousVersion, version]);
-}
-
-function openInstalledToast(version: string) {
-	const id = 'gannet-update';
-	openToast(id, {
-		title: `Gannet ${version} installed successfully`,
-		description: (
-			<Link
-				href={makerPage(`/gannet/releases/v${version}`)}
-				data-testid="auto-update-release-notes-link"
-				onClick={() => closeToast(id)}
-			>
-				Release Notes
-			</Link>
-		),
-		variant: 'success',
-	});
 }

@@ -7,7 +7,7 @@ import { setupPreferencesAndUser } from '@gannet/gannet-preferences-model/main';
 import { setupTelemetry } from '@gannet/gannet-telemetry/main';
 import { finishWrites, removeUnfinishedFiles } from '@gannet/gannet-user-data/host';
 import { Emitter } from '@gannet/gannet-utils';
-import { setupAutoUpdate } from './auto-update';
+import { setupAutoUpdate, type UpdateState } from './auto-update';
 import { setupCloudRequests } from './cloud-requests';
 import { locateCryptSharedLibrary } from './crypt-library';
 import { type HttpClient, setupProxySupport } from './http-client';
@@ -22,6 +22,9 @@ interface ApplicationEvents {
 	'new-window': [window: DesktopWindow];
 	'show-connect-window': [];
 	'show-log-file-dialog': [];
+	'check-for-updates': [];
+	'menu-request-restart': [];
+	'auto-updater:new-state': [state: UpdateState];
 }
 
 /** What the parts of the main process know of the application, and through which they meet */
@@ -79,7 +82,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		this.#followTheme();
 		setupApplicationMenu(this);
 		setupWindowManager(this);
-		void setupAutoUpdate();
+		setupAutoUpdate(this);
 		this.runtime.getVersions().then(
 			({ chromium }) => log.info(veltoLogId(1_001_000_366), 'Application', 'Browser started', { chromium }),
 			() => {}, // the runtime tells of a browser that doesn't start

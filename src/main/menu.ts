@@ -4,6 +4,7 @@ import { debug } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import isEqual from 'lodash/isEqual';
 import type { MainApplication } from './application';
+import { canUpdate, type UpdateState } from './auto-update';
 import { openLicense } from './license';
 
 const isMac = process.platform === 'darwin';
@@ -23,9 +24,11 @@ const noCollection: MenuState = { showCollection: false, isReadOnly: false };
 export function setupApplicationMenu(application: MainApplication) {
 	const { runtime, preferences } = application;
 	const states = new WeakMap<DesktopWindow, MenuState>();
+	let updateItem = getUpdateItem(application);
 	const loadMenu = (window: DesktopWindow) => {
 		print(`Loading the menu of window ${window.id}`);
-		window.setMenu(buildMenu(application, window, states.get(window) ?? noCollection));
+		const updateItems = canUpdate(application) ? [updateItem] : [];
+		window.setMenu(buildMenu(application, window, states.get(window) ?? noCollection, updateItems));
 	};
 	const loadMenus = () => runtime.windows.forEach(loadMenu);
 	const setState = (windowId: number, state: MenuState) => {
@@ -42,13 +45,36 @@ export function setupApplicationMenu(application: MainApplication) {
 	});
 	preferences.onPreferenceValueChanged('theme', theme => track('Theme Changed', { theme }));
 	preferences.onPreferenceValueChanged('readOnly', loadMenus);
+	preferences.onPreferenceValueChanged('networkTraffic', loadMenus);
+	application.on('auto-updater:new-state', state => {
+		updateItem = getUpdateItem(application, state);
+		loadMenus();
+	});
 	preferences.onPreferenceValueChanged('enableDevTools', isEnabled => {
 		loadMenus();
 		if (!isEnabled) for (const window of runtime.windows) window.closeDevTools();
 	});
 }
 
-function buildMenu(application: MainApplication, window: DesktopWindow, state: MenuState): MenuItem[] {
+function getUpdateItem(application: MainApplication, state?: UpdateState): MenuItem {
+	switch (state) {
+		case 'manual-download':
+		case 'downloading-update':
+			return { label: 'Installing updates…', enabled: false };
+		case 'prompt-for-restart':
+		case 'restart-dismissed':
+			return { label: 'Restart to Update', click: () => application.emit('menu-request-restart') };
+		default:
+			return { label: 'Check for updates…', click: () => application.emit('check-for-updates') };
+	}
+}
+
+function buildMenu(
+	application: MainApplication,
+	window: DesktopWindow,
+	state: MenuState,
+	updateItems: MenuItem[],
+): MenuItem[] {
 	const { runtime, preferences } = application;
 	const { name, endpoint } = runtime;
 	const { enableDevTools, readOnly } = preferences.getPreferences();
@@ -99,7 +125,7 @@ function buildMenu(application: MainApplication, window: DesktopWindow, state: M
 	const collection = joinGroups([shareSchema], [...importItems, exportData]);
 
 	const menus: MenuItem[] = [
-		...(isMac ? [{ label: name, submenu: [about, ...settings, separator, quit] }] : []),
+		...(isMac ? [{ label: name, submenu: [about, ...updateItems, ...settings, separator, quit] }] : []),
 		{ label: '&Connections', submenu: isMac ? connections : joinGroups(connections, [quit]) },
 		{
 			label: 'Edit',
@@ -139,7 +165,7 @@ function buildMenu(application: MainApplication, window: DesktopWindow, state: M
 				link('&Suggest a Feature', '/gannet/feedback'),
 				link('&Report a Bug', '/gannet/issues'),
 				{ label: '&Open Log File', click: () => application.emit('show-log-file-dialog') },
-				...(isMac ? [] : [separator, about]),
+				...(isMac ? [] : [separator, about, ...updateItems]),
 			],
 		},
 	];
