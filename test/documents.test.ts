@@ -24,7 +24,7 @@ async function openCollection() {
 	window.setDefaultTimeout(10_000);
 	await window.getByText('shop', { exact: true }).click();
 	await window.getByRole('gridcell', { name: 'shirts', exact: true }).click();
-	return { collection, window, readAll: () => collection.find({}, { sort: { _id: 1 } }).toArray() };
+	return { deployment, collection, window, readAll: () => collection.find({}, { sort: { _id: 1 } }).toArray() };
 }
 
 async function press(card: Locator, name: string) {
@@ -112,6 +112,46 @@ test('all documents of a filter are updated and deleted, as the preview has show
 	await dialog.getByRole('button', { name: 'Delete 30 documents' }).click();
 	await window.getByText('30 documents have been deleted.').waitFor();
 	expect(await readAll()).toEqual(updated.filter(({ color }) => color === 'blue'));
+});
+
+test('what a server fails to confirm or to understand is neither lost nor stored twice', async () => {
+	const { deployment, window, readAll } = await openCollection();
+	const dialog = window.getByRole('dialog');
+	const insert = async (text: string) => {
+		await window.getByRole('button', { name: 'Add data' }).click();
+		await window.getByRole('menuitem', { name: 'Insert document' }).click();
+		await write(dialog, () => text);
+		await dialog.getByRole('button', { name: 'Insert' }).click();
+	};
+	const countAdded = async () => (await readAll()).filter(({ added }) => added).length;
+
+	// The driver tries once more by itself.
+	deployment.disturb('insert', { close: 'after', times: 2 });
+	await insert('[{ "added": 1 }, { "added": 2 }]');
+	await dialog.getByText(/connection/i).waitFor();
+	await dialog.getByRole('button', { name: 'Insert' }).click();
+	await dialog.waitFor({ state: 'detached' });
+	expect(await countAdded()).toBe(2);
+
+	const writeConcernError = { code: 64, codeName: 'WriteConcernTimeout', errmsg: 'waiting for replication timed out' };
+	deployment.disturb('insert', { reply: { writeConcernError } });
+	await insert('{ "added": 3 }');
+	await window.getByText('The documents are stored in shop.shirts').waitFor();
+	await dialog.waitFor({ state: 'detached' });
+	expect(await countAdded()).toBe(3);
+
+	// As servers before 5.0 answer
+	const errmsg = "Unrecognized expression '$setField'";
+	deployment.disturb('findAndModify', { error: { code: 168, codeName: 'InvalidPipelineOperator', errmsg } });
+	await window.getByLabel('E-JSON View').click();
+	const card = window.getByTestId('document-json-item').first();
+	await press(card, 'Edit');
+	await write(card, text => text.replace(/\}$/, ', "a.b": 1 }'));
+	await press(card, 'Replace');
+	await card.getByText(/VeltoDB\s5.0 or above/).waitFor();
+	await press(card, 'Replace');
+	await card.getByText('Document updated.').waitFor();
+	expect((await readAll())[0]).toStrictEqual({ ...documents[0], 'a.b': new Int32(1) });
 });
 
 test('a value deep in a list is edited in the table, by the keyboard alone', async () => {

@@ -61,7 +61,10 @@ const GannetDocuments = registerGannetPlugin(
 			on(globalAppRegistry, 'refresh-data', () => store.actions.refreshDocuments());
 			const refreshIfWritten = (ns: string | null, { connectionId }: { connectionId: string }) => {
 				const isHere = connectionId === services.connectionInfoRef.current.id && ns === props.namespace;
-				if (isHere) store.actions.refreshDocuments();
+				if (!isHere) return;
+				// A fetch that runs now may have missed it.
+				store.writes++;
+				void store.actions.refreshDocuments();
 			};
 			on(globalAppRegistry, 'import-finished', ({ ns }, about) => refreshIfWritten(ns, about));
 			on(globalAppRegistry, 'view-edited', refreshIfWritten);

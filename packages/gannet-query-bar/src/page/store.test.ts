@@ -11,12 +11,13 @@ function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) 
 	const recentQueryStorage = new RecentQueryStorage(backend);
 	const favoriteQueryStorage = new FavoriteQueryStorage(backend);
 	const preferences = { maxTimeMS };
+	const emit = vi.fn();
 	const { store } = activateQueryBar(
 		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', isReadonlyConnection: false, query },
 		{
 			preferences: { getPreferences: () => preferences as never },
 			logger: { debug: vi.fn() },
-			localAppRegistry: { emit: vi.fn() },
+			localAppRegistry: { emit },
 			recentQueryStorage,
 			favoriteQueryStorage,
 		},
@@ -31,7 +32,7 @@ function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) 
 		if (query) await store.dispatch(recordQuery(query));
 		return query;
 	};
-	return { store, type, find, preferences, recentQueryStorage, favoriteQueryStorage };
+	return { store, emit, type, find, preferences, recentQueryStorage, favoriteQueryStorage };
 }
 
 test.each<[QueryOption, string, unknown]>([
@@ -58,6 +59,17 @@ test.each<[QueryOption, string, unknown]>([
 	const field = store.getState().fields[option];
 	expect(field).toEqual({ string: text, valid: value !== undefined, value: value ?? defaultQuery[option] });
 	expect(store.dispatch(applyQuery('crud'))?.[option]).toEqual(value);
+});
+
+test('a saved update is applied with its filter before its dialog opens, unless the filter is invalid', () => {
+	const { store, emit } = open();
+	const update = { $set: { b: 1 } };
+	store.dispatch(applyFromHistory({ filter: { a: 1 } }));
+	expect(getLastAppliedQuery(store.getState(), 'crud')).toEqual(defaultQuery);
+	store.dispatch(applyFromHistory({ filter: { a: 1 }, update }));
+	expect(getLastAppliedQuery(store.getState(), 'crud').filter).toEqual({ a: 1 });
+	store.dispatch(applyFromHistory({ filter: [], update }));
+	expect(emit.mock.calls).toEqual([['favorites-open-bulk-update-favorite', { filter: { a: 1 }, update }]]);
 });
 
 test('each sub-tab has its own applied query and learns of newer ones', () => {

@@ -111,7 +111,7 @@ export class DocumentGrid {
 			// Within a row Tab leads on; behind it the browser goes on to what follows the table.
 			tabToNextCell: ({ nextCellPosition: next, previousCellPosition: previous }) =>
 				next?.rowIndex === previous.rowIndex && next,
-			// The arrows lead from the cells into the buttons below them.
+			// The arrows also lead from the cells of the next document into the buttons above them.
 			onCellFocused: ({ rowIndex, isFullWidthCell }) => {
 				if (!isFullWidthCell) return;
 				requestAnimationFrame(() => {
@@ -120,6 +120,10 @@ export class DocumentGrid {
 				});
 			},
 			onCellEditingStarted: ({ data }) => data?.doc.startEditing(),
+			onCellClicked: ({ data, rowIndex, column }) => {
+				const isField = column.getColId().startsWith('field:');
+				if (isField && rowIndex !== null && data?.doc.editing) this.#api.startEditingCell({ rowIndex, colKey: column });
+			},
 			onCellDoubleClicked: ({ data }) => {
 				if (options.isEditable) data?.doc.startEditing();
 			},
@@ -194,6 +198,15 @@ export class DocumentGrid {
 			const column = this.#findFirstField();
 			if (column && last >= 0) this.#api.setFocusedCell(Math.min(rowIndex, last), column);
 		});
+	}
+
+	/** At once, so that the next key finds the focus there. */
+	#enterFooter(rowIndex: number): boolean {
+		const row = this.#api.getDisplayedRowAtIndex(rowIndex);
+		const button = this.#parent.querySelector<HTMLElement>(`[row-index="${rowIndex}"] button`);
+		if (!row?.data?.isFooter || !button) return false;
+		button.focus();
+		return true;
 	}
 
 	#findFirstField = () => this.#api.getColumns()?.find(column => column.getColId().startsWith('field:'));
@@ -277,7 +290,8 @@ export class DocumentGrid {
 			),
 			cellEditor: this.#createEditor(key, getType),
 			cellEditorPopup: true,
-			suppressKeyboardEvent: ({ editing, event, data }) => {
+			suppressKeyboardEvent: ({ editing, event, data, node }) => {
+				if (!editing && event.key === 'ArrowDown' && this.#enterFooter((node.rowIndex ?? 0) + 1)) return true;
 				// Where nothing can be edited Enter leads into the value.
 				const element = data && !this.options.isEditable && event.key === 'Enter' ? find(data.doc) : undefined;
 				if (data && element?.elements) this.drillDown(data.doc, element);
