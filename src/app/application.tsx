@@ -92,6 +92,13 @@ export async function startApplication(host: Connection): Promise<void> {
 		</StrictMode>,
 	);
 
+	requestIdleCallback(async () => {
+		const { setupIntercom } = await import('@gannet/gannet-intercom/page');
+		await setupIntercom(preferences).catch(({ message }) =>
+			log.warn(veltoLogId(1_001_000_289), 'Main Window', 'Failed to set up Intercom', { error: message }),
+		);
+	});
+
 	if (bootRecord.environment.VELTODB_GANNET_TEST_UNCAUGHT_EXCEPTION) {
 		queueMicrotask(() => {
 			throw new Error('fake exception');

@@ -1,8 +1,11 @@
-import { makerDomain } from '@gannet/gannet-build-settings';
+import { buildSettings, makerDomain, messagingHost } from '@gannet/gannet-build-settings';
 import type { MainApplication } from './application';
 
 /** The cloud console in its three stages, and the update service. */
 const hosts = ['cloud', 'cloud-dev', 'cloud-qa', 'gannet'].map(name => `${name}.${makerDomain}`);
+
+/** The widget for feedback, which is a script in the page: an isolated edition lets none in. */
+const widgetHosts = buildSettings.FERRULE_ISOLATED === 'true' ? [] : [messagingHost];
 
 /** What a browser says about the page that asks. The services would refuse a page that isn't theirs. */
 const headersAboutThePage = [
@@ -47,5 +50,5 @@ export function setupCloudRequests(application: MainApplication) {
 			headers: answerHeaders,
 		});
 	}
-	application.runtime.outsideAccess = { hosts, answer };
+	application.runtime.outsideAccess = { hosts: [...hosts, ...widgetHosts], scriptHosts: widgetHosts, answer };
 }

@@ -9,6 +9,9 @@ export { dialogIcon };
 /** The maker's web domain. Its ending is reserved for examples, so no link can lead to a stranger's site. */
 export const makerDomain = 'veltodb.example';
 
+/** Where the widget for feedback comes from */
+export const messagingHost = `messaging.${makerDomain}`;
+
 /** The address of a page of the maker's site, given its path, such as `/docs/manual/` */
 export const makerPage = (path: string) => `https://www.${makerDomain}${path}`;
 
@@ -27,7 +30,7 @@ function buildSettingsOf(editionId: string) {
 		FERRULE_READONLY: String(edition.readOnly ?? false),
 		FERRULE_ISOLATED: String(edition.isolated ?? false),
 		FERRULE_CHANNEL: 'stable',
-		FERRULE_METRICS_INTERCOM_APP_ID: undefined,
+		FERRULE_METRICS_INTERCOM_APP_ID: 'wq3nd8kx',
 		FERRULE_METRICS_SEGMENT_API_KEY: undefined,
 		FERRULE_METRICS_SEGMENT_HOST: undefined,
 		FERRULE_AUTO_UPDATE_ENDPOINT: `https://gannet.${makerDomain}`,

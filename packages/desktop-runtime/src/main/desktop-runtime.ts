@@ -229,7 +229,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			files: this.#developmentServer
 				? openDevelopmentPages(this.#developmentServer)
 				: openBuiltPages(join(distribution, 'app')),
-			getOutsideHosts: () => this.outsideAccess?.hosts ?? [],
+			getOutsideAccess: () => this.outsideAccess,
 			waitForCookie: async windowId => {
 				const open = await this.#find(windowId);
 				await this.#browser.admit();

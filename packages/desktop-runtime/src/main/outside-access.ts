@@ -6,6 +6,8 @@ const debug = createDebug('veltodb-gannet:desktop-runtime');
 /** The hosts outside that pages may ask. The browser reaches none itself: the main process asks them in its place. */
 export interface OutsideAccess {
 	hosts: string[];
+	/** Those of them whose scripts may run in a page. */
+	scriptHosts?: string[];
 	answer(request: Request): Promise<Response>;
 }
 

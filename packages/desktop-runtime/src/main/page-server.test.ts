@@ -21,7 +21,7 @@ async function start(files = buildPages()) {
 	const sockets: string[] = [];
 	const { port, cookie } = await startPageServer({
 		files,
-		getOutsideHosts: () => [],
+		getOutsideAccess: () => undefined,
 		waitForCookie: async windowId => windowId === 2,
 		loadDocument: async windowId =>
 			windowId === 1 ? ({ windowId, menu: [{ label: '</script>' }] } as WindowBoot) : undefined,

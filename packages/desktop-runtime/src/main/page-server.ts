@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import type { WindowBoot } from '../protocol';
+import type { OutsideAccess } from './outside-access';
 import type { PageFiles } from './page-files';
 
 const host = 'gannet.localhost';
@@ -19,8 +20,8 @@ const policy = [
 
 interface Options {
 	files: PageFiles;
-	/** The hosts that a document may ask for data, beside us. */
-	getOutsideHosts(): string[];
+	/** The hosts that a document may ask for data, beside us, and those whose scripts it may run. */
+	getOutsideAccess(): Pick<OutsideAccess, 'hosts' | 'scriptHosts'> | undefined;
 	/** Waits until the browser has its cookie; tells whether the window still needs its first document then. */
 	waitForCookie(windowId: number): Promise<boolean>;
 	/** What a window's document gets at each load; nothing for a window that doesn't exist. */
@@ -30,7 +31,7 @@ interface Options {
 }
 
 /** Serves the pages to our own browser alone: nobody else has the secret, a cookie that no script can read. */
-export async function startPageServer({ files, getOutsideHosts, waitForCookie, loadDocument, acceptSocket }: Options) {
+export async function startPageServer({ files, getOutsideAccess, waitForCookie, loadDocument, acceptSocket }: Options) {
 	const cookie = { name: 'gannet', value: randomBytes(32).toString('hex') };
 
 	const isOurs = ({ headers }: IncomingMessage) =>
@@ -51,11 +52,14 @@ export async function startPageServer({ files, getOutsideHosts, waitForCookie, l
 		const boot = await loadDocument(windowId);
 		if (!boot) return void response.writeHead(404).end();
 		const document = await files.readDocument();
+		const { hosts = [], scriptHosts = [] } = getOutsideAccess() ?? {};
 		response.writeHead(200, {
 			'content-type': 'text/html; charset=utf-8',
-			'content-security-policy': [...policy, `connect-src 'self' ${getOutsideHosts().join(' ')}`, files.policy].join(
-				'; ',
-			),
+			'content-security-policy': [
+				...policy,
+				`connect-src 'self' ${hosts.join(' ')}`,
+				files.policy ?? `script-src 'self' ${scriptHosts.join(' ')}`,
+			].join('; '),
 			'cache-control': 'no-store',
 		});
 		const record = JSON.stringify(boot).replaceAll('<', '\\u003c');
