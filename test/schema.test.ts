@@ -39,7 +39,7 @@ test('a histogram finds documents, and rules made from a sample keep others out'
 	await window.getByRole('button', { name: 'Find' }).click();
 	const count = await requests.countDocuments({ milliseconds: { $lt: 200 } });
 	expect(count).toBeGreaterThan(10_000);
-	await window.getByText(`of ${count}`).waitFor();
+	await window.getByText(`of ${count}`).first().waitFor();
 	await openSubtab('Schema');
 	await window.getByText('The schema content is outdated').waitFor();
 

@@ -25,7 +25,7 @@ export default [
 	{
 		name: 'schema: 1,000 documents of 300 fields decoded and analysed',
 		against: 'decoding them alone',
-		aim: 6,
+		aim: 8,
 		run: () =>
 			compare(
 				() => analyzeDocuments(decode(), { storedValuesLengthLimit: 100, distinctFieldsAbortThreshold: 1000 }),

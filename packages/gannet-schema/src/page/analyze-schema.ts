@@ -48,7 +48,8 @@ export async function analyzeSchema(
 			maxTimeMS,
 			...limits,
 		});
-		const release = () => void schemaSampler.releaseSchema(id);
+		// A host that has ended has released it already.
+		const release = () => void schemaSampler.releaseSchema(id).catch(() => {});
 		if (signal.aborted) release();
 		signal.throwIfAborted();
 		log.info(veltoLogId(1_001_000_090), 'Schema', 'Schema analysis completed', { ns });

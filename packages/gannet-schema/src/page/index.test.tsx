@@ -1,6 +1,7 @@
 import { type Document, Int32 } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
@@ -13,7 +14,7 @@ import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import { parseSchema } from '@gannet/veltodb-schema';
 import type { ReactNode } from 'react';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { calculateSchemaMetadata, type SchemaSampler, schemaSamplerName } from '..';
 import { splitSchema } from '../schema-parts';
@@ -150,6 +151,39 @@ test('an analysis can be stopped while it samples; failures tell what to do', as
 	const banner = screen.getByTestId('schema-toolbar-complexity-abort-message');
 	await banner.getByRole('button', { name: 'Close' }).click();
 	await expect.element(banner).not.toBeInTheDocument();
+});
+
+test('a result that arrives after Stop is not shown, and is released', async () => {
+	let send = () => {};
+	const releaseSchema = vi.fn(async () => {});
+	const readSchema: SchemaSampler['readSchema'] = async () => {
+		await new Promise<void>(resolve => {
+			send = resolve;
+		});
+		return splitSchema({ count: 0, fields: [] });
+	};
+	const { screen, analyze } = await open({ sampler: { readSchema, releaseSchema } });
+	await analyze();
+	await screen.getByRole('button', { name: 'Stop' }).click();
+	send();
+	await expect.element(screen.getByTestId('schema-toolbar-error-message')).toHaveTextContent('Analysis cancelled');
+	await expect.element(screen.getByText('Explore your schema')).toBeVisible();
+	expect(releaseSchema).toHaveBeenCalledExactlyOnceWith(1);
+});
+
+test('the menu shares the schema the way that the user has chosen', async () => {
+	const { screen } = await open();
+	await expect.element(screen.getByText('Explore your schema')).toBeVisible();
+	globalAppRegistry.emit('menu-share-schema-json');
+	await screen.getByText('Do not show me this message again').click();
+	await screen.getByRole('button', { name: 'Try new Export' }).click();
+	const error = screen.getByTestId('schema-export-error-message');
+	await expect.element(error).toHaveTextContent('Please analyze the collection');
+	expect(localStorage.getItem('schemaExportLegacyModalChoice')).toBe('export');
+	await userEvent.keyboard('{Escape}');
+	await expect.element(error).not.toBeInTheDocument();
+	globalAppRegistry.emit('menu-share-schema-json');
+	await expect.element(error).toBeVisible();
 });
 
 test('the export saves nothing while it makes another form', async () => {

@@ -28,11 +28,10 @@ const rangeOperators = ['$gte', '$gt', '$lte', '$lt', '$exists', '$eq'];
 /** How much of a bar the condition for its field selects. */
 export function getCoverage(condition: unknown, { choice, range }: Bar): Coverage {
 	if (!choice) return 'no';
-	if ('value' in choice && matchesDistinctValue(condition, choice.value)) return 'yes';
-	// Other conditions say nothing about ranges.
-	if (!isPlainRecord(condition) || !rangeOperators.some(name => Object.hasOwn(condition, name))) return 'no';
-	if (range) return valueInQueryRange(condition, { value: range.start, dx: range.end - range.start });
+	const isRange = isPlainRecord(condition) && rangeOperators.some(name => Object.hasOwn(condition, name));
+	if (range) return isRange ? valueInQueryRange(condition, { value: range.start, dx: range.end - range.start }) : 'no';
 	const { value } = choice as { value: unknown };
+	if (!isRange) return matchesDistinctValue(condition, value) ? 'yes' : 'no';
 	const isTime = value instanceof Date || value instanceof ObjectId;
 	return valueInQueryRange(condition, { value: isTime ? value : Number(value) });
 }

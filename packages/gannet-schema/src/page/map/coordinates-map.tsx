@@ -21,7 +21,12 @@ interface CoordinatesMapProps {
 
 const { black, gray, white } = palette;
 const frameStyle = css({ position: 'relative', zIndex: 0 });
-const mapStyle = css({ height: 384, width: '100%' });
+const mapStyle = css({
+	height: 384,
+	width: '100%',
+	// The library's own grey is too light for its white text.
+	'& .leaflet-draw-actions a': { backgroundColor: gray.dark2 },
+});
 const grounds = {
 	light: css({ '&.leaflet-container': { background: gray.light2 } }),
 	dark: css({ '&.leaflet-container': { background: gray.dark3 } }),

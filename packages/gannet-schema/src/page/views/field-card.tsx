@@ -11,7 +11,7 @@ import {
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useQueryBarQuery, useQueryBarService } from '@gannet/gannet-query-bar/page';
 import type { AnalyzedField, AnalyzedType } from '@gannet/veltodb-schema';
-import { memo, useId, useMemo, useState } from 'react';
+import { memo, useId, useMemo, useRef, useState } from 'react';
 import { withCoordinates } from '../map/coordinates';
 import { Minichart, type MinichartProps } from './minichart';
 import { type ActiveType, TypeBars } from './type-bars';
@@ -53,6 +53,9 @@ export const FieldCard = memo(function FieldCard({ field }: { field: AnalyzedFie
 	const toggleId = useId();
 	const regionId = useId();
 	const [card, isNear] = useIsNear<HTMLDivElement>();
+	// Only what somebody has seen follows the filter while it is typed.
+	const hasBeenNear = useRef(false);
+	hasBeenNear.current ||= isNear;
 	const nestedDocument =
 		findType(field.types, 'Document') ?? findType(findType(field.types, 'Array')?.types, 'Document');
 	return (
@@ -84,7 +87,7 @@ export const FieldCard = memo(function FieldCard({ field }: { field: AnalyzedFie
 						onActivate={({ type, isInArray }) => setActive({ type: withCoordinates(type, hasMaps), isInArray })}
 					/>
 				</div>
-				<FieldChart path={path} {...active} nestedDocument={nestedDocument} isNear={isNear} />
+				{hasBeenNear.current && <FieldChart path={path} {...active} nestedDocument={nestedDocument} isNear={isNear} />}
 			</div>
 			{nestedDocument && (
 				<section id={regionId} aria-labelledby={toggleId} hidden={!isExpanded}>

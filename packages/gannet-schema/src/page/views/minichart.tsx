@@ -1,6 +1,7 @@
 import { css, Overline, spacing, useDOMRect } from '@gannet/gannet-components/page';
 import type { AnalyzedType } from '@gannet/veltodb-schema';
-import { memo, useRef } from 'react';
+import { extent } from 'd3-array';
+import { memo } from 'react';
 import type { FieldCondition } from '../charts/choices';
 import { Distribution, isChartKind } from '../charts/distribution';
 import type { Coordinates } from '../map/coordinates';
@@ -33,12 +34,11 @@ const numberTypes = ['Decimal128', 'Double', 'Int32', 'Long'];
 /** Draws the values of one type of a field as it suits them. */
 export const Minichart = memo(function Minichart(props: MinichartProps) {
 	const [column, { width }] = useDOMRect();
-	// Out of sight, charts of a thousand lines go. Lists stay: another look at them would show other values.
-	const hasBeenNear = useRef(false);
-	hasBeenNear.current ||= props.isNear;
 	return (
-		<div {...column} className={columnStyle}>
-			{width > 0 && hasBeenNear.current && <Drawing {...props} width={width} />}
+		<div className={columnStyle}>
+			{/* Measured apart from the drawing, which would change its height at once. */}
+			<div {...column} />
+			{width > 0 && <Drawing {...props} width={width} />}
 		</div>
 	);
 });
@@ -56,6 +56,7 @@ function Drawing({ type, isInArray, nestedDocument, isNear, ...chart }: Minichar
 	if (name === 'Undefined') return 'Undefined';
 	const kind = name.toLowerCase();
 	if (!isChartKind(kind)) return;
+	// Out of sight, charts of a thousand lines go. Lists stay: another look at them would show other values.
 	return isNear ? <Distribution key={key} {...chart} kind={kind} type={type} /> : <div className={awayStyle} />;
 }
 
@@ -66,14 +67,15 @@ function countFields({ fields = [] }: AnalyzedType): string {
 function ArraySummary({ type, nestedDocument }: Pick<MinichartProps, 'type' | 'nestedDocument'>) {
 	const { lengths = [], averageLength = 0 } = type;
 	const average = averageLength.toFixed(2).replace(/0$/, '');
+	const [shortest, longest] = extent(lengths);
 	return (
 		<>
 			{nestedDocument && <div>Array of documents with {countFields(nestedDocument)}.</div>}
 			<Overline>Array lengths</Overline>
 			<ul className={lengthsStyle}>
-				<li>min: {Math.min(...lengths)}</li>
+				<li>min: {shortest}</li>
 				<li>average: {average}</li>
-				<li>max: {Math.max(...lengths)}</li>
+				<li>max: {longest}</li>
 			</ul>
 		</>
 	);

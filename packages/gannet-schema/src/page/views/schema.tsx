@@ -12,7 +12,8 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useState } from 'react';
+import type { AnalyzedField } from '@gannet/veltodb-schema';
+import { useDeferredValue, useState } from 'react';
 import { startAnalysis, stopAnalysis } from '../state/analysis';
 import { schemaStore } from '../state/store';
 import { AdvisorBanner } from './advisor-banner';
@@ -90,9 +91,18 @@ function Content() {
 	if (schema.fields.length === 0) {
 		return <EmptyContent icon={DocumentIcon} title="No results" subTitle="Try modifying your query to get results." />;
 	}
+	return <FieldList fields={schema.fields} />;
+}
+
+/** Cards that fill the first screen. */
+const firstCards = 20;
+
+function FieldList({ fields }: { fields: readonly AnalyzedField[] }) {
+	// A thousand cards take a while. They follow when there is nothing else to do.
+	const shown = useDeferredValue(fields, fields.slice(0, firstCards));
 	return (
 		<div className={listStyle} data-testid="schema-field-list">
-			{schema.fields.map(field => (
+			{shown.map(field => (
 				<FieldCard key={field.name} field={field} />
 			))}
 		</div>
