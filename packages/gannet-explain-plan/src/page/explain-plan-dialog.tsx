@@ -14,8 +14,8 @@ import { closeExplainPlan, explainPlanStore } from './store';
 
 const ExplainPlanView = lazy(async () => ({ default: (await import('./explain-plan-view')).ExplainPlanView }));
 
-const frameStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
-/** In a low window the whole dialog scrolls. */
+/** Scrolls as a whole in a low window. */
+const frameStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', overflow: 'auto' });
 const bodyStyle = css({
 	display: 'flex',
 	flexDirection: 'column',

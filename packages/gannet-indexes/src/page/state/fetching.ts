@@ -16,6 +16,10 @@ export const notFetched: FetchedList<never> = { status: 'NOT_READY', indexes: []
 export const isInFlight = ({ status }: FetchedList<unknown>) =>
 	status === 'FETCHING' || status === 'REFRESHING' || status === 'POLLING';
 
+/** Whether there is anything to show: what was there stays while it is fetched again. */
+export const hasContent = ({ status, indexes, error }: FetchedList<unknown>) =>
+	error === null && status !== 'NOT_READY' && (status !== 'FETCHING' || indexes.length > 0);
+
 export const startFetch = <List extends FetchedList<unknown>>(list: List, reason: FetchReason): List => ({
 	...list,
 	status: statusByReason[reason],

@@ -13,6 +13,7 @@ import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { abbreviate, isVersionAtLeast, sizeUnits } from '@gannet/gannet-utils';
 import type { ColumnDef } from '@tanstack/react-table';
 import { type ReactNode, useEffect, useMemo } from 'react';
+import { hasContent } from '../state/fetching';
 import { changeVisibility, dropIndex } from '../state/index-changes';
 import { startPolling, stopPolling } from '../state/polling';
 import { removeFailedIndex } from '../state/regular-indexes';
@@ -24,7 +25,7 @@ import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table
 type ListedIndex = IndexRow & { renderExpandedContent: () => ReactNode };
 
 const badgesStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[100] });
-const usageStyle = css({ whiteSpace: 'nowrap' });
+const lineStyle = css({ whiteSpace: 'nowrap' });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none', overflowWrap: 'anywhere' });
 
 interface LinkedBadgeProps {
@@ -76,7 +77,7 @@ function TypeCell({ type, index }: IndexRow) {
 const spacedUnits = sizeUnits.map(unit => ` ${unit}`);
 
 const SizeCell = ({ size, relativeSize }: IndexRow) => (
-	<Tooltip trigger={<span>{abbreviate(size, spacedUnits)}</span>}>
+	<Tooltip trigger={<span className={lineStyle}>{abbreviate(size, spacedUnits)}</span>}>
 		{relativeSize.toFixed(2)}% compared to largest index
 	</Tooltip>
 );
@@ -93,7 +94,7 @@ function UsageCell({ index }: IndexRow) {
 	return (
 		<Tooltip
 			trigger={
-				<span className={usageStyle}>
+				<span className={lineStyle}>
 					{count}&nbsp;{index?.usageSince && `(since ${index.usageSince.toDateString()})`}
 				</span>
 			}
@@ -202,7 +203,7 @@ export function RegularIndexList() {
 		return () => dispatch(stopPolling('regular-indexes'));
 	}, [dispatch]);
 
-	const { indexes, inProgressIndexes, rollingIndexes, status, error } = regularIndexes;
+	const { indexes, inProgressIndexes, rollingIndexes } = regularIndexes;
 	const data = useMemo(
 		() =>
 			toIndexRows({ indexes, inProgressIndexes, rollingIndexes }).map(
@@ -214,7 +215,7 @@ export function RegularIndexList() {
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
 		[indexes, inProgressIndexes, rollingIndexes, canChange],
 	);
-	if (error !== null || status === 'NOT_READY' || (status === 'FETCHING' && data.length === 0)) return null;
+	if (!hasContent(regularIndexes)) return null;
 	return (
 		<IndexTable
 			aria-label="Indexes"

@@ -17,6 +17,7 @@ import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { ColumnDef } from '@tanstack/react-table';
 import { type ReactNode, useEffect, useMemo } from 'react';
+import { hasContent } from '../state/fetching';
 import { startPolling, stopPolling } from '../state/polling';
 import { dropSearchIndex } from '../state/search-indexes';
 import { indexesStore } from '../state/store';
@@ -139,7 +140,8 @@ const columnsWithActions: ColumnDef<ListedIndex>[] = [
 /** The indexes for searching texts and vectors. */
 export function SearchIndexList() {
 	const dispatch = indexesStore.useDispatch();
-	const { indexes, status } = indexesStore.useSelector(state => state.searchIndexes);
+	const searchIndexes = indexesStore.useSelector(state => state.searchIndexes);
+	const { indexes } = searchIndexes;
 	const isWritable = indexesStore.useSelector(state => state.isWritable);
 	const canChange = !usePreference('readOnly') && isWritable;
 	useEffect(() => {
@@ -161,7 +163,7 @@ export function SearchIndexList() {
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
 		[indexes, canChange],
 	);
-	if (status !== 'READY' && status !== 'REFRESHING' && status !== 'POLLING') return null;
+	if (!hasContent(searchIndexes)) return null;
 	if (indexes.length === 0) return <NoSearchIndexes canCreate={canChange} />;
 	return (
 		<IndexTable
