@@ -1,6 +1,6 @@
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
-import { closeToast, openToast, WorkspaceTab } from '@gannet/gannet-components/page';
+import { closeToast, css, openToast, useKeptFocus, WorkspaceTab } from '@gannet/gannet-components/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { schemaSamplerName } from '@gannet/gannet-schema';
@@ -64,13 +64,15 @@ function DataModelingTabTitle(stripProps: WorkspaceTabHeaderProps) {
 	return <WorkspaceTab {...stripProps} type="Data Modeling" title={name || 'Data Modeling'} iconGlyph="Diagram" />;
 }
 
+const tabStyle = css({ height: '100%' });
+
 function DataModelingTab() {
 	const isList = dataModelingStore.useSelector(({ step }) => step === 'NO_DIAGRAM_SELECTED');
 	return (
-		<>
+		<div {...useKeptFocus<HTMLDivElement>()} className={tabStyle}>
 			{isList ? <DiagramList /> : <DiagramEditor />}
 			<GenerateDiagramModal />
-		</>
+		</div>
 	);
 }
 

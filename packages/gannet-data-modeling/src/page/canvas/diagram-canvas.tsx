@@ -5,6 +5,7 @@ import {
 	BaseEdge,
 	type Edge,
 	type EdgeProps,
+	Handle,
 	type Node,
 	NodeChangeset,
 	type NodeProps,
@@ -25,7 +26,6 @@ type FlowEdge = Edge<{ edge: DiagramEdge }, 'relationship'>;
 
 const toFlowNode = memoizeByIdentity((node: DiagramNode): FlowNode => {
 	const size = getNodeSize(node);
-	const handle = { x: 0, y: 0, ...size };
 	return {
 		id: node.id,
 		type: 'collection',
@@ -34,11 +34,6 @@ const toFlowNode = memoizeByIdentity((node: DiagramNode): FlowNode => {
 		data: { node },
 		...size,
 		measured: size,
-		// Without any, edges aren't drawn. They find their ends themselves.
-		handles: [
-			{ ...handle, type: 'source', position: Position.Right },
-			{ ...handle, type: 'target', position: Position.Left },
-		],
 		ariaLabel: node.title,
 	};
 });
@@ -53,12 +48,8 @@ const toFlowEdge = (edge: DiagramEdge): FlowEdge => ({
 	ariaLabel: `Relationship from ${edge.source} to ${edge.target}`,
 });
 
-const markerStyle = css({
-	fill: 'none',
-	stroke: 'var(--diagram-edge)',
-	strokeWidth: 1.5,
-	'.react-flow__edge.selected &, .react-flow__edge:focus-visible &': { stroke: 'var(--diagram-selection)' },
-});
+/** As attributes, because the picture of a diagram knows no style sheet inside of drawings. */
+const lineLooks = { fill: 'none', stroke: 'currentColor', strokeWidth: 1.5 };
 
 function RelationshipEdge({ source, target, data }: EdgeProps<FlowEdge>) {
 	const from = useInternalNode(source)?.internals.positionAbsolute;
@@ -67,18 +58,34 @@ function RelationshipEdge({ source, target, data }: EdgeProps<FlowEdge>) {
 	const { line, start, end } = drawEdge(from, to, data.edge);
 	return (
 		<>
-			<BaseEdge path={line} className={markerStyle} />
-			<path d={start} className={markerStyle} data-marker={data.edge.markerStart} />
-			<path d={end} className={markerStyle} data-marker={data.edge.markerEnd} />
+			<BaseEdge {...lineLooks} path={line} />
+			<path {...lineLooks} d={start} data-marker={data.edge.markerStart} />
+			<path {...lineLooks} d={end} data-marker={data.edge.markerEnd} />
 		</>
 	);
 }
 
-const nodeTypes = { collection: ({ data }: NodeProps<FlowNode>) => <CollectionNode node={data.node} /> };
+const handleStyle = css({ visibility: 'hidden' });
+
+const nodeTypes = {
+	collection: ({ data }: NodeProps<FlowNode>) => (
+		<>
+			<CollectionNode node={data.node} />
+			{/* Edges aren't drawn without them, though they find their ends themselves. */}
+			<Handle type="source" position={Position.Right} className={handleStyle} />
+			<Handle type="target" position={Position.Left} className={handleStyle} />
+		</>
+	),
+};
 const edgeTypes = { relationship: RelationshipEdge };
 
 const { black, blue, gray, white } = palette;
 const canvasStyle = css({
+	'--xy-edge-stroke': 'currentColor',
+	'--xy-edge-stroke-selected': 'currentColor',
+	'--xy-edge-stroke-width': lineLooks.strokeWidth,
+	'& .react-flow__edges svg': { color: 'var(--diagram-edge)' },
+	'& .react-flow__edge:is(.selected, :focus-visible)': { color: 'var(--diagram-selection)' },
 	'&:focus': { outline: 'none' },
 	'& .react-flow__node': { borderRadius: 6 },
 	'& .react-flow__node:focus-visible': { outline: '3px solid var(--diagram-selection)', outlineOffset: 2 },

@@ -53,7 +53,6 @@ export function DiagramCard({ diagram, className, ...cell }: DiagramCardProps) {
 			{...mergeProps(defaultAction, cell)}
 			contentStyle="clickable"
 			className={cx(cardStyle, className)}
-			aria-label={name}
 			data-testid="saved-diagram-card"
 		>
 			<div className={rowStyle}>

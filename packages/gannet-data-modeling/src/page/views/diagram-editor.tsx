@@ -8,7 +8,6 @@ import {
 	spacing,
 	useDarkMode,
 	useDrawerActions,
-	useKeptFocus,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { useTabState } from '@gannet/gannet-workspaces/page';
@@ -31,11 +30,12 @@ const messageStyle = css({ display: 'flex', alignItems: 'center', justifyContent
 /** Everything that a tab shows once it has left the list. */
 export function DiagramEditor() {
 	const dispatch = dataModelingStore.useDispatch();
-	const { step, diagram } = dataModelingStore.useSelector(state => state);
+	const step = dataModelingStore.useSelector(state => state.step);
+	const diagram = dataModelingStore.useSelector(state => state.diagram);
 	return (
 		<>
 			<WorkspaceContainer toolbar={step === 'EDITING' && diagram && <DiagramToolbar diagram={diagram} />}>
-				<div {...useKeptFocus<HTMLDivElement>()} className={bodyStyle}>
+				<div className={bodyStyle}>
 					{step === 'ANALYZING' && (
 						<CancelLoader
 							className={loaderStyle}
@@ -115,8 +115,10 @@ const fitViewOptions = { maxZoom: 1, minZoom: 0.25 };
 function Diagram({ diagram }: { diagram: DiagramState }) {
 	const dispatch = dataModelingStore.useDispatch();
 	const { openDrawer } = useDrawerActions();
-	const [viewport, setViewport] = useTabState<DiagramCanvasProps['defaultViewport']>('viewport', undefined);
-	const { name, edits, selectedItems } = diagram;
+	const { id, name, edits, selectedItems } = diagram;
+	const [viewport, setViewport] = useTabState<DiagramCanvasProps['defaultViewport']>(`viewport ${id}`, undefined);
+	// The drawer opens with its first content by itself, but stays closed when the user has closed it since.
+	const showDetails = () => selectedItems && openDrawer(detailsId);
 	const shown = useMemo(() => ({ edits, selectedItems }), [edits, selectedItems]);
 	return (
 		<DiagramCanvas
@@ -130,11 +132,11 @@ function Diagram({ diagram }: { diagram: DiagramState }) {
 			onViewportChange={setViewport}
 			onNodeClick={namespace => {
 				dispatch({ type: 'data-modeling/diagram/COLLECTION_SELECTED', namespace });
-				openDrawer(detailsId);
+				showDetails();
 			}}
 			onEdgeClick={id => {
 				dispatch(selectRelationship(id));
-				openDrawer(detailsId);
+				showDetails();
 			}}
 			onPaneClick={() => dispatch({ type: 'data-modeling/diagram/DIAGRAM_BACKGROUND_SELECTED' })}
 			onNodeDragStop={(id, { x, y }) => dispatch(moveCollection(id, [x, y]))}

@@ -71,13 +71,13 @@ export function ExportDialog() {
 				>
 					{formats.map(({ format, label, icon, description }) => (
 						<Radio key={format} value={format} data-testid={`export-format-${format}`}>
-							<span className={formatStyle}>
+							<div className={formatStyle}>
 								<span className={iconStyle}>{icon}</span>
-								<span>
-									{label}
-									<Description as="span">{description}</Description>
-								</span>
-							</span>
+								<div>
+									<div>{label}</div>
+									<Description>{description}</Description>
+								</div>
+							</div>
 						</Radio>
 					))}
 				</RadioGroup>

@@ -45,7 +45,11 @@ function getScreen(wizard: GenerateDiagramWizardState): Screen {
 		case 'ENTER_NAME':
 			return {
 				title: 'Name your diagram',
-				body: <NameInput />,
+				body: (
+					<form>
+						<NameInput />
+					</form>
+				),
 				canContinue: diagramName !== '',
 				next: { type: 'data-modeling/generate-diagram-wizard/CONFIRM_NAME' },
 				backLabel: 'Cancel',
@@ -56,7 +60,11 @@ function getScreen(wizard: GenerateDiagramWizardState): Screen {
 		case 'LOADING_DATABASES':
 			return {
 				title: 'Select connection',
-				body: <ConnectionInput />,
+				body: (
+					<form>
+						<ConnectionInput />
+					</form>
+				),
 				canContinue: selectedConnectionId !== null,
 				isLoading: step !== 'SELECT_CONNECTION',
 				next: confirmConnection(),
@@ -66,7 +74,11 @@ function getScreen(wizard: GenerateDiagramWizardState): Screen {
 		case 'LOADING_COLLECTIONS':
 			return {
 				title: 'Select database',
-				body: <DatabaseInput />,
+				body: (
+					<form>
+						<DatabaseInput />
+					</form>
+				),
 				canContinue: selectedDatabase !== null,
 				isLoading: step !== 'SELECT_DATABASE',
 				next: confirmDatabase(),
@@ -90,44 +102,47 @@ function getScreen(wizard: GenerateDiagramWizardState): Screen {
 }
 
 const errorStyle = css({ marginTop: spacing[400] });
-const noteStyle = css({ marginRight: 'auto' });
+const bodyStyle = css({ paddingTop: spacing[200] });
+const noteStyle = css({ alignSelf: 'center', marginRight: 'auto' });
 
 /** Asks what a new diagram is to be made from. */
 export function GenerateDiagramModal() {
 	const dispatch = dataModelingStore.useDispatch();
 	const wizard = dataModelingStore.useSelector(state => state.generateDiagramWizard);
-	const keptFocus = useKeptFocus<HTMLFormElement>();
+	const keptFocus = useKeptFocus<HTMLDivElement>();
 	const { title, description, body, footer, next, back, ...screen } = getScreen(wizard);
 	const isEnabled = screen.canContinue && !screen.isLoading;
 	const send = (action: Screen['next']) => void dispatch(action as DataModelingAction);
+	const goOn = () => isEnabled && send(next);
 	const cancel = () => send({ type: 'data-modeling/generate-diagram-wizard/CANCEL_CREATE_NEW_DIAGRAM' });
 	return (
 		<Modal open={wizard.inProgress} setOpen={cancel} data-testid="new-diagram-modal">
-			<form
+			<div
 				{...keptFocus}
+				// Enter in a field; that of the search is in a form of its own.
 				onSubmit={event => {
 					event.preventDefault();
-					if (isEnabled) send(next);
+					goOn();
 				}}
 			>
 				<ModalHeader title={title} subtitle={description} />
-				<ModalBody>
+				<ModalBody className={bodyStyle}>
 					{body}
 					{wizard.error && <ErrorSummary errors={wizard.error.message} className={errorStyle} />}
 				</ModalBody>
 				<ModalFooter>
 					<ModalFooterButton
-						type="submit"
 						variant="primary"
 						disabled={!isEnabled}
 						leftGlyph={screen.isLoading ? <SpinLoader /> : undefined}
+						onClick={goOn}
 					>
 						{screen.nextLabel ?? 'Next'}
 					</ModalFooterButton>
 					<ModalFooterButton onClick={() => send(back)}>{screen.backLabel ?? 'Back'}</ModalFooterButton>
 					{footer && <div className={noteStyle}>{footer}</div>}
 				</ModalFooter>
-			</form>
+			</div>
 		</Modal>
 	);
 }

@@ -1,0 +1,227 @@
+import { FakeDataService } from '@gannet/data-service-types';
+import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { HostProvider } from '@gannet/gannet-app-registry/page';
+import { TestWindow } from '@gannet/gannet-collection/test-window';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
+import { type SchemaSampler, schemaSamplerName } from '@gannet/gannet-schema';
+import { createMemoryBackend } from '@gannet/my-queries-storage/test';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { diagramLayoutName } from '..';
+import { DataModelingWorkspace } from '.';
+import { captureDiagram } from './canvas/capture-diagram';
+import { getNodeSize } from './canvas/node-size';
+import type { DiagramEdge, DiagramNode } from './canvas/records';
+import { DataModelStorageProvider } from './storage';
+
+const schemas: Record<string, object> = {
+	'shop.customers': { _id: { bsonType: 'objectId' }, name: { bsonType: 'string' } },
+	'shop.orders': {
+		_id: { bsonType: 'objectId' },
+		customer: { bsonType: 'object', properties: { id: { bsonType: 'objectId' } } },
+	},
+};
+
+function createSampler(): SchemaSampler {
+	const sampled: string[] = [];
+	return {
+		sampleSchema: async (_id, ns) => ({ id: sampled.push(ns) - 1, metadata: {} as never }),
+		readSchema: async () => (async function* () {})(),
+		async formatSchema(id) {
+			return (async function* () {
+				yield JSON.stringify({ $jsonSchema: { bsonType: 'object', properties: schemas[sampled[id] ?? ''] } });
+			})();
+		},
+		releaseSchema: async () => {},
+	};
+}
+
+async function open(files = new Map<string, string>()) {
+	const {
+		ends: [window, host],
+	} = createChannelPair();
+	const connection = connect(host);
+	serve(connection, schemaSamplerName, createSampler());
+	serve(connection, diagramLayoutName, {
+		layoutDiagram: async nodes => nodes.map(({ id }, index) => ({ id, position: { x: index * 400, y: 0 } })),
+	});
+	await page.viewport(1200, 800);
+	const screen = await render(
+		<HostProvider value={connect(window)}>
+			<DataModelStorageProvider backend={createMemoryBackend(files)}>
+				<TestWindow
+					workspaces={[DataModelingWorkspace]}
+					tabs={[{ type: 'Data Modeling' }]}
+					dataService={new FakeDataService({ shop: { customers: {}, orders: {}, 'system.views': {} }, admin: {} })}
+					connection={{ favorite: { name: 'Prod' } }}
+				/>
+			</DataModelStorageProvider>
+		</HostProvider>,
+	);
+	const button = (name: string) => screen.getByRole('button', { name, exact: true });
+	const node = (name: string) => screen.getByRole('group', { name, exact: true });
+	return { screen, files, button, node };
+}
+
+test('a diagram is made, changed and exported by keyboard, and everybody can use it', async () => {
+	const { screen, files, button, node } = await open();
+	await expect.element(button('Generate diagram')).toBeVisible();
+	await expectAccessible('welcome');
+	await button('Generate diagram').click();
+	const name = screen.getByLabelText('New data model name');
+	await name.click();
+	await userEvent.keyboard('{Enter}');
+	await name.fill('Shop');
+	await userEvent.keyboard('{Enter}');
+	await screen.getByRole('combobox', { name: 'Select connection' }).click();
+	await expect.element(screen.getByRole('option')).toHaveTextContent('ProdActive');
+	await userEvent.keyboard('{ArrowDown}{Enter}');
+	await button('Next').click();
+	await screen.getByRole('combobox', { name: 'Select database' }).click();
+	await screen.getByRole('option', { name: 'shop' }).click();
+	await button('Next').click();
+	await expect.element(screen.getByText('2/2 total collections selected.')).toBeVisible();
+	await expectAccessible('collections');
+	await screen.getByRole('searchbox', { name: 'Search collections' }).fill('cust');
+	await screen.getByRole('dialog').getByText('customers').click();
+	await expect.element(screen.getByText('1/2 total collections selected.')).toBeVisible();
+	await screen.getByRole('searchbox', { name: 'Search collections' }).fill('(');
+	(screen.getByRole('checkbox', { name: 'Select all' }).element() as HTMLElement).click();
+	await button('Generate').click();
+
+	await expect.element(node('orders')).toHaveTextContent('orders_idobjectIdcustomerobjectidobjectId');
+	await expect.element(screen.getByRole('tab', { name: 'Shop' })).toBeVisible();
+	const getStored = () => JSON.parse([...files.values()][0] ?? '{}');
+	const getEdits = () =>
+		getStored()
+			.edits?.map(({ type }: { type: string }) => type)
+			.join();
+	await expect.poll(getEdits).toBe('SetModel');
+
+	(node('orders').element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await userEvent.keyboard('{ArrowRight>3/}');
+	await expect.poll(getEdits).toBe('SetModel,MoveCollection');
+	await button('Add relationship manually').click();
+	const choose = async (field: string, option: string) => {
+		await screen.getByRole('combobox', { name: field }).click();
+		await screen.getByRole('option', { name: option, exact: true }).click();
+	};
+	await choose('Local field', 'customer.id');
+	await choose('Foreign collection', 'customers');
+	await choose('Foreign field', '_id');
+	const edge = () => document.querySelector('.react-flow__edge');
+	await expect.poll(() => edge()?.querySelectorAll('[data-marker=one]').length).toBe(2);
+	await expect.poll(() => getStored().edits?.length).toBe(6);
+	await expectAccessible('relationship');
+	await setSystemTheme('dark');
+	await expectAccessible('relationship in the dark');
+
+	await screen.getByLabelText('Name').click();
+	await button('Undo').click();
+	await expect.poll(() => getStored().edits?.length).toBe(5);
+	await screen.getByLabelText('Name').fill('buyer');
+	await button('Redo').click();
+	await expect.poll(() => getStored().edits?.at(-1).relationship.name).toBe('buyer');
+	await button('Delete reference').click();
+	await expect.poll(() => [edge(), document.activeElement === document.body]).toEqual([null, false]);
+	await button('Export').click();
+	await expect.element(screen.getByText('PNG', { exact: true })).toBeVisible();
+	await expectAccessible('export');
+});
+
+test('stored diagrams are found, renamed and deleted; damaged ones do no harm', async () => {
+	const now = '2027-01-01T10:00:00.000Z';
+	const files = new Map([['DataModelDescriptions/damaged.json', '{']]);
+	const createId = (index: number) => `00000000-0000-4000-8000-00000000000${index}`;
+	for (const [index, database] of ['shop', 'crm'].entries()) {
+		const collection = {
+			ns: `${database}.a`,
+			jsonSchema: { bsonType: 'object' },
+			indexes: [],
+			displayPosition: [0, 0],
+		};
+		const model = { collections: [collection], relationships: [] };
+		const edits = [{ id: createId(index), timestamp: now, type: 'SetModel', model }];
+		const record = {
+			id: `${index}`,
+			name: `Model ${index}`,
+			connectionId: null,
+			edits,
+			createdAt: now,
+			updatedAt: now,
+		};
+		files.set(`DataModelDescriptions/${index}.json`, JSON.stringify(record));
+	}
+	const { screen, button } = await open(files);
+	const cards = screen.getByRole('gridcell');
+	await expect.poll(() => cards.elements().map(card => card.textContent?.slice(0, 7))).toEqual(['Model 0', 'Model 1']);
+	await expectAccessible('list');
+	await setSystemTheme('dark');
+	await expectAccessible('list in the dark');
+	const search = screen.getByRole('searchbox', { name: 'Search diagrams' });
+	await search.fill('crm');
+	await expect.element(cards).toHaveTextContent('Model 1');
+	await search.fill('xyz');
+	await expect.element(screen.getByText('No results found.')).toBeVisible();
+	await search.fill('(');
+
+	const act = async (name: string, action: string) => {
+		await screen.getByRole('gridcell', { name }).getByRole('button', { name: 'Show actions' }).click();
+		await screen.getByRole('menuitem', { name: action }).click();
+	};
+	await act('Model 1', 'Rename');
+	await screen.getByRole('textbox', { name: 'Name' }).fill('People');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(screen.getByRole('gridcell', { name: 'People' })).toBeVisible();
+	await act('People', 'Delete');
+	await button('Cancel').click();
+	for (const name of ['People', 'Model 0']) {
+		await act(name, 'Delete');
+		await button('Confirm').click();
+	}
+	await expect.element(screen.getByText('Visualize your Data Model', { exact: true })).toBeVisible();
+	await expect.poll(() => document.activeElement).not.toBe(document.body);
+	expect([...files.keys()]).toEqual(['DataModelDescriptions/damaged.json']);
+});
+
+test('the picture holds every collection and every marker', async () => {
+	const createNode = (id: string, x: number, y: number): DiagramNode => ({
+		id,
+		type: 'collection',
+		position: { x, y },
+		title: id,
+		fields: [{ name: 'a', type: 'int', depth: 0, glyphs: [] }],
+		selected: false,
+	});
+	const nodes = [createNode('a', -500, 30), createNode('b', 100, -200), createNode('c', 900, 400)];
+	const createEdge = (source: string, target: string): DiagramEdge => ({
+		...{ id: source + target, source, target, selected: false },
+		...{ sourceRow: -1, targetRow: 0, markerStart: 'one', markerEnd: 'many' },
+	});
+	const picture = await captureDiagram(nodes, [createEdge('a', 'b'), createEdge('c', 'c')]);
+	const image = await createImageBitmap(picture);
+	const margin = 48;
+	expect([image.width, image.height]).toEqual([2 * (1400 + 256 + 2 * margin), 2 * (600 + 64 + 2 * margin)]);
+	const context = new OffscreenCanvas(image.width, image.height).getContext('2d');
+	context?.drawImage(image, 0, 0);
+	/** Whether anything is drawn in this area of the diagram. */
+	const isDrawn = (x: number, y: number, width: number, height: number) => {
+		const place = [x + 500 + margin, y + 200 + margin, width, height].map(value => 2 * value);
+		const { data = [] } = context?.getImageData(...(place as [number, number, number, number])) ?? {};
+		return data.some(value => value < 160);
+	};
+	for (const node of nodes) {
+		const { x, y } = node.position;
+		const { width, height } = getNodeSize(node);
+		expect(isDrawn(x + 5, y + 8, 30, 20), `title of ${node.id}`).toBe(true);
+		expect(isDrawn(x + width - 40, y + height - 28, 30, 20), `type in ${node.id}`).toBe(true);
+	}
+	// The bar beside "a", the crow's foot beside "b", and the edge from "c" round to itself
+	expect(isDrawn(-500 + 256 + 6, 30 + 11, 4, 3)).toBe(true);
+	expect(isDrawn(100 - 6, -200 + 40, 5, 4)).toBe(true);
+	expect(isDrawn(900 + 256 + 20, 400 + 25, 15, 10)).toBe(true);
+	expect(isDrawn(500, 200, 50, 50)).toBe(false);
+	expect(document.querySelector('.react-flow')).toBe(null);
+});
