@@ -1,0 +1,222 @@
+import { Int32, Long, ObjectId } from '@gannet/bson';
+import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import type { EvaluationListener } from '@gannet/shell-api';
+import type { Runtime, RuntimeResult } from '@gannet/shell-runtime';
+import axe from 'axe-core';
+import { useState } from 'react';
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Shell, type ShellOutputEntry, type ShellProps } from '.';
+
+/** A shell whose answers are given by the test. */
+class FakeRuntime implements Runtime {
+	listener: EvaluationListener = {};
+	inputs: string[] = [];
+	interrupts = 0;
+	answer: (code: string) => RuntimeResult | Promise<RuntimeResult> = code => ({ type: null, printable: `= ${code}` });
+
+	async evaluate(code: string, { isTyped = false } = {}) {
+		if (!isTyped) return { type: null, printable: undefined };
+		this.inputs.push(code);
+		return this.answer(code);
+	}
+	getCompletions = async (line: string) =>
+		['db.orders', 'db.order_items'].map(name => ({ completion: name + line.slice(99) }));
+	getShellPrompt = async () => 'shop> ';
+	setEvaluationListener(listener: EvaluationListener) {
+		const previous = this.listener;
+		this.listener = listener;
+		return previous;
+	}
+	async interrupt() {
+		this.interrupts++;
+		return true;
+	}
+}
+
+let runtime: FakeRuntime;
+let history: readonly string[];
+
+/** Keeps what the console reports, as a tab does. */
+function Owner(props: Partial<ShellProps>) {
+	const [output, setOutput] = useState<readonly ShellOutputEntry[]>([]);
+	const [known, setKnown] = useState<readonly string[]>(['older', 'function f() {\n}']);
+	const [isBusy, setIsBusy] = useState(false);
+	history = known;
+	return (
+		<GannetComponentsProvider>
+			<div style={{ height: 600 }}>
+				<Shell
+					runtime={runtime}
+					output={output}
+					onOutputChanged={setOutput}
+					history={known}
+					onHistoryChanged={setKnown}
+					isOperationInProgress={isBusy}
+					onOperationStarted={() => setIsBusy(true)}
+					onOperationEnd={() => setIsBusy(false)}
+					{...props}
+				/>
+			</div>
+		</GannetComponentsProvider>
+	);
+}
+
+const input = page.getByRole('textbox', { name: 'Shell input' });
+const shell = page.getByTestId('shell');
+
+async function open(props?: Partial<ShellProps>) {
+	runtime = new FakeRuntime();
+	await page.viewport(1000, 700);
+	const screen = await render(<Owner {...props} />);
+	await expect.element(page.getByText('shop', { exact: true })).toBeVisible();
+	await input.click();
+	return screen;
+}
+
+afterEach(() => getSelection()?.removeAllRanges());
+
+test('printed lines stand between the input and its result; hidden commands leave no trace', async () => {
+	await open();
+	runtime.answer = async () => {
+		runtime.listener.onPrint?.([{ type: null, printable: 'printed', rawValue: 0 }], 'print');
+		return { type: null, printable: 'result' };
+	};
+	await userEvent.keyboard('go{Enter}');
+	await expect.element(shell).toHaveTextContent(/goprintedresultshop/);
+	await userEvent.keyboard(' {Enter}db.auth(1{Enter}');
+	await expect.poll(() => runtime.inputs).toEqual(['go', 'db.auth(1)']);
+	await expect.poll(() => history).toEqual(['go', 'older', 'function f() {\n}']);
+	await userEvent.keyboard('{Control>}l{/Control}');
+	await expect.element(shell).toHaveTextContent(/^shop$/);
+});
+
+test('the arrow keys lead through the history and back to what was being typed', async () => {
+	await open();
+	await userEvent.keyboard('draft{ArrowUp}');
+	await expect.element(input).toHaveTextContent('older');
+	await userEvent.keyboard('{ArrowUp}');
+	await expect.element(input).toHaveTextContent('function f() {}');
+	await userEvent.keyboard('{ArrowUp}{ArrowUp}'); // to the first line, and no further back
+	await expect.element(input).toHaveTextContent('function f() {}');
+	await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+	await expect.element(input).toHaveTextContent('older');
+	await userEvent.keyboard('{ArrowDown}!{Enter}');
+	await expect.poll(() => runtime.inputs).toEqual(['draft!']);
+});
+
+test('while something runs it can only be interrupted', async () => {
+	await open();
+	let fail = (_: Error) => {};
+	runtime.answer = () =>
+		new Promise((_, reject) => {
+			fail = reject;
+		});
+	await userEvent.keyboard('loop{Enter}');
+	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	await userEvent.keyboard('more{Enter}{Control>}l{/Control}{Control>}c{/Control}');
+	expect(runtime.interrupts).toBe(1);
+	fail(Object.assign(new Error('was interrupted'), { codeName: 'Stopped', errInfo: { a: 1 } }));
+	await expect.element(shell).toHaveTextContent(/loopError\[Stopped\]: was interrupted/);
+	await page.getByRole('button', { name: 'Error[Stopped]:' }).click();
+	await expect.element(page.getByText('Additional information:')).toBeVisible();
+	expect(runtime.inputs).toEqual(['loop']);
+	await input.click();
+	await userEvent.keyboard('text{Control>}c{/Control}');
+	expect(runtime.interrupts).toBe(1);
+});
+
+test('Enter submits what was typed; a completion has to be chosen', async () => {
+	await open();
+	await userEvent.keyboard('db.o');
+	await expect.element(page.getByRole('option').first()).toBeVisible();
+	await userEvent.keyboard('{Enter}');
+	await expect.poll(() => runtime.inputs).toEqual(['db.o']);
+	await userEvent.keyboard('db.o');
+	await expect.element(page.getByRole('option').first()).toBeVisible();
+	await expect
+		.poll(async () => {
+			await userEvent.keyboard('{ArrowDown}');
+			return page.getByRole('option').nth(1).element().ariaSelected;
+		})
+		.toBe('true');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(input).toHaveTextContent(/^db\.order/);
+	expect(runtime.inputs).toHaveLength(1);
+});
+
+test('a password is asked for in the place of the input', async () => {
+	await open();
+	runtime.answer = async () => ({
+		type: null,
+		printable: await runtime.listener.onPrompt?.('Enter password', 'password'),
+	});
+	const field = page.getByLabelText('Enter password:');
+	await userEvent.keyboard('ask{Enter}');
+	await expect.element(field).toHaveFocus();
+	await userEvent.keyboard('secret{Enter}');
+	await expect.element(shell).toHaveTextContent(/asksecretshop/);
+	await expect.element(input).toHaveFocus();
+	await userEvent.keyboard('again{Enter}');
+	await expect.element(field).toHaveFocus();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(shell).toHaveTextContent(/againError: Canceled by usershop/);
+});
+
+test('everything in the console has a name that assistive technology can tell', async () => {
+	await open({ initialEvaluate: 'x' });
+	const { violations } = await axe.run(shell.element());
+	expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+});
+
+test('initial commands run one after the other, and long output is cut at its old end', async () => {
+	await open({ initialEvaluate: ['a', '', 'b'], maxOutputLength: 3 });
+	await expect.element(shell).toHaveTextContent(/^= ab= bshop$/);
+	expect(runtime.inputs).toEqual(['a', 'b']);
+});
+
+test.each<[string, string | null, unknown, string]>([
+	['texts', null, 'a\nb', 'a b'],
+	['numbers', null, 5, '5'],
+	['names', 'Database', 'shop', 'shop'],
+	[
+		'documents',
+		'Document',
+		{ _id: new ObjectId('6955c008a1b2c3d4e5000000'), n: [new Int32(1), Long.fromNumber(2)], at: new Date(0) },
+		`{ _id: ObjectId("6955c008a1b2c3d4e5000000"), n: [ Int32(1), Long("2") ], at: 1970-01-01T00:00:00.000Z }`,
+	],
+	['functions', 'InspectResult', '[Function: f]', '[Function: f]'],
+	[
+		'databases',
+		'ShowDatabasesResult',
+		[
+			{ name: 'admin', sizeOnDisk: 1000 },
+			{ name: 'a', sizeOnDisk: 2048 },
+		],
+		'admin 1000 B a 2.00 KiB',
+	],
+	[
+		'collections',
+		'ShowCollectionsResult',
+		[{ name: 'system.views' }, { name: 'orders', badge: '[view]' }],
+		'orders [view] system.views',
+	],
+	['empty results', 'CursorIterationResult', { documents: [], cursorHasMore: false }, 'no cursor'],
+	['long results', 'Cursor', { documents: [{ a: 1 }], cursorHasMore: true }, '{ a: 1 } Type "it" for more'],
+	['statistics', 'StatsResult', { orders: { count: 1 } }, 'orders { count: 1 }'],
+	['an empty profile', 'ShowProfileResult', { count: 0, result: [] }, 'db.system.profile is empty. Use'],
+	[
+		'a profile',
+		'ShowProfileResult',
+		{ count: 1, result: [{ op: 'query', ns: 'a.b', millis: 3, ts: new Date(0), slow: false }] },
+		'slow:false',
+	],
+	['help', 'Help', { help: 'Text', attr: [{ name: 'find', description: 'Finds' }] }, 'Text find Finds'],
+])('%s are shown by their type', async (_, type, printable, text) => {
+	await open();
+	runtime.answer = () => ({ type, printable });
+	await userEvent.keyboard('x{Enter}');
+	// biome-ignore lint/performance/useDomNodeTextContent: lines count, too
+	await expect.poll(() => (shell.element() as HTMLElement).innerText.replace(/\s+/g, ' ')).toContain(text);
+});
