@@ -16,17 +16,21 @@ export function analyzeNamespace(
 	const type = samples.map(inferType).reduce(mergeTypes, { kind: 'object', fields: new Map() });
 	if (type.kind !== 'object') throw new TypeError();
 	const nullShares = new Map<string, number>();
-	for (const path of samples.flatMap(sample => [...findNulls(sample)])) {
-		nullShares.set(path, (nullShares.get(path) ?? 0) + 100 / samples.length);
+	const share = 100 / samples.length;
+	for (const sample of samples) {
+		visitNulls(sample, '', path => nullShares.set(path, (nullShares.get(path) ?? 0) + share));
 	}
 	return { namespace: { database, collection }, type, nullShares };
 }
 
-/** The paths that lead to null. Positions in lists are no part of them. */
-function* findNulls(document: PlainDocument, prefix = ''): Generator<string> {
-	for (const [name, value] of Object.entries(document)) {
-		const path = prefix + name;
-		if (value === null) yield path;
-		for (const inner of [value].flat()) if (isDocument(inner)) yield* findNulls(inner, `${path}.`);
+/** Tells the paths that lead to null. Positions in lists are no part of them. */
+function visitNulls(document: PlainDocument, prefix: string, visit: (path: string) => void): void {
+	for (const name of Object.keys(document)) {
+		const value = document[name];
+		if (value === null) visit(prefix + name);
+		else if (isDocument(value)) visitNulls(value, `${prefix}${name}.`, visit);
+		else if (Array.isArray(value)) {
+			for (const item of value) if (isDocument(item)) visitNulls(item, `${prefix}${name}.`, visit);
+		}
 	}
 }
