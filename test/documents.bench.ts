@@ -4,6 +4,7 @@ import type { Benchmark, Comparison } from '@gannet/gannet-bench';
 import { startDeployment } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { startProgram } from './program';
+import { startWorkClock } from './work-time';
 
 const rounds = 15;
 
@@ -115,13 +116,13 @@ const typeInLargeJSON = () =>
 		const card = window.getByTestId('document-json-item');
 		await card.hover();
 		await card.getByRole('button', { name: 'Edit', exact: true }).click();
-		await card.locator('.cm-content').click();
+		await card.getByText('"document"').click();
 		await window.waitForTimeout(3000);
-		return measureBusiness(
-			window,
-			`document.querySelector('[data-testid=document-json-item] [data-codemirror]')._cm
-				.dispatch({ changes: { from: 1, insert: ' ' }, userEvent: 'input.type' })`,
-		);
+		const getWorkTime = await startWorkClock(window);
+		const letters = 10;
+		const start = await getWorkTime();
+		await window.keyboard.type('a'.repeat(letters), { delay: 50 });
+		return ((await getWorkTime()) - start) / letters;
 	});
 
 export default [
@@ -132,7 +133,7 @@ export default [
 		run: async () => ({ ours: await showAsJSON(), beside: 450 }),
 	},
 	{
-		name: 'a key in 5 MB of JSON: longest block in ms',
+		name: 'a key in 5 MB of JSON, in ms of work',
 		against: '50 ms',
 		aim: 1,
 		run: async () => ({ ours: await typeInLargeJSON(), beside: 50 }),

@@ -1,17 +1,10 @@
 import type { Benchmark, Comparison } from '@gannet/gannet-bench';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
-import type { CDPSession, Locator, Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { startProgram } from './program';
+import { startWorkClock } from './work-time';
 
 const letters = 10;
-
-/** Milliseconds in which the page's thread has worked. Those in which the machine did something else don't count. */
-async function getWorkTime(session: CDPSession): Promise<number> {
-	const { metrics } = await session.send('Performance.getMetrics');
-	const work = metrics.find(({ name }) => name === 'TaskDuration');
-	if (!work) throw new Error('The browser does not tell how long it has worked');
-	return work.value * 1000;
-}
 
 /** Types where the cursor is, in a tab that the given function has prepared. Completion and painting count, too. */
 async function measureKeystroke(prepare: (window: Page) => Promise<Locator>, beside: number): Promise<Comparison> {
@@ -25,12 +18,11 @@ async function measureKeystroke(prepare: (window: Page) => Promise<Locator>, bes
 		for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 		const editor = await prepare(window);
 
-		const session = await window.context().newCDPSession(window);
-		await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+		const getWorkTime = await startWorkClock(window);
 		const typeLetters = async () => {
-			const start = await getWorkTime(session);
+			const start = await getWorkTime();
 			await window.keyboard.type('a'.repeat(letters), { delay: 50 });
-			return ((await getWorkTime(session)) - start) / letters;
+			return ((await getWorkTime()) - start) / letters;
 		};
 		// What else runs on the machine slows some of them down.
 		const rounds: number[] = [];

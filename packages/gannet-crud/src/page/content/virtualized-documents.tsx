@@ -22,6 +22,7 @@ import { EditableJsonDocument } from '../cards/editable-json-document';
 import { useDocumentState } from '../cards/use-document-state';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { CardList, cardMark } from './card-list';
+import { InTurn } from './in-turn';
 import { useScrollTop } from './use-scroll-top';
 
 export interface DocumentsProps {
@@ -34,6 +35,9 @@ export interface DocumentsProps {
 
 const estimateTreeHeight = ({ elements: { size } }: Document) => 34 + 17 * Math.min(25, size) + (size > 25 ? 24 : 0);
 const estimateTextHeight = ({ elements: { size } }: Document) => 42 + 16 * size;
+
+/** In bytes. Several texts of this length can't be drawn at once without holding up the page. */
+const largeDocument = 200_000;
 
 const listStyle = css({ padding: `0 ${spacing[400]}px` });
 
@@ -120,14 +124,15 @@ export function VirtualizedDocumentJsonView(props: DocumentsProps) {
 				{...useScrollTop('json')}
 				renderItem={(doc, ref, index) => (
 					<DocumentCard {...props} doc={doc} ref={ref} index={index}>
-						<EditableJsonDocument
-							key={doc.uuid}
-							doc={doc}
-							namespace={props.namespace}
-							editable={props.isEditable}
-							isTimeSeries={props.isTimeSeries}
-							{...callbacks}
-						/>
+						<InTurn key={doc.uuid} isLarge={(doc.size ?? 0) > largeDocument} height={estimateTextHeight(doc)}>
+							<EditableJsonDocument
+								doc={doc}
+								namespace={props.namespace}
+								editable={props.isEditable}
+								isTimeSeries={props.isTimeSeries}
+								{...callbacks}
+							/>
+						</InTurn>
 					</DocumentCard>
 				)}
 			/>
