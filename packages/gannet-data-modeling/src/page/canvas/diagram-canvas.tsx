@@ -11,11 +11,12 @@ import {
 	type NodeProps,
 	Position,
 	ReactFlow,
+	type ReactFlowProps,
 	ReactFlowProvider,
 	useInternalNode,
 	type Viewport,
 } from '@xyflow/react';
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { CollectionNode } from './collection-node';
 import { drawEdge } from './edge-path';
 import { getNodeSize } from './node-size';
@@ -88,6 +89,8 @@ const canvasStyle = css({
 	'& .react-flow__edge:is(.selected, :focus-visible)': { color: 'var(--diagram-selection)' },
 	'&:focus': { outline: 'none' },
 	'& .react-flow__node': { borderRadius: 6 },
+	// On a layer of its own it doesn't have those below it painted again.
+	'& .react-flow__node.dragging': { willChange: 'transform' },
 	'& .react-flow__node:focus-visible': { outline: '3px solid var(--diagram-selection)', outlineOffset: 2 },
 	'& .react-flow__attribution a': { color: 'var(--diagram-secondary)' },
 });
@@ -157,9 +160,32 @@ export function DiagramCanvas({
 	onPaneClick,
 	onNodeDragStop,
 }: DiagramCanvasProps) {
+	// Always the same functions: others would have every node drawn again whenever one moves.
+	const latest = useRef({ onNodeClick, onEdgeClick, onPaneClick, onNodeDragStop, onViewportChange });
+	useEffect(() => {
+		latest.current = { onNodeClick, onEdgeClick, onPaneClick, onNodeDragStop, onViewportChange };
+	});
+	const [events] = useState(
+		(): ReactFlowProps<FlowNode, FlowEdge> => ({
+			onNodeClick: (_event, { id }) => latest.current.onNodeClick?.(id),
+			onEdgeClick: (_event, { id }) => latest.current.onEdgeClick?.(id),
+			onPaneClick: () => latest.current.onPaneClick?.(),
+			onNodeDragStop: (_event, { id, position }) => latest.current.onNodeDragStop?.(id, position),
+			onMoveEnd: (_event, viewport) => latest.current.onViewportChange?.(viewport),
+			onInit({ fitView }) {
+				if (!defaultViewport) rafraf(() => void fitView(fitViewOptions));
+			},
+			onNodesChange(changes) {
+				// The owner settles the selection, and sizes are fixed.
+				const moves = changes.getByType('position');
+				if (moves.length > 0) setFlowNodes(current => new NodeChangeset<FlowNode>(moves).applyTo(current));
+			},
+		}),
+	);
 	// While a node is moved, only the canvas knows where it is.
 	const [flowNodes, setFlowNodes] = useState(() => nodes.map(toFlowNode));
 	useEffect(() => setFlowNodes(nodes.map(toFlowNode)), [nodes]);
+	const flowEdges = useMemo(() => edges.map(toFlowEdge), [edges]);
 
 	const readTarget = ({ target }: KeyboardEvent) => {
 		const { id = '' } = (target as HTMLElement).dataset;
@@ -180,23 +206,15 @@ export function DiagramCanvas({
 	return (
 		<ReactFlowProvider>
 			<ReactFlow
+				{...events}
 				aria-label={title}
 				tabIndex={-1}
 				className={cx(canvasStyle, themes[isDarkMode ? 'dark' : 'light'])}
 				forceColorMode={isDarkMode ? 'dark' : 'light'}
 				nodes={flowNodes}
-				edges={edges.map(toFlowEdge)}
+				edges={flowEdges}
 				nodeTypes={nodeTypes}
 				edgeTypes={edgeTypes}
-				onNodesChange={changes => {
-					// The owner settles the selection, and sizes are fixed.
-					const moves = changes.getByType('position');
-					if (moves.length > 0) setFlowNodes(current => new NodeChangeset<FlowNode>(moves).applyTo(current));
-				}}
-				onNodeClick={(_event, { id }) => onNodeClick?.(id)}
-				onEdgeClick={(_event, { id }) => onEdgeClick?.(id)}
-				onPaneClick={onPaneClick}
-				onNodeDragStop={(_event, { id, position }) => onNodeDragStop?.(id, position)}
 				onKeyDown={handleKeyDown}
 				onKeyUp={handleKeyUp}
 				nodeDragThreshold={nodeDragThreshold}
@@ -208,10 +226,6 @@ export function DiagramCanvas({
 				multiSelectionKeyCode={null}
 				minZoom={0.1}
 				defaultViewport={defaultViewport}
-				onInit={({ fitView }) => {
-					if (!defaultViewport) rafraf(() => void fitView(fitViewOptions));
-				}}
-				onMoveEnd={(_event, viewport) => onViewportChange?.(viewport)}
 				ariaLabelConfig={keyboardHelp}
 			/>
 		</ReactFlowProvider>
