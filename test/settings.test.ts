@@ -19,7 +19,7 @@ async function start(home: string, ...args: string[]) {
 	return { program, window: await program.getWindow() };
 }
 
-test('settings take effect at once, and are there after a restart', async () => {
+test('settings take effect at once, and are there after a restart', { timeout: 120_000 }, async () => {
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const home = createHome();
@@ -58,6 +58,10 @@ test('settings take effect at once, and are there after a restart', async () => 
 	await dialog.getByText('Advanced Connection Options').click();
 	await tab('Proxy/SSH').click();
 	await dialog.getByText('Application-level Proxy').click();
+	await dialog.getByRole('button', { name: 'application-level proxy settings' }).click();
+	const settings = window.getByTestId('settings-modal');
+	expect(await settings.getByLabel('Proxy URL').inputValue()).toBe(`http://127.0.0.1:${port}/`);
+	await settings.getByRole('button', { name: 'Cancel' }).click();
 	await dialog.getByRole('button', { name: 'Save & Connect' }).click();
 	const credentials = Buffer.from('me:100%').toString('base64');
 	expect(await isUsed).toMatch(new RegExp(`^CONNECT elsewhere.example:27017 [^]*Basic ${credentials}`));

@@ -12,7 +12,9 @@ type Action = 'install' | 'uninstall';
 type Protocol = (typeof applicationManifest.protocols)[number];
 
 const { log, veltoLogId, debug } = createLogger('GANNET-MAIN');
-const run = promisify(execFile);
+const execute = promisify(execFile);
+/** The end of the program waits for this, but not for a command that hangs. */
+const run = (command: string, args: string[]) => execute(command, args, { timeout: 5000 });
 
 /** What starts Gannet with a link, which follows as the last argument. After "--" nothing is read as an option. */
 export const protocolLaunchArgs = () => [process.execPath, join(distribution, 'node', 'main.js'), '--'];
@@ -106,12 +108,10 @@ async function modifyDesktopEntry(action: Action, protocols: Protocol[]) {
 
 	const types = protocols.flatMap(({ schemes }) => schemes).map(scheme => `x-scheme-handler/${scheme}`);
 	const entry = createDesktopEntry(name, protocolLaunchArgs(), types);
-	const read = (path: string) => readFile(path, 'utf8').catch(() => '');
-	if ((await read(path)) !== entry) {
-		await mkdir(folder, { recursive: true });
-		await writeFile(path, entry);
-	}
-	const defaults = await read(join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list'));
-	if (types.every(type => defaults.includes(`\n${type}=${file}`))) return;
-	await run('xdg-mime', ['default', file, ...types]);
+	const present = await readFile(path, 'utf8').catch(() => undefined);
+	if (present === entry) return;
+	await mkdir(folder, { recursive: true });
+	await writeFile(path, entry);
+	// Once: the user may choose another program for links in the system's settings.
+	if (present === undefined) await run('xdg-mime', ['default', file, ...types]);
 }
