@@ -34,25 +34,15 @@ const products: Record<string, string | undefined> = {
 const downloadCenter = makerPage('/try/download/gannet');
 const systemRequirements = makerPage('/docs/gannet/install/');
 
+const afterCheck = ['update-available', 'no-update-available', 'disabled', 'manual-check', 'outdated-operating-system'];
+
 /** The states of an update, with those that each can lead to */
 const transitions = {
 	initial: ['checking-for-updates-manual', 'checking-for-updates-automatic', 'disabled', 'manual-check'],
 	disabled: ['checking-for-updates-automatic', 'manual-check'],
 	'manual-check': ['checking-for-updates-manual'],
-	'checking-for-updates-manual': [
-		'update-available',
-		'no-update-available',
-		'disabled',
-		'manual-check',
-		'outdated-operating-system',
-	],
-	'checking-for-updates-automatic': [
-		'update-available',
-		'no-update-available',
-		'disabled',
-		'manual-check',
-		'outdated-operating-system',
-	],
+	'checking-for-updates-manual': afterCheck,
+	'checking-for-updates-automatic': afterCheck,
 	'no-update-available': ['checking-for-updates-automatic', 'checking-for-updates-manual', 'manual-check', 'disabled'],
 	'update-available': [
 		'downloading-update',

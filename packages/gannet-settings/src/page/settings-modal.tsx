@@ -172,7 +172,7 @@ function TabList({ tabs, selected, onSelect }: TabListProps) {
 					role="tab"
 					id={`${id}-tab`}
 					aria-selected={id === selected}
-					aria-controls={id === selected ? `${id}-section` : undefined}
+					aria-controls={`${id}-section`}
 					tabIndex={id === focusable ? 0 : -1}
 					className={cx(tabStyle, focusClassName, tabColors[theme], id === selected && selectedColors[theme])}
 					onClick={() => onSelect(id)}

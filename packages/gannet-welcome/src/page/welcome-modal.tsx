@@ -34,32 +34,36 @@ interface WelcomeModalProps {
 }
 
 /** Greets people who start Gannet for the first time. */
-export const WelcomeModal = ({ isOpen, closeModal }: WelcomeModalProps) => (
-	<MarketingModal
-		open={isOpen}
-		title="Welcome to Gannet"
-		graphic={<WelcomeGraphic />}
-		showBlob
-		blobPosition="top right"
-		buttonText="Start"
-		onButtonClick={() => closeModal()}
-		onClose={() => closeModal()}
-		disclaimer={
-			usePreference('networkTraffic') && (
-				<>
-					To help improve our products, anonymous usage data is collected and sent to VeltoDB in accordance with
-					VeltoDB's privacy policy.
-					<br />
-					Manage this behaviour on the Gannet{' '}
-					<Link as="button" type="button" hideExternalIcon onClick={() => closeModal(true)}>
-						Settings
-					</Link>{' '}
-					page.
-				</>
-			)
-		}
-	>
-		Build aggregation pipelines, optimize queries, analyze schemas, and more. All with the GUI built by - and{'\u00a0'}
-		for - VeltoDB.
-	</MarketingModal>
+export function WelcomeModal({ isOpen, closeModal }: WelcomeModalProps) {
+	const networkTraffic = usePreference('networkTraffic');
+	return (
+		<MarketingModal
+			open={isOpen}
+			title="Welcome to Gannet"
+			graphic={<WelcomeGraphic />}
+			showBlob
+			blobPosition="top right"
+			buttonText="Start"
+			onButtonClick={() => closeModal()}
+			onClose={() => closeModal()}
+			disclaimer={networkTraffic && <DataNotice onSettingsClick={() => closeModal(true)} />}
+		>
+			Build aggregation pipelines, optimize queries, analyze schemas, and more. All with the GUI built by - and
+			{'\u00a0'}
+			for - VeltoDB.
+		</MarketingModal>
+	);
+}
+
+const DataNotice = ({ onSettingsClick }: { onSettingsClick: () => void }) => (
+	<>
+		To help improve our products, anonymous usage data is collected and sent to VeltoDB in accordance with VeltoDB's
+		privacy policy.
+		<br />
+		Manage this behaviour on the Gannet{' '}
+		<Link as="button" type="button" hideExternalIcon onClick={onSettingsClick}>
+			Settings
+		</Link>{' '}
+		page.
+	</>
 );
