@@ -108,8 +108,8 @@ test('all documents of a filter are updated and deleted, as the preview has show
 
 	await window.getByRole('button', { name: 'Delete', exact: true }).click();
 	await dialog.getByRole('button', { name: 'Delete 30 documents' }).click();
-	await window.getByText('Are you absolutely sure?').waitFor();
-	await dialog.getByRole('button', { name: 'Delete 30 documents' }).click();
+	const question = window.getByRole('dialog', { name: 'Are you absolutely sure?' });
+	await question.getByRole('button', { name: 'Delete 30 documents' }).click();
 	await window.getByText('30 documents have been deleted.').waitFor();
 	expect(await readAll()).toEqual(updated.filter(({ color }) => color === 'blue'));
 });

@@ -87,8 +87,8 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
 	await open({ recents: [{ filter: { a: 12 } }] });
 	await enter('Filter');
-	await userEvent.keyboard('{{a: 1');
 	await expect.element(page.getByRole('option', { name: /a: 12/ })).toBeVisible();
+	await userEvent.keyboard('{{a: 1');
 	await userEvent.keyboard('}');
 	await expect.element(option('Filter')).toHaveTextContent(/^\{a: 1\}$/);
 	await userEvent.keyboard('{Enter}');
