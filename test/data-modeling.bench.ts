@@ -1,5 +1,6 @@
 import type { Benchmark } from '@gannet/gannet-bench';
 import { startDeployment } from '@gannet/test-deployment/host';
+import type { Page } from 'playwright';
 import { startProgram } from './program';
 
 const collectionCount = 200;
@@ -12,8 +13,8 @@ const createDocument = (index: number) => ({
 	...Object.fromEntries(Array.from({ length: 12 }, (_, field) => [`field${field}`, index % (field + 2)])),
 });
 
-/** Milliseconds from the click until the new diagram can be seen. */
-async function generate(): Promise<number> {
+/** Makes a diagram, and measures something in its tab. `time` is how long it took from the click until it could be seen. */
+async function withLargeDiagram(measure: (window: Page, time: number) => number | Promise<number>): Promise<number> {
 	const deployment = await startDeployment();
 	const documents = Array.from({ length: 300 }, (_, index) => createDocument(index));
 	for (let index = 0; index < collectionCount; index++) {
@@ -38,11 +39,41 @@ async function generate(): Promise<number> {
 		const start = performance.now();
 		await button('Generate').click();
 		await window.getByRole('group', { name: 'collection000' }).waitFor({ timeout: 100_000 });
-		return performance.now() - start;
+		return await measure(window, performance.now() - start);
 	} finally {
 		await program.stop();
 		await deployment.close();
 	}
+}
+
+/** Milliseconds in which the page works for each frame while a collection is moved. Other programs don't count. */
+async function drag(window: Page): Promise<number> {
+	const nodes = window.getByRole('group', { name: /^collection\d/ });
+	await window.mouse.move(800, 400);
+	while ((await nodes.count()) < collectionCount) await window.mouse.wheel(0, 100); // as far as it takes to see them all
+	await window.waitForTimeout(500);
+	const node = window.getByRole('group', { name: 'collection100' });
+	const { x = 0, y = 0 } = (await node.boundingBox()) ?? {};
+	const session = await window.context().newCDPSession(window);
+	await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+	const getWorkTime = async () => {
+		const { metrics } = await session.send('Performance.getMetrics');
+		return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
+	};
+	const moveTo = (distance: number) => window.mouse.move(x + 5 + distance, y + 5 + distance);
+	await moveTo(0);
+	await window.mouse.down();
+	await moveTo(20);
+	const frames = 100;
+	const before = await getWorkTime();
+	for (let frame = 0; frame < frames; frame++) {
+		await moveTo(20 + frame);
+		await window.waitForTimeout(17);
+	}
+	const work = (await getWorkTime()) - before;
+	await window.mouse.up();
+	await window.getByRole('button', { name: 'Undo', disabled: false }).waitFor();
+	return work / frames;
 }
 
 export default [
@@ -50,6 +81,12 @@ export default [
 		name: 'data modeling: a diagram of 200 collections is made',
 		against: '20 s',
 		aim: 1,
-		run: async () => ({ ours: await generate(), beside: 20_000 }),
+		run: async () => ({ ours: await withLargeDiagram((_window, time) => time), beside: 20_000 }),
+	},
+	{
+		name: 'data modeling: work for a frame while one of 200 collections is moved',
+		against: 'a 60th of a second',
+		aim: 1,
+		run: async () => ({ ours: await withLargeDiagram(drag), beside: 1000 / 60 }),
 	},
 ] satisfies Benchmark[];

@@ -37,69 +37,23 @@ function createDiagram(collectionCount: number, editCount: number): DataModelDes
 	return { id: 'a', name: 'Shop', connectionId: null, createdAt: now, updatedAt: now, edits };
 }
 
-/** Draws a diagram from the text of its file, and waits until it is painted. */
-async function draw(text: string) {
-	const { edits } = dataModelDescriptionSchema.parse(JSON.parse(text));
-	const diagram = { edits: { current: edits, next: [] }, selectedItems: null };
+/** Milliseconds from the text of a file until the diagram is painted. */
+async function open(): Promise<number> {
+	const text = JSON.stringify(createDiagram(50, 2000));
 	const place = document.body.appendChild(document.createElement('div'));
 	Object.assign(place.style, { width: '1200px', height: '800px' });
 	const root = createRoot(place);
+	const start = performance.now();
+	const { edits } = dataModelDescriptionSchema.parse(JSON.parse(text));
+	const diagram = { edits: { current: edits, next: [] }, selectedItems: null };
 	root.render(
-		<DiagramCanvas
-			nodes={getDiagramNodes(diagram)}
-			edges={getDiagramEdges(diagram)}
-			title="Shop"
-			isDarkMode={false}
-			nodeDragThreshold={5}
-			fitViewOptions={{ maxZoom: 1, minZoom: 0.1 }}
-		/>,
+		<DiagramCanvas nodes={getDiagramNodes(diagram)} edges={getDiagramEdges(diagram)} title="Shop" isDarkMode={false} />,
 	);
 	while (!place.querySelector('.react-flow__node')) await new Promise(requestAnimationFrame);
 	await new Promise(rafraf);
-	return {
-		place,
-		remove() {
-			root.unmount();
-			place.remove();
-		},
-	};
-}
-
-async function open(): Promise<number> {
-	const text = JSON.stringify(createDiagram(50, 2000));
-	const start = performance.now();
-	const { remove } = await draw(text);
 	const time = performance.now() - start;
-	remove();
-	return time;
-}
-
-/** Milliseconds of an average frame while a node is moved. */
-async function drag(): Promise<number> {
-	const { place, remove } = await draw(JSON.stringify(createDiagram(200, 500)));
-	await new Promise(resolve => setTimeout(resolve, 500)); // until the view shows all of it
-	const nodes = place.querySelectorAll<HTMLElement>('.react-flow__node');
-	const node = nodes[110];
-	if (nodes.length < 200 || !node) throw new Error(`Only ${nodes.length} nodes are drawn`);
-	const { x, y } = node.getBoundingClientRect();
-	const send = (target: EventTarget, type: string, distance: number) =>
-		target.dispatchEvent(
-			new MouseEvent(type, { bubbles: true, view: window, clientX: x + 5 + distance, clientY: y + 5 + distance }),
-		);
-	const before = node.style.transform;
-	send(node, 'mousedown', 0);
-	send(window, 'mousemove', 6);
-	await new Promise(requestAnimationFrame);
-	const start = performance.now();
-	const frames = 60;
-	for (let frame = 0; frame < frames; frame++) {
-		send(window, 'mousemove', 6 + frame);
-		await new Promise(requestAnimationFrame);
-	}
-	const time = (performance.now() - start) / frames;
-	send(window, 'mouseup', 6 + frames);
-	if (node.style.transform === before) throw new Error('The node was not moved');
-	remove();
+	root.unmount();
+	place.remove();
 	return time;
 }
 
@@ -112,11 +66,5 @@ export default [
 		against: '300 ms',
 		aim: 1,
 		run: async () => ({ ours: await findBest(open), beside: 300 }),
-	},
-	{
-		name: 'diagram: a frame while one of 200 collections is moved',
-		against: 'a 60th of a second and a half millisecond',
-		aim: 1,
-		run: async () => ({ ours: await findBest(drag), beside: 1000 / 60 + 0.5 }),
 	},
 ] satisfies Benchmark[];

@@ -3,6 +3,9 @@ import type { NodeField } from '../../node-fields';
 import { bottomPadding, rowHeight, titleHeight } from './node-size';
 import type { DiagramNode } from './records';
 
+/** From afar only the names of collections can be read, and hundreds of them are moved about without their fields. */
+const fromAfar = '[data-is-far=true] &';
+
 const nodeStyle = css({
 	boxSizing: 'border-box',
 	width: '100%',
@@ -27,8 +30,24 @@ const titleStyle = css({
 	fontSize: 13,
 	fontWeight: 'bold',
 	lineHeight: `${titleHeight}px`,
+	[fromAfar]: {
+		height: '100%',
+		padding: 12,
+		border: 'none',
+		fontSize: 40,
+		lineHeight: 1.1,
+		whiteSpace: 'normal',
+		overflowWrap: 'anywhere',
+	},
 });
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: 6, height: rowHeight, paddingRight: 12 });
+const rowStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	gap: 6,
+	height: rowHeight,
+	paddingRight: 12,
+	[fromAfar]: { visibility: 'hidden' },
+});
 const previewStyle = css({ backgroundColor: 'var(--diagram-preview)', fontWeight: 'bold' });
 const glyphStyle = css({ flex: 'none', color: 'var(--diagram-selection)' });
 const typeStyle = css({ flex: 'none', marginLeft: 'auto', color: 'var(--diagram-secondary)' });

@@ -14,6 +14,7 @@ import {
 	type ReactFlowProps,
 	ReactFlowProvider,
 	useInternalNode,
+	useViewportStore,
 	type Viewport,
 } from '@xyflow/react';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
@@ -89,8 +90,6 @@ const canvasStyle = css({
 	'& .react-flow__edge:is(.selected, :focus-visible)': { color: 'var(--diagram-selection)' },
 	'&:focus': { outline: 'none' },
 	'& .react-flow__node': { borderRadius: 6 },
-	// On a layer of its own it doesn't have those below it painted again.
-	'& .react-flow__node.dragging': { willChange: 'transform' },
 	'& .react-flow__node:focus-visible': { outline: '3px solid var(--diagram-selection)', outlineOffset: 2 },
 	'& .react-flow__attribution a': { color: 'var(--diagram-secondary)' },
 });
@@ -145,7 +144,16 @@ export interface DiagramCanvasProps {
 }
 
 /** Collections and their relationships, to look at from near and far. The owner keeps their places and the selection. */
-export function DiagramCanvas({
+export const DiagramCanvas = (props: DiagramCanvasProps) => (
+	<ReactFlowProvider>
+		<Canvas {...props} />
+	</ReactFlowProvider>
+);
+
+/** Where texts would be smaller than four pixels. */
+const farZoom = 0.3;
+
+function Canvas({
 	nodes,
 	edges,
 	title,
@@ -204,31 +212,30 @@ export function DiagramCanvas({
 	};
 
 	return (
-		<ReactFlowProvider>
-			<ReactFlow
-				{...events}
-				aria-label={title}
-				tabIndex={-1}
-				className={cx(canvasStyle, themes[isDarkMode ? 'dark' : 'light'])}
-				forceColorMode={isDarkMode ? 'dark' : 'light'}
-				nodes={flowNodes}
-				edges={flowEdges}
-				nodeTypes={nodeTypes}
-				edgeTypes={edgeTypes}
-				onKeyDown={handleKeyDown}
-				onKeyUp={handleKeyUp}
-				nodeDragThreshold={nodeDragThreshold}
-				onlyRenderVisibleElements={onlyRenderVisibleElements}
-				nodesConnectable={false}
-				selectNodesOnDrag={false}
-				deleteKeyCode={null}
-				selectionKeyCode={null}
-				multiSelectionKeyCode={null}
-				minZoom={0.1}
-				defaultViewport={defaultViewport}
-				ariaLabelConfig={keyboardHelp}
-			/>
-		</ReactFlowProvider>
+		<ReactFlow
+			{...events}
+			aria-label={title}
+			tabIndex={-1}
+			data-is-far={useViewportStore(({ transform: [, , zoom] }) => zoom < farZoom)}
+			className={cx(canvasStyle, themes[isDarkMode ? 'dark' : 'light'])}
+			forceColorMode={isDarkMode ? 'dark' : 'light'}
+			nodes={flowNodes}
+			edges={flowEdges}
+			nodeTypes={nodeTypes}
+			edgeTypes={edgeTypes}
+			onKeyDown={handleKeyDown}
+			onKeyUp={handleKeyUp}
+			nodeDragThreshold={nodeDragThreshold}
+			onlyRenderVisibleElements={onlyRenderVisibleElements}
+			nodesConnectable={false}
+			selectNodesOnDrag={false}
+			deleteKeyCode={null}
+			selectionKeyCode={null}
+			multiSelectionKeyCode={null}
+			minZoom={0.1}
+			defaultViewport={defaultViewport}
+			ariaLabelConfig={keyboardHelp}
+		/>
 	);
 }
 
