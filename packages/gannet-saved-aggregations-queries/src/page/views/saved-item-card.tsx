@@ -14,7 +14,7 @@ import {
 	type VirtualGridCellProps,
 } from '@gannet/gannet-components/page';
 import { useActiveConnections } from '@gannet/gannet-connections/page';
-import { type ComponentProps, useId } from 'react';
+import type { ComponentProps } from 'react';
 import { onOpenItem, onOpenItemForDiffTarget } from '../state/open-item';
 import { onCopyToClipboard, onDeleteItem, type SavedItem } from '../state/saved-items';
 import { myQueriesStore } from '../state/store';
@@ -69,7 +69,6 @@ export function SavedItemCard({ item, className, ...cell }: SavedItemCardProps) 
 	const dispatch = myQueriesStore.useDispatch();
 	const connections = useActiveConnections();
 	const open = useDefaultAction(() => void dispatch(onOpenItem(id, connections)));
-	const detailsId = useId();
 	const effects: Record<CardAction, () => void> = {
 		copy: () => dispatch(onCopyToClipboard(id)),
 		rename: () => dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked', item }),
@@ -77,13 +76,7 @@ export function SavedItemCard({ item, className, ...cell }: SavedItemCardProps) 
 		'open-in': () => dispatch(onOpenItemForDiffTarget(id, connections)),
 	};
 	return (
-		<KeylineCard
-			{...mergeProps(open, cell)}
-			contentStyle="clickable"
-			className={cx(cardStyle, className)}
-			aria-label={name}
-			aria-describedby={detailsId}
-		>
+		<KeylineCard {...mergeProps(open, cell)} contentStyle="clickable" className={cx(cardStyle, className)}>
 			<div className={topStyle}>
 				<Badge variant={BadgeVariant.Green} className={methodStyle}>
 					.{methods[type]}
@@ -98,7 +91,7 @@ export function SavedItemCard({ item, className, ...cell }: SavedItemCardProps) 
 			<p title={name} className={nameStyle}>
 				{name}
 			</p>
-			<div id={detailsId} className={detailsStyle}>
+			<div className={detailsStyle}>
 				<Detail glyph="Database" text={database} />
 				<Detail glyph="Folder" text={collection} />
 				<div>

@@ -12,7 +12,8 @@ interface ListState<Item> {
 export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 	readonly #timeline = new Timeline<ListState<Item>>();
 	#isPaused = false;
-	#isHovered = false;
+	/** Of the moment that the user points at. Beyond the end is the newest one. */
+	#index = Number.POSITIVE_INFINITY;
 
 	constructor(actions: PerformanceActions) {
 		super({ error: null, list: [] });
@@ -21,11 +22,11 @@ export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 			this.#timeline.catchUp();
 		});
 		actions.mouseOver.listen(index => {
-			this.#isHovered = true;
-			this.#show(index);
+			this.#index = index;
+			this.#show();
 		});
 		actions.mouseOut.listen(() => {
-			this.#isHovered = false;
+			this.#index = Number.POSITIVE_INFINITY;
 			this.#show();
 		});
 	}
@@ -33,11 +34,11 @@ export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 	protected record(entry: Partial<ListState<Item>>, time = performance.now()): void {
 		if (!entry.error && this.#timeline.isTooClose(time)) return;
 		this.#timeline.add(time, { error: null, list: [], ...entry }, this.#isPaused);
-		if (!this.#isHovered) this.#show();
+		this.#show();
 	}
 
-	#show(index = Number.POSITIVE_INFINITY) {
+	#show() {
 		const { shown } = this.#timeline;
-		this.setState(shown[Math.min(index, shown.length - 1)]?.values ?? { error: null, list: [] });
+		this.setState(shown[Math.min(this.#index, shown.length - 1)]?.values ?? { error: null, list: [] });
 	}
 }

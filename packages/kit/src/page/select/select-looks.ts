@@ -100,9 +100,9 @@ const disabledStyle = (theme: Theme) => {
 };
 
 const placeholderStyles = {
-	light: css({ color: gray.base }),
+	light: css({ color: gray.dark1 }),
 	dark: css({
-		color: gray.dark1,
+		color: gray.base,
 		'button:hover &, button:active &, button:focus-visible &': { color: gray.light1 },
 	}),
 };
