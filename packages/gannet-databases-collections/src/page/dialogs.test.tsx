@@ -1,12 +1,13 @@
 import { FakeDataService } from '@gannet/data-service-types';
 import { AppRegistry } from '@gannet/gannet-app-registry';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { setSystemTheme } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { VeltoDBInstance } from '@gannet/instance-model';
 import axe from 'axe-core';
 import type { ComponentType } from 'react';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { cdp, page, userEvent } from 'vitest/browser';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { CreateNamespacePlugin, DropNamespacePlugin, RenameCollectionPlugin } from './dialogs';
 
@@ -261,14 +262,8 @@ test('a collection is renamed once, however often that is confirmed', async () =
 	expect(told.mock.calls).toEqual([['collection-renamed', { from: 'shop.orders', to: 'shop.sold' }, about]]);
 });
 
-const setSystemTheme = (value: 'dark' | 'light') =>
-	(cdp() as unknown as { send: (method: string, params: object) => Promise<void> }).send('Emulation.setEmulatedMedia', {
-		features: [{ name: 'prefers-color-scheme', value }],
-	});
-
 test.each(['light', 'dark'] as const)('the dialogs are accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
-	onTestFinished(() => setSystemTheme('light'));
 	const { registry } = await renderDialogs({ topology: 'ReplicaSetWithPrimary', kmsProviders: ['aws', 'aws:sales'] });
 	const findViolations = async () => {
 		const { violations } = await axe.run(

@@ -2,11 +2,11 @@ import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types'
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import type { AnyWorkspacePlugin, WorkspaceType } from '@gannet/gannet-workspaces/page';
-import axe from 'axe-core';
 import type { ReactNode } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { cdp, page, userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { GannetSidebar } from '.';
 
 /** Tabs that only tell what they were opened with */
@@ -197,20 +197,10 @@ test('Tab leads to one row, which keeps the focus when it is scrolled away and h
 	await expect.element(screen.getByRole('button', { name: 'Filter connections' })).toHaveFocus();
 });
 
-const setSystemTheme = (value: 'dark' | 'light') =>
-	(cdp() as unknown as { send: (method: string, params: object) => Promise<void> }).send('Emulation.setEmulatedMedia', {
-		features: [{ name: 'prefers-color-scheme', value }],
-	});
-
 test.each(['light', 'dark'] as const)('the sidebar is accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
-	onTestFinished(() => setSystemTheme('light'));
-	const { screen, row } = await openSidebar({ connection: { favorite: { name: 'Mine', color: 'color3' } } });
+	const { row } = await openSidebar({ connection: { favorite: { name: 'Mine', color: 'color3' } } });
 	await row('shop').click();
 	await row('Mine').hover();
-	const findViolations = async () => {
-		const { violations } = await axe.run(screen.getByRole('navigation').element(), {});
-		return violations.flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message}`));
-	};
-	await expect.poll(findViolations, { timeout: 10_000 }).toEqual([]);
+	await expectAccessible('the tree');
 });

@@ -129,10 +129,10 @@ export function VirtualTree<Row extends TreeRow>({
 		moveTo(action.target);
 	};
 	const onFocus = ({ target }: FocusEvent) => {
-		const row = target.closest<HTMLElement>('[role=treeitem]');
-		if (!row) return;
-		focusedIndex.current = items.findIndex(({ id }) => id === row.dataset.id);
-		setTabbableId(row.dataset.id);
+		// A menu of a row stands elsewhere in the page.
+		const id = target.closest<HTMLElement>('[role=treeitem]')?.dataset.id ?? tabbableId;
+		focusedIndex.current = items.findIndex(item => item.id === id);
+		setTabbableId(id);
 	};
 
 	return (
