@@ -17,10 +17,14 @@ const nodeStyle = css({
 	backgroundColor: 'var(--diagram-node)',
 	// Not a border, which would take room from the rows.
 	boxShadow: 'inset 0 0 0 1px var(--diagram-line)',
+	[fromAfar]: { boxShadow: 'inset 0 0 0 5px var(--diagram-line)' },
 	fontSize: 12,
 	lineHeight: `${rowHeight}px`,
 });
-const selectedStyle = css({ boxShadow: 'inset 0 0 0 2px var(--diagram-selection)' });
+const selectedStyle = css({
+	boxShadow: 'inset 0 0 0 2px var(--diagram-selection)',
+	[fromAfar]: { boxShadow: 'inset 0 0 0 10px var(--diagram-selection)' },
+});
 const cutStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
 const titleStyle = css({
 	height: titleHeight,

@@ -12,8 +12,9 @@ const sampleSize = 100;
 const analyzeNamespace =
 	(namespace: string, dataServiceId: number, signal: AbortSignal): DataModelingThunk<Promise<CollectionSchema>> =>
 	async (dispatch, _getState, { schemaSampler }) => {
-		const query = { size: sampleSize };
-		const { id } = await schemaSampler.sampleSchema(dataServiceId, namespace, query, { signal });
+		// Only types are needed, so the host keeps no long values.
+		const options = { signal, storedValuesLengthLimit: 1 };
+		const { id } = await schemaSampler.sampleSchema(dataServiceId, namespace, { size: sampleSize }, options);
 		try {
 			dispatch({ type: 'data-modeling/analysis-stats/NAMESPACE_SAMPLE_FETCHED', namespace });
 			let text = '';
