@@ -1,6 +1,6 @@
 import { type Document, Int32, Long, UUID } from '@gannet/bson';
 import { VeltoClient } from '@gannet/driver/host';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { type Deployment, startDeployment } from './index';
 
 let deployment: Deployment;
@@ -93,8 +93,12 @@ test('checks documents against the rules of their collection', async () => {
 	});
 	expect(await run({ insert: 'c', documents: [{ _id: 1 }], bypassDocumentValidation: true })).toMatchObject({ n: 1 });
 	await expect(run({ collMod: 'c', validator: { $foo: 1 } })).rejects.toThrow('unknown top level operator');
-	await run({ collMod: 'c', validationAction: 'errorAndLog' });
-	expect((await run({ insert: 'c', documents: [{ _id: 2 }] })).writeErrors).toMatchObject([{ code: 121 }]);
+	const refusesAndLogs = { validationAction: 'errorAndLog' };
+	await expect(run({ collMod: 'c', ...refusesAndLogs })).rejects.toThrow('is not a valid value');
+	const newer = await startDeployment({ version: '8.1.0' });
+	onTestFinished(() => newer.close());
+	await newer.run('test', { create: 'c', validator: { a: 1 }, ...refusesAndLogs });
+	expect((await newer.run('test', { insert: 'c', documents: [{}] })).writeErrors).toMatchObject([{ code: 121 }]);
 });
 
 test('shows a view as the pipeline leaves it, and refuses to write to it', async () => {

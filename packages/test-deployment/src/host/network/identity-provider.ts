@@ -136,6 +136,20 @@ export async function startIdentityProvider(): Promise<TestIdentityProvider> {
 		} else if (url.pathname === '/token') {
 			const form = new URLSearchParams(await text(request));
 			await reply(form.get('grant_type')?.replace(/.*:/, '') ?? '', exchange(form));
+		} else if (url.pathname === '/account/login') {
+			const target = url.searchParams.get('fromURI');
+			response.writeHead(target ? 302 : 200, target ? { Location: target } : {}).end();
+		} else if (url.pathname === '/v1/userinfo') {
+			const user = provider.userOf(request.headers.authorization?.replace('Bearer ', '') ?? '');
+			await reply('userinfo', user ? { sub: user, login: `${user}@example.com` } : { error: 'invalid_token' });
+		} else if (url.pathname === '/v1/introspect') {
+			const token = new URLSearchParams(await text(request)).get('token') ?? '';
+			await reply('introspect', { active: accessTokens.has(token) });
+		} else if (url.pathname === '/v1/revoke') {
+			const token = new URLSearchParams(await text(request)).get('token') ?? '';
+			accessTokens.delete(token);
+			grants.delete(token);
+			await reply('revoke', {});
 		} else {
 			await reply('discovery', {
 				issuer,
