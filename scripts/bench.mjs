@@ -46,7 +46,10 @@ async function runInPage(files, word) {
 		preview: { port: 0, host: '127.0.0.1' },
 		logLevel: 'error',
 	});
-	const browser = await chromium.launch({ executablePath: findChromium() });
+	const browser = await chromium.launch({
+		executablePath: findChromium(),
+		args: ['--js-flags=--expose-gc', '--enable-precise-memory-info'],
+	});
 	try {
 		const results = [];
 		for (const file of files) {

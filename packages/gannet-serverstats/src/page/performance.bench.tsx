@@ -75,15 +75,19 @@ function drawTicks() {
 	return times.slice(60).sort((a, b) => a - b)[30];
 }
 
-/** How much text it takes to write down all that the charts keep. */
+/** Bytes on the heap after a day and after an hour, without garbage. */
 function measureMemory() {
+	const { gc, performance } = globalThis as unknown as {
+		gc(): void;
+		performance: { memory: { usedJSHeapSize: number } };
+	};
 	const { page, tick } = createPage();
 	const run = (seconds: number) => {
 		for (let second = 0; second < seconds; second++) tick();
-		const { usedJSHeapSize } = (performance as unknown as { memory: { usedJSHeapSize: number } }).memory;
 		const points = Object.values(page.chartStores).map(({ state }) => state.localTime.length);
 		if (Math.max(...points) !== 60) throw new Error('The charts show another time than a minute');
-		return usedJSHeapSize;
+		gc();
+		return performance.memory.usedJSHeapSize;
 	};
 	const beside = run(secondsOfADay / 24);
 	return { ours: run(secondsOfADay), beside };
@@ -99,7 +103,7 @@ export default [
 	{
 		name: "memory after a day's ticks of all performance charts",
 		against: 'that after an hour',
-		aim: 1.5,
+		aim: 1.1,
 		run: measureMemory,
 	},
 ] satisfies Benchmark[];
