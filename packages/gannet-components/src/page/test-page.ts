@@ -2,6 +2,9 @@ import axe from 'axe-core';
 import { expect, onTestFinished } from 'vitest';
 import { cdp } from 'vitest/browser';
 
+/** Answers the questions of `showConfirmation` without a screen. */
+export { showConfirmationsWith } from './confirmations/confirmations';
+
 type SystemTheme = 'dark' | 'light';
 
 const emulate = (value: SystemTheme) =>

@@ -59,11 +59,16 @@ export async function openBulkUpdateModal(crud: Crud, updateText = initialUpdate
 	await updateBulkUpdatePreview(crud, updateText);
 }
 
-/** Opens the dialog with an update that was saved, over the documents that it was saved for. */
+/**
+ * Opens the dialog with an update that was saved, over the documents that it was saved for. Who may not write sees only
+ * these.
+ */
 export async function openSavedUpdate(crud: Crud, update: unknown): Promise<void> {
 	cancelOperation(crud);
 	await crud.fetching;
 	await refreshDocuments(crud);
+	const { isReadonly, isDataLake } = crud.collection;
+	if (isReadonly || isDataLake || crud.services.preferences.getPreferences().readOnly) return;
 	await openBulkUpdateModal(crud, toJSString(update));
 }
 
@@ -113,7 +118,7 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 	trackUpdate(crud, 'Bulk Update Executed');
 	closeBulkUpdateModal(crud);
 	recentQueryStorage
-		?.saveQuery({ _ns: namespace, filter, update })
+		?.saveQuery({ _ns: namespace, filter, ...options, update })
 		.catch(error => logger.debug('Failed to save the update among the recent queries', error));
 
 	const affected = state.count ?? undefined;
@@ -134,9 +139,9 @@ export async function saveUpdateQuery(crud: Crud, name: string): Promise<void> {
 	const { favoriteQueryStorage, openToast } = crud.services;
 	trackUpdate(crud, 'Bulk Update Favorited');
 	const update = parseUpdateText(crud.state.bulkUpdate.updateText);
-	const { filter } = crud.state.query;
+	const { filter, options } = getShownQuery(crud);
 	try {
-		await favoriteQueryStorage?.saveQuery({ _name: name, _ns: crud.collection.namespace, filter, update });
+		await favoriteQueryStorage?.saveQuery({ _name: name, _ns: crud.collection.namespace, filter, ...options, update });
 	} catch (error) {
 		openToast('saved-favorite-update-query', {
 			title: `${name} could not be saved`,

@@ -1,9 +1,10 @@
 import { Double, EJSON, Int32, ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import { FakeDataService } from '@gannet/data-service-types';
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, type Mock, onTestFinished, test, vi } from 'vitest';
 import type { CollectionFacts } from './crud-state';
 import { CrudStore } from './crud-store';
 
@@ -39,6 +40,10 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 	answers.explainFind = async () => ({ queryPlanner: { winningPlan: { stage: 'COLLSCAN' } } });
 	const events = vi.fn();
 	const openToast = vi.fn();
+	const saveRecent = vi.fn(async (_query: object) => {
+		throw new Error('disk full');
+	});
+	const saveFavorite = vi.fn(async (_query: object) => {});
 	let query = defaultQuery;
 	const store = new CrudStore(
 		{
@@ -61,6 +66,8 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			connectionScopedAppRegistry: { emit: events },
 			localAppRegistry: { emit: events },
 			openToast,
+			recentQueryStorage: { saveQuery: saveRecent },
+			favoriteQueryStorage: { saveQuery: saveFavorite },
 		},
 		{ isWritable: true, instanceDescription: '', collectionStats: {}, isUpdatePreviewSupported: true },
 	);
@@ -70,12 +77,19 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 		store,
 		events,
 		openToast,
+		saveRecent,
+		saveFavorite,
 		apply(changes: Partial<AppliedQuery> = {}) {
 			query = { ...defaultQuery, ...changes };
 			return store.actions.refreshDocuments(true);
 		},
 	};
 }
+
+const readToast = ({ mock }: Mock) => {
+	const { variant, description } = mock.lastCall?.[1] ?? {};
+	return [variant, description.props.statusMessage];
+};
 
 const shownIds = ({ state }: CrudStore) => state.docs.map(doc => doc.getId());
 
@@ -433,7 +447,7 @@ test('a text in which fields were put in other places replaces the document, unl
 });
 
 test('exactly the update that stands in the editor runs, on the documents that are shown', async () => {
-	const { dataService, answers, apply, store, openToast } = create();
+	const { dataService, answers, apply, store, openToast, saveRecent, saveFavorite } = create();
 	const collation = { locale: 'de' };
 	await apply({ filter: { a: 1 }, collation });
 	const updateMany = vi.fn(async () => ({ matchedCount: 9, modifiedCount: 7 }) as never);
@@ -447,10 +461,13 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	const preview = store.actions.updateBulkUpdatePreview('{ $set: { b: 2 } }');
 	const [, , update, options] = (await call.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
 	expect([update, options]).toMatchObject([{ $set: { b: 2 } }, { collation, sample: 3 }]);
+	await store.actions.saveUpdateQuery('mine');
 	await store.actions.runBulkUpdate();
+	const saved = { _ns: namespace, filter: { a: 1 }, collation, update: { $set: { b: 2 } } };
+	expect([saveRecent.mock.calls, saveFavorite.mock.calls]).toEqual([[[saved]], [[{ _name: 'mine', ...saved }]]]);
 	expect(options.abortSignal.aborted).toBe(true);
 	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation }]]);
-	expect(openToast.mock.lastCall).toMatchObject(['bulk-update-toast', { variant: 'success' }]);
+	expect(readToast(openToast)).toEqual(['success', '7 documents have been updated.']);
 	call.release();
 	await preview;
 	expect(store.state.bulkUpdate.isOpen).toBe(false);
@@ -459,6 +476,51 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	expect(store.state.bulkUpdate.syntaxError).toBeInstanceOf(SyntaxError);
 	await store.actions.updateBulkUpdatePreview('5');
 	expect(store.state.bulkUpdate.syntaxError?.message).toBe('The provided definition is invalid.');
+});
+
+test('a deletion takes exactly what is shown, after the last question, and a fetch under way hears of it', async () => {
+	const { dataService, answers, apply, store, openToast, events } = create();
+	const collation = { locale: 'de' };
+	await apply({ filter: { a: 1 }, collation });
+	await expect.poll(() => store.state.count).toBe(100);
+	const deleteMany = vi.fn(async () => ({ acknowledged: true, deletedCount: 98 }));
+	answers.deleteMany = deleteMany;
+	const titles: unknown[] = [];
+	let isConfirmed = false;
+	onTestFinished(
+		showConfirmationsWith(question => {
+			if (question) titles.push(question.request.buttonText);
+			question?.answer(isConfirmed);
+		}),
+	);
+	store.actions.openBulkDeleteDialog();
+	await store.actions.runBulkDelete();
+	expect(deleteMany).not.toHaveBeenCalled();
+
+	isConfirmed = true;
+	store.actions.openBulkDeleteDialog();
+	const find = vi.spyOn(answers, 'find');
+	const call = dataService.hold('find');
+	const refresh = store.actions.refreshDocuments();
+	await call.called;
+	await store.actions.runBulkDelete();
+	call.release();
+	await refresh;
+	expect(deleteMany.mock.calls).toEqual([[namespace, { a: 1 }, { collation }]]);
+	expect(titles).toEqual(['Delete 100 documents', 'Delete 100 documents']);
+	expect(readToast(openToast)).toEqual(['success', '98 documents have been deleted.']);
+	expect(find.mock.calls.filter(([ns]) => ns === namespace)).toHaveLength(2);
+	expect(events).toHaveBeenCalledWith('document-deleted', expect.anything());
+});
+
+test('who may not write sees the documents of a saved update, and the server is asked for no preview', async () => {
+	const { answers, apply, store } = create({ preferences: { readOnly: true } });
+	const previewUpdate = vi.fn(async () => ({ changes: [] }));
+	answers.previewUpdate = previewUpdate;
+	void apply({ filter: { saved: 1 } });
+	await store.actions.openSavedUpdate({ $set: { b: 1 } });
+	expect(store.state).toMatchObject({ query: { filter: { saved: 1 } }, bulkUpdate: { isOpen: false } });
+	expect(previewUpdate).not.toHaveBeenCalled();
 });
 
 test('a saved update opens over the documents that it was saved for, also while others are fetched', async () => {
