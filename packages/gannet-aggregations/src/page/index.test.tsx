@@ -70,13 +70,18 @@ test('exactly the pipeline runs that the user has confirmed', async () => {
 	]);
 
 	await screen.getByRole('button', { name: 'Edit' }).click();
-	dataService.answers.collectionInfo = async () => {
+	const refuse = async () => {
 		throw new Error('not authorized');
 	};
-	await screen.getByRole('button', { name: 'Run aggregation' }).click();
-	await expect.element(question).toHaveTextContent('overwriting "shop.copy"');
-	await question.getByRole('button', { name: 'Cancel' }).click();
-	await expect.element(question).not.toBeInTheDocument();
+	// A collection that the server doesn't list, with documents that can be read, and without the right to read them.
+	dataService.answers.collectionInfo = async () => null;
+	for (const find of [async () => [{ _id: 1 }], refuse]) {
+		dataService.answers.find = find;
+		await screen.getByRole('button', { name: 'Run aggregation' }).click();
+		await expect.element(question).toHaveTextContent('overwriting "shop.copy"');
+		await question.getByRole('button', { name: 'Cancel' }).click();
+		await expect.element(question).not.toBeInTheDocument();
+	}
 	expect(pipelines.filter(pipeline => pipeline.some(stage => stage.$out))).toHaveLength(1);
 });
 

@@ -59,6 +59,8 @@ export type ResultsAction =
 	| { type: 'gannet-aggregations/workspaceChanged'; view: Workspace };
 
 export const resultsPerPage = 20;
+/** Nobody is to take a part of the results for all of them. */
+const stoppedWrite = 'The run was stopped. What it had written until then may have stayed.';
 const noPage: Page = { documents: [], page: 1, isLast: false, error: null };
 
 export const noAggregation: Aggregation = {
@@ -86,7 +88,9 @@ export function reduceAggregation(state: Aggregation, action: AggregationsAction
 		case 'gannet-aggregations/aggregationFailed':
 			return { ...state, loading: false, documents: [], error: action.error, page: action.page };
 		case 'gannet-aggregations/aggregationCancelledByUser':
-			return { ...state, loading: false, ...(state.loading && state.previousPageData) };
+			if (!state.loading) return state;
+			if (isWriting(state.pipeline)) return { ...state, loading: false, error: { message: stoppedWrite } };
+			return { ...state, loading: false, ...state.previousPageData };
 		case 'gannet-aggregations/lastPageReached':
 			return { ...state, loading: false, isLast: true, page: action.page };
 		case 'gannet-aggregations/resultViewTypeChanged':

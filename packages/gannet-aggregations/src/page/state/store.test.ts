@@ -1,6 +1,7 @@
 import { type Document, Int32 } from '@gannet/bson';
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import fc from 'fast-check';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
 import type { StageItem } from './cards';
 import { applySettings, toggleAutoPreview } from './options';
@@ -9,6 +10,7 @@ import { changePipelineMode } from './pipeline-mode';
 import {
 	cancelAggregation,
 	countAggregationDocuments,
+	editPipeline,
 	fetchAggregationPage,
 	runAggregation,
 	turnPage,
@@ -218,6 +220,22 @@ test('a page that is stopped or fails leaves a way on, with and without a code o
 	expect(getState().aggregation).toMatchObject({ loading: false, page: 2, error });
 	await dispatch(fetchAggregationPage(2));
 	expect(describe()).toEqual([2, '20', 20, false]);
+});
+
+test('a write that is stopped does not pass for a finished one', async () => {
+	const { dispatch, dataService, getState } = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	const call = dataService.hold('aggregate');
+	const run = dispatch(runAggregation());
+	await call.called;
+	dispatch(cancelAggregation());
+	await run;
+	expect(getState().aggregation).toMatchObject({
+		loading: false,
+		error: { message: expect.stringContaining('stopped') },
+	});
+	dispatch(editPipeline());
+	expect(getState()).toMatchObject({ workspace: 'builder', aggregation: { error: null } });
 });
 
 test('closing the tab ends its requests', async () => {

@@ -37,14 +37,19 @@ export const confirmWrite =
 		});
 	};
 
-/** Asks the server itself: others may have made the collection meanwhile. */
+/**
+ * Asks the server itself: others may have made the collection meanwhile. For some users it doesn't list what is there, but
+ * lets them read it.
+ */
 const getEffectOfOut =
 	(destination: string | null): AggregationsThunk<Promise<'creating' | 'overwriting'>> =>
 	async (_dispatch, _getState, { dataService }) => {
 		if (!destination) return 'overwriting';
 		const { database, collection } = new Namespace(destination);
 		try {
-			return (await dataService.collectionInfo(database, collection)) ? 'overwriting' : 'creating';
+			if (await dataService.collectionInfo(database, collection)) return 'overwriting';
+			const documents = await dataService.find(destination, {}, { limit: 1, projection: { _id: 1 } });
+			return documents.length > 0 ? 'overwriting' : 'creating';
 		} catch {
 			return 'overwriting';
 		}
