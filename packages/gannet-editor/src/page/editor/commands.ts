@@ -115,6 +115,14 @@ export const editorKeymap = (isField: boolean): Extension => [
 				return true;
 			},
 		},
+		{
+			// The library's own command would take Tab back at the second press, without a word.
+			...{ key: 'Ctrl-m', mac: 'Shift-Alt-m' },
+			run(editor) {
+				editor.setTabFocusMode(true);
+				return true;
+			},
+		},
 		...closeBracketsKeymap,
 		...defaultKeymap,
 		...historyKeymap,
@@ -122,4 +130,5 @@ export const editorKeymap = (isField: boolean): Extension => [
 		...completionKeymap,
 		...(isField ? [] : [{ key: 'Tab', run: insertTabIfWritable, shift: indentLess }]),
 	]),
+	EditorView.domEventHandlers({ blur: (_event, editor) => editor.setTabFocusMode(false) }),
 ];
