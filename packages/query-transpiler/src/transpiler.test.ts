@@ -97,6 +97,15 @@ test.each([
 });
 
 test.each([
+	'function () { var a = 1; if (this.b) a = 2; else a = 3; return a > 2; }',
+	'function () {\n\t\tvar a = this.b\n\n\t\treturn a > 2\n\t}',
+	'function ({ a } = {}, ...rest) { const f = x => x.length; for (const x of rest) { f(`it`) } return a?.b ?? 1 }',
+])('functions of ordinary JavaScript are copied: %s', async source => {
+	expect(await compile('javascript', `{ $where: ${source}, if: 1 }`)).toContain(`$where: ${source},`);
+	await expect(compile('javascript', `{ $where: ${source.replace('return', 'return return')} }`)).rejects.toThrow();
+});
+
+test.each([
 	['', 'RUNTIME', 'Expression contains 0 statements. Input should be a single statement'],
 	[';', 'RUNTIME', 'Expression contains 0 statements. Input should be a single statement'],
 	['{}; {}', 'RUNTIME', 'Expression contains 2 statements. Input should be a single statement'],

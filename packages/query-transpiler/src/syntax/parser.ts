@@ -1,3 +1,4 @@
+import { parse } from 'acorn';
 import { ShellTranspilersSyntaxError } from '../errors';
 import { ECMAScriptLexer } from './lexer';
 import { displayText, displayTypes, EOF, type Token, TokenType } from './tokens';
@@ -125,7 +126,8 @@ const onlyContinues = (type: number) =>
 /**
  * Reads shell syntax, which is that of ECMAScript 5 with differences: `undefined` is a literal; a statement that begins
  * with a brace is an expression; `new` takes all operators that follow; the right side of an assignment goes on after a
- * comma; and a line end closes a statement only if the next line begins at once.
+ * comma; and a line end closes a statement only if the next line begins at once. Functions may also be of today's ECMAScript:
+ * what they hold is only copied.
  */
 export function getTree(input: string): RuleNode {
 	/** Without white space and comments. */
@@ -423,6 +425,29 @@ export function getTree(input: string): RuleNode {
 		return new RuleNode('TryStatement', children);
 	}
 
+	function functionOfShellSyntax(): ParseNode[] {
+		return [takeAny(), ...(is(Identifier) ? [takeAny()] : []), ...functionParts()];
+	}
+
+	/** Up to the brace that closes it. */
+	function functionOfToday(): ParseNode[] {
+		const start = peek();
+		const tokens: Token[] = [];
+		let depth = 0;
+		do {
+			const { type } = peek();
+			if (type === OpenParen || type === OpenBracket || type === OpenBrace) depth++;
+			else if (type === CloseParen || type === CloseBracket || type === CloseBrace) depth--;
+			tokens.push(takeAny());
+		} while (!is(EOF) && (depth > 0 || tokens.at(-1)?.type !== CloseBrace));
+		try {
+			parse(`(${input.slice(start.start, tokens.at(-1)?.end)})`, { ecmaVersion: 'latest' });
+		} catch {
+			fail(`no viable alternative at input ${displayText(start.text)}`, start);
+		}
+		return tokens;
+	}
+
 	function functionParts(): ParseNode[] {
 		const parts: ParseNode[] = [take(OpenParen)];
 		if (!is(CloseParen)) {
@@ -520,10 +545,8 @@ export function getTree(input: string): RuleNode {
 				return expressionOf('ParenthesizedExpression', [takeAny(), expressionSequence(), take(CloseParen, Comma)]);
 			case New:
 				return expressionOf('NewExpression', [takeAny(), singleExpression(0, isProperty)]);
-			case FunctionWord: {
-				const word = takeAny();
-				return expressionOf('FuncDefExpression', [word, ...(is(Identifier) ? [takeAny()] : []), ...functionParts()]);
-			}
+			case FunctionWord:
+				return expressionOf('FuncDefExpression', either(functionOfShellSyntax, functionOfToday));
 			case This:
 				return expressionOf('ThisExpression', [takeAny()]);
 		}
