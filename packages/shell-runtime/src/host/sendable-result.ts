@@ -17,8 +17,15 @@ function isPlain(value: unknown, around: readonly object[] = []): boolean {
 	return Object.values(value).every(item => isPlain(item, inside));
 }
 
+const show = (value: unknown) => inspect(value, { depth: 1000, breakLength: 0 });
+
 /** What can only be shown where it is, such as a function, becomes the text that shows it. */
 export function toSendable({ type, printable, source }: RuntimeResult): RuntimeResult {
+	// Some rows of statistics know how they are shown.
+	if (type === 'StatsResult') {
+		const sections = Object.entries(printable as object).map(([name, section]) => [name, show(section)]);
+		return { type, printable: Object.fromEntries(sections), source };
+	}
 	if (isPlain(printable)) return { type, printable, source };
-	return { type: 'InspectResult', printable: inspect(printable, { depth: 1000, breakLength: 0 }), source };
+	return { type: 'InspectResult', printable: show(printable), source };
 }

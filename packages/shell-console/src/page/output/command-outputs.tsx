@@ -95,7 +95,7 @@ export const StatsResultOutput = ({ value }: { value: Record<string, unknown> })
 		<Fragment key={name}>
 			{index > 0 && <HorizontalRule />}
 			<h4 className={headingStyle}>{name}</h4>
-			<ObjectOutput value={stats} />
+			<SimpleTypeOutput raw={typeof stats === 'string'} value={stats} />
 		</Fragment>
 	));
 
