@@ -86,6 +86,7 @@ export default defineConfig({
 					input: {
 						main: 'src/main/index.ts',
 						host: 'src/host/index.ts',
+						'shell-process': 'src/host/shell-process.ts',
 						'shell-worker': 'src/host/shell-worker.ts',
 						demo: 'src/main/demo.ts',
 					},

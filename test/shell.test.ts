@@ -73,4 +73,12 @@ test('the user types scripts into a shell, ends an endless loop, and goes on', a
 	await openShell();
 	await input.press('ArrowUp');
 	await input.getByText('is still there').waitFor();
+
+	// A script that ends its process takes nothing else with it.
+	await input.press('Enter');
+	await shell.getByText('kept is not defined').waitFor();
+	await evaluate('process.kill(process.pid, "SIGKILL"); sleep(100000)');
+	await shell.getByText('begins anew').waitFor();
+	await evaluate('[1, 2].join(" and ")');
+	await shell.getByText('1 and 2', { exact: true }).waitFor();
 });

@@ -27,7 +27,7 @@ export function serveParts(page: Connection, dataServices: DataServices) {
 	serveOnDemand(page, diagramLayoutName, async () => (await import('@gannet/gannet-data-modeling/host')).diagramLayout);
 	serveOnDemand(page, shellsName, async () => {
 		const { createShells } = await import('@gannet/gannet-shell/host');
-		return createShells(dataServices, join(import.meta.dirname, 'shell-worker.js'));
+		return createShells(dataServices, join(import.meta.dirname, 'shell-process.js'));
 	});
 	serveOnDemand(page, shellHistoryName, async () => (await import('@gannet/gannet-shell/host')).createShellHistory());
 }

@@ -4,6 +4,8 @@ import { setBootRecord } from '../boot-record';
 import { acceptPageSocket } from './page-socket';
 import { createProcessChannel, type HostMessage } from './process-channel';
 
+export { createProcessChannel };
+
 const closeHandlers: (() => unknown)[] = [];
 
 /** Runs when the window closes, its page reloads or the program ends. All handlers together have a second. */

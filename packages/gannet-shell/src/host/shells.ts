@@ -1,10 +1,10 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
-import { startShellThread, WorkerRuntime } from '@gannet/shell-runtime/host';
+import { startShellProcess, WorkerRuntime } from '@gannet/shell-runtime/host';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
 import type { Shells } from '../shells';
 
-/** Each shell has a thread, which runs the given script. */
-export function createShells(dataServices: DataServices, threadPath: string): Shells {
+/** Each shell has a process, which runs the given script. */
+export function createShells(dataServices: DataServices, script: string): Shells {
 	const runtimes = new Map<string, WorkerRuntime>();
 	const get = (id: string) => {
 		const runtime = runtimes.get(id);
@@ -14,7 +14,7 @@ export function createShells(dataServices: DataServices, threadPath: string): Sh
 	return {
 		async run(id, { dataServiceId, connectionId }, listener, { signal }) {
 			const runtime = new WorkerRuntime({
-				startThread: () => startShellThread(threadPath),
+				startThread: () => startShellProcess(script),
 				async getConnection() {
 					const connection = await dataServices.get(dataServiceId).getVeltoClientConnectionOptions();
 					if (!connection) throw new Error('The connection is closed');

@@ -1,0 +1,44 @@
+import { fork } from 'node:child_process';
+import { createProcessChannel } from '@gannet/desktop-runtime/host';
+import { type ShellThread, startShellThread } from './shell-thread';
+
+/** Beside the messages of the channel. */
+type Control = { terminateExecution: true } | { hasTerminated: true };
+
+/**
+ * Starts a script that calls `runShellProcess`. Whatever a user's script does to the process that it runs in, from `kill` to
+ * using up the memory, ends that one shell.
+ */
+export function startShellProcess(script: string): ShellThread {
+	const child = fork(script, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+	return {
+		channel: createProcessChannel(child),
+		terminateExecution: () =>
+			new Promise(resolve => {
+				const listen = (message: Control) => {
+					if (!('hasTerminated' in message)) return;
+					child.off('message', listen);
+					resolve();
+				};
+				child.on('message', listen);
+				child.once('exit', () => resolve());
+				if (child.connected) child.send({ terminateExecution: true } satisfies Control);
+			}),
+		terminate: () => void child.kill(),
+	};
+}
+
+/** The shell has a thread of its own, so that this one can end its scripts, and hears when the window is gone. */
+export function runShellProcess(threadPath: string): void {
+	const thread = startShellThread(threadPath);
+	const parent = createProcessChannel(process);
+	parent.onMessage(message => thread.channel.send(message));
+	thread.channel.onMessage(message => parent.send(message));
+	parent.onClosed(() => process.exit());
+	thread.channel.onClosed(() => process.exit());
+	process.on('message', async (message: Control) => {
+		if (!('terminateExecution' in message)) return;
+		await thread.terminateExecution();
+		process.send?.({ hasTerminated: true } satisfies Control);
+	});
+}
