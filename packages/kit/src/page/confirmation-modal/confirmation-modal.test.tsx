@@ -41,6 +41,13 @@ test('confirms only what was typed exactly, each time anew', async () => {
 	expect(isEnabled()).toBe(false);
 });
 
+test('a key that is held down does not confirm what is dangerous', async () => {
+	const { screen, onConfirm, onCancel } = await draw({ variant: 'danger' });
+	await expect.element(screen.getByRole('button', { name: 'Cancel' })).toHaveFocus();
+	await userEvent.keyboard('{Enter}');
+	expect([onCancel.mock.calls.length, onConfirm.mock.calls.length]).toEqual([1, 0]);
+});
+
 test('every way out is a cancel', async () => {
 	const { screen, onConfirm, onCancel } = await draw();
 	await screen.getByText('Cancel').click();

@@ -30,6 +30,8 @@ export interface ConfirmationModalProps extends Omit<ModalProps, 'title'> {
 	cancelButtonProps?: ButtonProps;
 }
 
+const cancelId = 'pal-confirmation_modal-footer-cancel_button';
+
 const panelStyle = css({ width: 600, padding: 0, letterSpacing: 0 });
 const contentStyle = css({ ...textScales.body1, padding: '40px 36px 0' });
 const dangerContentStyle = css({ paddingLeft: 78 });
@@ -109,6 +111,8 @@ export function ConfirmationModal({
 
 	return (
 		<Modal
+			// A key that is still held down must not confirm what can't be undone.
+			initialFocus={isDanger && !requiredInputText ? `[data-testid=${cancelId}]` : undefined}
 			{...modalProps}
 			darkMode={darkMode}
 			setOpen={() => cancel()}
@@ -141,7 +145,7 @@ export function ConfirmationModal({
 				>
 					{buttonText || confirmButtonProps.children || 'Confirm'}
 				</Button>
-				<Button {...cancelButtonProps} data-testid="pal-confirmation_modal-footer-cancel_button" onClick={cancel}>
+				<Button {...cancelButtonProps} data-testid={cancelId} onClick={cancel}>
 					Cancel
 				</Button>
 			</Footer>
