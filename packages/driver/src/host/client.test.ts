@@ -403,6 +403,19 @@ test('finds its way back when a load balancer refused a connection', async () =>
 	await deployment.close();
 });
 
+test('a client that was closed while it connected connects again', async () => {
+	const deployment = await startDeployment();
+	const client = new VeltoClient(deployment.connectionString);
+	const first = client.connect();
+	await client.close(true);
+	const others = [client.connect(), client.connect()];
+	await expect(first).rejects.toThrow('closed');
+	await Promise.all(others);
+	expect(await client.db('shop').command({ ping: 1 })).toMatchObject({ ok: 1 });
+	await client.close();
+	await deployment.close();
+});
+
 test('nothing of a closed client keeps the process alive', async () => {
 	const deployment = await startDeployment({ members: 3 });
 	const count = () => process.getActiveResourcesInfo().filter(name => /TCP|Timeout/.test(name)).length;

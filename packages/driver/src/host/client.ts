@@ -55,11 +55,18 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	}
 
 	async connect(): Promise<this> {
+		const earlier = this.connecting;
+		if (earlier && this.closed) {
+			// It was closed while it connected, which is about to fail.
+			await earlier.catch(() => {});
+			if (this.connecting === earlier) this.connecting = undefined;
+		}
 		if (!this.topology) this.connecting ??= this.open();
+		const { connecting } = this;
 		try {
-			await this.connecting;
+			await connecting;
 		} finally {
-			this.connecting = undefined;
+			if (this.connecting === connecting) this.connecting = undefined;
 		}
 		return this;
 	}

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { EventEmitter, setMaxListeners } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Document } from '@gannet/bson';
 import { ConnectionString, redactConnectionString } from '@gannet/connection-string';
 import { ReadPreference, VeltoServerError } from '@gannet/driver';
@@ -370,8 +371,8 @@ export class DriverServiceProvider implements ServiceProvider {
 		const closed = this.#client.close(true);
 		return async () => {
 			await closed;
-			// without a server this takes long, and whoever needs the connection tries it again
-			this.#client.connect().catch(() => {});
+			// The prompt tells what the shell is connected to. Without a server that takes long, and whoever needs it tries again.
+			await Promise.race([this.#client.connect().catch(() => {}), wait(500)]);
 		};
 	}
 
