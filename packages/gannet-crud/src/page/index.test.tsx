@@ -124,8 +124,16 @@ test('a query that was applied during a fetch is told to be missing, and a long 
 	await call.called;
 	await find('Filter', '{ b: 1 }');
 	expect(screen.getByTestId('documents-outdated').length).toBe(0);
+	/** What changes all documents of the query waits until they are those on the screen. */
+	const canChangeAll = () =>
+		screen
+			.getByTestId(/^crud-bulk-(update|delete)$/)
+			.elements()
+			.map(button => button.getAttribute('aria-disabled') !== 'true');
+	expect(canChangeAll()).toEqual([false, false]);
 	call.release();
 	await expect.element(screen.getByTestId('documents-outdated')).toBeVisible();
+	expect(canChangeAll()).toEqual([false, false]);
 
 	const second = dataService.hold('find');
 	await screen.getByRole('button', { name: 'Find' }).click();
@@ -135,6 +143,11 @@ test('a query that was applied during a fetch is told to be missing, and a long 
 	await screen.getByRole('button', { name: 'Find' }).click();
 	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();
 	expect(screen.getByTestId(/documents-(error|outdated)/).length).toBe(0);
+	expect(canChangeAll()).toEqual([true, true]);
+	await screen.getByRole('button', { name: 'More Options' }).click();
+	await screen.getByRole('textbox', { name: 'Limit' }).fill('5');
+	await screen.getByRole('button', { name: 'Find' }).click();
+	await expect.poll(canChangeAll).toEqual([false, false]);
 });
 
 test('who begins to edit by the keyboard goes on in the document', async () => {
