@@ -219,3 +219,24 @@ test('the JSON view never writes over what somebody else has changed, unless the
 	await card.getByText('Document updated.').waitFor();
 	expect((await readAll())[0]).toStrictEqual({ ...merged, color: 'white' });
 });
+
+test('a document can be edited and removed although the fields of its id have numbers for names', async () => {
+	const { collection, window } = await openCollection();
+	const _id = new Map<string, unknown>(['b', '10', '2'].map(name => [name, new Int32(1)]));
+	await collection.insertOne({ _id, color: 'odd' });
+	const findOdd = () => collection.find({ _id }).toArray();
+	await write(window.getByTestId('query-bar'), () => "{ color: 'odd' }");
+	await window.getByRole('button', { name: 'Find' }).click();
+	const card = window.getByTestId('document-list-item');
+	await card.getByText('"odd"').waitFor();
+
+	await press(card, 'Edit document');
+	await card.locator('textarea').last().fill('even');
+	await press(card, 'Update');
+	await card.getByText('Document updated.').waitFor();
+	expect(await findOdd()).toMatchObject([{ color: 'even' }]);
+
+	await press(card, 'Remove document');
+	await press(card, 'Delete');
+	await expect.poll(findOdd).toEqual([]);
+});

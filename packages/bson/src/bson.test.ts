@@ -16,6 +16,7 @@ import {
 	type EJSONFormat,
 	fromHex,
 	Int32,
+	idInOrder,
 	Long,
 	MaxKey,
 	MinKey,
@@ -339,4 +340,17 @@ test('a printed document keeps the order of its fields, and says its types as th
 	const text = '{\n  "b": [\n    {},\n    []\n  ],\n  "7": 9007199254740993,\n  "1": 1.152921504606847e+18\n}';
 	expect(new TextDecoder().decode(print(serialize(document), 'relaxed'))).toBe(text);
 	expect([...deserializeToMap(serialize(document)).keys()]).toEqual(['b', '7', '1']);
+});
+
+test('an id that is a record can be asked for as it was written, whatever its names look like', () => {
+	const id = new Map<string, unknown>([
+		['b', new Long(1n)],
+		['10', 1.5],
+		['2', [new Map(['x', '1'].map(name => [name, new Double(1)]))]],
+	]);
+	const bytes = serialize({ found: { _id: id } });
+	const { found } = deserialize(bytes);
+	expect(Object.keys(found._id)).toEqual(['2', '10', 'b']);
+	expect(serialize({ found: { _id: idInOrder(found._id) } })).toEqual(bytes);
+	expect([1, 'a', null].map(idInOrder)).toEqual([1, 'a', null]);
 });

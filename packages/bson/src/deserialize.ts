@@ -57,6 +57,18 @@ export function* readDocuments(list: Uint8Array, options: DeserializeOptions = {
 	}
 }
 
+/** The bytes of records that are ids: the server tells ids by their order, too. */
+const idBytes = new WeakMap<object, Uint8Array>();
+
+/**
+ * An id as a query can ask for it. One that was read as a record comes as a map, since a record puts names that are
+ * numbers first.
+ */
+export function idInOrder(id: unknown): unknown {
+	const bytes = typeof id === 'object' && id !== null && idBytes.get(id);
+	return bytes ? deserializeToMap(bytes, { promoteValues: false, bsonRegExp: true, enableUtf8Validation: false }) : id;
+}
+
 /** Names that were read lately, each at its hash: most documents have the names of the one before. */
 const knownNames = new Array<string>(4096).fill('');
 
@@ -98,8 +110,10 @@ export class Reader {
 		while (this.at < end) {
 			const type = this.view.getInt8(this.at++);
 			const name = this.name(end);
+			const start = this.at;
 			const value = this.value(type, end, depth, raw || this.options.fieldsAsRaw?.[name] === true);
 			setField(document, name, value);
+			if (type === BSONType.object && name === '_id') idBytes.set(value as object, this.bytes.slice(start, this.at));
 		}
 		this.at = end + 1;
 		return document;

@@ -76,12 +76,17 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 	document.onUpdateStart();
 	try {
 		const write = await prepare();
+		const id = getOriginalId(document);
+		if (id instanceof Map && !document.get('_id')?.isModified()) {
+			write.query._id = id;
+			if ('replacement' in write) write.replacement._id = id;
+		}
 		if (!(await isUpdateAllowed(crud, document))) {
 			throw new ShownError(
 				'Update blocked as it could unintentionally write unencrypted data due to a missing or incomplete schema.',
 			);
 		}
-		const edited = { ...document.generateObject(), _id: getOriginalId(document) };
+		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
 		const written = await findAndModifyWithFallback(dataService, crud.collection.namespace, write, edited);
 		if (!written) return onNotFound();
 		crud.writes++;

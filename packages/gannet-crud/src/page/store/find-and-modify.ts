@@ -42,6 +42,6 @@ export async function findAndModifyWithFallback(
 		: dataService.replaceOne(ns, query, write.replacement));
 	if (matchedCount === 0) return null;
 	// The write is done, whether or not the document can be read again.
-	const [written] = await dataService.find(ns, { _id: edited._id }, valueOptions).catch(() => []);
+	const [written] = await dataService.find(ns, { _id: query._id }, valueOptions).catch(() => []);
 	return written ?? edited;
 }
