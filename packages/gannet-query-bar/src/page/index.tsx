@@ -47,8 +47,8 @@ export const QueryBarPlugin = registerGannetPlugin(
 			on(instance, 'change:isWritable', () =>
 				dispatch({ type: 'gannet-query-bar/ChangeReadonlyConnectionStatus', readonly: !instance.isWritable }),
 			);
-			// The tab was opened for a saved update of the documents that this query finds.
-			if (query?.update) dispatch(applyQuery('crud'));
+			// The tab was opened for the documents that this query finds.
+			if (query) dispatch(applyQuery('crud'));
 			dispatch(fetchQueryHistory());
 			return { ...activation, deactivate: cleanup };
 		},
