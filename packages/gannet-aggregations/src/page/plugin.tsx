@@ -23,7 +23,9 @@ export const GannetAggregations = registerGannetPlugin(
 		component: (_props: CollectionTabProps) => <Aggregations />,
 		activate(props: CollectionTabProps, { instance, collection, ...services }, { on, addCleanup, cleanup, signal }) {
 			const { connectionInfoRef, workspaces, globalAppRegistry } = services;
-			const facts = { ...props, env: instance.env, documentCount: collection.document_count };
+			// A view has none, though the server says 0.
+			const countDocuments = () => (props.isReadonly ? undefined : collection.document_count);
+			const facts = { ...props, env: instance.env, documentCount: countDocuments() };
 			const activation = activateAggregations(facts, { ...services, openToast }, signal);
 			const { dispatch, getState } = activation.store;
 
@@ -35,7 +37,7 @@ export const GannetAggregations = registerGannetPlugin(
 			on(collection, 'change:status', (_model: unknown, status: string) => {
 				if (status !== 'ready') return;
 				const type = 'gannet-aggregations/collection-stats/CollectionStatsFetched';
-				dispatch({ type, documentCount: collection.document_count });
+				dispatch({ type, documentCount: countDocuments() });
 			});
 			const isSaved = () => !getState().saved.isModified;
 			addCleanup(workspaces.onTabReplace?.(isSaved));
