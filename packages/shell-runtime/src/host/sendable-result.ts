@@ -23,7 +23,8 @@ const show = (value: unknown) => inspect(value, { depth: 1000, breakLength: 0 })
 export function toSendable({ type, printable, source }: RuntimeResult): RuntimeResult {
 	// Some rows of statistics know how they are shown.
 	if (type === 'StatsResult') {
-		const sections = Object.entries(printable as object).map(([name, section]) => [name, show(section)]);
+		const known = Object.entries(printable as object).filter(([, section]) => section !== undefined);
+		const sections = known.map(([name, section]) => [name, show(section)]);
 		return { type, printable: Object.fromEntries(sections), source };
 	}
 	if (isPlain(printable)) return { type, printable, source };

@@ -74,6 +74,12 @@ test('scripts reach the deployment, and the shell reaches the user', async () =>
 	expect(failure).toMatchObject({ name: 'VeltoServerError', code: 11000 });
 });
 
+test('statistics arrive as they are shown where they were made', async () => {
+	const { type, printable } = await run('db.printCollectionStats()');
+	expect(type).toBe('StatsResult');
+	expect((printable as Record<string, string>).orders).toMatch(/^\{\n.* {2}count: 2,/s);
+});
+
 test('an interruption ends what runs, and the shell goes on', async () => {
 	await run('var kept = 5');
 	const running = run('try { sleep(100000) } catch { kept = 6 } finally { kept = 7 }');
