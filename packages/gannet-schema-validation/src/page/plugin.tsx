@@ -30,6 +30,13 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 			{ on, addCleanup, cleanup },
 		) {
 			const serverVersion = instance.build.version;
+			const readWriteState = () => ({
+				writeStateStoreReadOnly: !instance.isWritable,
+				writeStateDescription:
+					instance.singleServerType === 'RSSecondary'
+						? 'This action is not available on a secondary node.'
+						: instance.description,
+			});
 			const activation = validationStore.activate(
 				{
 					namespace,
@@ -42,7 +49,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 					editMode: {
 						collectionTimeSeries: isTimeSeries,
 						collectionReadOnly: isReadonly,
-						writeStateStoreReadOnly: !instance.isWritable,
+						...readWriteState(),
 						oldServerReadOnly: valid(serverVersion) !== null && lt(serverVersion, firstVersionWithRules),
 						isEditingEnabledByUser: false,
 					},
@@ -50,11 +57,8 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 				{ ...services, openToast, current: {} },
 			);
 			const { dispatch, getState } = activation.store;
-			on(instance, 'change:isWritable', () =>
-				dispatch({
-					type: 'validation/edit-mode/EDIT_MODE_CHANGED',
-					editMode: { writeStateStoreReadOnly: !instance.isWritable },
-				}),
+			on(instance, 'change:description', () =>
+				dispatch({ type: 'validation/edit-mode/EDIT_MODE_CHANGED', editMode: readWriteState() }),
 			);
 			void dispatch(fetchValidation());
 			const isSaved = () => !getState().validation.isChanged;

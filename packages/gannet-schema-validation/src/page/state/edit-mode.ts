@@ -6,6 +6,8 @@ export interface EditMode {
 	readonly collectionReadOnly: boolean;
 	/** The connection leads to a server that takes no writes. */
 	readonly writeStateStoreReadOnly: boolean;
+	/** Why it takes none: it may be a secondary, or be lost. */
+	readonly writeStateDescription: string;
 	readonly oldServerReadOnly: boolean;
 	readonly isEditingEnabledByUser: boolean;
 }

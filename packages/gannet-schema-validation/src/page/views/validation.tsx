@@ -135,7 +135,7 @@ function EditModeWarning() {
 	const warning =
 		(mode.collectionTimeSeries && 'Schema validation for time-series collections is not supported.') ||
 		(mode.collectionReadOnly && 'Schema validation for readonly views is not supported.') ||
-		(mode.writeStateStoreReadOnly && 'This action is not available on a secondary node.');
+		(mode.writeStateStoreReadOnly && mode.writeStateDescription);
 	if (warning) return <WarningSummary warnings={warning} data-testid="collection-validation-warning" />;
 	if (!mode.oldServerReadOnly) return;
 	return (
