@@ -61,6 +61,7 @@ test('a saved query and a saved pipeline are opened in another collection', asyn
 
 	await openIn(window, 'Returned', 'customers');
 	await window.getByRole('textbox', { name: 'Filter' }).getByText('returned').waitFor();
+	await window.getByRole('heading', { name: 'No results' }).waitFor(); // it has run
 	await openIn(window, 'The first', 'customers');
 	await window.getByTestId('pipeline-name').getByText('The first', { exact: true }).waitFor();
 });
