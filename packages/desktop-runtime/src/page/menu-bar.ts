@@ -53,8 +53,8 @@ const pageStyles = (minWidth: number, minHeight: number) => `
 		position: relative;
 		margin: 0;
 		height: 100%;
-		min-width: calc(${minWidth}px / var(--scale, 1));
-		min-height: calc(${minHeight}px / var(--scale, 1) - ${height}px);
+		min-width: round(down, ${minWidth}px / var(--scale, 1), 1px);
+		min-height: round(down, ${minHeight}px / var(--scale, 1) - ${height}px, 1px);
 	}
 `;
 

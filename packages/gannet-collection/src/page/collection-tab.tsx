@@ -35,7 +35,8 @@ interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 	onSelectSubtab: (name: CollectionSubtab) => void;
 }
 
-const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
+// Whoever zooms in scrolls the tab as a whole, instead of having toolbars without documents.
+const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 720, minHeight: 440 });
 const modalsStyle = css({ position: 'relative', zIndex: 100 });
 
 function LoadedCollectionTab({ metadata, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {

@@ -75,7 +75,7 @@ function CloudHelp() {
 	const track = useTelemetry();
 	return (
 		<div className={cx(cloudHelpStyle, cloudHelpColors[darkMode ? 'dark' : 'light'])}>
-			<Subtitle>New to Gannet and don't have a cluster?</Subtitle>
+			<Subtitle as="h4">New to Gannet and don't have a cluster?</Subtitle>
 			<Body>
 				If you don't already have a cluster, you can create one for free using{' '}
 				<Link href={makerPage('/skyloft/database')}>VeltoDB Skyloft</Link>

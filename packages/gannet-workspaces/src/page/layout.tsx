@@ -20,8 +20,8 @@ export interface WorkspacesLayoutProps {
 const layoutStyle = css({
 	display: 'grid',
 	// Fits into the smallest window beside a sidebar of the usual width; beside a wider one it can be scrolled to. Whoever
-	// zooms in, which the runtime tells by `--scale`, wants the content to make do with less room.
-	gridTemplateColumns: 'min-content minmax(calc(725px / var(--scale, 1)), auto)',
+	// zooms in, which the runtime tells by `--scale`, wants the content to make do with less room, though not with less than a drawer takes.
+	gridTemplateColumns: 'min-content minmax(max(480px, 725px / var(--scale, 1)), auto)',
 	gridTemplateRows: '100%',
 	height: '100%',
 	minHeight: 0,

@@ -25,7 +25,7 @@ const panelStyle = css({
 	gridTemplateColumns: 'minmax(0, 1fr)',
 	height: '100%',
 });
-const contentStyle = css({ minHeight: 0, overflow: 'hidden', outline: 'none' });
+const contentStyle = css({ minHeight: 0, overflow: 'auto', outline: 'none' });
 const emptyStyle = css({ display: 'grid', placeItems: 'center', opacity: 0.05 });
 const markColors = { light: css({ color: palette.black }), dark: css({ color: palette.white }) };
 

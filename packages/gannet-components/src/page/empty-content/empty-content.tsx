@@ -18,8 +18,8 @@ const containerStyle = css({
 	display: 'flex',
 	flexDirection: 'column',
 	alignItems: 'center',
-	margin: '88px auto 16px',
-	padding: `0 ${spacing[400]}px`,
+	margin: '0 auto',
+	padding: `88px ${spacing[400]}px ${spacing[400]}px`, // a margin would reach out of what holds this, and make it scroll
 	textAlign: 'center',
 });
 const iconStyle = css({ flex: 'none', maxWidth: 80, maxHeight: 80 });
@@ -47,7 +47,9 @@ export function EmptyContent({
 					<Icon />
 				</div>
 			)}
-			<Subtitle className={cx(titleStyle, titleColors[theme], titleClassName)}>{title}</Subtitle>
+			<Subtitle as="h2" className={cx(titleStyle, titleColors[theme], titleClassName)}>
+				{title}
+			</Subtitle>
 			<Body className={cx(subTitleStyle, subTitleClassName)}>{subTitle}</Body>
 			{callToAction && (
 				<div className={callToActionStyle}>

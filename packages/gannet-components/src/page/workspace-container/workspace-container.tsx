@@ -21,14 +21,16 @@ const containerStyle = css({
 	flexDirection: 'column',
 	width: '100%',
 	height: '100%',
-	overflow: 'hidden',
+	overflow: 'auto',
 });
 const containerColors = {
 	light: css({ backgroundColor: white, color: gray.dark2 }),
 	dark: css({ backgroundColor: black, color: white }),
 };
 const toolbarStyle = css({ flex: 'none', containerName: toolbarContainerName, containerType: 'inline-size' });
-const bodyStyle = css({ position: 'relative', zIndex: 0, flex: '1 1 auto', minHeight: 0 });
+/** Where a high toolbar leaves less than this, both scroll together. */
+const leastBodyHeight = 160;
+const bodyStyle = css({ position: 'relative', zIndex: 0, flex: '1 1 auto', minHeight: leastBodyHeight });
 const scrollerStyle = css({ position: 'relative', zIndex: 0, width: '100%', height: '100%', overflow: 'auto' });
 
 const shadowStyle = css({

@@ -18,7 +18,9 @@ export function CollectionPanel({ namespace, model }: { namespace: string; model
 	);
 	return (
 		<>
-			<Subtitle as="h3" className={headingStyle}>{namespace}</Subtitle>
+			<Subtitle as="h3" className={headingStyle}>
+				{namespace}
+			</Subtitle>
 			{relationships.length > 0 && (
 				<ul className={listStyle}>
 					{relationships.map(({ id, relationship: [local, foreign] }) => (

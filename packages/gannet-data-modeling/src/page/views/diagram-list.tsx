@@ -56,7 +56,9 @@ function DiagramGrid({ diagrams }: { diagrams: readonly DataModelDescription[] }
 	const toolbar = (
 		<div className={toolbarStyle}>
 			<div className={rowStyle}>
-				<Subtitle as="h2" className={titleStyle}>Open an existing diagram:</Subtitle>
+				<Subtitle as="h2" className={titleStyle}>
+					Open an existing diagram:
+				</Subtitle>
 				<ImportButton size="small" leftGlyph={<Icon glyph="Import" />} />
 				<Button
 					size="small"

@@ -64,7 +64,7 @@ export function QueryHistoryPanel({ onClose }: { onClose: () => void }) {
 	return (
 		<div className={panelStyle} data-testid="query-history">
 			<div className={headerStyle}>
-				<Subtitle className={titleStyle} title={namespace}>
+				<Subtitle as="h2" className={titleStyle} title={namespace}>
 					Queries in {namespace}
 				</Subtitle>
 				<SegmentedControl

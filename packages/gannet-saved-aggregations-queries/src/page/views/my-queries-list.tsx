@@ -125,7 +125,7 @@ function SavedItems({ items }: { items: readonly SavedItem[] }) {
 		<div className={headerStyle}>
 			<div className={conditionsStyle}>
 				<SearchInput
-					aria-label="Search"
+					aria-label="Search saved queries"
 					placeholder="Search"
 					className={searchStyle}
 					value={search}

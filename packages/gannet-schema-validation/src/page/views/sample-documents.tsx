@@ -44,7 +44,7 @@ export function SampleDocuments() {
 			<KeylineCard className={invitationStyle}>
 				<DocumentIcon />
 				<div className={textStyle}>
-					<Subtitle>Preview sample documents</Subtitle>
+					<Subtitle as="h2">Preview sample documents</Subtitle>
 					<Body>This section displays one document that passed validation and one that failed validation.</Body>
 				</div>
 				<Button size="small" data-testid="load-sample-documents" onClick={() => dispatch(fetchSampleDocuments())}>

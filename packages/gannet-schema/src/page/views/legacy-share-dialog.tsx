@@ -55,7 +55,7 @@ export function LegacyShareDialog({ onDone }: { onDone: () => void }) {
 				<div className={columnsStyle}>
 					<div className={columnStyle}>
 						<Badge variant="yellow">Legacy</Badge>
-						<Subtitle>Share JSON Schema</Subtitle>
+						<Subtitle as="h2">Share JSON Schema</Subtitle>
 						<Body>Non-standard schema format without customization capabilities.</Body>
 						<Button size="small" onClick={() => choose('legacy')}>
 							Continue with legacy Share
@@ -63,7 +63,7 @@ export function LegacyShareDialog({ onDone }: { onDone: () => void }) {
 					</div>
 					<div className={columnStyle}>
 						<Badge variant="green">New</Badge>
-						<Subtitle>Export JSON Schema</Subtitle>
+						<Subtitle as="h2">Export JSON Schema</Subtitle>
 						<Body>3 standardized schema formats designed for schema validation and analysis use cases.</Body>
 						<Button size="small" variant="primary" onClick={() => choose('export')}>
 							Try new Export

@@ -58,6 +58,8 @@ const scrollAreaStyle = css({
 	minHeight: '100%',
 	width: '100%',
 	padding: '64px 18px',
+	// A low window needs its height for the dialog; the menu bar covers its upper edge.
+	'@media (max-height: 700px)': { paddingBlock: '36px 8px' },
 	overflowY: 'auto',
 	display: 'flex',
 	alignItems: 'center',

@@ -49,7 +49,7 @@ export function Results() {
 	if (writes) {
 		return (
 			<div className={centredStyle}>
-				<Subtitle>Results persisted{destination && ` in ${destination} namespace`}</Subtitle>
+				<Subtitle as="h2">Results persisted{destination && ` in ${destination} namespace`}</Subtitle>
 				{destination && (
 					<Link
 						as="button"

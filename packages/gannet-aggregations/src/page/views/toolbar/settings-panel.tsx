@@ -71,7 +71,7 @@ export function SettingsPanel() {
 			}}
 		>
 			<div className={headerStyle}>
-				<Subtitle id={titleId} className={titleStyle}>
+				<Subtitle as="h2" id={titleId} className={titleStyle}>
 					Settings
 				</Subtitle>
 				<Button size="xsmall" onClick={close}>

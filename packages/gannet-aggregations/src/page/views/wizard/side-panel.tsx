@@ -52,7 +52,7 @@ export function AggregationSidePanel() {
 		>
 			<KeylineCard className={panelStyle} data-testid="aggregation-side-panel">
 				<div className={headerStyle}>
-					<Subtitle>Stage Wizard</Subtitle>
+					<Subtitle as="h2">Stage Wizard</Subtitle>
 					<IconButton
 						aria-label="Hide Stage Wizard"
 						title="Hide Stage Wizard"
