@@ -3,6 +3,7 @@ import { AppRegistryProvider, useGlobalAppRegistry } from '@gannet/gannet-app-re
 import { css } from '@gannet/gannet-components/page';
 import { LegacyConnectionsModal, loadConnectionEditor, useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
+import { GannetGenerativeAI } from '@gannet/gannet-generative-ai/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
@@ -36,6 +37,7 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 			<GannetFindInPage />
 			<WorkArea onTabChange={setTab} />
 			<LegacyConnectionsModal />
+			<GannetGenerativeAI />
 			<WelcomeModal
 				isOpen={isWelcomeModalOpen}
 				closeModal={opensSettings => {

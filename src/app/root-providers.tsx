@@ -18,6 +18,7 @@ import {
 import { GannetConnections } from '@gannet/gannet-connections/page';
 import { DataModelStorageProvider } from '@gannet/gannet-data-modeling/storage';
 import { FieldStore } from '@gannet/gannet-field-store/page';
+import { SkyloftAiServiceProvider } from '@gannet/gannet-generative-ai/page';
 import { createLogger } from '@gannet/gannet-logging';
 import { LoggerProvider } from '@gannet/gannet-logging/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -25,6 +26,7 @@ import { PreferencesProvider, usePreference } from '@gannet/gannet-preferences-m
 import { connectionDescriberName, useTelemetry } from '@gannet/gannet-telemetry';
 import type { FileBackend } from '@gannet/gannet-user-data';
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
+import { SkyloftServiceProvider } from '@gannet/skyloft-service/page';
 import type { ComponentProps, ReactNode } from 'react';
 import { Home } from './home';
 
@@ -72,7 +74,11 @@ export function RootProviders({
 											<MyQueriesStorageProvider backend={userData}>
 												<DataModelStorageProvider backend={userData}>
 													<ErrorBoundary displayName={homeProps.appName} onError={error => reportError(error)}>
-														<Home {...homeProps} />
+														<SkyloftServiceProvider>
+															<SkyloftAiServiceProvider>
+																<Home {...homeProps} />
+															</SkyloftAiServiceProvider>
+														</SkyloftServiceProvider>
 													</ErrorBoundary>
 												</DataModelStorageProvider>
 											</MyQueriesStorageProvider>

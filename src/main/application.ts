@@ -1,12 +1,18 @@
 import type { ConnectionStorage } from '@gannet/connection-storage';
 import { initGannetConnectionStorage } from '@gannet/connection-storage/main';
-import { type DesktopRuntime, type DesktopWindow, openSafeStorage } from '@gannet/desktop-runtime/main';
+import {
+	type DesktopRuntime,
+	type DesktopWindow,
+	openSafeStorage,
+	type SafeStorage,
+} from '@gannet/desktop-runtime/main';
 import { createLogger, debug } from '@gannet/gannet-logging';
 import { type AllPreferences, createPreferencesAccess, type PreferenceLayers } from '@gannet/gannet-preferences-model';
 import { setupPreferencesAndUser } from '@gannet/gannet-preferences-model/main';
 import { setupTelemetry } from '@gannet/gannet-telemetry/main';
 import { finishWrites, removeUnfinishedFiles } from '@gannet/gannet-user-data/host';
 import { Emitter } from '@gannet/gannet-utils';
+import { SkyloftSignInService } from '@gannet/skyloft-service/main';
 import { setupAutoUpdate, type UpdateState } from './auto-update';
 import { setupCloudRequests } from './cloud-requests';
 import { locateCryptSharedLibrary } from './crypt-library';
@@ -42,6 +48,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 	/** Empty until the application has started */
 	preferences = createPreferencesAccess(() => undefined);
 	httpClient?: HttpClient;
+	#safeStorage?: SafeStorage;
 	readonly #exitHandlers: (() => Promise<unknown>)[] = [];
 
 	constructor(readonly runtime: DesktopRuntime) {
@@ -52,6 +59,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 	/** Gets ready for windows, or for work without them. Gives the saved connections. */
 	async init(globalPreferences: PreferenceLayers) {
 		const safeStorage = await openSafeStorage(this.runtime.name);
+		this.#safeStorage = safeStorage;
 		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
 		await setupLogging(this);
 		this.addExitHandler(finishWrites);
@@ -77,7 +85,8 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 
 	/** Opens the first window. */
 	open(globalPreferences: PreferenceLayers, storage: ConnectionStorage) {
-		setupCloudRequests(this);
+		const signIn = this.#safeStorage && new SkyloftSignInService(this, this.runtime.endpoint, this.#safeStorage);
+		setupCloudRequests(this, signIn?.getAccessToken);
 		locateCryptSharedLibrary();
 		this.#followTheme();
 		setupApplicationMenu(this);

@@ -1,4 +1,5 @@
 import type { OutsideAccess } from '@gannet/desktop-runtime/main';
+import { signedRequestHeader } from '@gannet/skyloft-service';
 import { expect, test, vi } from 'vitest';
 import type { MainApplication } from './application';
 import { setupCloudRequests } from './cloud-requests';
@@ -7,8 +8,11 @@ function start(networkTraffic = true) {
 	const headers = { 'Access-Control-Allow-Origin': 'https://cloud.example', 'Access-Control-Max-Age': '5', etag: 'x' };
 	const fetch = vi.fn(async (_: string, options: RequestInit) => new Response(options.body, { status: 404, headers }));
 	const runtime: { outsideAccess?: OutsideAccess } = {};
-	const preferences = { getPreferences: () => ({ networkTraffic }) };
-	setupCloudRequests({ runtime, preferences, httpClient: { fetch } } as unknown as MainApplication);
+	const preferences = { getPreferences: () => ({ networkTraffic, skyloftServiceBackendPreset: 'skyloft' }) };
+	setupCloudRequests(
+		{ runtime, preferences, httpClient: { fetch } } as unknown as MainApplication,
+		async () => 'token',
+	);
 	return { fetch, answer: (runtime.outsideAccess as OutsideAccess).answer };
 }
 
@@ -34,4 +38,18 @@ test('nothing is asked while network traffic is off', async () => {
 	const { fetch, answer } = start(false);
 	await expect(answer(new Request(url))).rejects.toThrow('switched off');
 	expect(fetch).not.toHaveBeenCalled();
+});
+
+test('the user’s token is added for the cloud service alone', async () => {
+	const { fetch, answer } = start();
+	const marked = { [signedRequestHeader]: 'true' };
+	for (const [address, token] of [
+		[url, 'Bearer token'],
+		[url.replace('https', 'http'), null],
+		['https://gannet.veltodb.example/a', null],
+	] as const) {
+		await answer(new Request(address, { headers: marked }));
+		const sent = fetch.mock.lastCall?.[1].headers as Headers;
+		expect([sent.get('authorization'), sent.has(signedRequestHeader)]).toEqual([token, false]);
+	}
 });

@@ -1,4 +1,5 @@
 import { buildSettings, makerDomain, messagingHost } from '@gannet/gannet-build-settings';
+import { getSkyloftServiceConfig, signedRequestHeader } from '@gannet/skyloft-service';
 import type { MainApplication } from './application';
 
 /** The cloud console in its three stages, and the update service. */
@@ -28,15 +29,30 @@ const permissions = {
 	'access-control-allow-credentials': 'true',
 };
 
-/** Lets the windows ask the maker's services, the way that the user's proxy settings say. */
-export function setupCloudRequests(application: MainApplication) {
+/**
+ * Lets the windows ask the maker's services, the way that the user's proxy settings say. The user's token is added here, for
+ * the addresses that are meant to get it, and no page ever has it.
+ */
+export function setupCloudRequests(
+	application: MainApplication,
+	getAccessToken: () => Promise<string | undefined> = async () => undefined,
+) {
+	const { cloudBaseUrl, skyloftApiBaseUrl } = getSkyloftServiceConfig(application.preferences, process.env);
+	const signedBases = [cloudBaseUrl, skyloftApiBaseUrl].filter(base => URL.canParse(base)).map(base => new URL(base));
+	const isSigned = ({ url, headers }: Request) =>
+		headers.has(signedRequestHeader) && signedBases.some(({ origin }) => origin === new URL(url).origin);
+
 	async function answer(request: Request) {
 		const { preferences, httpClient } = application;
 		if (!preferences.getPreferences().networkTraffic) throw new Error('Network traffic is switched off');
 		if (!httpClient) throw new Error('The proxy settings are unusable');
 		const { url, method } = request;
 		const headers = new Headers(request.headers);
-		for (const name of headersAboutThePage) headers.delete(name);
+		for (const name of [...headersAboutThePage, signedRequestHeader]) headers.delete(name);
+		if (isSigned(request)) {
+			headers.set('authorization', `Bearer ${(await getAccessToken()) ?? ''}`);
+			headers.set('user-agent', `${application.runtime.name}/${application.runtime.version}`);
+		}
 		const body = request.body ? await request.arrayBuffer() : undefined;
 		const response = await httpClient.fetch(url, { method, headers, body });
 
@@ -50,5 +66,9 @@ export function setupCloudRequests(application: MainApplication) {
 			headers: answerHeaders,
 		});
 	}
-	application.runtime.outsideAccess = { hosts: [...hosts, ...widgetHosts], scriptHosts: widgetHosts, answer };
+	application.runtime.outsideAccess = {
+		hosts: [...new Set([...hosts, ...signedBases.map(({ host }) => host), ...widgetHosts])],
+		scriptHosts: widgetHosts,
+		answer,
+	};
 }

@@ -1,4 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import { openToast } from '@gannet/gannet-components/page';
@@ -7,13 +8,17 @@ import {
 	connectionScopedAppRegistryLocator,
 	dataServiceLocator,
 } from '@gannet/gannet-connections/page';
+import { AiPrompt, skyloftAiServiceLocator } from '@gannet/gannet-generative-ai/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { pipelineStorageLocator } from '@gannet/my-queries-storage/page';
 import { activateAggregations } from './state/activate';
+import { acceptGeneratedPipeline, takeFromQuery } from './state/generated-pipeline';
+import { handOverStore } from './state/hand-over';
 import { refreshInputDocuments } from './state/input-documents';
+import { editorViewTypeOf } from './state/pipeline-mode';
 import { Aggregations } from './views/aggregations';
 
 /** The pipeline of one collection's tab. */
@@ -21,13 +26,37 @@ export const GannetAggregations = registerGannetPlugin(
 	{
 		name: 'GannetAggregations',
 		component: (_props: CollectionTabProps) => <Aggregations />,
-		activate(props: CollectionTabProps, { instance, collection, ...services }, { on, addCleanup, cleanup, signal }) {
+		activate(
+			props: CollectionTabProps,
+			{ ai, handOver, instance, collection, ...services },
+			{ on, addCleanup, cleanup, signal },
+		) {
 			const { connectionInfoRef, workspaces, globalAppRegistry } = services;
 			// A view has none, though the server says 0.
 			const countDocuments = () => (props.isReadonly ? undefined : collection.document_count);
 			const facts = { ...props, env: instance.env, documentCount: countDocuments() };
-			const activation = activateAggregations(facts, { ...services, openToast }, signal);
+			const aiPrompt: AiPrompt | undefined =
+				ai &&
+				new AiPrompt(
+					{
+						kind: 'aggregation',
+						namespace: props.namespace,
+						getEditorViewType: () => editorViewTypeOf(getState()),
+						accept: content => dispatch(acceptGeneratedPipeline(content)),
+					},
+					{ ...services, ai },
+				);
+			const activation = activateAggregations(facts, { ...services, aiPrompt, openToast }, signal);
 			const { dispatch, getState } = activation.store;
+
+			const takeGenerated = () => {
+				const generated = handOver?.getState().generated;
+				if (!generated) return;
+				handOver.dispatch({ type: 'gannet-aggregations/GeneratedFromQuery' });
+				void dispatch(takeFromQuery(generated));
+			};
+			addCleanup(handOver?.subscribe(takeGenerated));
+			takeGenerated();
 
 			const refresh = () => void dispatch(refreshInputDocuments());
 			on(globalAppRegistry, 'refresh-data', refresh);
@@ -46,6 +75,8 @@ export const GannetAggregations = registerGannetPlugin(
 		},
 	},
 	{
+		ai: skyloftAiServiceLocator,
+		handOver: createServiceLocator(handOverStore.useOptionalStore, 'handOverLocator'),
 		dataService: dataServiceLocator,
 		workspaces: workspacesServiceLocator,
 		instance: veltoDBInstanceLocator,

@@ -1,12 +1,15 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { dataServiceLocator } from '@gannet/gannet-connections/page';
+import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { AiPrompt, skyloftAiServiceLocator } from '@gannet/gannet-generative-ai/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
 import { QueryBarForm, type QueryBarFormProps } from './form/query-bar-form';
+import { acceptGeneratedQuery } from './generated-query';
 import { fetchQueryHistory } from './history';
 import { activateQueryBar, applyQuery, queryBarStore } from './store';
 
@@ -26,9 +29,29 @@ export const QueryBarPlugin = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, query },
-			{ dataService, instance, recentQueryStorageAccess, favoriteQueryStorageAccess, ...services },
+			{
+				ai,
+				track,
+				connectionInfoRef,
+				dataService,
+				instance,
+				recentQueryStorageAccess,
+				favoriteQueryStorageAccess,
+				...services
+			},
 			{ on, cleanup },
 		) {
+			const aiPrompt: AiPrompt | undefined =
+				ai &&
+				new AiPrompt(
+					{
+						kind: 'query',
+						namespace,
+						getEditorViewType: () => 'find',
+						accept: async (...answer) => activation.store.dispatch(acceptGeneratedQuery(...answer)),
+					},
+					{ ...services, ai, track, connectionInfoRef, dataService },
+				);
 			const activation = activateQueryBar(
 				{
 					namespace,
@@ -39,6 +62,7 @@ export const QueryBarPlugin = registerGannetPlugin(
 				},
 				{
 					...services,
+					aiPrompt,
 					recentQueryStorage: recentQueryStorageAccess?.getStorage(),
 					favoriteQueryStorage: favoriteQueryStorageAccess?.getStorage(),
 				},
@@ -54,6 +78,9 @@ export const QueryBarPlugin = registerGannetPlugin(
 		},
 	},
 	{
+		ai: skyloftAiServiceLocator,
+		track: telemetryLocator,
+		connectionInfoRef: connectionInfoRefLocator,
 		dataService: dataServiceLocator,
 		instance: veltoDBInstanceLocator,
 		preferences: preferencesLocator,

@@ -6,6 +6,7 @@ import type {
 	Registry,
 } from '@gannet/collection-tab-contracts';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { AiPrompt } from '@gannet/gannet-generative-ai/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type {
@@ -56,7 +57,7 @@ type QueryBarAction =
 	| { type: 'gannet-query-bar/ChangeField'; name: QueryOption; value: QueryBarField }
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
 	| { type: 'gannet-query-bar/ResetQuery'; fields: QueryBarFields; source: QuerySource }
-	| { type: 'gannet-query-bar/ApplyFromHistory'; fields: QueryBarFields }
+	| { type: 'gannet-query-bar/ApplyFromHistory' | 'gannet-query-bar/ai-query/AIQuerySucceeded'; fields: QueryBarFields }
 	| { type: 'gannet-query-bar/RecentQueriesFetched'; recents: RecentQuery[] }
 	| { type: 'gannet-query-bar/FavoriteQueriesFetched'; favorites: FavoriteQuery[] };
 
@@ -64,6 +65,8 @@ interface QueryBarServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Pick<Logger, 'debug'>;
 	localAppRegistry: Registry<CollectionTabEvents>;
+	/** Missing where queries can't be generated. */
+	aiPrompt?: AiPrompt;
 	/** Without these there is no history. */
 	recentQueryStorage?: RecentQueryStorage;
 	favoriteQueryStorage?: FavoriteQueryStorage;
@@ -88,6 +91,7 @@ function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
 		case 'gannet-query-bar/ResetQuery':
 			return { ...state, fields: action.fields, lastAppliedQuery: setLastApplied(state, action.source, null) };
 		case 'gannet-query-bar/ApplyFromHistory':
+		case 'gannet-query-bar/ai-query/AIQuerySucceeded':
 			return {
 				...state,
 				fields: action.fields,

@@ -9,9 +9,10 @@ import {
 	useFocusRing,
 } from '@gannet/gannet-components/page';
 import { featureFlags } from '@gannet/gannet-preferences-model';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useHasAIFeatureCloudRolloutAccess, usePreference } from '@gannet/gannet-preferences-model/page';
 import { type ComponentType, type KeyboardEvent, useRef } from 'react';
 import { type SettingsTabId, saveSettings, settingsStore } from './store';
+import { AISettings } from './tabs/ai';
 import { GeneralSettings } from './tabs/general';
 import { OIDCSettings } from './tabs/oidc';
 import { FeaturePreviewSettings } from './tabs/preview';
@@ -29,6 +30,8 @@ const hasDevelopmentFlags = Object.values(featureFlags).some(({ stage }) => stag
 
 function useSettingsTabs(): SettingsTab[] {
 	const hasSignIn = settingsStore.useSelector(({ settings }) => settings.enableOidc || settings.enableGenAIFeatures);
+	const isAllowed = usePreference('networkTraffic');
+	const hasAI = useHasAIFeatureCloudRolloutAccess() && isAllowed;
 	const hasPreview = usePreference('showDevFeatureFlags') && hasDevelopmentFlags;
 	return [
 		{ id: 'general', name: 'General', Content: GeneralSettings },
@@ -36,6 +39,7 @@ function useSettingsTabs(): SettingsTab[] {
 		{ id: 'privacy', name: 'Privacy', Content: PrivacySettings },
 		{ id: 'proxy', name: 'Proxy Configuration', Content: ProxySettings },
 		...(hasSignIn ? [{ id: 'oidc' as const, name: 'OIDC', Content: OIDCSettings }] : []),
+		...(hasAI ? [{ id: 'ai' as const, name: 'Artificial Intelligence', Content: AISettings }] : []),
 		...(hasPreview ? [{ id: 'preview' as const, name: 'Feature Preview', Content: FeaturePreviewSettings }] : []),
 	];
 }

@@ -3,7 +3,7 @@ import type { Logger } from '@gannet/gannet-logging';
 import type { PreferenceStates, UserPreferences } from '@gannet/gannet-preferences-model';
 import type { PreferencesSandbox, SandboxState, SettingKey } from './preferences-sandbox';
 
-export type SettingsTabId = 'general' | 'theme' | 'privacy' | 'proxy' | 'oidc' | 'preview';
+export type SettingsTabId = 'general' | 'theme' | 'privacy' | 'proxy' | 'oidc' | 'ai' | 'preview';
 
 interface SettingsState {
 	isModalOpen: boolean;

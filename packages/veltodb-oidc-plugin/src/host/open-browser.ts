@@ -25,12 +25,23 @@ export async function openBrowser(
 		const { openExternal } = await import('@gannet/desktop-runtime/main'); // most processes never need it
 		return openExternal(url);
 	}
-	if (typeof opener?.command === 'string') return run(opener.command, url, opener.abortable ? signal : undefined);
+	if (typeof opener?.command === 'string') {
+		return runBrowserCommand(opener.command, url, opener.abortable ? signal : undefined);
+	}
 	throw new VeltoDBOIDCError('Unknown format for `openBrowser`', { codeName: 'OpenBrowserOptionFormatUnknown' });
 }
 
-function run(command: string, url: string, signal: AbortSignal | undefined): ChildProcess {
-	const child = spawn(`${command} ${url}`, { shell: true, stdio: 'ignore', detached: true, signal });
+/** Runs a shell command with the address as its last argument, in which nothing means anything to the shell. */
+export function runBrowserCommand(command: string, url: string, signal?: AbortSignal): ChildProcess {
+	const options = { stdio: 'ignore', detached: true, signal } as const;
+	const child =
+		process.platform === 'win32'
+			? spawn(`${command} "%GANNET_ADDRESS%"`, {
+					...options,
+					shell: true,
+					env: { ...process.env, GANNET_ADDRESS: new URL(url).href },
+				})
+			: spawn('/bin/sh', ['-c', `${command} "$1"`, 'sh', url], options);
 	child.unref();
 	return child;
 }

@@ -3,6 +3,7 @@ import { AuthState, type CallbackResult, type ServerOIDCMetadata, type StoredAut
 import { createDestroyedError, errorString, VeltoDBOIDCError } from './errors';
 import type { OIDCPluginOptions } from './options';
 import { validateSecureHTTPUrl } from './secure-url';
+import type { TokenSet } from './token-set';
 
 /** What the driver asks a token with. */
 export interface CallbackParams {
@@ -153,6 +154,12 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 		return state;
 	}
 }
+
+/** The tokens in what `serialize` has given, for whoever has to revoke them. */
+export const readTokenSets = (serializedState: string): TokenSet[] =>
+	parseState(serializedState)
+		.map(([, { currentTokenSet }]) => currentTokenSet.set)
+		.filter(set => set !== undefined);
 
 function parseState(text: string): [key: string, state: StoredAuthState][] {
 	let stored: { oidcPluginStateVersion?: unknown; state: [string, StoredAuthState][] };

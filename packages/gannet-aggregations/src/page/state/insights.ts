@@ -21,6 +21,7 @@ export function reduceInsights(state: Insights, action: AggregationsAction): Ins
 		case 'gannet-aggregations/FETCH_EXPLAIN_PLAN_SUCCESS':
 			return { isCollectionScan: action.explainPlan.isCollectionScan };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE':
 			return noInsights;
 		default:

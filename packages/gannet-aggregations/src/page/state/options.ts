@@ -94,6 +94,7 @@ export function reduceOptions(state: PipelineOptions, action: AggregationsAction
 		case 'gannet-aggregations/autoPreviewToggled':
 			return { ...state, autoPreview: action.value };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return defaultOptions;
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { collationString, comments = true, autoPreview = false } = action.storedOptions;

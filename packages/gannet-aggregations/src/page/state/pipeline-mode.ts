@@ -32,6 +32,7 @@ export type PipelineReplacement = PipelineContent &
 	(
 		| { type: 'gannet-aggregations/pipelineModeToggled'; mode: PipelineMode }
 		| { type: 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed'; id: string }
+		| { type: 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline'; id: string }
 		| { type: 'aggregations/saved-pipeline/RESTORE_PIPELINE'; storedOptions: StoredOptions }
 	);
 

@@ -97,6 +97,7 @@ export function reduceAggregation(state: Aggregation, action: AggregationsAction
 			return { ...state, resultsViewType: action.viewType };
 		case 'gannet-aggregations/workspaceChanged':
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return noAggregation;
 		default:
 			return state;
@@ -113,6 +114,7 @@ export function reduceCount(state: Count, action: AggregationsAction): Count {
 			return { ...state, loading: false };
 		case 'gannet-aggregations/workspaceChanged':
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return { loading: false };
 		default:
 			return state;
@@ -126,6 +128,7 @@ export function reduceWorkspace(workspace: Workspace, action: AggregationsAction
 		case 'gannet-aggregations/workspaceChanged':
 			return action.view;
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return 'builder';
 		default:
 			return workspace;

@@ -48,6 +48,8 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 			return { ...state, pipelines: action.pipelines };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
 			return { ...state, id: action.id, name: '', isModified: false };
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
+			return { ...state, id: action.id, name: '', isModified: true };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { id, name } = action.storedOptions;
 			return { ...state, id, name, isModified: false };
@@ -57,10 +59,10 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 	}
 }
 
-const createId = () => new ObjectId().toHexString();
+export const createId = () => new ObjectId().toHexString();
 
 /** Asks before unsaved edits are lost, and only then. */
-const confirmLoss =
+export const confirmLoss =
 	(screen: string, question: Parameters<typeof showConfirmation>[0]): AggregationsThunk<Promise<boolean>> =>
 	async (dispatch, getState) => {
 		if (!getState().saved.isModified) return true;

@@ -2,6 +2,7 @@ import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, ConnectionScopedAppRegistry, TabRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { openToast } from '@gannet/gannet-components/page';
+import type { AiPrompt } from '@gannet/gannet-generative-ai/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
@@ -92,6 +93,8 @@ export interface AggregationsServices {
 	track: TrackFunction;
 	openToast: typeof openToast;
 	workspaces: WorkspacesService;
+	/** Missing where pipelines can't be generated. */
+	aiPrompt?: AiPrompt;
 	/** Without it pipelines can't be saved. */
 	pipelineStorage?: PipelineStorage;
 	connectionInfoRef: { readonly current: { id: string } };

@@ -13,6 +13,7 @@ export function reduceUpdateViewError(error: string | null, action: Aggregations
 			return action.error;
 		case 'aggregations/update-view/DISMISS_VIEW_UPDATE_ERROR':
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
+		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return null;
 		default:
 			return error;

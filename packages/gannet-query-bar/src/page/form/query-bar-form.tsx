@@ -1,7 +1,9 @@
 import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts';
 import { Button, css, cx, Icon, OptionsToggle, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { AiEntryButton, AiPromptInput } from '@gannet/gannet-generative-ai/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useId } from 'react';
+import { getAiPrompt } from '../generated-query';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
 import { areFieldsValid, defaultQuery, isQueryDefault, type QueryOption } from '../query-options';
@@ -55,6 +57,7 @@ export function QueryBarForm({
 	const favoriteAccess = useFavoriteQueryStorageAccess();
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const optionsId = useId();
+	const aiPrompt = dispatch(getAiPrompt());
 
 	const submit = (event: FormEvent) => {
 		event.preventDefault();
@@ -75,9 +78,11 @@ export function QueryBarForm({
 			data-result-id={resultId}
 			data-apply-id={applyId}
 		>
+			{aiPrompt && <AiPromptInput prompt={aiPrompt} />}
 			<div className={rowStyle}>
 				{recentAccess && favoriteAccess && <QueryHistoryButton />}
 				<QueryOptionInput option="filter" />
+				{aiPrompt && <AiEntryButton prompt={aiPrompt} type="query" />}
 				{showExplainButton && (
 					<Button
 						size="small"

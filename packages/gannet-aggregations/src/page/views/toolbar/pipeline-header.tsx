@@ -10,11 +10,13 @@ import {
 	spacing,
 	Tooltip,
 } from '@gannet/gannet-components/page';
+import { AiEntryButton } from '@gannet/gannet-generative-ai/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
+import { getAiPrompt } from '../../state/generated-pipeline';
 import { hasSyntaxErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
 import { editPipeline, explainAggregation, exportAggregation, runAggregation } from '../../state/results';
 import { addStageAfter } from '../../state/stage-editor';
@@ -40,10 +42,12 @@ export function PipelineHeader({ isOptionsExpanded, onToggleOptions, optionsId }
 	const hasOptions = usePreference('enableAggregationBuilderExtraOptions');
 	const editViewName = useSelector(state => state.editViewName);
 	const canSave = usePipelineStorage() !== undefined;
+	const aiPrompt = useDispatch()(getAiPrompt());
 	return (
 		<div className={rowStyle}>
 			{!editViewName && canSave && <SavedPipelinesButton />}
 			<PipelineSummary />
+			{aiPrompt && <AiEntryButton prompt={aiPrompt} type="aggregation" />}
 			<PipelineActions />
 			{hasOptions && (
 				<OptionsToggle isExpanded={isOptionsExpanded} onToggleOptions={onToggleOptions} aria-controls={optionsId} />

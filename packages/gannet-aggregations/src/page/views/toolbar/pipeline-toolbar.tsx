@@ -1,5 +1,7 @@
 import { css, cx, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { AiPromptInput } from '@gannet/gannet-generative-ai/page';
 import { useId, useState } from 'react';
+import { getAiPrompt } from '../../state/generated-pipeline';
 import { aggregationsStore } from '../../state/store';
 import { ResultsHeader } from '../results/results-header';
 import { PipelineHeader } from './pipeline-header';
@@ -21,9 +23,16 @@ export function PipelineToolbar() {
 	const [isExpanded, setIsExpanded] = useState(false);
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const optionsId = useId();
+	const aiPrompt = aggregationsStore.useDispatch()(getAiPrompt());
 	return (
 		<div className={toolbarStyle} data-testid="pipeline-toolbar">
 			<div className={cx(frameStyle, frameColors[theme])}>
+				{aiPrompt && (
+					<AiPromptInput
+						prompt={aiPrompt}
+						placeholder="Tell us what aggregation to build (e.g. count movies made each year) or paste one in another language (SQL, Java, etc.)"
+					/>
+				)}
 				<PipelineHeader
 					isOptionsExpanded={isExpanded}
 					onToggleOptions={() => setIsExpanded(!isExpanded)}

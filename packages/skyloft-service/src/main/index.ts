@@ -1,0 +1,1 @@
+export { SkyloftSignInService } from './sign-in-service';

@@ -1,0 +1,87 @@
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createFileBackend } from '@gannet/gannet-user-data/host';
+import { startIdentityProvider } from '@gannet/test-deployment/host';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { SkyloftSignInService } from './sign-in-service';
+
+/** A copy of the program whose user has a browser of their own, which writes down what it was told to open. */
+async function setUp() {
+	const provider = await startIdentityProvider();
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-cloud-'));
+	const browser = join(folder, 'my browser');
+	const visits = join(folder, 'visits');
+	writeFileSync(
+		browser,
+		`#!/bin/sh\necho "$# $1" >> '${visits}'\nexec "${process.execPath}" -e 'fetch(process.argv[1])' "$1"\n`,
+	);
+	chmodSync(browser, 0o755);
+	vi.stubEnv('GANNET_OIDC_ISSUER_OVERRIDE', provider.issuer);
+	vi.stubEnv('GANNET_CLIENT_ID_OVERRIDE', provider.clientId);
+	vi.stubEnv('GANNET_SKYLOFT_AUTH_PORTAL_URL_OVERRIDE', `${provider.issuer}/account/login?lang=a%20b`);
+	onTestFinished(async () => {
+		vi.unstubAllEnvs();
+		await provider.close();
+		rmSync(folder, { recursive: true, force: true });
+	});
+	const fetchAny = vi.fn((url: string, options: RequestInit) => fetch(url, options));
+	const broadcast = vi.fn();
+	const preferences = {
+		networkTraffic: true,
+		skyloftServiceBackendPreset: 'skyloft',
+		browserCommandForOIDCAuth: `'${browser}'`,
+	};
+	const seal = (text: string) => Buffer.from(text).map(byte => byte ^ 85);
+	const start = () =>
+		new SkyloftSignInService(
+			{
+				preferences: { getPreferences: () => preferences, savePreferences: async () => preferences } as never,
+				httpClient: { fetch: fetchAny },
+			},
+			{ broadcast, createHandle: () => {} },
+			{ encryptString: seal, decryptString: sealed => sealed.map(byte => byte ^ 85).toString() },
+			createFileBackend(folder),
+		);
+	const file = join(folder, 'SkyloftState', 'SkyloftPluginState.json');
+	const getVisits = () => (existsSync(visits) ? readFileSync(visits, 'utf8').trim().split('\n') : []);
+	return { provider, preferences, fetchAny, broadcast, start, file, getVisits };
+}
+
+test('two windows share one sign-in, which lasts until the user signs out', async () => {
+	const { provider, broadcast, start, file, getVisits } = await setUp();
+	const service = start();
+	expect(await service.isAuthenticated()).toBe(false);
+	expect(getVisits()).toEqual([]);
+	const [first, second] = await Promise.all([service.signIn(), service.signIn()]);
+	expect(first).toEqual({ sub: 'ann', login: 'ann@example.com' });
+	expect(second).toBe(first);
+	expect(provider.requests.filter(request => request === 'authorize')).toHaveLength(1);
+	expect(getVisits()).toHaveLength(1);
+
+	await vi.waitFor(() => expect(existsSync(file)).toBe(true));
+	for (const secret of provider.secrets) expect(readFileSync(file, 'utf8')).not.toContain(secret);
+	const token = (await service.getAccessToken()) ?? '';
+
+	// The provider can't be asked to revoke anything, and the user is signed out all the same.
+	provider.answer = (request, fields) => (request === 'revoke' ? { error: 'down' } : fields);
+	await service.signOut();
+	expect(broadcast).toHaveBeenCalledWith('skyloft-service-signed-out');
+	expect([await service.getAccessToken(), existsSync(file), provider.userOf(token)]).toEqual([
+		undefined,
+		false,
+		undefined,
+	]);
+	await expect(service.signOut()).rejects.toThrow('not signed in yet');
+	await vi.waitFor(() => expect(getVisits()[1]).toBe(`1 ${provider.issuer}/account/login?lang=a+b&signedOut=true`));
+});
+
+test('nothing is sent while network traffic is off', async () => {
+	const { preferences, fetchAny, start, getVisits } = await setUp();
+	preferences.networkTraffic = false;
+	const service = start();
+	await expect(service.signIn()).rejects.toThrow('Network traffic is not allowed');
+	expect([await service.isAuthenticated(), await service.getAccessToken()]).toEqual([false, undefined]);
+	expect(fetchAny).not.toHaveBeenCalled();
+	expect(getVisits()).toEqual([]);
+});

@@ -1,0 +1,95 @@
+import type { WindowEndpoint } from '@gannet/ferrule-ipc';
+import { openToast } from '@gannet/gannet-components/page';
+import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
+import { type SignIn, signInMethods, signInServiceName, type UserInfo } from '../sign-in';
+import { ObservableState } from './observable-state';
+
+interface SignInState {
+	readonly status: 'initial' | 'restoring' | 'unauthenticated' | 'in-progress' | 'success' | 'error' | 'canceled';
+	readonly userInfo?: UserInfo;
+}
+
+interface SignInEvents {
+	'signed-in': [];
+	'signed-out': [];
+	'token-refresh-failed': [];
+}
+
+/** What one window knows of the user's sign-in to the cloud service. */
+export class SkyloftAuthService extends ObservableState<SignInState, SignInEvents> {
+	readonly #endpoint: Pick<WindowEndpoint, 'on' | 'off'>;
+	readonly #main: SignIn;
+
+	constructor(endpoint: Pick<WindowEndpoint, 'on' | 'off' | 'createInvoke'>) {
+		super({ status: 'initial' });
+		this.#endpoint = endpoint;
+		this.#main = endpoint.createInvoke<SignIn, keyof SignIn>(signInServiceName, signInMethods);
+	}
+
+	/** Follows what other windows do, and finds the sign-in of the last run. Gives the function that ends it. */
+	start(): () => void {
+		const listeners = {
+			'skyloft-service-signed-out': () => {
+				this.change({ status: 'initial', userInfo: undefined });
+				this.events.emit('signed-out');
+			},
+			'skyloft-service-token-refresh-failed': () => {
+				if (this.getState().status === 'success') this.change({ status: 'error', userInfo: undefined });
+				this.events.emit('token-refresh-failed');
+			},
+		};
+		for (const [name, listener] of Object.entries(listeners)) this.#endpoint.on(name, listener);
+		void this.#restore();
+		return () => {
+			for (const [name, listener] of Object.entries(listeners)) this.#endpoint.off(name, listener);
+		};
+	}
+
+	async #restore(): Promise<void> {
+		if (this.getState().status !== 'initial') return;
+		this.change({ status: 'restoring' });
+		let userInfo: UserInfo | undefined;
+		try {
+			if (await this.#main.isAuthenticated()) userInfo = await this.#main.getUserInfo();
+		} catch {
+			// The user can sign in again.
+		}
+		if (this.getState().status !== 'restoring') return;
+		this.change({ status: userInfo ? 'success' : 'unauthenticated', userInfo });
+	}
+
+	/** Gives the user, for whom it opens the browser if need be. Tells how it ended, unless the signal has ended it. */
+	async signIn({ signal = new AbortController().signal }: { signal?: AbortSignal } = {}): Promise<UserInfo> {
+		const { status, userInfo } = this.getState();
+		if (userInfo) return userInfo;
+		if (status === 'in-progress') {
+			throw new Error("Can't start sign in with prompt while another sign in attempt is in progress");
+		}
+		throwIfAborted(signal);
+		this.change({ status: 'in-progress' });
+		try {
+			const isSignedIn = await raceWithAbort(this.#main.isAuthenticated({ signal }), signal);
+			const signIn = isSignedIn ? this.#main.getUserInfo({ signal }) : this.#main.signIn({ signal });
+			const user = await raceWithAbort(signIn, signal);
+			openToast('skyloft-sign-in-success', {
+				variant: 'success',
+				title: `Signed in as ${user.login}`,
+				timeout: 10_000,
+			});
+			this.change({ status: 'success', userInfo: user });
+			this.events.emit('signed-in');
+			return user;
+		} catch (error) {
+			this.change({ status: signal.aborted ? 'canceled' : 'error', userInfo: undefined });
+			if (!signal.aborted) {
+				const { message: description } = error as Error;
+				openToast('skyloft-sign-in-error', { variant: 'important', title: 'Sign in failed', description });
+			}
+			throw error;
+		}
+	}
+
+	signOut(): Promise<void> {
+		return this.#main.signOut();
+	}
+}
