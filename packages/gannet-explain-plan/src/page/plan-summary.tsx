@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { useHasSubtab } from '@gannet/gannet-collection/page';
+import { useCanCreateIndex } from '@gannet/gannet-collection/page';
 import {
 	Body,
 	css,
@@ -128,10 +128,8 @@ function IndexVerdict({ plan }: { plan: Document }) {
 
 function MissingIndex() {
 	const dispatch = explainPlanStore.useDispatch();
-	const isReadOnly = usePreference('readOnly');
-	const hasIndexes = useHasSubtab('Indexes');
+	const canCreate = useCanCreateIndex();
 	const isInsightShown = usePreference('showInsights');
-	const canCreate = hasIndexes && !isReadOnly;
 	const signal = PerformanceSignals.get('explain-plan-without-index');
 	return (
 		<Body as="div" className={lineStyle}>

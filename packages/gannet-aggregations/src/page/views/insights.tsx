@@ -1,4 +1,4 @@
-import { useHasSubtab } from '@gannet/gannet-collection/page';
+import { useCanCreateIndex } from '@gannet/gannet-collection/page';
 import { type InsightSignal, PerformanceSignals, SignalPopover } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { ON_PREM } from '@gannet/query-vocabulary';
@@ -17,10 +17,9 @@ const dialogs: { readonly [id: string]: IndexDialog } = {
 function Insight({ signal }: { signal: InsightSignal | undefined }) {
 	const dispatch = useDispatch();
 	const isShown = usePreference('showInsights');
-	const isReadOnly = usePreference('readOnly');
-	const hasIndexes = useHasSubtab('Indexes');
+	const canCreate = useCanCreateIndex();
 	if (!isShown || !signal) return;
-	const dialog = hasIndexes && !isReadOnly && dialogs[signal.id];
+	const dialog = canCreate && dialogs[signal.id];
 	const onPrimaryActionButtonClick = dialog ? () => dispatch(openIndexDialog(dialog)) : undefined;
 	return <SignalPopover signals={{ ...signal, onPrimaryActionButtonClick }} />;
 }

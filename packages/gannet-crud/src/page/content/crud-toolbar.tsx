@@ -1,5 +1,5 @@
 import { EJSON, ObjectId } from '@gannet/bson';
-import { useHasSubtab } from '@gannet/gannet-collection/page';
+import { useCanCreateIndex } from '@gannet/gannet-collection/page';
 import {
 	Button,
 	css,
@@ -235,10 +235,9 @@ function BulkButton({ name, glyph, change, onClick }: BulkButtonProps) {
 
 /** Says when the server had to read everything to answer the query, and what would help. */
 function QueryInsight() {
-	const { isSearchIndexesSupported, isReadonly } = useCrudStore().collection;
+	const { isSearchIndexesSupported } = useCrudStore().collection;
 	const { openCreateIndexModal, openCreateSearchIndexModal } = useCrudActions();
-	const hasIndexes = useHasSubtab('Indexes') && !isReadonly;
-	const canCreate = !usePreference('readOnly') && hasIndexes;
+	const canCreate = useCanCreateIndex();
 	const isCollectionScan = useCrudState(state => state.isCollectionScan);
 	const filter = useCrudState(state => state.query.filter);
 	const isShown = usePreference('showInsights') && isCollectionScan;
