@@ -89,8 +89,10 @@ function OpenInput({
 	const didSucceed = status === 'success';
 
 	useEffect(() => {
-		input.current?.focus();
+		const element = input.current;
+		element?.focus();
 		return () => {
+			if (element?.isConnected) return; // React only tries the effect out
 			prompt.cancel();
 			prompt.forgetQuery();
 		};
