@@ -22,18 +22,23 @@ function observe(element: Element, listener: (entry: IntersectionObserverEntry) 
 /** What came near and isn't drawn yet. */
 const waiting = new Map<Element, () => void>();
 
-/** One after the other: scrolling goes on in between. */
+let isDrawing = false;
+
+/** One after the other: scrolling goes on in between. What came last is where the user looks now. */
 async function drawWaiting() {
-	for (const [element, draw] of waiting) {
+	isDrawing = true;
+	for (let next = [...waiting].at(-1); next; next = [...waiting].at(-1)) {
+		const [element, draw] = next;
+		waiting.delete(element);
 		draw();
 		await nextTask();
-		waiting.delete(element);
 	}
+	isDrawing = false;
 }
 
 function drawSoon(element: Element, draw: () => void) {
 	waiting.set(element, draw);
-	if (waiting.size === 1) void drawWaiting();
+	if (!isDrawing) void drawWaiting();
 }
 
 const isInUse = (element: Element) =>
