@@ -19,6 +19,7 @@ export default defineConfig({
 				test: {
 					name: 'node',
 					testTimeout,
+					hookTimeout: testTimeout,
 					isolate: false,
 					include: ['packages/**/*.test.ts', 'src/{main,host}/**/*.test.ts'],
 					exclude: ['**/src/page/**', '**/node_modules/**'],
@@ -31,6 +32,7 @@ export default defineConfig({
 				test: {
 					name: 'page',
 					testTimeout,
+					hookTimeout: testTimeout,
 					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}', 'gallery/*.test.tsx'],
 					fileParallelism: false,
 					browser: {
