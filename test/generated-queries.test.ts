@@ -89,6 +89,7 @@ test('the user signs in, and a sentence becomes a query or a pipeline', async ()
 	await window.keyboard.press('Enter');
 	await window.getByTestId('pipeline-summary').getByText('$count').waitFor();
 	expect(await input.inputValue()).toBe('how many orders');
+	await window.getByText('Aggregation generated').waitFor();
 
 	await program.stop();
 	const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(file => file.isFile());
