@@ -73,7 +73,7 @@ test('a pipeline is built by stages and as text, reordered by keyboard, run in p
 	await window.getByRole('button', { name: 'Run aggregation' }).click();
 	const range = window.getByTestId('aggregation-results-range');
 	await window.getByRole('button', { name: 'count results' }).click();
-	await window.getByText(`of ${count}`).waitFor();
+	await window.getByTestId('documents-count-display').getByText(`of ${count}`).waitFor();
 	for (let shown = 40; shown < count + 20; shown += 20) {
 		await window.getByRole('button', { name: 'Next page' }).click();
 		await expect.poll(() => range.textContent()).toBe(`Showing ${shown - 19} – ${Math.min(shown, count)}`);
@@ -93,7 +93,7 @@ test('a pipeline is built by stages and as text, reordered by keyboard, run in p
 	await question.getByText('altering "shop.returns"').waitFor();
 	await question.getByRole('button', { name: 'Yes, run pipeline' }).click();
 	await window.getByRole('button', { name: 'Go to collection' }).click();
-	await window.getByText(`1 – 25 of ${count}`).waitFor();
+	await window.getByTestId('documents-count-display').getByText(`1 – 25 of ${count}`).waitFor();
 	expect(await shop.collection('returns').countDocuments({ status: 'returned' })).toBe(count);
 });
 
@@ -145,13 +145,13 @@ test('a view is changed twice and duplicated', async () => {
 	const count = await shop
 		.collection('orders')
 		.countDocuments({ status: 'returned', number: { $gte: 100_100, $lt: 100_300 } });
-	await window.getByText(`of ${count}`).waitFor();
+	await window.getByTestId('documents-count-display').getByText(`of ${count}`).waitFor();
 
 	await window.getByRole('treeitem', { name: 'returns' }).click({ button: 'right' });
 	await window.getByRole('menuitem', { name: 'Duplicate view' }).click();
 	await window.getByRole('dialog', { name: 'Duplicate View' }).getByRole('textbox').fill('copy');
 	await window.keyboard.press('Enter');
 	await window.getByRole('tab', { name: 'copy', selected: true }).waitFor();
-	await window.getByText(`of ${count}`).waitFor();
+	await window.getByTestId('documents-count-display').getByText(`of ${count}`).waitFor();
 	expect(await shop.collection('copy').countDocuments({})).toBe(count);
 });

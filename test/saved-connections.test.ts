@@ -211,6 +211,7 @@ test('connections through TLS and SSH are made in the form’s fields, and trave
 	await window.getByTestId('file-input-button').click();
 	await window.getByRole('textbox', { name: 'File name' }).fill(file);
 	await window.keyboard.press('Enter');
+	await window.getByRole('dialog', { name: 'Select connections file' }).waitFor({ state: 'detached' });
 	await window.getByLabel('Encryption Password').fill('travel');
 	await window.getByRole('button', { name: 'Export' }).click();
 	await window.getByText('Export successful').waitFor();

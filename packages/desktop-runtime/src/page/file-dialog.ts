@@ -72,6 +72,8 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 	const title = options.title || verb;
 	let folder: Folder = { path: '', parent: '', items: [] };
 	let chosen: string[] = [];
+	/** The user has gone somewhere, from where a late start mustn't lead away. */
+	let hasMoved = false;
 
 	const pathInput = createElement('input', { ariaLabel: 'Folder', spellcheck: false });
 	const parentButton = createElement(
@@ -125,6 +127,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 	}
 
 	async function enter(path: string, selectedPath?: string) {
+		hasMoved = true;
 		complaint.textContent = '';
 		try {
 			folder = await service.readFolder(path);
@@ -137,6 +140,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 
 	/** Goes to what a typed text names: a folder's content, or a file in its folder. */
 	async function go(text: string) {
+		hasMoved = true;
 		const { kind, path, folder: parent } = await service.findPlace(folder.path, text);
 		if (kind === 'folder') await enter(path);
 		else if (kind === 'file') await enter(parent, path);
@@ -146,9 +150,13 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 	async function start() {
 		const lastFolder = localStorage.getItem(lastFolderKey) ?? '';
 		const { kind, path, folder: parent } = await service.findPlace(lastFolder, defaultPath);
-		if (kind === 'folder') await enter(path);
-		else await enter(parent, path);
-		if (!folder.path) await go('~'); // the last folder may be gone
+		const first = await service.readFolder(kind === 'folder' ? path : parent).catch(() => undefined);
+		if (hasMoved) return;
+		if (first) {
+			folder = first;
+			if (!pathInput.value) pathInput.value = folder.path;
+			draw(path);
+		} else await go('~'); // the last folder may be gone
 		const name = kind === 'folder' ? '' : path.slice(parent.length).replace(/^[\\/]/, '');
 		if (nameInput.value === defaultName && name !== defaultName) nameInput.value = name;
 	}
