@@ -182,6 +182,7 @@ test('a failure stays on the screen, with what the server says of the document',
 	await screen.getByTestId('import-button').click();
 	const toast = screen.getByTestId('toast-import-toast');
 	await expect.element(toast).toHaveTextContent('Failed to import with the following error:Document failed validation');
+	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
 	await screen.getByTestId('import-error-details-button').click();
 	await expect.element(screen.getByTestId('error-details-json')).toHaveTextContent('no name');
 	await screen.getByRole('button', { name: 'Close', exact: true }).click();
