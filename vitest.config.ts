@@ -31,6 +31,7 @@ export default defineConfig({
 				optimizeDeps: { include: pageLibraries() },
 				test: {
 					name: 'page',
+					setupFiles: 'scripts/park-pointer.ts',
 					testTimeout,
 					hookTimeout: testTimeout,
 					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}', 'gallery/*.test.tsx'],
