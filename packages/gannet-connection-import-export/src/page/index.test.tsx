@@ -61,12 +61,15 @@ async function show(path: string, preferences: Partial<AllPreferences> = {}) {
 	return { screen, invoke, deserialize, importConnections, exportConnections };
 }
 
-async function expectNoViolations() {
+async function findViolations() {
 	// The kit's colour for descriptions of disabled fields is as faint as the fields.
 	const context = { include: document.body, exclude: '[data-testid="pal-form_field-description"]' };
 	const { violations } = await axe.run(context, { rules: { region: { enabled: false } } });
-	expect(violations.map(({ id, nodes }) => `${id} ${nodes[0]?.html}`)).toEqual([]);
+	return violations.map(({ id, nodes }) => `${id} ${nodes[0]?.html}`);
 }
+
+/** A button that has just been enabled may still change its colour. */
+const expectNoViolations = () => expect.poll(findViolations, { timeout: 10_000 }).toEqual([]);
 
 test('a file is looked through before its connections are imported', async () => {
 	const { screen, deserialize, importConnections } = await show('/file.json');

@@ -102,12 +102,15 @@ test('a refresh shows what has changed, or why it failed', async () => {
 	await expect.element(screen.getByText('invoices')).toBeVisible();
 	await expect.element(screen.getByText('people')).not.toBeInTheDocument();
 
-	const call = dataService.hold('listCollections');
+	// New collections are loaded a little later, too: all that asks fails until the user tries again.
+	dataService.answers.listCollections = async () => {
+		throw new Error('timed out');
+	};
 	await screen.getByRole('button', { name: 'Refresh' }).click();
-	await call.called;
-	call.fail(new Error('timed out'));
 	await expect.element(screen.getByText('An error occurred while loading collections: timed out')).toBeVisible();
-	await screen.getByRole('button', { name: 'Try again' }).click();
+	const retryButton = screen.getByRole('button', { name: 'Try again' }).element() as HTMLElement;
+	delete dataService.answers.listCollections;
+	retryButton.click();
 	await expect.element(screen.getByText('invoices')).toBeVisible();
 });
 
