@@ -42,7 +42,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await goTo(connection);
 	await goTo('Create database');
 	await press('Enter');
-	await dialog.waitFor();
+	await dialog.locator('input:focus').waitFor();
 	await keyboard.type('lab');
 	await press('Tab');
 	await keyboard.type('readings');
@@ -58,7 +58,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await press('Shift+Tab', 'Shift+Tab', 'l');
 	await goTo('Create collection');
 	await press('Enter');
-	await dialog.waitFor();
+	await dialog.locator('input:focus').waitFor();
 	await keyboard.type('notes');
 	await press('Enter');
 	await window.getByRole('tab', { name: 'notes', selected: true }).waitFor();
@@ -68,7 +68,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await press('Enter');
 	await goTo('Rename collection', 'ArrowDown');
 	await press('Enter');
-	await dialog.waitFor();
+	await dialog.locator('input:focus').waitFor();
 	await press('Control+a');
 	await keyboard.type('memos');
 	await press('Enter');
@@ -82,7 +82,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await press('Enter');
 	await goTo('Drop collection', 'ArrowDown');
 	await press('Enter');
-	await dialog.waitFor();
+	await dialog.locator('input:focus').waitFor();
 	await keyboard.type('memos');
 	await goTo('Drop Collection');
 	await press('Enter');
@@ -92,7 +92,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await press('Home', 'l');
 	await goTo('Drop database');
 	await press('Enter');
-	await dialog.waitFor();
+	await dialog.locator('input:focus').waitFor();
 	await keyboard.type('lab');
 	await goTo('Drop Database');
 	await press('Enter');
