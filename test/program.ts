@@ -173,7 +173,9 @@ export async function connect(window: Page, name?: string) {
 /** Chooses a file in the dialog that has just been opened for that. */
 export async function chooseFile(window: Page, path: string): Promise<void> {
 	const chooser = window.getByRole('dialog').last();
-	await chooser.getByRole('textbox', { name: 'Folder' }).fill(path);
+	const folder = chooser.getByRole('textbox', { name: 'Folder' });
+	while (!(await folder.inputValue())) await wait(20); // or the folder that it begins with gets into the typed one
+	await folder.fill(path);
 	await window.keyboard.press('Enter');
 	await chooser.getByRole('option', { name: path.split('/').at(-1), exact: true }).waitFor();
 	await chooser.getByRole('button').last().click();
