@@ -8,6 +8,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { buildSettings } from '@gannet/gannet-build-settings';
 import { type Browser, chromium, type Page } from 'playwright';
+import { TestRunner } from 'vitest';
 import WebSocket from 'ws';
 import { findChromium } from '../scripts/chromium.mjs';
 
@@ -135,6 +136,15 @@ export async function startProgram({
 		return result.value;
 	}
 
+	/** What somebody would see who looks on: a failure on another machine may not happen again here. */
+	async function describeWindows() {
+		for (const window of await getWindows()) {
+			const description = await window.locator('body').ariaSnapshot({ timeout: 5000 });
+			console.log(`The window when the test failed:\n${description}`);
+		}
+		console.log(`What the program has printed:\n${output.slice(-5000)}`);
+	}
+
 	return {
 		measure,
 		async getWindow(index = 0) {
@@ -153,6 +163,8 @@ export async function startProgram({
 		ended,
 		pid: child.pid as number,
 		async stop() {
+			if (browser && TestRunner.getCurrentTest()?.result?.state === 'fail')
+				await describeWindows().catch(console.error);
 			child.kill('SIGINT');
 			const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
 			await ended;
