@@ -64,6 +64,19 @@ test('starts on its first row when it was opened by key', async () => {
 	expect(focused()).toBe('C');
 });
 
+test('keys pressed while it opens count from the first row', async () => {
+	await render(<Example />);
+	const button = document.querySelector('button') as HTMLElement;
+	button.click(); // as Enter does it
+	await vi.waitFor(() => expect(isOpen()).toBe(true));
+	for (const key of ['ArrowDown', 'ArrowDown']) {
+		button.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+		await Promise.resolve();
+	}
+	await new Promise(resolve => setTimeout(resolve, 200));
+	expect(focused()).toBe('C');
+});
+
 test('keeps its place while rows come and go', async () => {
 	const screen = await render(<Example items={['B', 'C', 'D']} />);
 	await openByKey();

@@ -187,7 +187,8 @@ export function Menu(props: MenuProps) {
 						{...popoverSettings}
 						data-testid="pal-menu"
 						data-palid="pal-menu"
-						onEntered={() => {
+						// Before the next key can come: one that moves on mustn't be undone.
+						onEntering={() => {
 							if (wasOpenedByKey.current) moveHighlight('first');
 						}}
 						onExit={() => {
