@@ -59,10 +59,13 @@ const monitor = [
 	'serverStatus',
 	'top',
 	'getLog',
+	'getCmdLineOpts',
+	'replSetGetConfig',
+	'replSetGetStatus',
 	'connPoolStats',
 ];
 
-const databaseRoles: Record<string, string[]> = {
+export const databaseRoles: Record<string, string[]> = {
 	read,
 	readWrite: [...read, ...write],
 	dbAdmin: administrate,

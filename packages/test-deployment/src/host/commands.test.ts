@@ -468,3 +468,16 @@ test('lets a test decide what becomes of a command', async () => {
 	await lost;
 	await client.close();
 });
+
+test('tells of itself as the member of a replica set, and keeps a log', async () => {
+	const status = await run({ replSetGetStatus: 1 }, 'admin');
+	const { config } = await run({ replSetGetConfig: 1 }, 'admin');
+	expect(status.members).toMatchObject([{ name: config.members[0].host, stateStr: 'PRIMARY', self: true }]);
+	const { log } = await run({ getLog: 'startupWarnings' }, 'admin');
+	expect(log.map((line: string) => JSON.parse(line).s)).toEqual(['W']);
+	await expect(run({ getLog: 'other' }, 'admin')).rejects.toMatchObject({ code: 96 });
+
+	const single = await startDeployment({ topology: 'standalone' });
+	onTestFinished(() => single.close());
+	await expect(single.run('admin', { replSetGetStatus: 1 })).rejects.toMatchObject({ code: 76 });
+});

@@ -28,6 +28,7 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 	const connection: Connection = { id: ++deployment.lastId, server, deployment, close: () => socket.destroy() };
 	if (socket instanceof TLSSocket && socket.authorized)
 		connection.certified = `CN=${socket.getPeerCertificate().subject.CN}`;
+	deployment.log.write('NETWORK', 'Connection accepted', { connectionId: connection.id });
 	let last: Promise<unknown> = Promise.resolve();
 
 	async function answer(request: Request) {

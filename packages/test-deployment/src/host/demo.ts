@@ -292,6 +292,18 @@ export async function startDemoDeployment(options?: DeploymentOptions): Promise<
 	// What every server keeps for itself.
 	await fill('admin', 'system.version', [{ _id: 'featureCompatibilityVersion', version: '7.0' }]);
 	await fill('config', 'settings', [{ _id: 'balancer', stopped: false }]);
+	const { config } = await deployment.run('admin', { replSetGetConfig: 1 }).catch(() => ({ config: undefined }));
+	if (config) {
+		const entryOf = (time: Date, msg: string) => ({
+			ts: deployment.changes.timestampOf(time),
+			wall: time,
+			op: 'n',
+			o: { msg },
+		});
+		await fill('local', 'system.replset', [config]);
+		await deployment.run('local', { create: 'oplog.rs', capped: true, size: 990 * 2 ** 20 });
+		await fill('local', 'oplog.rs', [entryOf(new Date(start), 'begins'), entryOf(deployment.now(), 'goes on')]);
+	}
 	await fill('local', 'startup_log', [{ _id: 'demo', startTime: new Date(start) }]);
 	return deployment;
 }

@@ -9,6 +9,7 @@ import { type Connection, serveConnection } from './connection';
 import type { Cursor } from './cursor';
 import type { Disturbance, ReceivedCommand } from './disturbance';
 import { expire } from './expiry';
+import { ServerLog } from './log';
 import type { Operation } from './operation';
 import { withTypes } from './query/encode';
 import { Catalog } from './storage/catalog';
@@ -63,6 +64,7 @@ export class Deployment {
 	readonly changes = new ChangeLog(() => this.now());
 	readonly catalog = new Catalog(this.changes);
 	readonly usage = new Usage();
+	readonly log = new ServerLog(() => this.now());
 	/** What `profile` has set for a database. */
 	readonly profilingLevels = new Map<string, number>();
 	readonly sessions = new Map<string, Session>();
@@ -89,6 +91,8 @@ export class Deployment {
 		this.hasSearch = searchIndexes;
 		this.identityProvider = identityProvider;
 		if (tls) this.#authority = createAuthority();
+		if (!this.needsLogin)
+			this.log.write('CONTROL', 'Nobody has to sign in: everybody can read and write all data', {}, 'W');
 	}
 
 	/** The certificate to trust, in PEM. */
@@ -119,6 +123,7 @@ export class Deployment {
 		const bound = listener.address();
 		server.address = `127.0.0.1:${typeof bound === 'object' ? bound?.port : port}`;
 		this.servers.push(server);
+		this.log.write('NETWORK', 'Waiting for connections', { address: server.address });
 		this.primary ??= server;
 	}
 

@@ -86,6 +86,24 @@ export const diagnostics: Commands = {
 			return { was, slowms: 100, sampleRate: 1 };
 		},
 	},
+	getLog: {
+		action: 'getLog',
+		on: 'cluster',
+		run({ getLog: name }, { deployment: { log } }) {
+			if (name === '*') return { names: ['global', 'startupWarnings'] };
+			if (name === 'global') return { totalLinesWritten: log.written, log: log.lines };
+			if (name === 'startupWarnings') return { totalLinesWritten: log.warnings.length, log: log.warnings };
+			throw new CommandError('OperationFailed', `No log named '${name}'`);
+		},
+	},
+	getCmdLineOpts: {
+		action: 'getCmdLineOpts',
+		on: 'cluster',
+		run: (_, { deployment: { topology } }) => ({
+			argv: ['veltod'],
+			parsed: topology === 'replicaSet' ? { replication: { replSet: 'rs0' } } : {},
+		}),
+	},
 	getParameter: {
 		action: 'getParameter',
 		on: 'cluster',

@@ -14,6 +14,7 @@ import { runInSession } from './in-session';
 import { listings } from './listings';
 import { login } from './login';
 import { reads } from './reads';
+import { replication } from './replication';
 import { searchIndexCommands } from './search-indexes';
 import { sessionCommands } from './sessions';
 import { users } from './users';
@@ -29,6 +30,7 @@ const commands: Commands = {
 	...listings,
 	...login,
 	...reads,
+	...replication,
 	...searchIndexCommands,
 	...sessionCommands,
 	...users,

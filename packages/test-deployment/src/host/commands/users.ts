@@ -1,8 +1,9 @@
 import type { Document } from '@gannet/bson';
-import { describeUser, rolesOf, type User } from '../access';
+import { databaseRoles, describeUser, type Role, rolesOf, type User } from '../access';
 import { scramMechanisms } from '../authentication';
 import { CommandError } from '../errors';
-import type { Commands, Context } from './context';
+import { isNumeric } from '../query/values';
+import type { Command, Commands, Context } from './context';
 
 const isOf = (database: string, name: unknown) => (user: User) =>
 	user.name === name && describeUser(user).db === database;
@@ -16,7 +17,39 @@ function findUser(name: unknown, { deployment, database }: Context): User {
 const readRoles = (roles: (string | Document)[], db: string) =>
 	roles.map(role => (typeof role === 'string' ? { role, db } : { role: role.role, db: role.db }));
 
+const isSameRole = (one: Role) => (other: Role) => one.role === other.role && one.db === other.db;
+
+/** Changes the roles that a user has in one way or the other. */
+const changeRoles = (command: string, change: (before: Role[], given: Role[]) => Role[]): Command => ({
+	action: 'grantRole',
+	on: 'database',
+	writes: true,
+	run(given, context) {
+		const { users } = context.deployment;
+		const user = findUser(given[command], context);
+		const roles = change(rolesOf(user), readRoles(given.roles, context.database));
+		users.splice(users.indexOf(user), 1, { ...user, roles });
+		return {};
+	},
+});
+
 export const users: Commands = {
+	grantRolesToUser: changeRoles('grantRolesToUser', (before, given) => [
+		...before,
+		...given.filter(role => !before.some(isSameRole(role))),
+	]),
+	revokeRolesFromUser: changeRoles('revokeRolesFromUser', (before, given) =>
+		before.filter(role => !given.some(isSameRole(role))),
+	),
+	rolesInfo: {
+		action: 'viewRole',
+		on: 'database',
+		run({ rolesInfo: wanted, showBuiltinRoles }, { database }) {
+			const isWanted = (name: string) => (isNumeric(wanted) ? showBuiltinRoles : name === (wanted?.role ?? wanted));
+			const names = Object.keys(databaseRoles).filter(isWanted);
+			return { roles: names.map(role => ({ role, db: database, isBuiltin: true, roles: [], inheritedRoles: [] })) };
+		},
+	},
 	createUser: {
 		action: 'createUser',
 		on: 'database',
