@@ -62,9 +62,10 @@ function evaluate(code: string): unknown {
 test('scripts without a database do the same as ever, and synchronously', () => {
 	const writer = new AsyncWriter();
 	const state = ';\n[a, b, c]';
+	const support = `${writer.runtimeSupportCode()};\n`;
 	fc.assert(
 		fc.property(script.map(code => code + state).filter(isValid), code => {
-			expect(evaluate(writer.process(code))).toBe(evaluate(code));
+			expect(evaluate(support + writer.process(code))).toBe(evaluate(code));
 		}),
 		{ numRuns: 300 },
 	);

@@ -95,6 +95,18 @@ describe('waiting', () => {
 		['const f = () => db.later([1]); f()[0]', 1],
 		['[1, 2].map(x => x * 2)', [2, 4]],
 		['[3, 1, 2].sort((a, b) => a - b)', [1, 2, 3]],
+		['[1, 2, 3].map(x => x > 1 ? later(x * 2) : x)', [1, 4, 6]],
+		['[1, 2, 3].filter(x => later(x > 1)).concat([1, 2].flatMap(x => later([x, x])))', [2, 3, 1, 1, 2, 2]],
+		[
+			'const seen = []; const see = x => later(seen.push(x) > 1); [[1, 2, 3].find(see), [4, 5].every(see), seen]',
+			[2, true, [1, 2, 4, 5]],
+		],
+		[
+			'[[1, 2].reduce((sum, x) => sum + later(x)), [1, 2].reduceRight((text, x) => later(text + x), ""), [3, 4].findLast(x => later(x < 4))]',
+			[3, '21', 3],
+		],
+		['const order = []; [1, 2].forEach(x => { later(1); order.push(x) }); order', [1, 2]],
+		['const list = { map: f => f(this.x ?? 5) }; list.map(x => later(x)) + [1]?.map(x => later(x))[0]', 6],
 		['({ get a() { return later(5) } }).a', 5],
 		['({ m() { return super.toString() } }).m()', '[object Object]'],
 		['const { a: { b }, c = later(2) } = later({ a: { b: 1 } }); b + c', 3],
@@ -166,6 +178,13 @@ test.each([
 	['(db.one.count)(1)', 'db.one.count is not a function'],
 	['new db.one.count()', 'db.one.count is not a constructor'],
 	['for (const x of db.one.count);', 'db.one.count is not iterable'],
+	['db.one.map(x => x)', 'db.one.map is not a function'],
+	['db?.one.count.map(x => x)', 'db?.one.count.map is not a function'],
+	['[1].map(x => fail("no"))', 'no'],
+	[
+		'[2, 1].sort((a, b) => later(a - b))',
+		'[ASYNC-10012] Result of expression "(a, b) => later(a - b)" cannot be used in this context',
+	],
 	['never', 'never is not defined'],
 	['null.x', "Cannot read properties of null (reading 'x')"],
 	[

@@ -2,7 +2,7 @@ import { type NodePath, types as t, template } from '@babel/core';
 import { isHelper, withoutName } from './hoist';
 import { expandOptionalChain, isOptionalChain } from './optional-chain';
 import { standardGlobals } from './standard-globals';
-import { sourceMarker } from './support-code';
+import { listMethods, sourceMarker } from './support-code';
 
 /**
  * Stand beside rewritten code and can be told from all names in it.
@@ -53,6 +53,9 @@ const helpers = template.statements(`
 	function GO_ON(value, interruptions) {
 		if (INTERRUPTIONS() === interruptions) return value;
 		throw Object.assign(new Error('execution was interrupted'), { [UNCATCHABLE]: true });
+	}
+	function LIST(value) {
+		return Array.isArray(value) ? globalThis[Symbol.for('@@veltosh.waitingList')](value) : value;
 	}
 	function LOOP(value) {
 		if (!value || !value[SYNTHETIC_ITERABLE]) return { items: value, waits: false };
@@ -153,6 +156,7 @@ const helperHints = {
 	CAUGHT: 'ce',
 	INTERRUPTIONS: 'ints',
 	GO_ON: 'go',
+	LIST: 'list',
 	LOOP: 'loop',
 };
 const nameHints = { ...helperHints, START: 'start', STATE: 'fs', RESULT: 'srv', PROMISE: 'arv', ERROR: 'err' };
@@ -205,8 +209,7 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 	});
 
 	const sourceOf = ({ loc }: t.Node) => loc && code.slice(loc.start.index, loc.end.index);
-	function excerptOf(node: t.Node) {
-		const text = sourceOf(node) ?? '<unknown>';
+	function excerptOf(node: t.Node, text = sourceOf(node) ?? '<unknown>') {
 		return text.length > 25 ? `${text.slice(0, 14)} ... ${text.slice(-6)}` : text;
 	}
 
@@ -274,9 +277,20 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 				return call('GO_ON', node, t.identifier(names.START));
 		}
 		visitChildren(node, around);
+		if (t.isCallExpression(node)) letListsWait(node);
 		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
 		const isIterated = t.isYieldExpression(parent) ? parent.delegate : t.isForOfStatement(parent);
 		return waitFor(node, around, isIterated);
+	}
+
+	/** The list's method may get a function that asks the database. */
+	function letListsWait({ callee, arguments: args }: t.CallExpression): void {
+		if (!args.length || !t.isMemberExpression(callee) || callee.computed || t.isSuper(callee.object)) return;
+		const { name } = callee.property as t.Identifier;
+		if (!listMethods.includes(name)) return;
+		const source = sourceOf(callee);
+		const excerpt = excerptOf(callee, source?.slice(0, source.lastIndexOf(name)).replace(/\s*\??\.\s*$/, ''));
+		callee.object = named(excerpt, call('LIST', callee.object));
 	}
 
 	/** Whether a value that may have to be waited for is used here, and not a place written to or a method called. */
