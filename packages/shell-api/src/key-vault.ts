@@ -28,6 +28,12 @@ export class KeyVault extends ShellApiWithVeltoClass {
 		return `KeyVault class for ${this._velto[asPrintable]()}`;
 	}
 
+	static async _open(encryption: ClientEncryption): Promise<KeyVault> {
+		const vault = new KeyVault(encryption);
+		await vault._init();
+		return vault;
+	}
+
 	/** Two keys must not share a name. The vault can be used without the index that sees to that. */
 	async _init(): Promise<void> {
 		const patterns = await this._keyColl.getIndexKeys().catch(() => []);

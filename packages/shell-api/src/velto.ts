@@ -44,7 +44,7 @@ export class Velto extends ShellApiClass {
 	#databaseNames: string[] = [];
 	#hasChosenReadPreference: boolean;
 	#clientEncryption?: ClientEncryption;
-	#keyVault?: KeyVault;
+	#keyVault?: Promise<KeyVault>;
 
 	/** Without a service provider it has to be connected first. */
 	constructor(
@@ -353,10 +353,13 @@ export class Velto extends ShellApiClass {
 	}
 
 	async getKeyVault(): Promise<KeyVault> {
-		if (this.#keyVault) return this.#keyVault;
-		this.#keyVault = new KeyVault(this.getClientEncryption());
-		await this.#keyVault._init();
-		return this.#keyVault;
+		this.#keyVault ??= KeyVault._open(this.getClientEncryption());
+		try {
+			return await this.#keyVault;
+		} catch (error) {
+			this.#keyVault = undefined;
+			throw error;
+		}
 	}
 
 	/** The server has no command for this, but an expression, which needs a document of some collection. */

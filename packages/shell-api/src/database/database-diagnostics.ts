@@ -21,7 +21,7 @@ function refuseRemoved(method: string): never {
 
 /** Servers of old describe their commands in words that are no longer used. */
 function withSecondaryOk({ slaveOk, slaveOverrideOk, ...description }: Document): Document {
-	return withoutAbsent({ ...description, secondaryOk: slaveOk, secondaryOverrideOk: slaveOverrideOk });
+	return { ...description, ...withoutAbsent({ secondaryOk: slaveOk, secondaryOverrideOk: slaveOverrideOk }) };
 }
 
 /** Tells what a server does, and changes how it does it. */

@@ -125,7 +125,11 @@ const diagnostics: [string, Expectations][] = [
 	["db.commandHelp('dropDatabase')", gives(expect.stringContaining('help for: dropDatabase'))],
 	[
 		'db.listCommands()',
-		sends({ listCommands: 1 }, { commands: { ping: { slaveOk: true, help: '' } } }, { ping: { secondaryOk: true } }),
+		sends(
+			{ listCommands: 1 },
+			{ commands: { ping: { slaveOk: true, help: '' }, top: { secondaryOk: false } } },
+			{ ping: { secondaryOk: true }, top: { secondaryOk: false } },
+		),
 	],
 	['db.getLastErrorObj(0, 5, false)', sends({ getlasterror: 1, wtimeout: 5, j: false }, { err: 'x' }, { err: 'x' })],
 	["db.getLastError('majority')", gives(null)],
