@@ -90,7 +90,24 @@ test('what happens while another tab is shown is there when the user comes back'
 	await input.click();
 	await userEvent.keyboard('next{Enter}');
 	await expect.element(shell).toHaveTextContent(/draftdonenextnextshop$/);
-	expect(inputs).toEqual(['begin', 'draft', 'next']);
+
+	// What is printed once the user is back stays when the command ends.
+	let shellId = '';
+	answer = (_, id) =>
+		new Promise(resolve => {
+			[shellId, finish] = [id, resolve];
+		});
+	await userEvent.keyboard('long{Enter}');
+	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	await tabs.first().click();
+	await expect.element(shell).toHaveTextContent(/^shop$/);
+	await tabs.last().click();
+	await expect.element(shell).toHaveTextContent(/nextlong$/);
+	running.get(shellId)?.onPrint([{ type: null, printable: 'printed' }]);
+	await expect.element(shell).toHaveTextContent(/nextlongprinted$/);
+	finish('end');
+	await expect.element(shell).toHaveTextContent(/nextlongprintedendshop$/);
+	expect(inputs).toEqual(['begin', 'draft', 'next', 'long']);
 	expect(running.size).toBe(2);
 });
 

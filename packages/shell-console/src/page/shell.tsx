@@ -81,26 +81,34 @@ interface Question {
 	cancel(): void;
 }
 
+/** A list that belongs to the parent. Results arrive between two of its renderings, so each change begins with the one before. */
+class LatestList<T> {
+	readonly #own = new WeakSet<readonly T[]>();
+
+	constructor(public current: readonly T[]) {}
+
+	change(next: readonly T[]) {
+		this.#own.add(next);
+		this.current = next;
+	}
+
+	follow(next: readonly T[]) {
+		if (!this.#own.has(next)) this.current = next;
+	}
+}
+
 /**
- * A list that belongs to the parent. Results arrive between two of its renderings, so each change begins with the one before;
- * but others may change the list as well, such as the console that was here before the user left the tab.
+ * What a shell evaluates goes on while its tab is hidden. When the user comes back there is another console, and the one
+ * before adds what is still to come of it: both have to know all entries.
  */
-function useLatestList<T>(list: readonly T[]) {
-	const [latest] = useState(() => {
-		const own = new WeakSet<readonly T[]>();
-		return {
-			current: list,
-			change(next: readonly T[]) {
-				own.add(next);
-				this.current = next;
-			},
-			follow(next: readonly T[]) {
-				if (!own.has(next)) this.current = next;
-			},
-		};
-	});
-	useLayoutEffect(() => latest.follow(list), [latest, list]);
-	return latest;
+const shared = new WeakMap<Runtime, { output: LatestList<ShellOutputEntry>; history: LatestList<string> }>();
+
+function useLatestLists(runtime: Runtime, output: readonly ShellOutputEntry[], history: readonly string[]) {
+	const lists = shared.get(runtime) ?? { output: new LatestList(output), history: new LatestList(history) };
+	shared.set(runtime, lists);
+	useLayoutEffect(() => lists.output.follow(output), [lists, output]);
+	useLayoutEffect(() => lists.history.follow(history), [lists, history]);
+	return lists;
 }
 
 const noOutput: readonly ShellOutputEntry[] = [];
@@ -135,8 +143,7 @@ export function Shell({
 	const inputArea = useRef<HTMLDivElement>(null);
 	const [prompt, setPrompt] = useState('>');
 	const [question, setQuestion] = useState<Question | null>(null);
-	const latestOutput = useLatestList(output);
-	const latestHistory = useLatestList(history);
+	const { output: latestOutput, history: latestHistory } = useLatestLists(runtime, output, history);
 
 	const report = useRef<ReturnType<typeof setTimeout>>(undefined);
 

@@ -16,6 +16,7 @@ const helpStyle = css({
 	'& table': { width: '100%', tableLayout: 'fixed' },
 	'& th, & td': { textAlign: 'left', verticalAlign: 'top', overflowWrap: 'anywhere' },
 	'& th': { width: '25%', fontWeight: 'bold' },
+	'& td': { whiteSpace: 'pre-line' },
 });
 
 export const HelpOutput = ({ value: { help, docs, attr = [] } }: { value: HelpValue }) => (
