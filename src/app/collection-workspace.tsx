@@ -3,6 +3,7 @@ import { CollectionWorkspace as CollectionFrame, CollectionTabsProvider } from '
 import { DocumentsTab } from '@gannet/gannet-crud/page';
 import { ExplainPlanModal } from '@gannet/gannet-explain-plan/page';
 import { ExportToLanguage } from '@gannet/gannet-export-to-language/page';
+import { GlobalWritesTab } from '@gannet/gannet-global-writes/page';
 import { IndexesTab } from '@gannet/gannet-indexes/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import { SchemaTab } from '@gannet/gannet-schema/page';
@@ -11,7 +12,7 @@ import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 
 const collectionTabs = {
 	queryBar: QueryBarPlugin,
-	tabs: [DocumentsTab, AggregationsTab, SchemaTab, IndexesTab, ValidationTab],
+	tabs: [DocumentsTab, AggregationsTab, SchemaTab, IndexesTab, ValidationTab, GlobalWritesTab],
 	modals: [ExplainPlanModal, ExportToLanguage],
 };
 

@@ -51,3 +51,10 @@ export function buildSearchIndexesUrl({ projectId, clusterName = '' }: SkyloftMe
 	const route = `#/clusters/skyloftSearch/${encodeURIComponent(clusterName)}`;
 	return `${consoleOrigin}/v2/${projectId}${route}${database && collection ? `?${query}` : ''}`;
 }
+
+/** The page of the cloud service that says which zone of a cluster a location belongs to. */
+export const buildClusterConfigurationUrl = ({ projectId, clusterName = '' }: SkyloftMetadata): string =>
+	`${consoleOrigin}/v2/${projectId}#/clusters/edit/${encodeURIComponent(clusterName)}`;
+
+/** A list of all locations that the cloud service knows. */
+export const locationCodesUrl = `${consoleOrigin}/static/skyloft/country_iso_codes.txt`;

@@ -1,11 +1,13 @@
 export {
 	buildAdvisorUrl,
+	buildClusterConfigurationUrl,
 	buildSampleDataUrl,
 	buildSearchIndexesUrl,
 	buildVisualizeUrl,
 	type ConnectionCapability,
 	connectionSupports,
 	isConnectable,
+	locationCodesUrl,
 } from './cloud';
 export type * from './connection-info';
 export { pickStoredOIDCOptions } from './stored-oidc-options';

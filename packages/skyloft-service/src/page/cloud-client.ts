@@ -1,3 +1,4 @@
+import type { SkyloftMetadata } from '@gannet/connection-info';
 import { bootRecord } from '@gannet/desktop-runtime';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
@@ -7,6 +8,16 @@ import { assertResponseOk, throwIfNetworkTrafficDisabled } from '../errors';
 import { signedRequestHeader } from '../sign-in';
 
 const normalize = (path: string) => encodeURI(path && !path.startsWith('/') ? `/${path}` : path);
+
+/** Which cluster a request to its automation agent is for. */
+function getClusterReference({ metricsType, metricsId, clusterUniqueId }: SkyloftMetadata) {
+	if (metricsType === 'flex') return { flexId: clusterUniqueId };
+	if (metricsType === 'serverless') return { serverlessId: clusterUniqueId };
+	return { clusterId: metricsId };
+}
+
+/** What the agent says of a request. The answer is there once it has done what it was asked. */
+type AgentRequest = { _id?: string; requestType?: string; response?: unknown } | null | undefined;
 
 /** Asks the cloud service on behalf of a window. */
 export class SkyloftService {
@@ -24,10 +35,15 @@ export class SkyloftService {
 		return `${this.#config.skyloftApiBaseUrl}${normalize(path)}`;
 	}
 
-	/** Fails where there is none: a relative address would lead to the program itself. */
-	cloudEndpoint(path = ''): string {
+	/** Whether clusters can be looked after from here. */
+	get hasCloud(): boolean {
+		return this.preferences.getPreferences().networkTraffic && URL.canParse(this.#config.cloudBaseUrl);
+	}
+
+	/** Takes the path name by name, whatever they contain. Fails where a relative address would lead to the program itself. */
+	cloudEndpoint(...path: (string | undefined)[]): string {
 		if (!URL.canParse(this.#config.cloudBaseUrl)) throw new Error('There is no cloud address configured');
-		return `${this.#config.cloudBaseUrl}${normalize(path)}`;
+		return [this.#config.cloudBaseUrl, ...path.map((name = '') => encodeURIComponent(name))].join('/');
 	}
 
 	/** Gives the answer if it is a success. */
@@ -54,5 +70,32 @@ export class SkyloftService {
 		const signed = new Headers(headers);
 		signed.set(signedRequestHeader, 'true');
 		return this.fetch(url, { ...request, headers: signed });
+	}
+
+	/** Has the automation agent of a cluster do something, and waits for what it gives. */
+	async automationAgentRequest(
+		cluster: SkyloftMetadata,
+		operation: string,
+		parameters: object,
+		signal?: AbortSignal,
+	): Promise<unknown> {
+		const readAnswer = async (address: string, request: RequestInit): Promise<AgentRequest> => {
+			const response = await this.authenticatedFetch(address, { ...request, signal });
+			return response.json().catch(() => undefined);
+		};
+		const path = ['explorer', 'v1', 'groups', cluster.projectId, 'requests'];
+		const started = await readAnswer(this.cloudEndpoint(...path, operation), {
+			method: 'POST',
+			headers: { 'content-type': 'application/json' },
+			body: JSON.stringify({ ...getClusterReference(cluster), ...parameters }),
+		});
+		if (!started?._id || started.requestType !== operation) {
+			throw new Error('Got unexpected backend response for automation agent request');
+		}
+		const ended = await readAnswer(this.cloudEndpoint(...path, started._id, 'types', operation, 'await'), {});
+		if (!ended?._id || ended.requestType !== operation || ended.response === undefined) {
+			throw new Error('Got unexpected backend response for automation agent request await');
+		}
+		return ended.response;
 	}
 }

@@ -39,7 +39,16 @@ export const SkyloftServiceProvider = createServiceProvider(function SkyloftServ
 	return <CloudServicesContext value={services}>{children}</CloudServicesContext>;
 });
 
+export const CloudServicesProvider = CloudServicesContext;
+
 /** Nothing where the program doesn't know the cloud service, as in tests of single features. */
 export const useCloudServices = () => useContext(CloudServicesContext);
 
 export const cloudServicesLocator = createServiceLocator(useCloudServices, 'cloudServicesLocator');
+
+/** For features that are nothing without the cloud service. */
+export const skyloftServiceLocator = createServiceLocator(() => {
+	const services = useCloudServices();
+	if (!services) throw new Error('No SkyloftService available in this context');
+	return services.skyloftService;
+}, 'skyloftServiceLocator');
