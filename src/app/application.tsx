@@ -79,7 +79,7 @@ export async function startApplication(host: Connection): Promise<void> {
 					preferences={preferences}
 					connectionStorage={createWindowConnectionStorage(endpoint)}
 					userData={remote(host, fileBackendName)}
-					connectFn={createDataServiceConnector(host)}
+					connectFn={createDataServiceConnector(host, () => preferences.getPreferences().readOnly)}
 					onAutoconnectInfoRequest={
 						autoConnect.shouldAutoConnect
 							? (storage: ConnectionStorage) => storage.getAutoConnectInfo(autoConnect)

@@ -73,6 +73,10 @@ export function setupWindowManager(application: MainApplication) {
 			runtime.getWindow(windowId)?.findInPage(text, options),
 		'app:stop-find-in-page': ({ windowId }: MainEvent) => runtime.getWindow(windowId)?.stopFindInPage(),
 	});
+	// What one window tells all of them
+	for (const name of ['gannet:deployment-changed', 'gannet:diagram-changed']) {
+		runtime.endpoint.on(name, (_: MainEvent, ...change: unknown[]) => runtime.endpoint.broadcast(name, ...change));
+	}
 	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
 		showItemInFolder(path).catch(error => print(`Could not show ${path}`, error));
 	});

@@ -39,6 +39,8 @@ export interface ConnectionEvents {
 	'collection-dropped': [namespace: string];
 	'database-dropped': [database: string];
 	'import-finished': [imported: { ns: string }];
+	/** The documents of a collection are others now, or may be: some writes fail midway. */
+	'documents-written': [written: { ns: string }];
 }
 
 /** What the parts of one tab tell each other on its own registry. */

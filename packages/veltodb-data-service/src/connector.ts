@@ -3,6 +3,7 @@ import type { DataService } from '@gannet/data-service-types';
 import { type Connection, remote, serve } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { dataServiceHostName, dataServicePageName, registerDriverErrors } from './protocol';
+import { refuseWrites } from './refuse-writes';
 import { RemoteDataService } from './remote-data-service';
 
 /** Gives a data service that is connected. */
@@ -14,7 +15,7 @@ export type ConnectFunction = (request: {
 }) => Promise<DataService>;
 
 /** Connects data services whose work the window's host does. A window makes one connector. */
-export function createDataServiceConnector(host: Connection): ConnectFunction {
+export function createDataServiceConnector(host: Connection, isReadOnly = () => false): ConnectFunction {
 	registerDriverErrors();
 	const dataServiceHost = remote(host, dataServiceHostName);
 	const listening = new Map<number, RemoteDataService>();
@@ -30,6 +31,7 @@ export function createDataServiceConnector(host: Connection): ConnectFunction {
 	let count = 0;
 	return async ({ connectionOptions, proxyOptions, signal }) => {
 		const dataService = new RemoteDataService(count++, connectionOptions, proxyOptions, dataServiceHost, listening);
+		refuseWrites(dataService, isReadOnly);
 		await dataService.connect({ signal });
 		return dataService;
 	};

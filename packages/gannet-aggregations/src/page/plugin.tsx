@@ -19,6 +19,7 @@ import { acceptGeneratedPipeline, takeFromQuery } from './state/generated-pipeli
 import { handOverStore } from './state/hand-over';
 import { refreshInputDocuments } from './state/input-documents';
 import { editorViewTypeOf } from './state/pipeline-mode';
+import { refreshPreviews } from './state/previews';
 import { Aggregations } from './views/aggregations';
 
 /** The pipeline of one collection's tab. */
@@ -58,10 +59,14 @@ export const GannetAggregations = registerGannetPlugin(
 			addCleanup(handOver?.subscribe(takeGenerated));
 			takeGenerated();
 
-			const refresh = () => void dispatch(refreshInputDocuments());
+			const refresh = () => {
+				void dispatch(refreshInputDocuments());
+				dispatch(refreshPreviews());
+			};
 			on(globalAppRegistry, 'refresh-data', refresh);
-			on(globalAppRegistry, 'import-finished', ({ ns }, { connectionId }) => {
-				if (connectionId === connectionInfoRef.current.id && ns === props.namespace) refresh();
+			on(globalAppRegistry, 'documents-written', ({ ns }, { connectionId }) => {
+				const isHere = connectionId === connectionInfoRef.current.id;
+				if (isHere && [props.namespace, props.sourceName].includes(ns)) refresh();
 			});
 			on(collection, 'change:status', (_model: unknown, status: string) => {
 				if (status !== 'ready') return;

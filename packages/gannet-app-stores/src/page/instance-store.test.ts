@@ -86,6 +86,12 @@ test('the tree follows what features say that they changed', async () => {
 	emit('collection-dropped', 'new.first');
 	expect(instance.databases.get('new')?.collections.length).toBe(0);
 
+	// A pipeline has failed after it had made its collection, another one before.
+	dataService.databases.part = { merged: { documents: [{ _id: 1 }] } };
+	for (const ns of ['part.merged', 'part.missing', 'none.missing']) emit('documents-written', { ns });
+	await vi.waitFor(() => expect(names('part')).toEqual(['merged']));
+	expect(instance.databases.get('none')).toBeUndefined();
+
 	emit('database-dropped', 'new');
 	expect(instance.databases.get('new')).toBeUndefined();
 	delete dataService.databases.shop;

@@ -7,6 +7,7 @@ import type { Subscribable } from '@gannet/gannet-utils';
 import { fetchEach, type RefreshOptions, type VeltoDBInstance } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import { VeltoDBInstancesManager } from './instances-manager';
+import { shareChanges } from './share-changes';
 
 interface InstanceStoreServices {
 	connections: Pick<ConnectionsService, 'events' | 'on' | 'removeListener' | 'getDataServiceForConnection'>;
@@ -184,6 +185,20 @@ export function activateInstanceStore(
 		});
 	}
 
+	react(
+		'documents-written',
+		[1_001_000_319, 'Failed to refresh databases'],
+		async ({ instance, dataService }, { ns }) => {
+			const options = { dataService, force: true };
+			const findDatabase = () => instance.databases.get(new Namespace(ns).database);
+			// What was written may be the first that there is.
+			if (!findDatabase()) await instance.fetchDatabases(options);
+			const database = findDatabase();
+			if (!database?.collections.get(ns)) await database?.fetchCollections(options);
+			await Promise.allSettled([database, database?.collections.get(ns)].map(model => model?.fetch(options)));
+		},
+	);
+
 	for (const event of ['collection-created', 'view-created', 'agg-pipeline-out-executed'] as const) {
 		react(event, [1_001_000_320, 'Failed to refresh collection model'], async ({ instance, dataService }, ns) => {
 			if (!ns) return;
@@ -196,6 +211,8 @@ export function activateInstanceStore(
 			await Promise.allSettled([collection.fetch({ dataService, force: true, fetchInfo })]);
 		});
 	}
+
+	shareChanges(globalAppRegistry, id => instancesManager.listVeltoDBInstances().has(id), { on, addCleanup });
 
 	return { store: { state: { instancesManager } }, deactivate: cleanup };
 }

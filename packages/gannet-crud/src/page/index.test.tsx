@@ -140,6 +140,7 @@ test('a query that was applied during a fetch is told to be missing, and a long 
 	await second.called;
 	await screen.getByRole('button', { name: 'Stop' }).click();
 	await expect.element(screen.getByTestId('documents-error')).toHaveTextContent('This operation was aborted');
+	expect(canChangeAll()).toEqual([false, false]);
 	await screen.getByRole('button', { name: 'Find' }).click();
 	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();
 	expect(screen.getByTestId(/documents-(error|outdated)/).length).toBe(0);
@@ -290,6 +291,12 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(() => findCell('name').textContent).toContain('"kept"');
 	expect(findCell('size').textContent).toContain('2');
+
+	// Tab leads through the controls of the editor, and then out of it.
+	await page.elementLocator(findCell('size')).dblClick();
+	await editor.getByLabelText('Value of size').fill('3');
+	while (editor.length > 0) await userEvent.tab();
+	await expect.poll(() => findCell('size').textContent).toContain('3');
 
 	// A refresh asks the server anew, and loses nothing.
 	await screen.getByRole('button', { name: 'Refresh documents' }).click();

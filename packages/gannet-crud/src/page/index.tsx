@@ -59,16 +59,14 @@ const GannetDocuments = registerGannetPlugin(
 				if (status === 'ready') store.setState({ collectionStats: collection.toJSON() });
 			});
 			on(globalAppRegistry, 'refresh-data', () => store.actions.refreshDocuments());
-			const refreshIfWritten = (ns: string | null, { connectionId }: { connectionId: string }) => {
-				const isHere = connectionId === services.connectionInfoRef.current.id && ns === props.namespace;
-				if (!isHere) return;
-				// A fetch that runs now may have missed it.
-				store.writes++;
-				void store.actions.refreshDocuments();
-			};
-			on(globalAppRegistry, 'import-finished', ({ ns }, about) => refreshIfWritten(ns, about));
-			on(globalAppRegistry, 'view-edited', refreshIfWritten);
-			on(globalAppRegistry, 'agg-pipeline-out-executed', refreshIfWritten);
+			const isHere = (ns: string, { connectionId }: { connectionId: string }) =>
+				connectionId === services.connectionInfoRef.current.id && [props.namespace, props.sourceName].includes(ns);
+			on(globalAppRegistry, 'documents-written', (written, about) => {
+				if (isHere(written.ns, about)) store.followWrite(written);
+			});
+			on(globalAppRegistry, 'view-edited', (ns, about) => {
+				if (isHere(ns, about)) store.followWrite();
+			});
 			if (workspaces.onTabClose) addCleanup(workspaces.onTabClose(() => !store.hasUnsavedEdits()));
 			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', ({ update }) =>
 				store.actions.openSavedUpdate(update),

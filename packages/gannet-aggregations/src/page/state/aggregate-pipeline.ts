@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
+import { getDestinationNamespace } from '../pipeline/stage-table';
 import type { AggregationsThunk } from './store';
 
 interface AggregateOptions {
@@ -30,4 +31,18 @@ export const aggregatePipeline =
 			},
 			{ abortSignal: signal },
 		);
+	};
+
+/** Runs a pipeline that writes, and tells the window what was written to. When it is stopped or fails, a part may be. */
+export const writeWithPipeline =
+	(pipeline: readonly Document[], options?: AggregateOptions): AggregationsThunk<Promise<Document[]>> =>
+	async (dispatch, getState, { connectionScopedAppRegistry }) => {
+		const ns = getDestinationNamespace(getState().namespace, pipeline.at(-1));
+		try {
+			const documents = await dispatch(aggregatePipeline(pipeline, options));
+			connectionScopedAppRegistry.emit('agg-pipeline-out-executed', ns);
+			return documents;
+		} finally {
+			if (ns) connectionScopedAppRegistry.emit('documents-written', { ns });
+		}
 	};

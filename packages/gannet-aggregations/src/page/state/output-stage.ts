@@ -2,7 +2,7 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { parseShellLiteral } from '../pipeline/source';
 import { getDestinationNamespace } from '../pipeline/stage-table';
-import { aggregatePipeline } from './aggregate-pipeline';
+import { writeWithPipeline } from './aggregate-pipeline';
 import { isStageItem, isUsable, type StageItem } from './cards';
 import { closeFocusMode } from './focus-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
@@ -48,16 +48,6 @@ export function readStageItem({ stageOperator, value }: StageItem): PlainDocumen
 	}
 }
 
-/** Runs a pipeline to its end, also when the tab is closed meanwhile, and tells the window what was written to. */
-const write =
-	(pipeline: readonly PlainDocument[]): AggregationsThunk<Promise<PlainDocument[]>> =>
-	async (dispatch, getState, { connectionScopedAppRegistry }) => {
-		const documents = await dispatch(aggregatePipeline(pipeline));
-		const destination = getDestinationNamespace(getState().namespace, pipeline.at(-1));
-		connectionScopedAppRegistry.emit('agg-pipeline-out-executed', destination);
-		return documents;
-	};
-
 /** Whether this edition leaves runs that write to the output stages themselves. */
 const canWriteHere = (preferences: { enableAggregationBuilderRunPipeline: boolean; readOnly: boolean }) =>
 	!preferences.enableAggregationBuilderRunPipeline && !preferences.readOnly;
@@ -75,7 +65,7 @@ export const runOutputStage =
 		const pipeline = pipelineBuilder.getPipelineFromStages(pipelineBuilder.stages.slice(0, item.idxInPipeline + 1));
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRun', id });
 		try {
-			const previewDocs = (await dispatch(write(pipeline))).map(document => new Document(document));
+			const previewDocs = (await dispatch(writeWithPipeline(pipeline))).map(document => new Document(document));
 			dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRunSuccess', id, previewDocs });
 		} catch (error) {
 			const type = 'gannet-aggregations/pipeline-builder/stage-editor/StageRunError';
@@ -93,7 +83,7 @@ export const saveCollection =
 		const pipeline = pipelineBuilder.getPipelineFromSource();
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchStarted' });
 		try {
-			await dispatch(write(pipeline));
+			await dispatch(writeWithPipeline(pipeline));
 			dispatch({ type: fetchSucceededType });
 		} catch (error) {
 			const type = 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchFailed';

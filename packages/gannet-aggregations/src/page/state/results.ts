@@ -2,8 +2,8 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { isCancelError } from '@gannet/gannet-utils';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
-import { getDestinationNamespace, isWriting, stageOperatorOf } from '../pipeline/stage-table';
-import { aggregatePipeline } from './aggregate-pipeline';
+import { isWriting, stageOperatorOf } from '../pipeline/stage-table';
+import { aggregatePipeline, writeWithPipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
 import { editorViewTypeOf, pipelineForMode, pipelineTextForMode } from './pipeline-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
@@ -158,21 +158,19 @@ export const runAggregation =
 
 export const fetchAggregationPage =
 	(page = 1): AggregationsThunk<Promise<void>> =>
-	async (dispatch, getState, { calls, logger, connectionScopedAppRegistry }) => {
-		const { namespace, aggregation, options } = getState();
+	async (dispatch, getState, { calls, logger }) => {
+		const { aggregation, options } = getState();
 		const { pipeline, collation } = aggregation;
 		const writes = isWriting(pipeline);
 		const signal = calls.start('results', { writes });
 		dispatch({ type: 'gannet-aggregations/aggregationStarted' });
 		try {
-			const range = writes ? {} : { skip: (page - 1) * resultsPerPage, limit: resultsPerPage };
-			const found = await dispatch(aggregatePipeline(pipeline, { signal, collation, ...range }));
-			if (writes) {
-				connectionScopedAppRegistry.emit(
-					'agg-pipeline-out-executed',
-					getDestinationNamespace(namespace, pipeline.at(-1)),
-				);
-			}
+			const range = { skip: (page - 1) * resultsPerPage, limit: resultsPerPage };
+			const found = await dispatch(
+				writes
+					? writeWithPipeline(pipeline, { signal, collation })
+					: aggregatePipeline(pipeline, { signal, collation, ...range }),
+			);
 			signal.throwIfAborted();
 			if (found.length === 0) dispatch({ type: 'gannet-aggregations/lastPageReached', page });
 			else {

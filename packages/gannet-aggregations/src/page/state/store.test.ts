@@ -223,7 +223,7 @@ test('a page that is stopped or fails leaves a way on, with and without a code o
 });
 
 test('a write that is stopped does not pass for a finished one', async () => {
-	const { dispatch, dataService, getState } = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
+	const { dispatch, dataService, getState, events } = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
 	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
 	const call = dataService.hold('aggregate');
 	const run = dispatch(runAggregation());
@@ -234,6 +234,7 @@ test('a write that is stopped does not pass for a finished one', async () => {
 		loading: false,
 		error: { message: expect.stringContaining('stopped') },
 	});
+	expect(events.mock.calls).toEqual([['documents-written', { ns: 'shop.copy' }]]);
 	dispatch(editPipeline());
 	expect(getState()).toMatchObject({ workspace: 'builder', aggregation: { error: null } });
 });

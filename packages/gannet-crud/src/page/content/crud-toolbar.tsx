@@ -184,9 +184,9 @@ function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
 function useBulkAccess() {
 	const isWritable = useCrudState(state => state.isWritable);
 	const isCut = useCrudState(({ query }) => query.skip > 0 || query.limit > 0);
-	const isFetching = useCrudState(({ status }) => status === 'fetching' || status === 'initial');
+	const isShown = useCrudState(({ status }) => !['initial', 'fetching', 'error'].includes(status));
 	const isOutdated = useIsOutdated();
-	return { isWritable, isCut, canChange: isWritable && !isCut && !isFetching && !isOutdated };
+	return { isWritable, isCut, canChange: isWritable && !isCut && isShown && !isOutdated };
 }
 
 function BulkButtons() {

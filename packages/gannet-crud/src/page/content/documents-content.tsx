@@ -9,12 +9,13 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { lazy, Suspense, useId } from 'react';
+import { lazy, Suspense, useEffect, useId } from 'react';
 import { BulkDeleteModal } from '../bulk/bulk-delete-modal';
 import { BulkUpdateModal } from '../bulk/bulk-update-modal';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { InsertDocumentDialog } from '../insert/insert-document-dialog';
 import { CrudToolbar } from './crud-toolbar';
+import { newerNote } from './paging';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
 
 // The margin of what stands there instead of documents belongs to the height.
@@ -23,9 +24,10 @@ const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%'
 
 /** Tells what is shown, and what has become of it, to those who don't see it. */
 function Status() {
-	const text = useCrudState(({ status, debouncingLoad, docs, start, end, count, loadingCount, news }) => {
+	const text = useCrudState(({ status, debouncingLoad, docs, start, end, count, loadingCount, news, hasNewer }) => {
 		if (status === 'fetching') return debouncingLoad ? '' : 'Fetching Documents';
 		if (status === 'initial' || status === 'error') return '';
+		if (hasNewer) return newerNote;
 		if (news) return news;
 		if (docs.length === 0) return 'No results';
 		return loadingCount ? '' : `${start} – ${end} of ${count ?? 'N/A'}`;
@@ -43,7 +45,17 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 	// Written back, documents of which only some fields were read would lose the others.
 	const isProjected = useCrudState(({ query }) => Object.keys(query.project ?? {}).length > 0);
 	const isEditable = !(isReadonlyPreferred || isDataLake || isReadonly || isProjected);
+	// What the user was writing when the read-only mode began stays in sight.
+	const hasDialog = useCrudState(
+		({ insert, bulkUpdate, bulkDelete }) => insert.isOpen || bulkUpdate.isOpen || bulkDelete.status === 'open',
+	);
 	const documentsId = useId();
+	const { showNewer } = useCrudActions();
+	const hasNewer = useCrudState(state => state.hasNewer);
+	// A tab in the background waits until somebody looks.
+	useEffect(() => {
+		if (hasNewer) void showNewer();
+	}, [hasNewer, showNewer]);
 	return (
 		<>
 			<Status />
@@ -57,7 +69,7 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 					</div>
 				)}
 			</WorkspaceContainer>
-			{isEditable && (
+			{(isEditable || hasDialog) && (
 				<>
 					<InsertDocumentDialog namespace={namespace} />
 					<BulkUpdateModal namespace={namespace} />

@@ -1,4 +1,4 @@
-import { css, Icon, IconButton, Option, Select, SpinLoader, spacing } from '@gannet/gannet-components/page';
+import { Badge, css, Icon, IconButton, Option, Select, SpinLoader, spacing } from '@gannet/gannet-components/page';
 import { useCallback, useRef } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 
@@ -14,10 +14,13 @@ const sizeStyle = css({ width: 88 });
 /** While the count is loading less stands there; the toolbar keeps its lines. */
 const countStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minWidth: 170 });
 
+/** Stands beside the button that shows them. */
+export const newerNote = 'Newer documents';
+
 /** Which of the documents are shown, and the ways to the others. */
 export function Paging() {
 	const { getPage, updateMaxDocumentsPerPage } = useCrudActions();
-	const { start, end, page, count, loadingCount, docsPerPage, status } = useCrudState(state => state);
+	const { start, end, page, count, loadingCount, docsPerPage, status, hasNewer } = useCrudState(state => state);
 	const isFetching = status === 'fetching';
 	return (
 		<div className={groupStyle}>
@@ -41,6 +44,7 @@ export function Paging() {
 					{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
 				</span>
 				{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
+				{hasNewer && !isFetching && <Badge variant="blue">{newerNote}</Badge>}
 				<RefreshButton isShown={!loadingCount && !isFetching} />
 			</div>
 			<IconButton

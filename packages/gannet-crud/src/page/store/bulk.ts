@@ -5,7 +5,7 @@ import { showConfirmation } from '@gannet/gannet-components/page';
 import { AbortError } from '@gannet/gannet-utils';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import { openBulkProgressToast, openBulkSuccessToast, openBulkWriteErrorToast } from '../bulk/bulk-toasts';
-import { type Crud, trackEvent } from './crud-state';
+import { type Crud, noteWrite, trackEvent } from './crud-state';
 import { cancelOperation, refreshDocuments } from './refresh';
 
 export interface BulkUpdateState {
@@ -125,7 +125,7 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 	openBulkProgressToast(openToast, 'update', affected);
 	try {
 		const write = dataService.updateMany(namespace, filter, update, options);
-		const { modifiedCount } = await write.finally(() => crud.writes++);
+		const { modifiedCount } = await write.finally(() => noteWrite(crud));
 		openBulkSuccessToast(openToast, 'update', modifiedCount, () => void refreshDocuments(crud));
 	} catch (error) {
 		openBulkWriteErrorToast(openToast, 'update', affected, error as Error);
@@ -191,7 +191,7 @@ export async function runBulkDelete(crud: Crud): Promise<void> {
 	openBulkProgressToast(openToast, 'delete', affected);
 	try {
 		const write = dataService.deleteMany(namespace, filter, options);
-		const { deletedCount } = await write.finally(() => crud.writes++);
+		const { deletedCount } = await write.finally(() => noteWrite(crud));
 		openBulkSuccessToast(openToast, 'delete', deletedCount, () => void refreshDocuments(crud));
 		const deleted = { view: crud.state.view, ns: namespace };
 		services.localAppRegistry.emit('document-deleted', deleted);

@@ -1,7 +1,6 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type {
 	AppliedQuery,
-	CollectionEvents,
 	CollectionTabEvents,
 	CollectionTabProps,
 	QueryBarService,
@@ -9,6 +8,7 @@ import type {
 } from '@gannet/collection-tab-contracts';
 import type { DataService } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
+import type { ConnectionScopedAppRegistry } from '@gannet/gannet-app-registry';
 import type { openToast } from '@gannet/gannet-components/page';
 import type { FieldStoreService } from '@gannet/gannet-field-store/page';
 import type { Logger } from '@gannet/gannet-logging';
@@ -79,6 +79,8 @@ export interface CrudState {
 	isCollectionScan: boolean;
 	/** What was done to a document since the last fetch. */
 	news: string;
+	/** The collection has been written to elsewhere since the last fetch. */
+	hasNewer: boolean;
 	/** Another one after each fetch. */
 	resultId: number;
 	view: DocumentsView;
@@ -109,13 +111,13 @@ export type CollectionFacts = Pick<
 
 export interface CrudServices {
 	dataService: DataService;
-	queryBar: Pick<QueryBarService, 'getLastAppliedQuery'>;
+	queryBar: Pick<QueryBarService, 'getCurrentQuery' | 'getLastAppliedQuery'>;
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Logger;
 	track: TrackFunction;
 	fieldStoreService: Pick<FieldStoreService, 'updateFieldsFromDocuments'>;
 	connectionInfoRef: { readonly current: { id: string } };
-	connectionScopedAppRegistry: Registry<CollectionEvents>;
+	connectionScopedAppRegistry: ConnectionScopedAppRegistry;
 	localAppRegistry: Registry<CollectionTabEvents>;
 	openToast: typeof openToast;
 	/** Without these nothing is remembered. */
@@ -143,8 +145,10 @@ export interface Crud {
 	refresh: AbortController | null;
 	/** The documents with unsaved edits whose place others have taken. */
 	edited: Document[];
-	/** Counts what the user wrote to the collection: a fetch that runs meanwhile may have missed it. */
+	/** Counts what was written to the collection: a fetch that runs meanwhile may have missed it. */
 	writes: number;
+	/** As the other tabs were told of it. */
+	lastWrite: { ns: string } | null;
 	/** The pattern by which the collection is sharded, {} if it isn't. */
 	shardKeys: Promise<PlainDocument>;
 }
@@ -155,6 +159,13 @@ export const trackEvent = (
 	name: string,
 	properties: Record<string, unknown> = {},
 ) => track(name, properties, connectionInfoRef.current);
+
+/** Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. */
+export function noteWrite(crud: Crud): void {
+	crud.writes++;
+	crud.lastWrite = { ns: crud.collection.namespace };
+	crud.services.connectionScopedAppRegistry.emit('documents-written', crud.lastWrite);
+}
 
 /** The view as usage events call it. */
 export const modeForTelemetry = ({ state }: Crud) => state.view.toLowerCase();

@@ -45,6 +45,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 	});
 	const saveFavorite = vi.fn(async (_query: object) => {});
 	let query = defaultQuery;
+	let typed: AppliedQuery | undefined;
 	const store = new CrudStore(
 		{
 			namespace,
@@ -57,7 +58,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 		},
 		{
 			dataService,
-			queryBar: { getLastAppliedQuery: () => query },
+			queryBar: { getLastAppliedQuery: () => query, getCurrentQuery: () => typed ?? query },
 			preferences: new ReadOnlyPreferenceAccess(preferences),
 			logger: createNoopLogger(),
 			track: () => {},
@@ -79,6 +80,9 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 		openToast,
 		saveRecent,
 		saveFavorite,
+		type(filter?: object) {
+			typed = filter && { ...query, filter };
+		},
 		apply(changes: Partial<AppliedQuery> = {}) {
 			query = { ...defaultQuery, ...changes };
 			return store.actions.refreshDocuments(true);
@@ -311,14 +315,15 @@ test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	await store.actions.removeDocument(store.state.docs[1]);
 	expect(shownIds(store)).toEqual([new Int32(1)]);
 	expect(store.state).toMatchObject({ count: 1, start: 1, end: 1 });
-	expect(events).toHaveBeenCalledTimes(2);
+	const told = ['documents-written', 'document-deleted', 'document-deleted'];
+	expect(events.mock.calls.map(([name]) => name)).toEqual(told);
 
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 0 });
 	const failed = vi.fn();
 	store.state.docs[0].on('Document::RemoveError', failed);
 	await store.actions.removeDocument(store.state.docs[0]);
 	expect(failed.mock.calls[0][0].message).toBe('The document no longer exists.');
-	expect(events).toHaveBeenCalledTimes(2);
+	expect(events).toHaveBeenCalledTimes(told.length);
 });
 
 test('a page whose last document was deleted gives way to the one before it', async () => {
@@ -511,6 +516,49 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 	expect(readToast(openToast)).toEqual(['success', '98 documents have been deleted.']);
 	expect(find.mock.calls.filter(([ns]) => ns === namespace)).toHaveLength(2);
 	expect(events).toHaveBeenCalledWith('document-deleted', expect.anything());
+
+	// By then it may have taken some of them.
+	events.mockClear();
+	deleteMany.mockRejectedValue(new Error('connection closed'));
+	store.actions.openBulkDeleteDialog();
+	await store.actions.runBulkDelete();
+	expect(events.mock.calls).toEqual([['documents-written', { ns: namespace }]]);
+});
+
+test('what is written elsewhere shows on the same page, unless the user is at work here', async () => {
+	const documents = range(60);
+	const { answers, apply, store, events, type } = create({ documents });
+	await apply();
+	await store.actions.getPage(1);
+	/** The first document on the page after another one has been written. */
+	async function write(_id: number) {
+		documents.unshift({ _id });
+		store.followWrite({ ns: namespace });
+		await store.actions.showNewer();
+		return [store.state.docs[0].getStringId(), store.state.hasNewer];
+	}
+	expect(await write(100)).toEqual(['24', false]);
+	const [doc] = store.state.docs;
+	doc.startEditing();
+	expect(await write(101)).toEqual(['24', true]);
+	doc.finishEditing();
+	type({ a: 1 });
+	expect(await write(102)).toEqual(['24', true]);
+	type();
+	expect(await write(103)).toEqual(['21', false]);
+
+	documents.length = 1;
+	await store.actions.openInsertDocumentDialog({});
+	expect(await write(104)).toEqual(['21', true]);
+	store.actions.closeInsertDocumentDialog();
+	// There is no second page any more.
+	expect(await write(105)).toEqual(['105', false]);
+
+	// The tab hears of its own writes, too.
+	events.mockImplementation((name, written) => name === 'documents-written' && store.followWrite(written));
+	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
+	await store.actions.removeDocument(store.state.docs[0]);
+	expect([shownIds(store).length, store.state.hasNewer]).toEqual([2, false]);
 });
 
 test('who may not write sees the documents of a saved update, and the server is asked for no preview', async () => {

@@ -35,7 +35,7 @@ import {
 	toggleInsertDocument,
 	updateJsonDoc,
 } from './insert';
-import { cancelOperation, getPage, hasUnsavedEdits, refreshDocuments } from './refresh';
+import { cancelOperation, getPage, hasUnsavedEdits, refreshDocuments, showNewer } from './refresh';
 
 /** One number for all tabs. A tab reads it when it opens. */
 const pageSizeKey = 'gannet_crud-max_docs_per_page';
@@ -44,6 +44,7 @@ const pageSizeKey = 'gannet_crud-max_docs_per_page';
 const operations = {
 	refreshDocuments,
 	refreshByHand,
+	showNewer,
 	getPage,
 	cancelOperation,
 	updateMaxDocumentsPerPage,
@@ -85,6 +86,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	refresh: AbortController | null = null;
 	edited: Document[] = [];
 	writes = 0;
+	lastWrite: Crud['lastWrite'] = null;
 	shardKeys: Promise<PlainDocument> = Promise.resolve({});
 
 	constructor(
@@ -107,6 +109,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			loadingCount: false,
 			isCollectionScan: false,
 			news: '',
+			hasNewer: false,
 			resultId: 0,
 			view: 'List',
 			table: topOfDocuments,
@@ -114,6 +117,13 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			bulkUpdate: closedBulkUpdate,
 			bulkDelete: closedBulkDelete,
 		});
+	}
+
+	/** Hears of every write to the collection. What this tab writes it shows by itself. */
+	followWrite(written?: object) {
+		if (written === this.lastWrite) return;
+		this.writes++;
+		this.setState({ hasNewer: true });
 	}
 
 	hasUnsavedEdits = () => hasUnsavedEdits(this) || hasUnsavedInsert(this.state.insert);

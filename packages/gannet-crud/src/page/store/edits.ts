@@ -2,7 +2,7 @@ import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { Document } from '@gannet/document-model';
 import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
-import { type Crud, modeForTelemetry, trackEvent } from './crud-state';
+import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { getIdText, getOriginalId } from './document-id';
 import { findAndModifyWithFallback, lacksFieldExpressions, type Write } from './find-and-modify';
 import { getPage } from './refresh';
@@ -89,7 +89,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
 		const written = await findAndModifyWithFallback(dataService, crud.collection.namespace, write, edited);
 		if (!written) return onNotFound();
-		crud.writes++;
+		noteWrite(crud);
 		document.onUpdateSuccess(written);
 		showUpdated(crud, new Document(written));
 	} catch (error) {
@@ -137,7 +137,7 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 		document.onRemoveError(error as Error);
 		return;
 	}
-	crud.writes++;
+	noteWrite(crud);
 	document.finishEditing();
 	document.onRemoveSuccess();
 	const deleted = { view: crud.state.view, ns: collection.namespace };

@@ -1,7 +1,7 @@
 import { ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import type { VeltoBulkWriteError, WriteError } from '@gannet/driver';
-import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, trackEvent } from './crud-state';
+import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { refreshDocuments } from './refresh';
 
 export const closedInsertDialog: InsertState = {
@@ -231,7 +231,6 @@ async function sendDocuments(crud: Crud, { docs, multiple, isRetry }: Sent): Pro
 		const [{ errmsg: message, errInfo: info }] = failures;
 		return { error: { message, info }, isStored, refused: failures.map(({ index }) => index) };
 	} finally {
-		// Some may be stored even when it fails.
-		crud.writes++;
+		noteWrite(crud);
 	}
 }

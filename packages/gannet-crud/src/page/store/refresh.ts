@@ -4,6 +4,7 @@ import type { FindOptions } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import { isQueryEqual } from '@gannet/gannet-query-bar/page';
 import { AbortError } from '@gannet/gannet-utils';
 import { validate } from '@gannet/veltodb-query-parser';
 import { type Crud, type CrudState, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
@@ -16,8 +17,8 @@ const loadingDebounce = 200;
 
 const isEmpty = (value: object | null | undefined) => Object.keys(value ?? {}).length === 0;
 
-/** Shows the first page of the query that the user applied last. While a fetch runs, nothing happens. */
-export async function refreshDocuments(crud: Crud, isFind = false): Promise<void> {
+/** Shows a page of the query that the user applied last, the first one unless told. While a fetch runs, nothing happens. */
+export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Promise<void> {
 	const { namespace, isTimeSeries } = crud.collection;
 	const { dataService, logger, preferences, queryBar } = crud.services;
 	const { log, veltoLogId } = logger;
@@ -31,7 +32,7 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 	const query = queryBar.getLastAppliedQuery(source);
 	const { filter, sort, skip, limit } = query;
 	if (isFind) trackQuery(crud, query);
-	const findOptions = createFindOptions(crud, query, 0);
+	const findOptions = createFindOptions(crud, query, page);
 	const maxTimeMS = capMaxTimeMSAtPreferenceLimit(preferences, query.maxTimeMS);
 	const countOptions = {
 		skip,
@@ -55,7 +56,7 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 	crud.setState({ count: null, loadingCount: true });
 
 	// The documents are asked for first: they are what the user waits for.
-	const documents = fetchPage(crud, query, 0, controller);
+	const documents = fetchPage(crud, query, page, controller);
 	const isLatest = () => crud.refresh === controller;
 	fetchDocumentCount(crud, filter, countOptions, signal)
 		.catch(() => null)
@@ -77,6 +78,24 @@ export async function getPage(crud: Crud, page: number): Promise<void> {
 	const isBehindLimit = query.limit > 0 && page * docsPerPage >= query.limit;
 	if (page < 0 || isBehindLimit || status === 'fetching') return;
 	await fetchPage(crud, query, page, new AbortController());
+}
+
+/**
+ * Shows what was written elsewhere, unless the user is at work here: with a document, in a dialog, or on another query.
+ * The page stays the same, as long as there is one.
+ */
+export async function showNewer(crud: Crud): Promise<void> {
+	const { status, docs, query, page, insert, bulkUpdate, bulkDelete } = crud.state;
+	const isShown = status !== 'initial' && status !== 'fetching' && status !== 'error';
+	const isAtWork =
+		docs.some(doc => doc.editing || doc.markedForDeletion) ||
+		insert.isOpen ||
+		bulkUpdate.isOpen ||
+		bulkDelete.status === 'open' ||
+		!isQueryEqual(crud.services.queryBar.getCurrentQuery(), query);
+	if (!isShown || isAtWork) return;
+	await refreshDocuments(crud, false, page);
+	if (page > 0 && crud.state.docs.length === 0) await getPage(crud, 0);
 }
 
 /** Ends the running fetch, also on the server. */
@@ -138,6 +157,7 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 		table: topOfDocuments,
 		news: '',
 		debouncingLoad: false,
+		hasNewer: false,
 		resultId: newResultId(),
 	});
 }

@@ -175,15 +175,14 @@ export class DocumentGrid {
 
 	/** A footer stands below each document that is edited or going to be deleted. */
 	#followRows = () => {
-		const { isEditable, store } = this.options;
+		const { gridStore } = this.options.store;
 		const rows = this.#docs.flatMap((doc, index): TableRow[] => {
 			const row = { doc, isFooter: false, rowNumber: this.#firstRow + index };
-			const hasFooter = isEditable && (doc.editing || doc.markedForDeletion);
-			return hasFooter ? [row, { ...row, isFooter: true }] : [row];
+			return doc.editing || doc.markedForDeletion ? [row, { ...row, isFooter: true }] : [row];
 		});
 		this.#keepFocus();
 		this.#api.setGridOption('rowData', rows);
-		store.gridStore.actions.elementsChanged();
+		gridStore.actions.elementsChanged();
 		this.#api.refreshCells({ force: true });
 	};
 

@@ -2,6 +2,7 @@ import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { WorkspacesService } from '@gannet/gannet-workspaces/page';
 import type { FieldAnalysis } from '../../csv-analysis';
@@ -179,6 +180,7 @@ export interface ImportServices {
 	globalAppRegistry: Pick<AppRegistry, 'emit'>;
 	logger: Logger;
 	track: TrackFunction;
+	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 }
 
 export type ImportThunk<Result = void> = FeatureThunk<Result, ImportState, ImportServices, ImportAction>;

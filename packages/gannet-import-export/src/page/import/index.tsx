@@ -1,6 +1,7 @@
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { importerName } from '../../importer';
@@ -35,5 +36,6 @@ export const ImportPlugin = registerGannetPlugin(
 		workspaces: workspacesServiceLocator,
 		logger: createLoggerLocator('GANNET-IMPORT-UI'),
 		track: telemetryLocator,
+		preferences: preferencesLocator,
 	},
 );

@@ -1,4 +1,5 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import type { FileFormat, ImportOutcome, ImportRequest } from '../../importer';
 import { skipCSVAnalyze } from './choose-file';
 import type { ImportState, ImportThunk } from './import-store';
@@ -30,7 +31,7 @@ function toFormat({ fileType, fileIsMultilineJSON, delimiter = ',', newline = '\
 /** Imports the chosen file. The dialog closes, and toasts tell how far it is and how it ends. */
 export const startImport =
 	(): ImportThunk<Promise<void>> =>
-	async (dispatch, getState, { importer, connections, workspaces, globalAppRegistry, logger, track }) => {
+	async (dispatch, getState, { importer, connections, workspaces, globalAppRegistry, logger, track, preferences }) => {
 		const { log, veltoLogId } = logger;
 		const state = getState();
 		const { namespace: ns, connectionId, fileName, fileStats, fields, stopOnErrors } = state;
@@ -81,6 +82,8 @@ export const startImport =
 		let outcome: ImportOutcome;
 		try {
 			if (!connectionId) throw new Error('ConnectionId not provided');
+			// The dialog may have been open when the user chose this mode.
+			if (preferences.getPreferences().readOnly) throw new Error(readOnlyMessage);
 			const request: ImportRequest = {
 				...{ dataServiceId: connections.getDataServiceForConnection(connectionId).id, ns, fileName, format },
 				...{ stopOnErrors, ignoreEmptyStrings },
@@ -94,6 +97,8 @@ export const startImport =
 		} catch (error) {
 			reportEnd({ error: error as Error });
 			return;
+		} finally {
+			if (isConnected()) globalAppRegistry.emit('documents-written', { ns }, { connectionId });
 		}
 		reportEnd(outcome);
 		if (outcome.error) return;

@@ -31,6 +31,7 @@ interface DocumentOptionEditorProps
 		| 'text'
 		| 'onChangeText'
 		| 'placeholder'
+		| 'disabled'
 		| 'onBlur'
 		| 'aria-label'
 		| 'aria-labelledby'

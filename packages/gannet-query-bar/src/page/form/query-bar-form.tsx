@@ -1,6 +1,6 @@
 import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts';
 import { Button, css, cx, Icon, OptionsToggle, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
-import { AiEntryButton, AiPromptInput } from '@gannet/gannet-generative-ai/page';
+import { AiEntryButton, AiPromptInput, useIsGenerating } from '@gannet/gannet-generative-ai/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useId } from 'react';
 import { getAiPrompt } from '../generated-query';
@@ -58,6 +58,7 @@ export function QueryBarForm({
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const optionsId = useId();
 	const aiPrompt = dispatch(getAiPrompt());
+	const isGenerating = useIsGenerating(aiPrompt);
 
 	const submit = (event: FormEvent) => {
 		event.preventDefault();
@@ -81,23 +82,23 @@ export function QueryBarForm({
 			{aiPrompt && <AiPromptInput prompt={aiPrompt} />}
 			<div className={rowStyle}>
 				{recentAccess && favoriteAccess && <QueryHistoryButton />}
-				<QueryOptionInput option="filter" />
+				<QueryOptionInput option="filter" disabled={isGenerating} />
 				{aiPrompt && <AiEntryButton prompt={aiPrompt} type="query" />}
 				{showExplainButton && (
 					<Button
 						size="small"
 						title="View the execution plan for the current query"
 						aria-label="Explain query"
-						disabled={!isValid}
+						disabled={!isValid || isGenerating}
 						onClick={() => dispatch(openExplainPlan())}
 					>
 						Explain
 					</Button>
 				)}
-				<Button size="small" aria-label="Reset query" disabled={!isChanged} onClick={reset}>
+				<Button size="small" aria-label="Reset query" disabled={!isChanged || isGenerating} onClick={reset}>
 					Reset
 				</Button>
-				<Button size="small" variant="primary" type="submit" disabled={!isValid}>
+				<Button size="small" variant="primary" type="submit" disabled={!isValid || isGenerating}>
 					{buttonLabel}
 				</Button>
 				<Button
@@ -105,6 +106,7 @@ export function QueryBarForm({
 					title="Open export to language"
 					aria-label="Open export to language"
 					leftGlyph={<Icon glyph="Code" />}
+					disabled={isGenerating}
 					onClick={() => dispatch(openExportToLanguage())}
 				/>
 				<OptionsToggle
@@ -119,7 +121,7 @@ export function QueryBarForm({
 						{optionRows.map(row => (
 							<div key={row[0]} className={rowStyle}>
 								{row.map(option => (
-									<QueryOptionInput key={option} option={option} />
+									<QueryOptionInput key={option} option={option} disabled={isGenerating} />
 								))}
 							</div>
 						))}

@@ -62,7 +62,7 @@ const placeholderColors = {
 };
 
 /** One option of the query as text. Only the filter has no visible label. */
-export function QueryOptionInput({ option }: { option: QueryOption }) {
+export function QueryOptionInput({ option, disabled }: { option: QueryOption; disabled: boolean }) {
 	const dispatch = queryBarStore.useDispatch();
 	const { string: text, valid } = queryBarStore.useSelector(state => state.fields[option]);
 	const maxTimeMSLimit = usePreference('maxTimeMS');
@@ -77,6 +77,7 @@ export function QueryOptionInput({ option }: { option: QueryOption }) {
 		id,
 		...(option === 'filter' ? { 'aria-label': label } : { 'aria-labelledby': labelId }),
 		placeholder: isLimited ? String(maxTimeMSLimit) : placeholder,
+		disabled,
 		onBlur: useEditReport(option, text),
 	};
 	const mistake = valid ? undefined : explainMistake(option, text, input.placeholder.replace('Type a query: ', ''));

@@ -4,6 +4,7 @@ import {
 	Icon,
 	IconButton,
 	KeylineCard,
+	LoadingError,
 	Overline,
 	SpinLoaderWithLabel,
 	spacing,
@@ -18,9 +19,10 @@ const contentStyle = css({ padding: `0 ${spacing[300]}px ${spacing[300]}px` });
 /** What the first stage gets. */
 export function InputDocumentsCard() {
 	const dispatch = aggregationsStore.useDispatch();
-	const { documents, isExpanded, isLoading } = aggregationsStore.useSelector(state => state.inputDocuments);
+	const { documents, error, isExpanded, isLoading } = aggregationsStore.useSelector(state => state.inputDocuments);
 	const count = aggregationsStore.useSelector(state => state.collectionStats.document_count);
 	const label = isExpanded ? 'Collapse' : 'Expand';
+	const refresh = () => void dispatch(refreshInputDocuments());
 	return (
 		<KeylineCard data-testid="input-documents">
 			<div className={headerStyle}>
@@ -35,18 +37,16 @@ export function InputDocumentsCard() {
 				<Body>
 					{count ?? 'N/A'} Document{count !== 1 && 's'} in the collection
 				</Body>
-				<IconButton aria-label="Refresh" title="Refresh" onClick={() => void dispatch(refreshInputDocuments())}>
+				<IconButton aria-label="Refresh" title="Refresh" onClick={refresh}>
 					<Icon glyph="Refresh" />
 				</IconButton>
 			</div>
 			{isExpanded && (
 				<div className={contentStyle}>
 					<Overline>Preview of documents</Overline>
-					{isLoading ? (
-						<SpinLoaderWithLabel progressText="Sampling Documents..." />
-					) : (
-						<DocumentStrip docs={documents} />
-					)}
+					{isLoading && <SpinLoaderWithLabel progressText="Sampling Documents..." />}
+					{!isLoading && error && <LoadingError subject="the sample" message={error.message} onRetry={refresh} />}
+					{!isLoading && !error && <DocumentStrip docs={documents} />}
 				</div>
 			)}
 		</KeylineCard>

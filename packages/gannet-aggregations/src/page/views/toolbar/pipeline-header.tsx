@@ -10,7 +10,7 @@ import {
 	spacing,
 	Tooltip,
 } from '@gannet/gannet-components/page';
-import { AiEntryButton } from '@gannet/gannet-generative-ai/page';
+import { AiEntryButton, useIsGenerating } from '@gannet/gannet-generative-ai/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { shallowEqual } from 'react-redux';
@@ -111,6 +111,7 @@ function PipelineActions() {
 	const canExplain = usePreference('enableExplainPlan');
 	const canExport = usePreference('enableImportExport');
 	const isReadOnly = usePreference('readOnly');
+	const isBlocked = useIsGenerating(dispatch(getAiPrompt())) || hasErrors;
 	return (
 		<>
 			<PipelineInsight />
@@ -119,7 +120,7 @@ function PipelineActions() {
 					size="small"
 					variant="primary"
 					aria-label="Update view"
-					disabled={!isModified || hasErrors}
+					disabled={!isModified || isBlocked}
 					onClick={() => void dispatch(updateView())}
 				>
 					Update view
@@ -129,7 +130,7 @@ function PipelineActions() {
 				<Button
 					size="small"
 					aria-label="Explain aggregation"
-					disabled={hasErrors}
+					disabled={isBlocked}
 					onClick={() => dispatch(explainAggregation())}
 				>
 					Explain
@@ -139,7 +140,7 @@ function PipelineActions() {
 				<Button
 					size="small"
 					aria-label="Export aggregation"
-					disabled={hasErrors || writes}
+					disabled={isBlocked || writes}
 					onClick={() => dispatch(exportAggregation())}
 				>
 					Export
@@ -153,7 +154,7 @@ function PipelineActions() {
 							size="small"
 							variant="primary"
 							aria-label="Run aggregation"
-							disabled={hasErrors || (isReadOnly && writes)}
+							disabled={isBlocked || (isReadOnly && writes)}
 							onClick={() => void dispatch(runAggregation())}
 						>
 							Run
