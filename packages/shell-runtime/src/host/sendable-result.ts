@@ -17,7 +17,11 @@ function isPlain(value: unknown, around: readonly object[] = []): boolean {
 	return Object.values(value).every(item => isPlain(item, inside));
 }
 
-const show = (value: unknown) => inspect(value, { depth: 1000, breakLength: 0 });
+const show = (value: unknown, maxArrayLength?: number | null) =>
+	inspect(value, { depth: 1000, breakLength: 0, ...(maxArrayLength !== undefined && { maxArrayLength }) });
+
+/** Of longer lists only so many items are shown. */
+const shownItems = 100;
 
 /** What can only be shown where it is, such as a function, becomes the text that shows it. */
 export function toSendable({ type, printable, source }: RuntimeResult): RuntimeResult {
@@ -26,6 +30,11 @@ export function toSendable({ type, printable, source }: RuntimeResult): RuntimeR
 		const known = Object.entries(printable as object).filter(([, section]) => section !== undefined);
 		const sections = known.map(([name, section]) => [name, show(section)]);
 		return { type, printable: Object.fromEntries(sections), source };
+	}
+	if (Array.isArray(printable) && printable.length > shownItems) {
+		if (type === null) return { type: 'InspectResult', printable: show(printable, shownItems), source };
+		// The latest lines of a log are its last.
+		if (type === 'ShowResult') return { type: 'InspectResult', printable: show(printable, null), source };
 	}
 	if (isPlain(printable)) return { type, printable, source };
 	return { type: 'InspectResult', printable: show(printable), source };

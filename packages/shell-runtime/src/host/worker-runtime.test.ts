@@ -80,6 +80,17 @@ test('statistics arrive as they are shown where they were made', async () => {
 	expect((printable as Record<string, string>).orders).toMatch(/^\{\n.* {2}count: 2,/s);
 });
 
+test('of a long list only what is shown leaves the shell; a log is shown whole', async () => {
+	const { type, printable } = await run('[...Array(5000).keys()]');
+	expect([type, String(printable).split('\n').slice(-3)]).toEqual([
+		'InspectResult',
+		['  99,', '  ... 4900 more items', ']'],
+	]);
+	const log = Array.from({ length: 200 }, (_, line) => `line ${line}`);
+	deployment.disturb('getLog', { answer: { log } });
+	expect((await run('show log')).printable).toMatch(/'line 199'\n\]$/);
+});
+
 test('an interruption ends what runs, and the shell goes on', async () => {
 	await run('var kept = 5');
 	const running = run('try { sleep(100000) } catch { kept = 6 } finally { kept = 7 }');
