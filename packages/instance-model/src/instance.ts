@@ -75,6 +75,8 @@ function derive({ refreshingStatus, topologyDescription, isSkyloft, isLocalSkylo
 		singleServerType,
 		isServerWritable,
 		isWritable,
+		/** None of its servers answers. */
+		isLost: servers.length > 0 && servers.every(server => server.type === 'Unknown'),
 		/** Says whether, and if not why not, this can be written to. */
 		description: `${subject} is ${isWritable ? '' : 'not '}writable`,
 		/** "qdl" is a data lake of the cloud service. */

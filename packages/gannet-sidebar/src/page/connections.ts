@@ -16,6 +16,8 @@ interface ClosedConnection extends ConnectionFields {
 
 export interface OpenConnection extends ConnectionFields {
 	connectionStatus: 'connected';
+	/** None of its servers answers. */
+	isLost: boolean;
 	isDataLake: boolean;
 	isWritable: boolean;
 	/** The window has that kind of tab. */
@@ -52,6 +54,7 @@ export function getSidebarConnections(
 			name,
 			connectionInfo,
 			connectionStatus,
+			isLost: instance?.isLost ?? false,
 			isDataLake,
 			isWritable: instance?.isWritable ?? false,
 			isPerformanceTabAvailable,

@@ -43,11 +43,14 @@ export function reduceExpansions(expansions: Expansions, action: ExpansionAction
 		case 'sidebar/active-connections/CONNECTIONS_CHANGED':
 			return Object.fromEntries(action.connectionIds.map(id => [id, get(id)]));
 		case 'sidebar/active-connections/CONNECTION_TOGGLE': {
-			const { databases } = get(action.connectionId);
-			return { ...expansions, [action.connectionId]: { state: action.expand ? undefined : 'collapsed', databases } };
+			const { state: before, databases } = get(action.connectionId);
+			const state = action.expand ? undefined : 'collapsed';
+			if (before === state) return expansions;
+			return { ...expansions, [action.connectionId]: { state, databases } };
 		}
 		case 'sidebar/active-connections/DATABASE_TOGGLE': {
 			const { state, databases } = get(action.connectionId);
+			if (databases.get(action.databaseId) === (action.expand ? 'expanded' : undefined)) return expansions;
 			const changed = new Map(databases);
 			if (action.expand) changed.set(action.databaseId, 'expanded');
 			else changed.delete(action.databaseId);

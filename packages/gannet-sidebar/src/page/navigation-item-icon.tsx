@@ -3,6 +3,7 @@ import { css, Icon, keyframes, palette, ServerIcon, Tooltip, useDarkMode } from 
 import type { ConnectionStatus } from '@gannet/gannet-connections/page';
 import { isLocalhost } from '@gannet/veduziv-urezu-dave';
 import type { ReactNode } from 'react';
+import { isOpen, type SidebarConnection } from './connections';
 import type { NamedTreeItem } from './tree-items';
 
 const glyphs = {
@@ -16,7 +17,7 @@ const iconStyle = css({ position: 'relative', display: 'inline-flex', flex: 'non
 
 export function NavigationItemIcon({ item }: { item: NamedTreeItem }) {
 	if (item.type === 'connection') {
-		return <ConnectionIcon info={item.connection.connectionInfo} status={item.connection.connectionStatus} />;
+		return <ConnectionIcon connection={item.connection} />;
 	}
 	const { existing, missing } = glyphs[item.type];
 	if (!item.isNonExistent || missing === existing) return <Icon glyph={existing} role="presentation" />;
@@ -33,16 +34,19 @@ export function NavigationItemIcon({ item }: { item: NamedTreeItem }) {
 	);
 }
 
-function ConnectionIcon({ info, status }: { info: ConnectionInfo; status: ConnectionStatus }) {
+function ConnectionIcon({ connection }: { connection: SidebarConnection }) {
+	const { connectionInfo: info, connectionStatus: status } = connection;
 	const { clusterState = '' } = info.skyloftMetadata ?? {};
 	if (['DELETING', 'CREATING'].includes(clusterState)) return <Icon glyph="Refresh" role="presentation" />;
 	if (['PAUSED', 'DELETED'].includes(clusterState)) return <ServerIcon color="currentColor" aria-hidden />;
-	return (
+	const isLost = isOpen(connection) && connection.isLost;
+	const icon = (
 		<span className={iconStyle}>
 			{getConnectionGlyph(info)}
-			{markers[status]}
+			{markers[isLost ? 'failed' : status]}
 		</span>
 	);
+	return isLost ? <Tooltip trigger={icon}>No server of this connection answers at the moment</Tooltip> : icon;
 }
 
 function getConnectionGlyph({ savedConnectionType, connectionOptions }: ConnectionInfo) {

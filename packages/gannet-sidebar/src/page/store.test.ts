@@ -6,6 +6,7 @@ import { Emitter } from '@gannet/gannet-utils';
 import { type InstanceValues, VeltoDBInstance } from '@gannet/instance-model';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getConnectionInfoTerms } from './connection-info-modal';
+import { getSidebarConnections } from './connections';
 import { activateSidebar, type SidebarInstance } from './store';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -74,6 +75,20 @@ test.each([
 });
 
 const server = (type: string, address = 'a:1') => ({ address, type, tags: {} });
+test.each([
+	[['Unknown'], true],
+	[['Unknown', 'RSSecondary'], false],
+	[[], false],
+])('a connection whose servers are %o is lost: %s', async (types, isLost) => {
+	const { instance, getState } = open();
+	instance.set({ topologyDescription: { type: 'Single', servers: types.map(type => server(type)) as never } });
+	await vi.advanceTimersByTimeAsync(1000);
+	const connectionInfo = { id: 'a', connectionOptions: { connectionString: 'veltodb://a' } };
+	expect(getSidebarConnections([{ connectionInfo, connectionStatus: 'connected' }], getState(), true)).toMatchObject([
+		{ isLost },
+	]);
+});
+
 const describeInstance = (values: Omit<InstanceValues, 'preferences'>, databases: number[] = []) => {
 	const instance: SidebarInstance = new VeltoDBInstance({ preferences, ...values }).toJSON();
 	const listed = databases.map(collectionsLength => ({ collectionsLength }) as never);

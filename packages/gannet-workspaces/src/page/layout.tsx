@@ -1,4 +1,13 @@
-import { css, cx, palette, useDarkMode } from '@gannet/gannet-components/page';
+import {
+	css,
+	cx,
+	defaultSidebarWidth,
+	Icon,
+	leastSidebarWidth,
+	palette,
+	spacing,
+	useDarkMode,
+} from '@gannet/gannet-components/page';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { type CollectionTabInfo, getActiveTab, getNamespaceId } from './reducer';
 import { workspacesStore } from './store';
@@ -17,11 +26,14 @@ export interface WorkspacesLayoutProps {
 	renderModals?(): ReactNode;
 }
 
+/** Pixels that a drawer takes: the content needs them, however far the user has zoomed in. */
+const leastContentWidth = 480;
+
 const layoutStyle = css({
 	display: 'grid',
-	// Fits into the smallest window beside a sidebar of the usual width; beside a wider one it can be scrolled to. Whoever
-	// zooms in, which the runtime tells by `--scale`, wants the content to make do with less room, though not with less than a drawer takes.
-	gridTemplateColumns: 'min-content minmax(max(480px, 725px / var(--scale, 1)), auto)',
+	// Fits into the smallest window beside a sidebar of the usual width; beside a wider one it can be scrolled to. In the
+	// smaller window of somebody who has zoomed in, the content makes do with less.
+	gridTemplateColumns: `min-content minmax(clamp(${leastContentWidth}px, 100vw - ${defaultSidebarWidth}px, 725px), auto)`,
 	gridTemplateRows: '100%',
 	height: '100%',
 	minHeight: 0,
@@ -32,6 +44,27 @@ const themes = {
 	dark: css({ backgroundColor: palette.black, color: palette.white }),
 };
 const workspaceStyle = css({ gridColumn: 2, minHeight: 0, overflow: 'hidden' });
+
+const upTo = (width: number) => `@media (max-width: ${width - 1}px)`;
+const whenNarrow = upTo(leastContentWidth + defaultSidebarWidth);
+const whenFolded = upTo(leastContentWidth + leastSidebarWidth);
+/** Where there is too little room beside the content, only the sidebar's edge shows until the pointer or the keyboard is there. */
+const sidebarStyle = css({
+	minHeight: 0,
+	[whenNarrow]: { '& > :last-child': { maxWidth: `calc(100vw - ${leastContentWidth}px)` } },
+	[whenFolded]: {
+		position: 'relative',
+		zIndex: 1,
+		width: spacing[800],
+		'& > :last-child': { position: 'absolute', inset: '0 auto 0 0', maxWidth: 'none' },
+		'&:not(:hover, :has(:focus-visible)) > :last-child': { opacity: 0, pointerEvents: 'none' },
+	},
+});
+const edgeStyle = css({
+	display: 'none',
+	padding: `${spacing[400]}px ${spacing[200]}px`,
+	[whenFolded]: { display: 'block' },
+});
 
 export function WorkspacesLayout({
 	openOnEmptyWorkspace,
@@ -53,7 +86,12 @@ export function WorkspacesLayout({
 	return (
 		<WorkspacesServiceProvider>
 			<div className={cx(layoutStyle, themes[useDarkMode() ? 'dark' : 'light'])}>
-				{renderSidebar()}
+				<div className={sidebarStyle}>
+					<div className={edgeStyle}>
+						<Icon glyph="ChevronRight" role="presentation" />
+					</div>
+					{renderSidebar()}
+				</div>
 				<main className={workspaceStyle}>
 					<WorkspaceTabsPanel openOnEmptyWorkspace={openOnEmptyWorkspace} />
 				</main>

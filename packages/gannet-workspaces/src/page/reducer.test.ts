@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { getInitialState, type WorkspacesAction, type WorkspacesState, workspacesReducer } from './reducer';
 import { addTabGuard, clearTabGuards } from './tab-guards';
-import { type CollectionSubtab, createTabRecord, type Workspace, type WorkspaceTabRecord } from './workspace';
+import {
+	type CollectionSubtab,
+	createTabRecord,
+	findDistinctions,
+	type Workspace,
+	type WorkspaceTabRecord,
+} from './workspace';
 
 /** Reads "Welcome", "one" (the databases of that connection), "one/db", "one/db.a" and "one/db.a#Schema". */
 function parse(text: string): Workspace {
@@ -161,4 +167,19 @@ test.each<[Partial<Workspace>, CollectionSubtab]>([
 	const tab = createTabRecord({ type: 'Collection', connectionId, namespace: 'db.a', ...options } as Workspace);
 	expect(tab).toMatchObject({ subTab, id: expect.stringMatching(/^[\da-f]{24}$/) });
 	expect(tab).not.toHaveProperty('initialSubtab');
+});
+
+test.each([
+	['one/db.a one/db.b two/db one', '- - - -'],
+	['one/db.a one/db.a one/db', '- - -'],
+	['one/db.a two/db.a one/db two/db', 'connection connection connection connection'],
+	['one/db.a one/x.a one/db one/x', 'database database - -'],
+	['one/db.a one/x.a two/x.a', 'database+connection database+connection connection'],
+])('beside their names, the tabs %s need %s', (strip, expected) => {
+	const { tabs } = createStrip(strip);
+	const needed = tabs.map(tab => {
+		const { byDatabase, byConnection } = findDistinctions(tab, tabs);
+		return [byDatabase && 'database', byConnection && 'connection'].filter(Boolean).join('+') || '-';
+	});
+	expect(needed.join(' ')).toBe(expected);
 });

@@ -11,12 +11,20 @@ import {
 	WorkspaceTab,
 	WorkspaceTabs,
 } from '@gannet/gannet-components/page';
+import { useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
+import { Namespace } from '@gannet/veltodb-ns';
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { getNamespaceId, type WorkspacesState } from './reducer';
 import { closeAllOtherTabs, closeTab, workspacesStore } from './store';
 import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
-import type { Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
+import {
+	findDistinctions,
+	getConnectionId,
+	type Workspace,
+	type WorkspaceTabRecord,
+	type WorkspaceType,
+} from './workspace';
 import { useWorkspaceComponents, type WorkspaceTabHeaderProps } from './workspace-plugins';
 
 const panelStyle = css({
@@ -54,7 +62,12 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries'
 						type={tab.type}
 						fallback={<WorkspaceTab {...props} type={tab.type} title={tab.type} iconGlyph="Warning" />}
 					>
-						<TabHeader tab={tab} {...props} isNonExistent={isNonExistent(tab, { collectionInfo, databaseInfo })} />
+						<TabHeader
+							tab={tab}
+							distinctions={findDistinctions(tab, tabs)}
+							{...props}
+							isNonExistent={isNonExistent(tab, { collectionInfo, databaseInfo })}
+						/>
 					</TabPart>
 				),
 			})),
@@ -149,13 +162,21 @@ function TabPart({ part, type, fallback, children }: TabPartProps) {
 	);
 }
 
-function TabHeader({ tab, ...props }: WorkspaceTabHeaderProps & { tab: WorkspaceTabRecord }) {
+interface TabHeaderProps extends WorkspaceTabHeaderProps {
+	tab: WorkspaceTabRecord;
+	distinctions: ReturnType<typeof findDistinctions>;
+}
+
+function TabHeader({ tab, distinctions: { byDatabase, byConnection }, ...props }: TabHeaderProps) {
 	const components = useWorkspaceComponents(tab.type);
+	const connection = useConnectionInfoForId(getConnectionId(tab) ?? '')?.title;
 	if (!components) return null;
+	const database = 'namespace' in tab && new Namespace(tab.namespace).database;
+	const origin = [byDatabase && database, byConnection && connection].filter(Boolean).join(', ');
 	const { provider, header: Header } = components;
 	return (
 		<TabScope tab={tab} provider={provider}>
-			<Header {...getWorkspaceProps(tab)} {...props} />
+			<Header {...getWorkspaceProps(tab)} {...props} origin={origin || undefined} />
 		</TabScope>
 	);
 }

@@ -12,6 +12,8 @@ export interface WorkspaceTabHeaderProps {
 	onCloseAllOthers(): void;
 	/** The database or collection of the tab is known not to exist. */
 	isNonExistent?: boolean;
+	/** What tells the tab from others with its title. */
+	origin?: string;
 }
 
 interface PropsByType {

@@ -1,4 +1,5 @@
 import { type Document, ObjectId } from '@gannet/bson';
+import { Namespace } from '@gannet/veltodb-ns';
 import isEqual from 'lodash/isEqual';
 import omit from 'lodash/omit';
 
@@ -77,3 +78,23 @@ export function createTabRecord(workspace: Workspace | WorkspaceTabRecord): Work
 /** Whether two tabs show the same, on whatever sub-tab. */
 export const isSameWorkspace = (a: WorkspaceTabRecord, b: WorkspaceTabRecord): boolean =>
 	isEqual(omit(a, 'id', 'subTab'), omit(b, 'id', 'subTab'));
+
+type NamespaceTab = Extract<WorkspaceTabRecord, { namespace: string }>;
+
+const hasNamespace = (tab: WorkspaceTabRecord): tab is NamespaceTab => 'namespace' in tab;
+
+/** Tabs have the bare name of their collection or database. Says what else tells one from others with the same name. */
+export function findDistinctions(tab: WorkspaceTabRecord, tabs: readonly WorkspaceTabRecord[]) {
+	if (!hasNamespace(tab)) return { byDatabase: false, byConnection: false };
+	const { database, collection } = new Namespace(tab.namespace);
+	const equallyNamed = tabs.filter(hasNamespace).filter(({ type, namespace }) => {
+		const other = new Namespace(namespace);
+		return type === tab.type && (collection ? other.collection === collection : other.database === database);
+	});
+	return {
+		byDatabase: equallyNamed.some(
+			({ connectionId, namespace }) => connectionId === tab.connectionId && namespace !== tab.namespace,
+		),
+		byConnection: equallyNamed.some(({ connectionId }) => connectionId !== tab.connectionId),
+	};
+}

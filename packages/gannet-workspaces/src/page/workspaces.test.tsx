@@ -221,7 +221,9 @@ test('tabs follow the deployment that they show, and no other', async () => {
 		workspaces.openCollectionWorkspace(id, 'shop.orders', { newTab: true });
 		workspaces.openCollectionWorkspace(id, 'shop.people', { newTab: true });
 	}
-	await expectTabs('Welcome', 'travel', 'shop.orders', 'shop.people', 'travel', 'shop.orders', 'shop.people');
+	const shown = ['travel', 'shop.orders', 'shop.people'];
+	// Equal titles are told apart for as long as there are several.
+	await expectTabs('Welcome', ...shown.map(title => `${title} · one`), ...shown.map(title => `${title} · two`));
 	await expect.element(screen.getByText('Content of shop.people')).toBeVisible();
 
 	const { emit } = scopeToConnection(globalAppRegistry, () => 'two');

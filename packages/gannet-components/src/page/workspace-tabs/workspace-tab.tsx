@@ -24,6 +24,8 @@ export interface TabStripProps {
 	onDuplicate: () => void;
 	onClose: () => void;
 	onCloseAllOthers: () => void;
+	/** Where it belongs, when the title alone is also that of another tab. */
+	origin?: string;
 }
 
 export interface WorkspaceTabProps
@@ -115,6 +117,9 @@ const titleStyle = css({
 	overflow: 'hidden',
 	textOverflow: 'ellipsis',
 });
+const distinctTitleStyle = css({ display: 'flex', '& > *': { overflow: 'hidden', textOverflow: 'ellipsis' } });
+/** A long title leaves room for it. */
+const originStyle = css({ flexShrink: 0, maxWidth: '50%', whiteSpace: 'pre' });
 const closeButtonStyle = css({ position: 'absolute', right: 4, bottom: 6 });
 /** The close button shows where the pointer or the keyboard is, and the title makes room for it. */
 const closeButtonRules = css({
@@ -150,6 +155,7 @@ export function WorkspaceTab({
 	onDuplicate,
 	onClose,
 	onCloseAllOthers,
+	origin,
 	className,
 	...rest
 }: WorkspaceTabProps) {
@@ -196,8 +202,12 @@ export function WorkspaceTab({
 		>
 			<TabIcon glyph={iconGlyph} />
 			<div className={cx('workspace-tab-title-container', titleContainerStyle)}>
-				<div id={getTabTitleId(tabContentId)} className={cx('workspace-tab-title', titleStyle)}>
-					{title}
+				<div
+					id={getTabTitleId(tabContentId)}
+					className={cx('workspace-tab-title', titleStyle, origin && distinctTitleStyle)}
+				>
+					{origin ? <span>{title}</span> : title}
+					{origin && <span className={originStyle}> · {origin}</span>}
 				</div>
 			</div>
 			<IconButton

@@ -144,7 +144,11 @@ const findConnections =
 			try {
 				const dataService = connections.getDataServiceForConnection(info.id);
 				const instance = instancesManager.getVeltoDBInstanceForConnection(info.id);
-				if (await instance.getNamespace({ dataService, database, collection })) matches.push(info);
+				// A server that doesn't answer would keep the user waiting for half a minute.
+				const model = instance.isLost
+					? instance.databases.get(database)?.collections.get(`${database}.${collection}`)
+					: await instance.getNamespace({ dataService, database, collection });
+				if (model) matches.push(info);
 			} catch (error) {
 				failures.push({ connectionId: info.id, error: (error as Error).message });
 			}
