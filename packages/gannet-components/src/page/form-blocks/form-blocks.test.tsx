@@ -107,4 +107,11 @@ test('a select list reports the whole choice, for one and for all', async () => 
 	await screen.getByText('Item a').click();
 	expect(chosen()).toEqual([false, false, true]);
 	await expect.element(screen.getByRole('checkbox', { name: 'About c' })).toBeChecked();
+
+	const many = Array.from({ length: 3000 }, (_, index) => ({ ...items[0], id: `${index}`, title: `Item ${index}` }));
+	await screen.rerender(<SelectList items={many} label={label} onChange={onChange} />);
+	await expect.element(screen.getByText('Item 1', { exact: true })).toBeVisible();
+	expect(screen.getByRole('checkbox').elements().length).toBeLessThan(100);
+	await screen.getByText('Item 1', { exact: true }).click();
+	expect(chosen()).toHaveLength(3000);
 });

@@ -1,5 +1,6 @@
 import { Body, Checkbox, css, cx, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
+import { VirtualList } from '../virtual-list/virtual-list';
 
 const { gray } = palette;
 
@@ -21,6 +22,9 @@ const headerStyle = css({
 });
 const nameStyle = css({ lineHeight: '16px', fontWeight: 600 });
 const itemsStyle = css({ overflow: 'auto' });
+/** More of them draw only what is near the view. */
+const maxDrawnItems = 100;
+const longListStyle = css({ flex: '0 1 auto', height: 300, minHeight: 0 });
 const itemStyle = css({ padding: `${spacing[100]}px 0` });
 const stripeColors = {
 	light: css({ backgroundColor: gray.light3 }),
@@ -44,6 +48,25 @@ export function SelectList<Item extends SelectItem>({
 	const { theme } = useDarkModeTheme();
 	const isAll = items.every(item => item.selected);
 	const isNone = !items.some(item => item.selected);
+	const renderItem = (item: Item, index: number) => (
+		<div
+			key={item.id}
+			data-testid={`select-list-item-${item.id}`}
+			className={cx(itemStyle, index % 2 === 0 && stripeColors[theme])}
+		>
+			<Checkbox
+				name={`select-${item.id}`}
+				data-testid={`select-${item.id}`}
+				label={item[displayLabelKey] as ReactNode}
+				aria-label={ariaLabelKey && (item[ariaLabelKey] as string)}
+				checked={item.selected}
+				disabled={disabled}
+				onChange={event =>
+					onChange(items.map(other => (other === item ? { ...item, selected: event.target.checked } : other)))
+				}
+			/>
+		</div>
+	);
 	return (
 		<div className={cx(listStyle, className)}>
 			<div className={headerStyle}>
@@ -57,27 +80,18 @@ export function SelectList<Item extends SelectItem>({
 				/>
 				<Body className={nameStyle}>{name}</Body>
 			</div>
-			<div className={itemsStyle}>
-				{items.map((item, index) => (
-					<div
-						key={item.id}
-						data-testid={`select-list-item-${item.id}`}
-						className={cx(itemStyle, index % 2 === 0 && stripeColors[theme])}
-					>
-						<Checkbox
-							name={`select-${item.id}`}
-							data-testid={`select-${item.id}`}
-							label={item[displayLabelKey] as ReactNode}
-							aria-label={ariaLabelKey && (item[ariaLabelKey] as string)}
-							checked={item.selected}
-							disabled={disabled}
-							onChange={event =>
-								onChange(items.map(other => (other === item ? { ...item, selected: event.target.checked } : other)))
-							}
-						/>
-					</div>
-				))}
-			</div>
+			{items.length > maxDrawnItems ? (
+				<div className={longListStyle}>
+					<VirtualList
+						items={items}
+						estimateItemInitialHeight={() => 28}
+						renderItem={(item, ref, index) => <div ref={ref}>{renderItem(item, index)}</div>}
+						overScanCount={5}
+					/>
+				</div>
+			) : (
+				<div className={itemsStyle}>{items.map(renderItem)}</div>
+			)}
 		</div>
 	);
 }

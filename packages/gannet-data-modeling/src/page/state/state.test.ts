@@ -9,6 +9,7 @@ import type { SchemaSampler } from '@gannet/gannet-schema';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { writeDiagramFile } from '../../diagram-file';
 import { DataModelStorage } from '../storage/data-model-storage';
+import { shareDiagrams } from '../storage/share-diagrams';
 import { analyzeCollections, cancelAnalysis, retryAnalysis } from './analysis';
 import {
 	applyEdit,
@@ -48,6 +49,7 @@ let disk: Map<string, DataModelDescription>;
 const files = {
 	save: async (record: DataModelDescription) => Boolean(disk.set(record.id, record)),
 	delete: async (id: string) => disk.delete(id),
+	load: async (id: string) => disk.get(id) ?? null,
 	loadAll: async () => [...disk.values()],
 };
 let storage: DataModelStorage;
@@ -185,6 +187,32 @@ test('a diagram is the same in all tabs, until it is deleted', async () => {
 	expect([storage.getState().items, disk.size, first.getState().step, second.getState().diagram]).toEqual([
 		...[[], 0, 'NO_DIAGRAM_SELECTED', null],
 	]);
+});
+
+test('windows that show the same diagram keep the changes of all of them', async () => {
+	const listeners: ((event: { name: string }, ...args: never[]) => void)[] = [];
+	const endpoint = {
+		on: (_name: string, listener: (typeof listeners)[number]) => void listeners.push(listener),
+		send: (name: string, ...args: unknown[]) => {
+			for (const listener of listeners) listener({ name }, ...(args as never[]));
+		},
+	};
+	const record = createRecord();
+	disk.set(record.id, record);
+	const openWindow = () => {
+		storage = shareDiagrams(new DataModelStorage(files), endpoint);
+		const tab = openTab();
+		tab.dispatch(openDiagram(record));
+		return tab;
+	};
+	const [first, second] = [openWindow(), openWindow()];
+	first.dispatch(moveCollection('shop.orders', [1, 2]));
+	await expect.poll(() => second.getLog().length).toBe(2);
+	second.dispatch(createRelationship('shop.orders'));
+	await expect.poll(() => first.getLog().length).toBe(3);
+	expect(disk.get(record.id)?.edits).toEqual(first.getLog());
+	await storage.delete(record.id);
+	await expect.poll(() => first.getState().step).toBe('NO_DIAGRAM_SELECTED');
 });
 
 test('an imported diagram is a new one with the same edits; what cannot be replayed stays out', async () => {

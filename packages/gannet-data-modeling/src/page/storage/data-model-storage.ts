@@ -3,7 +3,7 @@ import { Emitter } from '@gannet/gannet-utils';
 import type { FileDataModelStorage } from './file-data-model-storage';
 
 type Diagrams = readonly DataModelDescription[];
-type DiagramFiles = Pick<FileDataModelStorage, 'save' | 'delete' | 'loadAll'>;
+type DiagramFiles = Pick<FileDataModelStorage, 'save' | 'delete' | 'load' | 'loadAll'>;
 
 export interface DataModelStorageState {
 	readonly status: 'INITIAL' | 'LOADING' | 'REFRESHING' | 'READY' | 'ERROR';
@@ -15,6 +15,8 @@ interface DataModelStorageEvents {
 	change: [];
 	saved: [record: DataModelDescription];
 	deleted: [id: string];
+	/** The file has been written or deleted by this window. */
+	stored: [id: string];
 }
 
 type Change = (items: Diagrams) => Diagrams;
@@ -36,6 +38,7 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 	readonly #writes = new Map<string, Promise<boolean>>();
 	/** For each load under way the changes that its answer may not have. */
 	readonly #loads = new Set<Change[]>();
+	#lastRefresh: Promise<unknown> = Promise.resolve();
 
 	constructor(files: DiagramFiles) {
 		super();
@@ -62,11 +65,23 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 		await this.#writes.get(id)?.catch(() => {}); // or the file would come back
 		const isGone = await this.#files.delete(id);
 		if (isGone) {
-			this.#unsaved.delete(id);
-			this.#change(items => items.filter(record => record.id !== id));
-			this.emit('deleted', id);
+			this.#forget(id);
+			this.emit('stored', id);
 		}
 		return isGone;
+	};
+
+	/** Takes over what another window has stored, one diagram after the other. */
+	readonly refresh = (id: string): Promise<unknown> => {
+		this.#lastRefresh = this.#lastRefresh.then(async () => {
+			const record = await this.#files.load(id);
+			// What is changed here meanwhile is stored later, and the other window takes that over.
+			if (record === undefined || !this.isSaved(id)) return;
+			if (record === null) return this.#forget(id);
+			this.#change(put(record));
+			this.emit('saved', record);
+		});
+		return this.#lastRefresh;
 	};
 
 	readonly loadAll = async (): Promise<Diagrams> => {
@@ -100,10 +115,17 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 				if (newest === record && isWritten) this.#unsaved.delete(id);
 				record = newest === record ? undefined : newest;
 			}
+			if (isWritten) this.emit('stored', id);
 			return isWritten;
 		} finally {
 			this.#writes.delete(id);
 		}
+	}
+
+	#forget(id: string) {
+		this.#unsaved.delete(id);
+		this.#change(items => items.filter(record => record.id !== id));
+		this.emit('deleted', id);
 	}
 
 	#change(change: Change) {

@@ -16,12 +16,15 @@ export class FileDataModelStorage {
 
 	/** False tells that the diagram is still there. */
 	async delete(id: string): Promise<boolean> {
-		if (await this.#files.delete(id)) return true;
 		// Another window may have been faster.
-		return this.#files.readOne(id, { ignoreErrors: false }).then(
-			() => false,
-			error => error.code === 'ENOENT',
-		);
+		return (await this.#files.delete(id)) || (await this.load(id)) === null;
+	}
+
+	/** Null tells that there is no such diagram, undefined that it can't be read. */
+	load(id: string): Promise<DataModelDescription | null | undefined> {
+		return this.#files
+			.readOne(id, { ignoreErrors: false })
+			.catch(error => (error.code === 'ENOENT' ? null : undefined));
 	}
 
 	/** What can't be read is left out. */

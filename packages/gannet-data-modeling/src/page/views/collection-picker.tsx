@@ -1,5 +1,6 @@
 import { css, SearchInput, SelectList, spacing } from '@gannet/gannet-components/page';
-import { useState } from 'react';
+import difference from 'lodash/difference';
+import { useMemo, useState } from 'react';
 import { dataModelingStore } from '../state/store';
 import { filterByPattern } from './pattern';
 
@@ -13,7 +14,10 @@ export function CollectionPicker() {
 	);
 	const [search, setSearch] = useState('');
 	const chosen = new Set(selectedCollections);
-	const shown = filterByPattern(databaseCollections ?? [], search, name => [name]);
+	const shown = useMemo(
+		() => filterByPattern(databaseCollections ?? [], search, name => [name]),
+		[databaseCollections, search],
+	);
 	return (
 		<>
 			<SearchInput
@@ -28,7 +32,7 @@ export function CollectionPicker() {
 				label={{ name: 'Collection Name', displayLabelKey: 'name', ariaLabelKey: 'name' }}
 				onChange={items => {
 					const checked = items.filter(({ selected }) => selected).map(({ name }) => name);
-					const hidden = [...chosen].filter(name => !shown.includes(name));
+					const hidden = difference([...chosen], shown);
 					dispatch({
 						type: 'data-modeling/generate-diagram-wizard/SELECT_COLLECTIONS',
 						collections: [...checked, ...hidden],
