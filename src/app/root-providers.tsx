@@ -21,7 +21,7 @@ import { FieldStore } from '@gannet/gannet-field-store/page';
 import { SkyloftAiServiceProvider } from '@gannet/gannet-generative-ai/page';
 import { createLogger } from '@gannet/gannet-logging';
 import { LoggerProvider } from '@gannet/gannet-logging/page';
-import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import { type PreferencesAccess, parseProxyPreference } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider, usePreference } from '@gannet/gannet-preferences-model/page';
 import { connectionDescriberName, useTelemetry } from '@gannet/gannet-telemetry';
 import type { FileBackend } from '@gannet/gannet-user-data';
@@ -65,7 +65,9 @@ export function RootProviders({
 									appName={homeProps.appName}
 									connectFn={connectFn}
 									onAutoconnectInfoRequest={onAutoconnectInfoRequest}
-									onExtraConnectionDataRequest={describer.describe}
+									onExtraConnectionDataRequest={info =>
+										describer.describe(info, parseProxyPreference(preferences.getPreferences().proxy))
+									}
 									doNotReconnectDisconnectedAutoconnectInfo
 									onFailToLoadConnections={showLoadError}
 								>

@@ -1,5 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { serviceName } from '@gannet/ferrule-ipc';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import type { EventProperties } from './track';
 
 export interface ConnectionDescription {
@@ -10,7 +11,8 @@ export interface ConnectionDescription {
 
 /** Says where a connection leads and how, without a name or an address in the properties. */
 export interface ConnectionDescriber {
-	describe(info: ConnectionInfo): Promise<ConnectionDescription>;
+	/** What it has to look up on the web comes through the proxy. */
+	describe(info: ConnectionInfo, proxyOptions: ProxyOptions): Promise<ConnectionDescription>;
 }
 
 export const connectionDescriberName = serviceName<ConnectionDescriber>('ConnectionDescriber');

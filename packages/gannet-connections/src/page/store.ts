@@ -23,7 +23,7 @@ export interface ConnectionsServices {
 	appName?: string;
 	onFailToLoadConnections?(error: Error): void;
 	/** What the usage statistics say of a connection besides */
-	onExtraConnectionDataRequest?: ConnectionDescriber['describe'];
+	onExtraConnectionDataRequest?: (info: ConnectionInfo) => ReturnType<ConnectionDescriber['describe']>;
 }
 
 export interface ConnectionsEvents {

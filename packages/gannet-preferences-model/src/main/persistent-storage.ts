@@ -102,9 +102,10 @@ export class PersistentStorage implements PreferencesStorage {
 		}
 	}
 
-	/** Waits for its turn, but not for a copy of the program that stands still in the middle of a save. */
+	/** Waits for its turn, but not without end: a copy of the program may stand still in the middle of a save. */
 	async #lock() {
-		for (let tries = 0; tries < 100; tries++) {
+		// Some ten seconds: the others may be slow on a busy machine, and without the lock an update could get lost.
+		for (let tries = 0; tries < 1000; tries++) {
 			const unlock = await takeLock(this.#lockName);
 			if (unlock) return unlock;
 			await wait(10);

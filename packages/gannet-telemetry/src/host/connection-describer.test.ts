@@ -10,10 +10,10 @@ test.each([
 ])('%s is described without its names', async (connectionString, expected) => {
 	const kmsProviders = { 'local:2': { key: 'secret' }, local: { key: 'secret' }, aws: {} };
 	const fleOptions = { storeCredentials: true, autoEncryption: { kmsProviders } };
-	const { properties } = await createConnectionDescriber().describe({
-		id: 'id',
-		connectionOptions: { connectionString, fleOptions },
-	});
+	const { properties } = await createConnectionDescriber().describe(
+		{ id: 'id', connectionOptions: { connectionString, fleOptions } },
+		{},
+	);
 	expect(properties).toMatchObject({
 		...expected,
 		is_srv: false,

@@ -1,6 +1,8 @@
 import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
 import { createLogger } from '@gannet/gannet-logging';
+import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+import { createFetch } from '@gannet/ridgeline-proxy-support/host';
 import { isDigitalOcean, isLocalhost, isSkyloft } from '@gannet/veduziv-urezu-dave';
 import { getConfiguredKMSProviders } from '@gannet/veltodb-data-service';
 import { getCloudInfo } from '@gannet/zadezev-uvavu-zozu/host';
@@ -11,12 +13,12 @@ const { log, veltoLogId } = createLogger('GANNET-TELEMETRY');
 
 export const createConnectionDescriber = (): ConnectionDescriber => ({ describe: describeConnection });
 
-async function describeConnection({ connectionOptions }: ConnectionInfo) {
+async function describeConnection({ connectionOptions }: ConnectionInfo, proxyOptions: ProxyOptions) {
 	const connectionString = new ConnectionString(connectionOptions.connectionString, { looseValidation: true });
 	const [first = ''] = (await resolve(connectionString)).hosts;
 	const host = /^\[(.*)\]/.exec(first)?.[1] ?? first.replace(/:.*/, '');
 	const properties = {
-		...(await describeHost(first, host)),
+		...(await describeHost(first, host, proxyOptions)),
 		auth_type: getAuthType(connectionString),
 		tunnel: getTunnel(connectionString, connectionOptions),
 		is_srv: connectionString.isSRV,
@@ -39,17 +41,18 @@ async function resolve(connectionString: ConnectionString) {
 	}
 }
 
-async function describeHost(address: string, host: string) {
+async function describeHost(address: string, host: string, proxyOptions: ProxyOptions) {
 	const nowhere = { is_localhost: false, is_do_url: false, is_skyloft_url: false };
 	if (!host) return nowhere;
 	if (isLocalhost(address)) return { ...nowhere, is_public_cloud: false, is_localhost: true };
 	if (isDigitalOcean(address)) return { ...nowhere, is_public_cloud: false, is_do_url: true };
-	return { ...nowhere, is_skyloft_url: isSkyloft(address), ...(await describeCloud(host)) };
+	return { ...nowhere, is_skyloft_url: isSkyloft(address), ...(await describeCloud(host, proxyOptions)) };
 }
 
-async function describeCloud(host: string) {
+async function describeCloud(host: string, proxyOptions: ProxyOptions) {
+	const fetch = createFetch(proxyOptions);
 	try {
-		const { isAws, isAzure, isGcp } = await getCloudInfo(host);
+		const { isAws, isAzure, isGcp } = await getCloudInfo(host, fetch);
 		const name = (isAws && 'AWS') || (isAzure && 'Azure') || (isGcp && 'GCP');
 		return name ? { is_public_cloud: true, public_cloud_name: name } : { is_public_cloud: false };
 	} catch (error) {
@@ -60,6 +63,8 @@ async function describeCloud(host: string) {
 			{ host, error: (error as Error).message },
 		);
 		return {};
+	} finally {
+		fetch.agent.destroy();
 	}
 }
 

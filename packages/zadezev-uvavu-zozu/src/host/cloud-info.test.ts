@@ -11,26 +11,22 @@ const none = { isAws: false, isGcp: false, isAzure: false };
 
 afterEach(() => {
 	vi.restoreAllMocks();
-	vi.unstubAllGlobals();
 });
 
 test('tells the provider by the address, else by the name that the host stands for', async () => {
-	const download = vi.fn(() => Promise.reject(new Error('offline')));
-	vi.stubGlobal('fetch', download);
-	expect(await getCloudInfo('')).toEqual(none);
-	await expect(getCloudInfo('10.1.2.3')).rejects.toThrow('offline');
+	const download = vi.fn(async () => Response.json(ranges));
+	const getInfo = (host: string) => getCloudInfo(host, download);
+	expect(await getInfo('')).toEqual(none);
+	download.mockRejectedValueOnce(new Error('offline'));
+	await expect(getInfo('10.1.2.3')).rejects.toThrow('offline');
 
-	vi.stubGlobal(
-		'fetch',
-		download.mockImplementation(async () => Response.json(ranges) as never),
-	);
 	const resolve = vi.spyOn(dns, 'resolveCname').mockRejectedValue(new Error('no such record'));
-	expect(await getCloudInfo('10.1.2.3')).toEqual({ ...none, isAws: true });
-	expect(await getCloudInfo('2001:db8:1::7')).toEqual({ ...none, isAws: true });
-	expect(await getCloudInfo('10.2.2.3')).toEqual({ ...none, isGcp: true });
-	expect(await getCloudInfo('10.3.4.127')).toEqual({ ...none, isAzure: true });
-	expect(await getCloudInfo('10.3.4.128')).toEqual(none);
+	expect(await getInfo('10.1.2.3')).toEqual({ ...none, isAws: true });
+	expect(await getInfo('2001:db8:1::7')).toEqual({ ...none, isAws: true });
+	expect(await getInfo('10.2.2.3')).toEqual({ ...none, isGcp: true });
+	expect(await getInfo('10.3.4.127')).toEqual({ ...none, isAzure: true });
+	expect(await getInfo('10.3.4.128')).toEqual(none);
 	resolve.mockResolvedValue(['lb-1.eu-west-1.elb.amazonaws.com']);
-	expect(await getCloudInfo('10.3.4.128')).toEqual({ ...none, isAws: true });
+	expect(await getInfo('10.3.4.128')).toEqual({ ...none, isAws: true });
 	expect(download).toHaveBeenCalledTimes(2);
 });

@@ -17,25 +17,27 @@ interface CloudInfo {
 /** Shared by all calls of the process; a failed download isn't kept. */
 let pendingRanges: Promise<Ranges> | undefined;
 
-async function download(): Promise<Ranges> {
+type Fetch = (address: string) => Promise<Response>;
+
+async function download(fetch: Fetch): Promise<Ranges> {
 	const response = await fetch(rangesAddress);
 	if (!response.ok) throw new Error(`${rangesAddress} answered with ${response.status}`);
 	return (await response.json()) as Ranges;
 }
 
-function loadRanges(): Promise<Ranges> {
-	pendingRanges ??= download().catch(error => {
+function loadRanges(fetch: Fetch): Promise<Ranges> {
+	pendingRanges ??= download(fetch).catch(error => {
 		pendingRanges = undefined;
 		throw error;
 	});
 	return pendingRanges;
 }
 
-/** Which provider's cloud a host runs in, by its address. */
-export async function getCloudInfo(host?: string): Promise<CloudInfo> {
+/** Which provider's cloud a host runs in, by its address. The function sends web requests. */
+export async function getCloudInfo(host: string | undefined, fetch: Fetch): Promise<CloudInfo> {
 	if (!host) return { isAws: false, isGcp: false, isAzure: false };
 	const { address } = await dns.lookup(host);
-	const ranges = await loadRanges();
+	const ranges = await loadRanges(fetch);
 	const family = isIPv6(address) ? 'v6' : 'v4';
 	const isIn = (provider: Provider) => {
 		const networks = new BlockList();
