@@ -1,4 +1,4 @@
-import { type CompletionSource, completionStatus, selectedCompletionIndex } from '@codemirror/autocomplete';
+import { type CompletionSource, completionStatus } from '@codemirror/autocomplete';
 import {
 	cursorCharLeft,
 	cursorCharRight,
@@ -87,18 +87,26 @@ export function Editor(props: EditorProps) {
 
 	const completer = useMemo<CompletionSource>(
 		() => async context => {
-			const { text, from } = context.state.doc.lineAt(context.pos);
+			// What follows the cursor is mostly the brackets that the editor has closed.
+			const { from } = context.state.doc.lineAt(context.pos);
+			const text = context.state.sliceDoc(from, context.pos);
 			const completions = await autocompleter.getCompletions(text).catch(() => []);
 			return completions.length ? { from, options: completions.map(({ completion: label }) => ({ label })) } : null;
 		},
 		[autocompleter],
 	);
 
-	/** Enter submits what was typed, unless the user has gone through the list of completions to choose one. */
+	const isChoosing = useRef(false);
+
+	/** Enter submits what was typed, unless the user has gone into the list of completions to choose one. */
 	function submitBeforeCompletion(event: KeyboardEvent) {
 		const state = editorRef.current?.editor?.state;
-		if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || !state) return;
-		if (completionStatus(state) !== 'active' || selectedCompletionIndex(state)) return;
+		const isListed = Boolean(state && completionStatus(state) === 'active');
+		if (event.key !== 'Enter') {
+			isChoosing.current = isListed && /^(Arrow|Page)(Up|Down)$/.test(event.key);
+			return;
+		}
+		if (event.shiftKey || event.nativeEvent.isComposing || !isListed || isChoosing.current) return;
 		event.preventDefault();
 		event.stopPropagation();
 		if (!operationInProgress) props.onEnter();

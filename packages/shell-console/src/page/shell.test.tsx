@@ -21,8 +21,9 @@ class FakeRuntime implements Runtime {
 		this.inputs.push(code);
 		return this.answer(code);
 	}
-	getCompletions = async (line: string) =>
-		['db.orders', 'db.order_items'].map(name => ({ completion: name + line.slice(99) }));
+	/** By what was typed before the cursor. */
+	completions: Record<string, string[]> = { 'db.o': ['db.orders', 'db.order_items'], 'f(db.o': ['f(db.orders'] };
+	getCompletions = async (line: string) => (this.completions[line] ?? []).map(completion => ({ completion }));
 	getShellPrompt = async () => 'shop> ';
 	setEvaluationListener(listener: EvaluationListener) {
 		const previous = this.listener;
@@ -144,6 +145,12 @@ test('Enter submits what was typed; a completion has to be chosen', async () => 
 	await userEvent.keyboard('{Enter}');
 	await expect.element(input).toHaveTextContent(/^db\.order/);
 	expect(runtime.inputs).toHaveLength(1);
+	await userEvent.keyboard('{Enter}f(db.o'); // the editor closes the bracket
+	await expect.element(page.getByRole('option')).toBeVisible();
+	await new Promise(resolve => setTimeout(resolve, 100)); // a new list takes no keys yet
+	await userEvent.keyboard('{ArrowDown}{Enter}');
+	await expect.element(input).toHaveTextContent('f(db.orders)');
+	expect(runtime.inputs).toHaveLength(2);
 });
 
 test('a password is asked for in the place of the input', async () => {
