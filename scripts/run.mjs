@@ -16,28 +16,31 @@ const [command, ...args] = process.argv.slice(2);
 // Everybody on the machine can read a process's arguments, and a connection string may hold a password.
 process.title = `gannet ${command}`;
 
-const run = (file, ...rest) => {
-	const { status, signal } = spawnSync(process.execPath, [file, ...rest], { stdio: 'inherit' });
+const run = (file, args, env = process.env) => {
+	const { status, signal } = spawnSync(process.execPath, [file, ...args], { stdio: 'inherit', env });
 	if (signal) process.kill(process.pid, signal);
 	if (status !== 0) process.exit(status ?? 1);
 };
+const vite = join('node_modules', 'vite', 'bin', 'vite.js');
 process.env.GANNET_DIST ??= 'dist';
-const build = () => run(join('node_modules', 'vite', 'bin', 'vite.js'), 'build', '--logLevel', 'warn', '--bypass-lock');
+const build = () =>
+	// The test runner sets another NODE_ENV, with which the program would get React's slow development form.
+	run(vite, ['build', '--logLevel', 'warn', '--bypass-lock'], { ...process.env, NODE_ENV: 'production' });
 
 const commands = {
 	setup() {},
 	async start() {
 		await ensurePrograms(['chromium']);
 		build();
-		run(join(process.env.GANNET_DIST, 'node', 'main.js'), ...args);
+		run(join(process.env.GANNET_DIST, 'node', 'main.js'), args);
 	},
 	async demo() {
 		await ensurePrograms(['chromium']);
 		build();
-		run(join(process.env.GANNET_DIST, 'node', 'demo.js'), ...args);
+		run(join(process.env.GANNET_DIST, 'node', 'demo.js'), args);
 	},
 	async gallery() {
-		run(join('node_modules', 'vite', 'bin', 'vite.js'), '--config', 'gallery/vite.config.ts', '--bypass-lock', ...args);
+		run(vite, ['--config', 'gallery/vite.config.ts', '--bypass-lock', ...args]);
 	},
 	async test() {
 		await ensurePrograms(['chromium', 'Xvfb', 'dbus-daemon', 'gnome-keyring-daemon', 'sshd']);
