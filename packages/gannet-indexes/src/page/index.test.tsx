@@ -6,22 +6,27 @@ import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import { FieldStore } from '@gannet/gannet-field-store/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import { type CloudServices, CloudServicesProvider } from '@gannet/skyloft-service/page';
+import { type CloudRequest, createTestCloud } from '@gannet/skyloft-service/test';
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { IndexesTab } from '.';
 
 const Provider = CollectionWorkspace.provider;
-const kind = {
-	...CollectionWorkspace,
-	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-		<FieldStore>
-			<CollectionTabsProvider value={{ tabs: [IndexesTab] }}>
-				<Provider {...props} />
-			</CollectionTabsProvider>
-		</FieldStore>
-	),
-} as AnyWorkspacePlugin;
+const createKind = (cloud?: CloudServices) =>
+	({
+		...CollectionWorkspace,
+		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+			<CloudServicesProvider value={cloud}>
+				<FieldStore>
+					<CollectionTabsProvider value={{ tabs: [IndexesTab] }}>
+						<Provider {...props} />
+					</CollectionTabsProvider>
+				</FieldStore>
+			</CloudServicesProvider>
+		),
+	}) as AnyWorkspacePlugin;
 
 const describeIndex = (name: string, changes: Partial<IndexDefinition> = {}): IndexDefinition => ({
 	...{ ns: 'shop.orders', name, key: {}, version: 2, extra: {}, usageHost: '', usageSince: new Date(2027, 0, 1) },
@@ -30,7 +35,7 @@ const describeIndex = (name: string, changes: Partial<IndexDefinition> = {}): In
 	...changes,
 });
 
-async function open(preferences: Partial<AllPreferences> = {}) {
+async function open(preferences: Partial<AllPreferences> = {}, cloud?: CloudServices) {
 	const dataService = new FakeDataService({ shop: { orders: { index_count: 2 } } });
 	let indexes = [
 		describeIndex('_id_', { properties: ['unique'] }),
@@ -59,9 +64,12 @@ async function open(preferences: Partial<AllPreferences> = {}) {
 		},
 	});
 	await renderTestWindow({
-		workspaces: [kind],
+		workspaces: [createKind(cloud)],
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Indexes' }],
 		dataService,
+		connection: cloud && {
+			skyloftMetadata: { projectId: 'p1', metricsId: 'm1', supports: { rollingIndexes: true } },
+		},
 		preferences,
 	});
 	await expect.element(page.getByRole('row', { name: 'small' })).toBeVisible();
@@ -154,4 +162,45 @@ test.each(['light', 'dark'] as const)('every part of the tab is accessible in th
 	await create('Search Index');
 	await searchDialog.getByRole('button', { name: 'Create Search Index' }).click();
 	await expect.element(searchDialog.getByText('This index name is already in use.')).toBeVisible();
+});
+
+test('the cloud service builds an index on one member of its cluster after the other', async () => {
+	const requestType = 'listIndexStats';
+	let built: object[] = [];
+	const requests: CloudRequest[] = [];
+	const cloud = createTestCloud(request => {
+		requests.push(request);
+		if (request.what === 'POST /explorer/v1/groups/p1/clusters/m1/index') {
+			const rolling = { indexName: '2_1', indexType: { label: 'regular' }, keys: [{ name: '2', value: 1 }] };
+			built = [
+				{ ...rolling, status: 'rolling build' },
+				{ ...rolling, indexName: 'finished', status: 'exists' },
+			];
+		}
+		return { _id: 'r1', requestType, response: built };
+	});
+	await open({ enableRollingIndexes: true, enableSkyloftSearchIndexes: false }, cloud);
+	await press('Create Index');
+	const dialog = page.getByRole('dialog');
+	await dialog.getByRole('combobox', { name: 'Index fields' }).getByRole('textbox').fill('2');
+	await userEvent.keyboard('{Enter}');
+	await dialog.getByRole('button', { name: 'Type' }).click();
+	await page.getByRole('option', { name: '1 (asc)', exact: true }).click();
+	await dialog.getByRole('button', { name: 'Options' }).click();
+	for (const name of ['Create unique index', 'Build in rolling process', 'Use Custom Collation']) {
+		await dialog.getByText(name, { exact: true }).click();
+	}
+	const collation = dialog.getByRole('textbox', { name: 'Use Custom Collation' }).element();
+	await setCodemirrorEditorValue(collation.closest('[data-codemirror]') as HTMLElement, "{ locale: 'fr' }");
+	await dialog.getByRole('button', { name: 'Create Index' }).click();
+	await expect.element(page.getByRole('row', { name: '2_1' })).toHaveTextContent('Building');
+	expect(readNames()).not.toContain('finished');
+	expect(requests.find(({ what }) => what.endsWith('/index'))?.body).toEqual({
+		...{ clusterId: 'm1', db: 'shop', collection: 'orders', keys: '{"2":1}' },
+		...{ options: '{"unique":true}', collationOptions: '{"locale":"fr"}' },
+	});
+	expect(requests[0]).toEqual({
+		what: `POST /explorer/v1/groups/p1/requests/${requestType}`,
+		body: { clusterId: 'm1', db: 'shop', collection: 'orders' },
+	});
 });

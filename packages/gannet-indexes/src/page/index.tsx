@@ -1,4 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { connectionSupports } from '@gannet/connection-info';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import { type CollectionTabPlugin, lazyContent } from '@gannet/gannet-collection/page';
@@ -6,9 +7,11 @@ import { openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { cloudServicesLocator } from '@gannet/skyloft-service/page';
 import type { ReactNode } from 'react';
 import { openCreateIndex } from './state/create-index';
 import { refetch, stopPolling } from './state/polling';
+import { RollingIndexesService } from './state/rolling-indexes';
 import { createInitialState, indexesStore } from './state/store';
 import { TabTitle } from './views/tab-title';
 
@@ -19,19 +22,26 @@ const GannetIndexes = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, isReadonly, isSearchIndexesSupported },
-			{ globalAppRegistry, localAppRegistry, instance, collection, ...services },
+			{ globalAppRegistry, localAppRegistry, instance, collection, cloud, ...services },
 			{ on, addCleanup, cleanup, signal },
 		) {
+			const { preferences, connectionInfoRef } = services;
+			const isRollingBuildSupported =
+				preferences.getPreferences().enableRollingIndexes &&
+				connectionSupports(connectionInfoRef.current, 'rollingIndexCreation');
+			const rollingIndexesService =
+				isRollingBuildSupported && cloud?.skyloftService.hasCloud
+					? new RollingIndexesService(cloud.skyloftService, connectionInfoRef)
+					: undefined;
 			const pickStats = () => ({ index_count: collection.index_count, index_size: collection.index_size });
 			const activation = indexesStore.activate(
 				createInitialState({
 					...{ namespace, serverVersion, isReadonlyView: isReadonly, isSearchIndexesSupported },
 					...{ isWritable: instance.isWritable, description: instance.description },
 					collectionStats: pickStats(),
-					// Takes the client of the cloud service, which isn't there yet.
-					isRollingBuildSupported: false,
+					isRollingBuildSupported: rollingIndexesService !== undefined,
 				}),
-				{ ...services, collection, openToast, pollers: new Map(), signal },
+				{ ...services, rollingIndexesService, collection, openToast, pollers: new Map(), signal },
 			);
 			const { dispatch } = activation.store;
 			on(localAppRegistry, 'open-create-index-modal', wanted => dispatch(openCreateIndex(wanted?.query)));
@@ -61,6 +71,7 @@ const GannetIndexes = registerGannetPlugin(
 		track: telemetryLocator,
 		collection: collectionModelLocator,
 		preferences: preferencesLocator,
+		cloud: cloudServicesLocator,
 	},
 );
 

@@ -10,7 +10,7 @@ import { SkyloftService } from './cloud-client';
 export { ObservableState, useObservableState } from './observable-state';
 export type { SkyloftAuthService, SkyloftService };
 
-interface CloudServices {
+export interface CloudServices {
 	skyloftAuthService: SkyloftAuthService;
 	skyloftService: SkyloftService;
 }
