@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { StrictMode, useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -66,7 +66,9 @@ async function renderPicker(dialogs?: ReturnType<typeof fakeDialogs>, props: Par
 		return <FilePickerDialog id="ca" label="Authority" mode="open" {...props} values={values} onChange={change} />;
 	}
 	const screen = await render(
-		backend ? <FileInputBackendProvider createFileInputBackend={backend} children={<Picker />} /> : <Picker />,
+		<StrictMode>
+			{backend ? <FileInputBackendProvider createFileInputBackend={backend} children={<Picker />} /> : <Picker />}
+		</StrictMode>,
 	);
 	return { screen, onChange, button: screen.getByTestId('file-input-button') };
 }

@@ -101,9 +101,11 @@ export function FilePickerDialog({
 		backend.openFileChooser({ multi, mode, accept, title, defaultPath, filters, buttonLabel, properties });
 	}
 	useEffect(() => backend?.onFilesChosen(onChange), [backend, onChange]);
+	const hasOpened = useRef(false);
 	useEffect(() => {
-		if (autoOpen) choose();
-		// Once, whatever changes later.
+		// Once, whatever changes later; strict mode comes here twice.
+		if (autoOpen && !hasOpened.current) choose();
+		hasOpened.current = true;
 	}, []);
 
 	return (
