@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { ConnectionInfo } from '@gannet/connection-info';
-import type { SafeStorage } from '@gannet/desktop-runtime/main';
+import { type SafeStorage, waitForLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import { FileUserData } from '@gannet/gannet-user-data';
@@ -50,8 +50,8 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	readonly #unsealed = new Map<string, ConnectionSecrets>();
 	#lastChange: Promise<unknown> = Promise.resolve();
-	/** By connection, while a window renews its sign-in. */
-	readonly #renewals = new Map<string, { ended: Promise<void>; end: () => void }>();
+	/** By connection, while a window renews its sign-in: the function that lets the next one do so. */
+	readonly #renewals = new Map<string, () => void>();
 
 	constructor(safeStorage: SafeStorage, basePath?: string) {
 		this.#basePath = basePath;
@@ -116,18 +116,18 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	async lockSignIn({ id, signal }: { id: string } & Cancellable): Promise<string | undefined> {
-		for (let other = this.#renewals.get(id); other; other = this.#renewals.get(id)) await other.ended;
+		// Other copies of the program may have the same tokens.
+		const lockName = `Sign-in of ${id} in ${this.#basePath ?? getStoragePath()}`;
+		const unlock = await waitForLock(lockName, longestRenewalMS);
+		if (signal?.aborted) unlock?.();
 		throwIfAborted(signal);
-		let end = () => {};
-		const ended = new Promise<void>(resolve => {
-			const timer = setTimeout(() => end(), longestRenewalMS).unref();
-			end = () => {
-				clearTimeout(timer);
-				this.#renewals.delete(id);
-				resolve();
-			};
-		});
-		this.#renewals.set(id, { ended, end });
+		const end = () => {
+			clearTimeout(timer);
+			this.#renewals.delete(id);
+			unlock?.();
+		};
+		const timer = setTimeout(end, longestRenewalMS).unref();
+		this.#renewals.set(id, end);
 		const stored = await this.#find(id);
 		return stored && this.#read(stored)?.connectionOptions.oidc?.serializedState;
 	}
@@ -136,7 +136,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		try {
 			if (serializedState) await this.update({ id, secrets: { oidc: { serializedState } } });
 		} finally {
-			this.#renewals.get(id)?.end();
+			this.#renewals.get(id)?.();
 		}
 	}
 

@@ -3,6 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
 /**
  * A local address that only one process can listen on. Linux and Windows free it themselves when the process dies, unless
@@ -48,4 +49,17 @@ export async function takeLock(name: string, folder?: string): Promise<(() => vo
 		server = await listen(address);
 	}
 	return server && (() => void server.close());
+}
+
+/**
+ * Takes a lock as soon as it is free. Who has it may stand still, so nobody waits for longer than the given milliseconds:
+ * then there is no function that frees it.
+ */
+export async function waitForLock(name: string, patience: number, folder?: string): Promise<(() => void) | undefined> {
+	const start = performance.now();
+	for (;;) {
+		const unlock = await takeLock(name, folder);
+		if (unlock || performance.now() - start > patience) return unlock;
+		await wait(10);
+	}
 }

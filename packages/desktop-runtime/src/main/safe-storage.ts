@@ -1,6 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto';
-import { setTimeout as wait } from 'node:timers/promises';
-import { takeLock } from './lock';
+import { waitForLock } from './lock';
 import { getUserDataPath } from './system';
 
 /** Seals short texts with a key that only the system's keyring keeps. */
@@ -39,7 +38,11 @@ async function getKey(appName: string) {
 	await probe.setPassword('-');
 	await probe.deletePassword();
 
-	const unlock = await waitForLock(appName);
+	// Two copies that start for the first time together must not end up with a key each. In the user's own folder nobody else
+	// can hold the lock, or listen in its place.
+	const folder = process.env.XDG_RUNTIME_DIR || getUserDataPath(appName);
+	const unlock = await waitForLock(`${appName} Safe Storage`, longestWaitMS, folder);
+	if (!unlock) throw new Error('Another copy of the program holds the keyring');
 	try {
 		const other = await entry.getPassword();
 		if (!other) await entry.setPassword(randomBytes(keyLength).toString('base64'));
@@ -47,19 +50,6 @@ async function getKey(appName: string) {
 	} finally {
 		unlock();
 	}
-}
-
-/** Two copies that start for the first time together must not end up with a key each. */
-async function waitForLock(appName: string) {
-	const start = performance.now();
-	// In the user's own folder nobody else can hold the lock, or listen in its place.
-	const folder = process.env.XDG_RUNTIME_DIR || getUserDataPath(appName);
-	while (performance.now() - start < longestWaitMS) {
-		const unlock = await takeLock(`${appName} Safe Storage`, folder);
-		if (unlock) return unlock;
-		await wait(20);
-	}
-	throw new Error('Another copy of the program holds the keyring');
 }
 
 export async function openSafeStorage(appName: string): Promise<SafeStorage> {

@@ -1,5 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import { takeLock } from '@gannet/desktop-runtime/main';
+import { waitForLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
@@ -23,6 +22,8 @@ export interface SafeStorage {
 
 const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
 const fileId = 'General';
+/** Another copy may be slow on a busy machine, and without the lock an update could get lost. */
+const longestWaitMS = 10_000;
 const noSecrets = '""';
 
 const keysWithSecrets = Object.entries<PreferenceDefinition>(storedPreferences).flatMap(([key, { secrets }]) =>
@@ -93,22 +94,12 @@ export class PersistentStorage implements PreferencesStorage {
 
 	async #update(values: Partial<UserPreferences>) {
 		const changes = this.#seal(validate(values));
-		const unlock = await this.#lock();
+		const unlock = await waitForLock(this.#lockName, longestWaitMS);
 		try {
 			await this.#file.write(fileId, { ...(await this.#read()), ...changes });
 			this.#values = this.#unseal(await this.#read());
 		} finally {
 			unlock?.();
-		}
-	}
-
-	/** Waits for its turn, but not without end: a copy of the program may stand still in the middle of a save. */
-	async #lock() {
-		// Some ten seconds: the others may be slow on a busy machine, and without the lock an update could get lost.
-		for (let tries = 0; tries < 1000; tries++) {
-			const unlock = await takeLock(this.#lockName);
-			if (unlock) return unlock;
-			await wait(10);
 		}
 	}
 

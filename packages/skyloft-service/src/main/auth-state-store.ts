@@ -1,7 +1,10 @@
-import type { SafeStorage } from '@gannet/desktop-runtime/main';
-import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+import { type SafeStorage, waitForLock } from '@gannet/desktop-runtime/main';
+import { FileUserData, z } from '@gannet/gannet-user-data';
+import { createFileBackend } from '@gannet/gannet-user-data/host';
 
 const id = 'SkyloftPluginState';
+/** Another copy of the program may stand still while it renews the tokens. */
+const longestRenewalMS = 30_000;
 
 /** Keeps the tokens between two runs, sealed with the key of the system's keyring. Without a keyring nothing is kept. */
 export class SkyloftAuthStateStore {
@@ -11,8 +14,9 @@ export class SkyloftAuthStateStore {
 
 	constructor(
 		private readonly safeStorage: Pick<SafeStorage, 'encryptString' | 'decryptString'>,
-		backend: FileBackend,
+		private readonly basePath: string,
 	) {
+		const backend = createFileBackend(basePath);
 		this.#records = new FileUserData(z.string().optional(), { subdir: 'SkyloftState', backend });
 	}
 
@@ -29,6 +33,20 @@ export class SkyloftAuthStateStore {
 	setState(state: string | undefined): Promise<unknown> {
 		this.#change = this.#change.then(() => this.#write(state)).catch(() => {}); // the user signs in again next time
 		return this.#change;
+	}
+
+	/**
+	 * Lets one copy of the program at a time renew the tokens, with what is stored by then: an identity provider that gets one of
+	 * them twice signs the user out. What the function gives is stored.
+	 */
+	async renewAlone(renew: (state?: string) => Promise<string | undefined>): Promise<void> {
+		const unlock = await waitForLock(`Cloud sign-in in ${this.basePath}`, longestRenewalMS);
+		try {
+			const renewed = await renew(await this.getState());
+			if (renewed !== undefined) await this.setState(renewed);
+		} finally {
+			unlock?.();
+		}
 	}
 
 	#write(state: string | undefined) {

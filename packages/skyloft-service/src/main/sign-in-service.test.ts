@@ -1,7 +1,6 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createFileBackend } from '@gannet/gannet-user-data/host';
 import { startIdentityProvider } from '@gannet/test-deployment/host';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { SkyloftSignInService } from './sign-in-service';
@@ -41,7 +40,7 @@ async function setUp() {
 			},
 			{ broadcast, createHandle: () => {} },
 			{ encryptString: seal, decryptString: sealed => sealed.map(byte => byte ^ 85).toString() },
-			createFileBackend(folder),
+			folder,
 		);
 	const file = join(folder, 'SkyloftState', 'SkyloftPluginState.json');
 	const getVisits = () => (existsSync(visits) ? readFileSync(visits, 'utf8').trim().split('\n') : []);
@@ -74,6 +73,25 @@ test('two windows share one sign-in, which lasts until the user signs out', asyn
 	]);
 	await expect(service.signOut()).rejects.toThrow('not signed in yet');
 	await vi.waitFor(() => expect(getVisits()[1]).toBe(`1 ${provider.issuer}/account/login?lang=a+b&signedOut=true`));
+});
+
+test('copies of the program renew the tokens one after the other, and end together', async () => {
+	const { provider, start, file } = await setUp();
+	provider.lifetime = 100; // so short that they are renewed before they are used
+	const first = start();
+	await first.signIn();
+	await vi.waitFor(() => expect(existsSync(file)).toBe(true));
+	provider.requests.length = 0;
+	provider.lifetime = 3600;
+	const second = start();
+	const [token, other] = await Promise.all([first.getAccessToken(), second.getAccessToken()]);
+	expect(token).toBeDefined();
+	expect(other).toBe(token);
+	expect(provider.requests.filter(request => request === 'refresh_token')).toHaveLength(1);
+
+	await second.getUserInfo();
+	await second.signOut();
+	expect(provider.userOf(token ?? '')).toBeUndefined();
 });
 
 test('nothing is sent while network traffic is off', async () => {

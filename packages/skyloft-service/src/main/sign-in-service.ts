@@ -6,8 +6,7 @@ import { makerPage } from '@gannet/gannet-build-settings';
 import { createLogger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { track } from '@gannet/gannet-telemetry';
-import { createFileBackend } from '@gannet/gannet-user-data/host';
-import { getAppName, getAppVersion, throwIfAborted } from '@gannet/gannet-utils';
+import { getAppName, getAppVersion, getStoragePath, throwIfAborted } from '@gannet/gannet-utils';
 import { oidcServerRequestHandler } from '@gannet/oidc-result-pages/host';
 import {
 	createVeltoDBOIDCPlugin,
@@ -52,12 +51,12 @@ export class SkyloftSignInService implements SignIn {
 		application: Application,
 		endpoint: Pick<MainEndpoint, 'broadcast' | 'createHandle'>,
 		safeStorage: Pick<SafeStorage, 'encryptString' | 'decryptString'>,
-		backend = createFileBackend(),
+		basePath = getStoragePath(),
 	) {
 		this.#application = application;
 		this.#endpoint = endpoint;
 		this.#config = getSkyloftServiceConfig(application.preferences, process.env);
-		this.#store = new SkyloftAuthStateStore(safeStorage, backend);
+		this.#store = new SkyloftAuthStateStore(safeStorage, basePath);
 		endpoint.createHandle<SignIn>(signInServiceName, this, signInMethods);
 		log.info(veltoLogId(1_001_000_210), context, 'Skyloft service initialized', { config: this.#config });
 	}
@@ -86,6 +85,7 @@ export class SkyloftSignInService implements SignIn {
 				);
 			},
 			customFetch: async (url, options) => this.#send(url, options),
+			renewAlone: renew => this.#store.renewAlone(renew),
 		});
 		// One that is signed out says nothing any more.
 		logger.on('veltodb-oidc-plugin:refresh-failed', () => {
@@ -95,11 +95,11 @@ export class SkyloftSignInService implements SignIn {
 		logger.on('veltodb-oidc-plugin:refresh-succeeded', () =>
 			this.#endpoint.broadcast('skyloft-service-token-refreshed'),
 		);
-		logger.on('veltodb-oidc-plugin:state-updated', () => void this.#save(plugin));
+		logger.on('veltodb-oidc-plugin:auth-attempt-succeeded', () => void this.#save(plugin));
 		return plugin;
 	}
 
-	/** Old tokens are worth nothing once there are new ones, so these are kept at once. */
+	/** Keeps what a sign-in has given at once: old tokens are worth nothing from then on. */
 	async #save(plugin: OIDCPlugin): Promise<void> {
 		try {
 			const state = await plugin.serialize();
@@ -230,7 +230,7 @@ export class SkyloftSignInService implements SignIn {
 		const user = this.#currentUser;
 		if (!user) throw new Error("Can't sign out if not signed in yet");
 		const plugin = await this.#getPlugin();
-		const tokenSets = readTokenSets(await plugin.serialize());
+		const tokens = [await plugin.serialize(), await this.#store.getState()].flatMap(readTokens);
 		this.#currentUser = undefined;
 		this.#plugin = Promise.resolve(this.#createPlugin());
 		plugin.logger.removeAllListeners();
@@ -239,14 +239,23 @@ export class SkyloftSignInService implements SignIn {
 		this.#endpoint.broadcast('skyloft-service-signed-out');
 		this.#openExternal(this.#getPortalAddress({ signedOut: 'true' })).catch(() => {});
 		track('Skyloft Sign Out', { auid: getAuid(user) });
-		const revoke = (token: string | undefined, kind: string) =>
-			token && this.#askAboutToken('revoke', token, kind, AbortSignal.timeout(revocationTimeoutMS));
 		await Promise.allSettled(
-			tokenSets.flatMap(({ refresh_token, access_token }) => [
-				revoke(refresh_token, 'refresh_token'),
-				revoke(access_token, 'access_token'),
-			]),
+			Array.from(new Map(tokens), ([token, kind]) =>
+				this.#askAboutToken('revoke', token, kind, AbortSignal.timeout(revocationTimeoutMS)),
+			),
 		);
+	}
+}
+
+/** All tokens in a stored state, with their kinds. */
+function readTokens(state?: string): [token: string, kind: string][] {
+	try {
+		const sets = state ? readTokenSets(state) : [];
+		return sets.flatMap(set =>
+			(['refresh_token', 'access_token'] as const).flatMap(kind => (set[kind] ? [[set[kind], kind] as const] : [])),
+		);
+	} catch {
+		return []; // another version has written it
 	}
 }
 
