@@ -1,15 +1,8 @@
 import type { Benchmark } from '@gannet/gannet-bench';
-import { startDemoDeployment } from '@gannet/test-deployment/host';
-import { startProgram } from './program';
+import { connectionStep, measureFirstClicks } from './first-clicks';
 
-/** What a user clicks one after the other, and what is there when the answer is painted, as XPath */
 const steps = [
-	{
-		name: 'a connection',
-		target: `//*[@role='treeitem'][@aria-expanded='true'][contains(., 'HOST')]`,
-		answer: `//*[@data-id='shop']`,
-		aim: 100,
-	},
+	{ name: 'a connection', ...connectionStep, aim: 100 },
 	{ name: 'a database', target: `//*[@data-id='shop']`, answer: `//*[@data-id='shop.orders']`, aim: 100 },
 	{
 		name: 'a collection',
@@ -19,50 +12,6 @@ const steps = [
 	},
 ];
 
-/** The milliseconds from each click to its answer. */
-const clickThrough = (host: string) => `(async () => {
-	const find = async path => {
-		let element;
-		while (!(element = document.evaluate(path, document, null, XPathResult.FIRST_ORDERED_NODE_TYPE).singleNodeValue))
-			await new Promise(requestAnimationFrame);
-		return element;
-	};
-	const times = [];
-	for (const { target, answer } of ${JSON.stringify(steps).replace('HOST', host)}) {
-		const element = await find(target);
-		await new Promise(resolve => setTimeout(resolve, 1000)); // as a user would
-		const start = performance.now();
-		element.click();
-		await find(answer);
-		await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
-		times.push(performance.now() - start);
-	}
-	return times;
-})()`;
-
-/** Each is the first click of its kind in a window of its own. Whatever else the machine does makes some look worse. */
-async function measureClicks(): Promise<number[]> {
-	const deployment = await startDemoDeployment();
-	const { host } = new URL(deployment.connectionString);
-	const best = steps.map(() => Number.POSITIVE_INFINITY);
-	try {
-		for (let round = 0; round < 3; round++) {
-			const program = await startProgram({ args: [deployment.connectionString] });
-			try {
-				const times = await program.measure<number[]>(clickThrough(host));
-				times.forEach((time, step) => {
-					best[step] = Math.min(best[step] as number, time);
-				});
-			} finally {
-				await program.stop();
-			}
-		}
-	} finally {
-		await deployment.close();
-	}
-	return best;
-}
-
 let clicks: Promise<number[]> | undefined;
 
 export default steps.map(
@@ -71,7 +20,7 @@ export default steps.map(
 		against: `${aim} ms`,
 		aim: 1,
 		async run() {
-			clicks ??= measureClicks();
+			clicks ??= measureFirstClicks(steps);
 			return { ours: (await clicks)[step] as number, beside: aim };
 		},
 	}),

@@ -1,25 +1,19 @@
-import type { Benchmark, Comparison } from '@gannet/gannet-bench';
-import { startDemoDeployment } from '@gannet/test-deployment/host';
-import { startProgram } from './program';
+import type { Benchmark } from '@gannet/gannet-bench';
+import { connectionStep, measureFirstClicks } from './first-clicks';
 
-/** From the click that opens a shell to its prompt, in milliseconds. */
-async function measurePrompt(): Promise<Comparison> {
-	const deployment = await startDemoDeployment();
-	const program = await startProgram({ args: [deployment.connectionString] });
-	try {
-		const window = await program.getWindow();
-		const connection = new URL(deployment.connectionString).host;
-		await window.getByRole('treeitem', { name: connection, exact: true, expanded: true }).click();
-		const button = window.getByTestId('namespace-grid-controls').getByRole('button', { name: 'Open VeltoDB shell' });
-		await button.waitFor();
-		const start = performance.now();
-		await button.click();
-		await window.getByTestId('shell').getByText('test').waitFor();
-		return { ours: performance.now() - start, beside: 1500 };
-	} finally {
-		await program.stop();
-		await deployment.close();
-	}
-}
+const shellStep = {
+	target: `//*[@data-testid='namespace-grid-controls']//button[contains(., 'Open VeltoDB shell')]`,
+	answer: `//*[@data-testid='shell'][contains(., 'test')]`,
+};
 
-export default [{ name: "a shell's prompt", against: '1.5 s', aim: 1, run: measurePrompt }] satisfies Benchmark[];
+export default [
+	{
+		name: "a shell's prompt",
+		against: '1.5 s',
+		aim: 1,
+		async run() {
+			const [, prompt] = await measureFirstClicks([connectionStep, shellStep]);
+			return { ours: prompt as number, beside: 1500 };
+		},
+	},
+] satisfies Benchmark[];
