@@ -66,6 +66,14 @@ test('a command ends with its line; what follows is evaluated after it', async (
 	expect(printed).toEqual(['use done', 'show done']);
 });
 
+test('a script ends before a command, unless that is a part of it', async () => {
+	expect(await run('var a = 1\na + 1\nuse shop\n`\nshow dbs`.length\nit')).toBe('it done');
+	expect(printed).toEqual([2, 'use done', 9]);
+	calls.length = 0;
+	await expect(run('f(\nuse shop')).rejects.toThrow('Unexpected token');
+	expect(calls).toEqual([]);
+});
+
 test('inputs are announced without their secrets, and not at all when they may hold a password', async () => {
 	await run('"veltodb://me:secret@shop.example/"');
 	await run('var connect = 1');

@@ -42,8 +42,12 @@ export class ShellEvaluator {
 		if (!command) return this.#evaluateScript(evaluate, input, context, filename);
 		const result = await command.run();
 		if (!command.following) return result;
-		await this.instanceState.evaluationListener.onPrint?.([await this.resultHandler(result)], 'print');
+		await this.#show(result);
 		return this.innerEval(evaluate, command.following, context, filename);
+	}
+
+	async #show(result: unknown): Promise<void> {
+		await this.instanceState.evaluationListener.onPrint?.([await this.resultHandler(result)], 'print');
 	}
 
 	/** A command ends with its line, as in pasted text that goes on with a script. */
@@ -57,9 +61,35 @@ export class ShellEvaluator {
 		return { run: () => commands[name]?.(...args), following: following.join('\n') };
 	}
 
-	async #evaluateScript(evaluate: EvaluationFunction, input: string, context: object, filename: string) {
+	/** Pasted text may go on with a command after a script. */
+	#splitBeforeCommand(input: string, asyncWriter: AsyncWriter): { script: string; following: string } | undefined {
+		const lines = input.split('\n');
+		for (const [index, line] of lines.entries()) {
+			if (!index || !this.#findCommand(line.trim())) continue;
+			const script = lines.slice(0, index).join('\n');
+			try {
+				asyncWriter.process(script);
+				return { script, following: lines.slice(index).join('\n') };
+			} catch {
+				// the line is a part of something
+			}
+		}
+		return undefined;
+	}
+
+	async #evaluateScript(
+		evaluate: EvaluationFunction,
+		input: string,
+		context: object,
+		filename: string,
+	): Promise<unknown> {
 		const { instanceState } = this;
 		const asyncWriter = await this.prepare();
+		const parts = this.#splitBeforeCommand(input, asyncWriter);
+		if (parts) {
+			await this.#show(await this.#evaluateScript(evaluate, parts.script, context, filename));
+			return this.innerEval(evaluate, parts.following, context, filename);
+		}
 		if (this.exposeAsyncRewriter) {
 			Object.assign(context, { __asyncRewrite: (code: string) => asyncWriter.process(code) });
 		}

@@ -10,6 +10,7 @@ import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, isValidCollectionName } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
+import { hasCodeName } from '../helpers/errors';
 import { adjustRunCommand } from '../helpers/options';
 import { getBadge } from '../helpers/results';
 import { watch } from '../helpers/watch';
@@ -115,14 +116,27 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this._velto._serviceProvider.listCollections(this._name, filter, await this._readOptions(options));
 	}
 
+	/** Who may not list all collections sees those that they have rights on. */
+	async _listNames(options?: Document): Promise<Document[]> {
+		const given = { ...options, nameOnly: true };
+		try {
+			return await this._listCollections({}, given);
+		} catch (error) {
+			if (!hasCodeName(error, 'Unauthorized')) throw error;
+			const collections = await this._listCollections({}, { ...given, authorizedCollections: true });
+			if (!collections.length) throw error;
+			return collections;
+		}
+	}
+
 	async _getCollectionNames(options?: Document): Promise<string[]> {
-		const collections = await this._listCollections({}, { ...options, nameOnly: true });
+		const collections = await this._listNames(options);
 		this._cachedCollectionNames = collections.map(({ name }) => name);
 		return this._cachedCollectionNames;
 	}
 
 	async _getCollectionNamesWithTypes(options?: Document): Promise<{ name: string; badge: string }[]> {
-		const collections = await this._listCollections({}, { ...options, nameOnly: true });
+		const collections = await this._listNames(options);
 		collections.sort((one, other) => one.name.localeCompare(other.name));
 		this._cachedCollectionNames = collections.map(({ name }) => name);
 		const names = new Set(this._cachedCollectionNames);

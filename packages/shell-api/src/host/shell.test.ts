@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import type { Document } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Velto } from '..';
 import { startShell, type TestShell } from './test-shell';
 
@@ -16,6 +16,11 @@ beforeAll(async () => {
 		users: [
 			{ name: 'ann', password },
 			{ name: 'bob', password, roles: ['read'] },
+			{
+				name: 'eve',
+				password,
+				privileges: [{ resource: { db: 'ships', collection: 'crew' }, actions: ['find'] }],
+			},
 		],
 	});
 	const credentials = `ann:${encodeURIComponent(password)}@`;
@@ -55,6 +60,16 @@ test('members come before collections, and collections nest', async () => {
 	shell.events.length = 0;
 	expect(await (async () => db.crew)()).toBe(db.crew);
 	expect(shell.events).toEqual([]);
+});
+
+test('who may read single collections gets to see these', async () => {
+	await shell.context.db.crew.insertOne({});
+	await shell.context.db.log.insertOne({});
+	const other = await startShell(deployment, shell.context.db.getVelto().getURI().replace('ann', 'eve'));
+	onTestFinished(() => other.close());
+	expect(await other.show(other.context.show('collections'))).toEqual([{ name: 'crew', badge: '' }]);
+	other.context.use('other');
+	await expect(other.context.db.getCollectionNames()).rejects.toThrow('not authorized');
 });
 
 test('databases are listed and changed', async () => {
@@ -249,25 +264,29 @@ test('completion knows names and documents', async () => {
 	await context.db.crew.insertOne({ name: 'Ann' });
 	const parameters = state.getAutocompleteParameters();
 	expect(parameters.topology()).toBe('ReplSet');
-	expect(await parameters.getCollectionCompletionsForCurrentDb('CR')).toEqual(['crew']);
+	// What a slow server doesn't answer in time is known the next time.
+	await expect.poll(() => parameters.getCollectionCompletionsForCurrentDb('CR')).toEqual(['crew']);
 	const sources = state.getAutocompletionContext();
 	const { connectionId, databaseName } = sources.currentDatabaseAndConnection() ?? {
 		connectionId: '',
 		databaseName: '',
 	};
-	expect(await sources.databasesForConnection(connectionId)).toContain('ships');
+	await expect.poll(() => sources.databasesForConnection(connectionId)).toContain('ships');
 	expect(await sources.collectionsForDatabase(connectionId, databaseName)).toEqual(['crew']);
-	expect(await sources.schemaInformationForCollection(connectionId, databaseName, 'crew')).toMatchObject({
-		properties: { name: { bsonType: 'string' } },
-	});
+	await expect
+		.poll(() => sources.schemaInformationForCollection(connectionId, databaseName, 'crew'))
+		.toMatchObject({ properties: { name: { bsonType: 'string' } } });
 	expect(() => sources.databasesForConnection('connection_0')).toThrow(
 		'velto with connection id connection_0 not found',
 	);
 
-	deployment.disturb('listCollections', { delay: 400 });
-	const start = performance.now();
+	let answer = () => {};
+	const delay = new Promise<void>(resolve => {
+		answer = resolve;
+	});
+	deployment.disturb('listCollections', { delay });
 	expect(await parameters.getCollectionCompletionsForCurrentDb('')).toEqual(['crew']);
-	expect(performance.now() - start).toBeLessThan(390);
+	answer();
 });
 
 test('what belongs to the shell’s own program is refused here', async () => {

@@ -69,7 +69,7 @@ test('scripts reach the deployment, and the shell reaches the user', async () =>
 		printable: expect.stringContaining('[Circular'),
 	});
 	expect(await runtime.getShellPrompt()).toMatch(/shop> $/);
-	expect(await runtime.getCompletions('db.ord')).toEqual([{ completion: 'db.orders' }]);
+	await expect.poll(() => runtime.getCompletions('db.ord')).toEqual([{ completion: 'db.orders' }]);
 	const failure = await run('db.orders.insertOne({ _id: 1 })').catch(error => error);
 	expect(failure).toMatchObject({ name: 'VeltoServerError', code: 11000 });
 });
