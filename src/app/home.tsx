@@ -6,8 +6,13 @@ import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
 import { GannetGenerativeAI } from '@gannet/gannet-generative-ai/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
-import { WorkspacesPlugin, WorkspacesProvider, type WorkspaceTabRecord } from '@gannet/gannet-workspaces/page';
-import { memo, useEffect, useState } from 'react';
+import {
+	loadWorkspace,
+	useActiveWorkspace,
+	WorkspacesPlugin,
+	WorkspacesProvider,
+} from '@gannet/gannet-workspaces/page';
+import { useEffect, useState } from 'react';
 import { workspaces } from './plugins';
 import { type StartNotices, useStartNotices } from './start-notices';
 import { WindowDialogs } from './window-dialogs';
@@ -27,15 +32,10 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const registry = useGlobalAppRegistry();
 	useStartNotices(notices);
 	useEffect(() => void loadInIdleTime(), []);
-	const [tab, setTab] = useState<WorkspaceTabRecord | null>(null);
-	const connectionTitle = useConnectionInfoForId(tab && 'connectionId' in tab ? tab.connectionId : '')?.title;
-	useEffect(() => {
-		document.title = getWindowTitle({ appName, connectionTitle, tab });
-	}, [appName, connectionTitle, tab]);
 	return (
 		<div className={homeStyle} data-testid="home">
 			<GannetFindInPage />
-			<WorkArea onTabChange={setTab} />
+			<WorkArea appName={appName} />
 			<LegacyConnectionsModal />
 			<GannetGenerativeAI />
 			<WelcomeModal
@@ -54,28 +54,46 @@ async function loadInIdleTime() {
 	const waitUntilIdle = () => new Promise(resolve => requestIdleCallback(resolve));
 	await waitUntilIdle();
 	performance.mark('usable');
-	for (const load of [loadConnectionEditor, ...Object.values(workspaces)]) {
-		await load();
+	await loadConnectionEditor();
+	for (const loader of Object.values(workspaces)) {
 		await waitUntilIdle();
+		await loadWorkspace(loader);
 	}
 }
 
-/** Sidebar and tabs. They follow their own stores, so a new title of the window doesn't draw them again. */
-const WorkArea = memo(({ onTabChange }: { onTabChange: (tab: WorkspaceTabRecord | null) => void }) => (
+/** The same elements at each call, so that another tab doesn't draw them anew */
+const sidebar = <GannetSidebar />;
+const dialogs = <WindowDialogs />;
+
+/** Sidebar and tabs */
+const WorkArea = ({ appName }: { appName: string }) => (
 	<AppRegistryProvider scopeName="Connections">
 		<WorkspacesProvider value={workspaces}>
 			<WorkspacesPlugin
 				initialWorkspaceTabs={[{ type: 'Welcome' }]}
 				openOnEmptyWorkspace={{ type: 'Welcome' }}
 				onActiveWorkspaceTabChange={(tab, info) => {
-					onTabChange(tab);
 					if (tab?.type === 'Collection')
 						windowEndpoint?.call('window:show-collection-submenu', { isReadOnly: info?.isReadonly ?? false });
 					else windowEndpoint?.call('window:hide-collection-submenu');
 				}}
-				renderSidebar={() => <GannetSidebar />}
-				renderModals={() => <WindowDialogs />}
+				renderSidebar={() => sidebar}
+				renderModals={() => (
+					<>
+						{dialogs}
+						<WindowTitle appName={appName} />
+					</>
+				)}
 			/>
 		</WorkspacesProvider>
 	</AppRegistryProvider>
-));
+);
+
+function WindowTitle({ appName }: { appName: string }) {
+	const tab = useActiveWorkspace();
+	const connectionTitle = useConnectionInfoForId(tab && 'connectionId' in tab ? tab.connectionId : '')?.title;
+	useEffect(() => {
+		document.title = getWindowTitle({ appName, connectionTitle, tab });
+	}, [appName, connectionTitle, tab]);
+	return null;
+}

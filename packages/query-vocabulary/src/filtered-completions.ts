@@ -1,3 +1,4 @@
+import memoize from 'lodash/memoize';
 import satisfies from 'semver/functions/satisfies';
 import { ACCUMULATORS } from './accumulators';
 import { BSON_TYPE_ALIASES, BSON_TYPES } from './bson-types';
@@ -63,12 +64,15 @@ function makeFieldRows(field: string | { name: string; description?: string }): 
 function createConstantFilter({ serverVersion = '', meta, stage }: CompletionFilter): (row: CompletionRow) => boolean {
 	// Whoever can't tell the version is offered everything.
 	const [version] = /^\d+\.\d+\.\d+/.exec(serverVersion) ?? ['999.999.999'];
+	// Few different ones stand in thousands of rows.
+	const isKnown = memoize((since: string) => satisfies(version, /^\d/.test(since) ? `>=${since}` : since));
+	const isMeant = memoize((kind: string) => !meta || meta.some(pattern => matches(kind, pattern)));
 	return row =>
-		satisfies(version, /^\d/.test(row.version) ? `>=${row.version}` : row.version) &&
+		isMeant(row.meta) &&
+		isKnown(row.version) &&
 		overlaps(stage?.env, row.env) &&
 		overlaps(stage?.namespace, row.namespaces) &&
-		overlaps(stage?.apiVersion, row.apiVersions) &&
-		(!meta || meta.some(pattern => matches(row.meta, pattern)));
+		overlaps(stage?.apiVersion, row.apiVersions);
 }
 
 function overlaps<Value>(wanted: Value | readonly Value[] | undefined, known: readonly Value[] | undefined): boolean {

@@ -70,8 +70,8 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 	};
 
 	// The statistics of a list stand side by side, for which a narrow window has no room.
-	const [sizer, { width }] = useDOMRect();
-	const shownViewType = width > 0 && width < narrowWidth ? 'grid' : viewType;
+	const [sizer, isNarrow] = useDOMRect(({ width }) => width > 0 && width < narrowWidth);
+	const shownViewType = isNarrow ? 'grid' : viewType;
 	const gridId = useId();
 	const toolbar = (
 		<>

@@ -19,6 +19,7 @@ export {
 } from './workspace';
 export {
 	type AnyWorkspacePlugin,
+	loadWorkspace,
 	useWorkspacePlugins,
 	type WorkspaceLoaders,
 	type WorkspacePlugin,

@@ -46,10 +46,17 @@ interface TabComponents {
 	content: ComponentType;
 }
 
-const WorkspacesContext = createContext({
-	loaders: {} as WorkspaceLoaders,
-	loaded: new Map<WorkspaceType, TabComponents>(),
-});
+type Loader = NonNullable<WorkspaceLoaders[WorkspaceType]>;
+const loaded = new WeakMap<Loader, TabComponents>();
+
+/** Loads the code of a workspace. The next tab that needs it shows its content at once. */
+export async function loadWorkspace(loader: Loader): Promise<TabComponents> {
+	const components = loaded.get(loader) ?? ((await loader()) as unknown as TabComponents);
+	loaded.set(loader, components);
+	return components;
+}
+
+const WorkspacesContext = createContext<WorkspaceLoaders>({});
 
 interface WorkspacesProviderProps {
 	/** Read once. */
@@ -59,12 +66,12 @@ interface WorkspacesProviderProps {
 
 /** Says which kinds of workspaces the window has. */
 export function WorkspacesProvider({ value, children }: WorkspacesProviderProps) {
-	const [workspaces] = useState({ loaders: value, loaded: new Map<WorkspaceType, TabComponents>() });
-	return <WorkspacesContext value={workspaces}>{children}</WorkspacesContext>;
+	const [loaders] = useState(value);
+	return <WorkspacesContext value={loaders}>{children}</WorkspacesContext>;
 }
 
 export function useWorkspacePlugins() {
-	const { loaders } = useContext(WorkspacesContext);
+	const loaders = useContext(WorkspacesContext);
 	return { hasWorkspacePlugin: (type: WorkspaceType) => Boolean(loaders[type]) };
 }
 
@@ -72,23 +79,20 @@ export function useWorkspacePlugins() {
  * Undefined until the code is there. React's own `lazy` isn't used: what it loads appears 300 ms later than it could.
  */
 export function useWorkspaceComponents(type: WorkspaceType): TabComponents | undefined {
-	const { loaders, loaded } = useContext(WorkspacesContext);
-	const [components, setComponents] = useState(() => loaded.get(type));
+	const loader = useContext(WorkspacesContext)[type];
+	const [components, setComponents] = useState(() => loader && loaded.get(loader));
 	const [failure, setFailure] = useState<{ error: unknown }>();
 	useEffect(() => {
 		if (components) return;
 		const load = async () => {
-			const loader = loaders[type];
 			if (!loader)
 				throw new Error(
 					`Component for workspace "${type}" is missing in context. Did you forget to set up WorkspacesProvider?`,
 				);
-			const plugin = (await loader()) as unknown as TabComponents;
-			loaded.set(type, plugin);
-			setComponents(plugin);
+			setComponents(await loadWorkspace(loader));
 		};
 		load().catch(error => setFailure({ error }));
-	}, [type, components, loaders, loaded]);
+	}, [type, components, loader]);
 	if (failure) throw failure.error;
 	return components;
 }

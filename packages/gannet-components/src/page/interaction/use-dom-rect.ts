@@ -1,15 +1,20 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 
-/** The inner size of the element that gets the returned properties, all zeros before it is measured. */
-export function useDOMRect<E extends Element = HTMLDivElement>() {
+/**
+ * The inner size of the element that gets the returned properties, all zeros before it is measured. Who needs less than the
+ * size gives a function that reads it, and is drawn anew only when that changes.
+ */
+export function useDOMRect<E extends Element = HTMLDivElement, Value = DOMRectReadOnly>(
+	read = (rect: DOMRectReadOnly) => rect as Value,
+) {
 	const ref = useRef<E>(null);
-	const [rect, setRect] = useState(() => new DOMRectReadOnly());
+	const [value, setValue] = useState(() => read(new DOMRectReadOnly()));
 	useLayoutEffect(() => {
 		// Drawn at once, or a frame with the old size would be painted before.
-		const observer = new ResizeObserver(([entry]) => flushSync(() => setRect(entry.contentRect)));
+		const observer = new ResizeObserver(([entry]) => flushSync(() => setValue(read(entry.contentRect))));
 		if (ref.current) observer.observe(ref.current);
 		return () => observer.disconnect();
 	}, []);
-	return [{ ref }, rect] as const;
+	return [{ ref }, value] as const;
 }

@@ -1,6 +1,6 @@
 import { css, cx, palette } from '@gannet/kit/page';
 import { transparentize } from 'polished';
-import { type ComponentPropsWithRef, type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
+import { type ComponentPropsWithRef, type ReactNode, type Ref, useCallback, useState } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { toolbarContainerName } from './toolbar-container';
 
@@ -69,17 +69,15 @@ export function WorkspaceContainer({
 	...rest
 }: WorkspaceContainerProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
-	const body = useRef<HTMLDivElement>(null);
-	const [top, setTop] = useState<HTMLDivElement | null>(null);
 	const [isTopInView, setIsTopInView] = useState(initialTopInView);
-	useEffect(() => {
+	const watchTop = useCallback((top: HTMLDivElement | null) => {
 		if (!top) return;
 		const observer = new IntersectionObserver(entries => setIsTopInView(entries.at(-1)?.isIntersecting ?? true), {
-			root: body.current,
+			root: top.closest(`.${bodyStyle}`),
 		});
 		observer.observe(top);
 		return () => observer.disconnect();
-	}, [top]);
+	}, []);
 
 	return (
 		<div {...rest} className={cx(containerStyle, containerColors[theme], className)}>
@@ -88,14 +86,14 @@ export function WorkspaceContainer({
 					{typeof toolbar === 'function' ? toolbar() : toolbar}
 				</div>
 			)}
-			<div ref={body} className={bodyStyle}>
+			<div className={bodyStyle}>
 				<div className={cx(shadowStyle, shadowColors[theme], !isTopInView && shownStyle)} />
 				<div ref={scrollableContainerRef} className={scrollerStyle}>
 					{typeof children === 'function' ? (
-						children(setTop)
+						children(watchTop)
 					) : (
 						<>
-							<div ref={setTop} />
+							<div ref={watchTop} />
 							{children}
 						</>
 					)}

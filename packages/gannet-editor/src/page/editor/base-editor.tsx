@@ -137,7 +137,8 @@ export function BaseEditor({
 	const editor = useRef<EditorView | null>(null);
 	const theme = themeOf(useDarkMode(darkMode));
 	// A click on an option would change even a text that is only to be read.
-	const usedCompleter = readOnly ? undefined : completer;
+	const isCompleting = !readOnly && completer !== undefined;
+	const complete = useEffectEvent<CompletionSource>(context => completer?.(context) ?? null);
 
 	const slots = {
 		annotationsGutter: useSlot(editor, () => (showAnnotationsGutter ? lintGutter() : []), [showAnnotationsGutter]),
@@ -148,8 +149,10 @@ export function BaseEditor({
 		completion: useSlot(
 			editor,
 			() =>
-				usedCompleter ? [autocompletion({ override: [usedCompleter], maxRenderedOptions: 50 }), explicitChoice] : [],
-			[usedCompleter],
+				isCompleting
+					? [autocompletion({ override: [context => complete(context)], maxRenderedOptions: 50 }), explicitChoice]
+					: [],
+			[isCompleting],
 		),
 		language: useSlot(editor, () => languageSupport(language), [language]),
 		activeLine: useSlot(
