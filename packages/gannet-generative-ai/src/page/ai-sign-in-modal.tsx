@@ -27,7 +27,7 @@ export function AiSignInModal({ access }: { access: AiAccess }) {
 					{status === 'in-progress' && (
 						<>
 							{'\u00a0'}
-							<SpinLoader />
+							<SpinLoader darkMode />
 						</>
 					)}
 				</>

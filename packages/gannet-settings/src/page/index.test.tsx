@@ -11,13 +11,19 @@ import {
 	type UserPreferences,
 } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
+import { type CloudServices, CloudServicesProvider } from '@gannet/skyloft-service/page';
+import { createTestCloud } from '@gannet/skyloft-service/test';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { GannetSettings } from '.';
 
 /** A window on preferences that the test can change as another window would. */
-async function show(stored: Partial<UserPreferences> = {}, globalPreferences: PreferenceLayers = {}) {
+async function show(
+	stored: Partial<UserPreferences> = {},
+	globalPreferences: PreferenceLayers = {},
+	cloud?: CloudServices,
+) {
 	const storage = new InMemoryStorage(stored);
 	const preferences = new Preferences({
 		logger: createNoopLogger(),
@@ -31,7 +37,9 @@ async function show(stored: Partial<UserPreferences> = {}, globalPreferences: Pr
 		<PreferencesProvider value={access}>
 			<GannetComponentsProvider>
 				<AppRegistryProvider>
-					<GannetSettings />
+					<CloudServicesProvider value={cloud}>
+						<GannetSettings />
+					</CloudServicesProvider>
 				</AppRegistryProvider>
 			</GannetComponentsProvider>
 		</PreferencesProvider>,
@@ -156,6 +164,35 @@ test('a save that never reached the disk leaves the dialog open', async () => {
 	await button('Save').click();
 	await expect.element(screen.getByText('The settings could not be written to the disk.')).toBeVisible();
 	await expect.element(screen.getByRole('checkbox', { name: 'Set Read-Only Mode' })).toBeChecked();
+});
+
+test.each(['light', 'dark'] as const)('the user signs in for the AI features, and out again, in %s', async theme => {
+	await setSystemTheme(theme);
+	const user = { sub: 'ann', login: 'ann@example.com' };
+	const signIns: { signal?: AbortSignal; finish: () => void }[] = [];
+	const cloud = createTestCloud(undefined, {
+		signIn: ({ signal } = {}) => new Promise(resolve => signIns.push({ signal, finish: () => resolve(user) })),
+	});
+	const aiPreferences = { theme: 'OS_THEME', cloudFeatureRolloutAccess: { GEN_AI_GANNET: true } } as const;
+	const { screen, open, button } = await show(aiPreferences, {}, cloud);
+	await open('ai');
+	await expectAccessible('signed out');
+	await button('Log in with Skyloft').click();
+	await expect.element(button('Log in with Skyloft')).toBeDisabled();
+	await button('Cancel').click();
+	await expect.poll(() => signIns[0]?.signal?.aborted).toBe(true);
+
+	await open('ai');
+	await button('Log in with Skyloft').click();
+	await expect.poll(() => signIns.length).toBe(2);
+	signIns[1]?.finish();
+	await expect.element(screen.getByText('Logged in with Skyloft account ann@example.com')).toBeVisible();
+	await expect.element(button('Log Out')).toHaveFocus();
+	await expectAccessible('signed in');
+	await button('Log Out').click();
+	await expect.element(button('Log in with Skyloft')).toBeEnabled();
+	await screen.getByText('Enable AI Features').click();
+	await expect.element(button('Log in with Skyloft')).not.toBeInTheDocument();
 });
 
 test.each(['light', 'dark'] as const)('everybody can use every tab, in %s', async theme => {

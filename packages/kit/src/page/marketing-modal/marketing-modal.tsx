@@ -81,7 +81,11 @@ const actionsStyle = css({
 });
 const buttonStyle = css({ minWidth: 200 });
 const linkStyle = css({ marginTop: 16 });
-const disclaimerStyle = css({ padding: '32px 48px 0', color: gray.dark1 });
+const disclaimerStyle = css({ padding: '32px 48px 0' });
+const disclaimerColors: Record<Theme, string> = {
+	light: css({ color: gray.dark1 }),
+	dark: css({ color: gray.light1 }),
+};
 
 function Blob({ position, theme }: { position: BlobPosition; theme: Theme }) {
 	const { viewBox, path, styles } = blobs[position];
@@ -152,7 +156,7 @@ export function MarketingModal({
 						{linkText}
 					</Link>
 				)}
-				{disclaimer && <Disclaimer className={disclaimerStyle}>{disclaimer}</Disclaimer>}
+				{disclaimer && <Disclaimer className={cx(disclaimerStyle, disclaimerColors[theme])}>{disclaimer}</Disclaimer>}
 			</div>
 		</Modal>
 	);
