@@ -44,10 +44,17 @@ const styles = `
 
 /**
  * The page begins below the bar, and scrolls where the window is smaller than it can use. How large a window is doesn't
- * depend on how large things are in it.
+ * depend on how large things are in it. What has a fixed place in the window leaves `--menu-bar-height` free.
  */
 const pageStyles = (minWidth: number, minHeight: number) => `
-	html { box-sizing: border-box; height: 100%; padding-top: ${height}px; overflow: auto; color-scheme: light dark; }
+	html {
+		--menu-bar-height: ${height}px;
+		box-sizing: border-box;
+		height: 100%;
+		padding-top: var(--menu-bar-height);
+		overflow: auto;
+		color-scheme: light dark;
+	}
 	body {
 		display: flow-root;
 		position: relative;

@@ -183,7 +183,7 @@ export { FooterButton as ModalFooterButton, ModalBody, ModalHeader } from './mod
 export { usePersistedState } from './persisted-state/use-persisted-state';
 export { Placeholder } from './placeholder/placeholder';
 export { GannetComponentsProvider } from './provider/provider';
-export { defaultSidebarWidth, ResizableSidebar } from './sidebar/resizable-sidebar';
+export { defaultSidebarWidth, leastSidebarWidth, ResizableSidebar } from './sidebar/resizable-sidebar';
 export { ResizeDirection, ResizeHandle } from './sidebar/resize-handle';
 export { SignalHooksProvider } from './signal-hooks/signal-hooks';
 export { type SortState, useSortControls } from './sort-controls/sort-controls';

@@ -8,6 +8,7 @@ const { black, gray, green, white } = palette;
 
 /** Pixels. */
 export const defaultSidebarWidth = 300;
+export const leastSidebarWidth = 210;
 const largestWidth = 600;
 
 export interface ResizableSidebarProps extends ComponentPropsWithRef<'div'> {
@@ -65,7 +66,7 @@ const newColors = {
 /** The panel at the left of the window; the user settles how wide it is. */
 export function ResizableSidebar({
 	initialWidth = defaultSidebarWidth,
-	minWidth = 210,
+	minWidth = leastSidebarWidth,
 	useNewTheme = false,
 	className,
 	style,

@@ -1,6 +1,7 @@
-import { css, ToastProvider, useToast } from '@gannet/kit/page';
-import { createContext, type ReactNode, useContext, useLayoutEffect } from 'react';
+import { css, cx, ToastProvider, useToast } from '@gannet/kit/page';
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect } from 'react';
 import { useStackedZIndex } from '../theme/stacking';
+import { keepToastsOffFocus, liftedStyle } from './room-for-focus';
 import { showToastsIn } from './toasts';
 
 const InsideAreaContext = createContext(false);
@@ -8,6 +9,7 @@ const InsideAreaContext = createContext(false);
 function ToastBridge() {
 	const { pushToast, popToast } = useToast();
 	useLayoutEffect(() => showToastsIn({ push: pushToast, pop: popToast }), [pushToast, popToast]);
+	useEffect(keepToastsOffFocus, []);
 	return null;
 }
 
@@ -17,7 +19,7 @@ export function ToastArea({ children }: { children?: ReactNode }) {
 	if (useContext(InsideAreaContext)) return children;
 	return (
 		<InsideAreaContext value>
-			<ToastProvider portalClassName={css({ zIndex: dialogZIndex + 1 })}>
+			<ToastProvider portalClassName={cx(liftedStyle, css({ zIndex: dialogZIndex + 1 }))}>
 				{/* First, so that the children can open toasts as soon as they are mounted. */}
 				<ToastBridge />
 				{children}

@@ -66,6 +66,28 @@ test('toasts lie above dialogs, are there from the first effect on, and go with 
 	expect(titles()).toEqual([]);
 });
 
+test('toasts move away from what the user types into, and back', async () => {
+	const screen = await render(
+		<GannetComponentsProvider>
+			<input aria-label="Above" />
+			<input aria-label="Below" style={{ position: 'fixed', bottom: 20, left: 100, height: 30 }} />
+		</GannetComponentsProvider>,
+	);
+	openToast('stays', { title: 'Stays' });
+	const card = screen.getByTestId('toast-stays');
+	const isCovered = () => {
+		const field = screen.getByLabelText('Below').element().getBoundingClientRect();
+		const { top, bottom } = card.element().getBoundingClientRect();
+		return top < field.bottom && bottom > field.top;
+	};
+	await expect.poll(isCovered).toBe(true);
+	await screen.getByLabelText('Above').click();
+	await userEvent.tab();
+	await expect.poll(isCovered).toBe(false);
+	await userEvent.tab({ shift: true });
+	await expect.poll(isCovered).toBe(true);
+});
+
 test('a toast offers its action', async () => {
 	const action = vi.fn();
 	const screen = await render(

@@ -12,6 +12,8 @@ interface ToastView {
 const timers = new Map<string, ReturnType<typeof setTimeout> | undefined>();
 let view: ToastView | undefined;
 
+export const hasOpenToasts = (): boolean => timers.size > 0;
+
 /** Shows a toast, in place of the one with the same id. Without a `timeout` it stays until it is closed. */
 export function openToast(id: string, { timeout, onClose, ...toast }: ToastProperties): void {
 	clearTimeout(timers.get(id));

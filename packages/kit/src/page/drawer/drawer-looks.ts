@@ -23,6 +23,8 @@ const animation = {
 	animationDuration: duration,
 	animationTimingFunction: 'ease-in-out',
 	animationFillMode: 'forwards',
+	// It must end all the same: the focus waits for that.
+	'@media (prefers-reduced-motion: reduce)': { animationDuration: '1ms' },
 };
 
 const offToTheRight = 'translate3d(100%, 0, 0)';

@@ -42,7 +42,7 @@ const duration = motionDurations.default;
 
 const backdropStyle = css({
 	position: 'fixed',
-	inset: 0,
+	inset: 'var(--menu-bar-height, 0px) 0 0',
 	overflowY: 'auto',
 	transition: `opacity ${duration}ms ease-in-out`,
 });
@@ -58,8 +58,8 @@ const scrollAreaStyle = css({
 	minHeight: '100%',
 	width: '100%',
 	padding: '64px 18px',
-	// A low window needs its height for the dialog; the menu bar covers its upper edge.
-	'@media (max-height: 700px)': { paddingBlock: '36px 8px' },
+	// A low window needs its height for the dialog.
+	'@media (max-height: 700px)': { paddingBlock: 8 },
 	overflowY: 'auto',
 	display: 'flex',
 	alignItems: 'center',

@@ -34,7 +34,12 @@ export const regionStyle = css({
 	scrollBehavior: 'auto',
 });
 export const filledRegionStyle = css({ opacity: 1, visibility: 'visible' });
-export const expandedRegionStyle = css({ bottom: 0, height: '100vh', maxHeight: '100vh', overflowY: 'auto' });
+export const expandedRegionStyle = css({
+	bottom: 0,
+	height: '100vh',
+	maxHeight: 'calc(100vh - var(--menu-bar-height, 0px))',
+	overflowY: 'auto',
+});
 export const collapsingRegionStyle = css({ bottom: 12 });
 
 export const scrollContainerStyle = css({
