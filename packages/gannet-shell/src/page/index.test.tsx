@@ -2,7 +2,9 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
-import type { AllPreferences } from '@gannet/gannet-preferences-model';
+import { createNoopLogger } from '@gannet/gannet-logging';
+import { createPreferencesAccess, Preferences } from '@gannet/gannet-preferences-model';
+import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
 import type { AnyWorkspacePlugin, Workspace } from '@gannet/gannet-workspaces/page';
 import axe from 'axe-core';
 import { beforeEach, expect, test } from 'vitest';
@@ -14,10 +16,12 @@ let inputs: string[];
 let history: string[];
 let running: Map<string, ShellListener>;
 let answer: (code: string, id: string) => unknown;
+let preferences: Preferences;
 
 beforeEach(() => {
 	[inputs, history, running] = [[], ['older'], new Map()];
 	answer = code => `= ${code}`;
+	preferences = new Preferences({ logger: createNoopLogger() });
 	sessionStorage.clear();
 });
 
@@ -45,22 +49,24 @@ function createHost() {
 	return connect(ends[1]);
 }
 
-async function open(tabs: Partial<Workspace>[] = [{}], preferences?: Partial<AllPreferences>) {
+async function open(tabs: Partial<Workspace>[] = [{}]) {
 	const host = createHost();
+	const access = createPreferencesAccess(() => preferences);
 	const { provider: Provider } = ShellWorkspace;
 	const workspace = {
 		...ShellWorkspace,
 		provider: (props: object) => (
-			<HostProvider value={host}>
-				<Provider {...props} />
-			</HostProvider>
+			<PreferencesProvider value={access}>
+				<HostProvider value={host}>
+					<Provider {...props} />
+				</HostProvider>
+			</PreferencesProvider>
 		),
 	} as AnyWorkspacePlugin;
 	return renderTestWindow({
 		workspaces: [workspace],
 		tabs: tabs.map(tab => ({ type: 'Shell', connectionId: 'a', ...tab }) as Workspace),
 		dataService: new FakeDataService({}),
-		preferences,
 	});
 }
 
@@ -111,8 +117,8 @@ test('what happens while another tab is shown is there when the user comes back'
 	expect(running.size).toBe(2);
 });
 
-test('a shell ends with its tab, and there is none where it is disabled', async () => {
-	const screen = await open();
+test('a shell ends with its tab', async () => {
+	await open();
 	await expect.element(shell).toHaveTextContent('shop');
 	await page.getByRole('button', { name: 'Shell Info' }).click();
 	await expect.element(page.getByRole('heading', { name: 'veltosh v2.5.5' })).toBeVisible();
@@ -125,9 +131,19 @@ test('a shell ends with its tab, and there is none where it is disabled', async 
 	await page.getByRole('tab').hover();
 	await page.getByRole('button', { name: 'Close Tab' }).click();
 	await expect.poll(() => running.size).toBe(0);
-	await screen.unmount();
+});
 
-	await open([{}], { enableShell: false });
+test('who wants only to read has no shell, whatever it is doing; the next one begins below what was there', async () => {
+	await open([{ initialEvaluate: 'begin' }]);
+	await expect.element(shell).toHaveTextContent(/^begin= beginshop$/);
+	answer = () => new Promise(() => {});
+	await input.click();
+	await userEvent.keyboard('forever{Enter}');
+	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	await preferences.savePreferences({ readOnly: true });
 	await expect.element(page.getByText('VeltoDB Shell is disabled in your Settings.')).toBeVisible();
-	expect(running.size).toBe(0);
+	await expect.poll(() => running.size).toBe(0);
+	await preferences.savePreferences({ readOnly: false });
+	await expect.element(shell).toHaveTextContent(/^begin= beginforever/);
+	expect([running.size, inputs]).toEqual([1, ['begin', 'forever']]);
 });

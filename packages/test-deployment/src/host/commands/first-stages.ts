@@ -12,6 +12,7 @@ type FirstStage = (argument: Document, namespace: string, context: Context, quer
 function storageStatistics(collection: Collection): Document {
 	const { documents, dataSize, indexes, options } = collection;
 	const indexSizes = Object.fromEntries(indexes.map(index => [index.name, index.sizeFor(documents.size)]));
+	const totalIndexSize = Object.values(indexSizes).reduce((sum, size) => sum + size, 0);
 	return {
 		size: dataSize,
 		count: documents.size,
@@ -23,8 +24,9 @@ function storageStatistics(collection: Collection): Document {
 		...(options.capped && { max: options.max, maxSize: options.size }),
 		nindexes: indexes.length,
 		indexBuilds: [],
-		totalIndexSize: Object.values(indexSizes).reduce((sum, size) => sum + size, 0),
+		totalIndexSize,
 		indexSizes,
+		totalSize: dataSize + 4096 + totalIndexSize,
 		scaleFactor: 1,
 	};
 }
