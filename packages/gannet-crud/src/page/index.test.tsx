@@ -298,6 +298,13 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	while (editor.length > 0) await userEvent.tab();
 	await expect.poll(() => findCell('size').textContent).toContain('3');
 
+	// A text keeps its lines.
+	await page.elementLocator(findCell('name')).dblClick();
+	await userEvent.keyboard('one{Shift>}{Enter}{/Shift}two{Enter}');
+	await page.elementLocator(findCell('name')).dblClick();
+	await expect.element(editor.getByLabelText('Value of name')).toHaveValue('one\ntwo');
+	await userEvent.keyboard('kept{Enter}');
+
 	// A refresh asks the server anew, and loses nothing.
 	await screen.getByRole('button', { name: 'Refresh documents' }).click();
 	await expect.poll(() => findCell('name')?.textContent).toContain('"kept"');

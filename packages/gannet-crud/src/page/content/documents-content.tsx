@@ -15,7 +15,6 @@ import { BulkUpdateModal } from '../bulk/bulk-update-modal';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { InsertDocumentDialog } from '../insert/insert-document-dialog';
 import { CrudToolbar } from './crud-toolbar';
-import { newerNote } from './paging';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
 
 // The margin of what stands there instead of documents belongs to the height.
@@ -27,7 +26,7 @@ function Status() {
 	const text = useCrudState(({ status, debouncingLoad, docs, start, end, count, loadingCount, news, hasNewer }) => {
 		if (status === 'fetching') return debouncingLoad ? '' : 'Fetching Documents';
 		if (status === 'initial' || status === 'error') return '';
-		if (hasNewer) return newerNote;
+		if (hasNewer) return 'There are newer documents.';
 		if (news) return news;
 		if (docs.length === 0) return 'No results';
 		return loadingCount ? '' : `${start} – ${end} of ${count ?? 'N/A'}`;

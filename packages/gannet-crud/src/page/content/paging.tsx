@@ -1,4 +1,14 @@
-import { Badge, css, Icon, IconButton, Option, Select, SpinLoader, spacing } from '@gannet/gannet-components/page';
+import {
+	css,
+	cx,
+	Icon,
+	IconButton,
+	Option,
+	palette,
+	Select,
+	SpinLoader,
+	spacing,
+} from '@gannet/gannet-components/page';
 import { useCallback, useRef } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 
@@ -11,16 +21,26 @@ const groupStyle = css({
 	fontVariantNumeric: 'tabular-nums',
 });
 const sizeStyle = css({ width: 88 });
+/** A mark that moves nothing under the hands of somebody who types. */
+const newerStyle = css({
+	'&::after': {
+		content: '""',
+		position: 'absolute',
+		top: 3,
+		right: 3,
+		width: 8,
+		height: 8,
+		borderRadius: 4,
+		backgroundColor: palette.blue.base,
+	},
+});
 /** While the count is loading less stands there; the toolbar keeps its lines. */
 const countStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minWidth: 170 });
-
-/** Stands beside the button that shows them. */
-export const newerNote = 'Newer documents';
 
 /** Which of the documents are shown, and the ways to the others. */
 export function Paging() {
 	const { getPage, updateMaxDocumentsPerPage } = useCrudActions();
-	const { start, end, page, count, loadingCount, docsPerPage, status, hasNewer } = useCrudState(state => state);
+	const { start, end, page, count, loadingCount, docsPerPage, status } = useCrudState(state => state);
 	const isFetching = status === 'fetching';
 	return (
 		<div className={groupStyle}>
@@ -44,7 +64,6 @@ export function Paging() {
 					{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
 				</span>
 				{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
-				{hasNewer && !isFetching && <Badge variant="blue">{newerNote}</Badge>}
 				<RefreshButton isShown={!loadingCount && !isFetching} />
 			</div>
 			<IconButton
@@ -70,6 +89,8 @@ export function Paging() {
 /** It goes while documents load. Then it takes the focus back that was lost with it, for who goes by the keyboard. */
 function RefreshButton({ isShown }: { isShown: boolean }) {
 	const { refreshByHand } = useCrudActions();
+	const hasNewer = useCrudState(state => state.hasNewer);
+	const label = hasNewer ? 'Refresh documents: there are newer ones' : 'Refresh documents';
 	const wasPressed = useRef(false);
 	const takeFocusBack = useCallback((button: HTMLElement | null) => {
 		if (!button) return;
@@ -80,8 +101,9 @@ function RefreshButton({ isShown }: { isShown: boolean }) {
 		isShown && (
 			<IconButton
 				ref={takeFocusBack}
-				aria-label="Refresh documents"
-				title="Refresh documents"
+				className={cx(hasNewer && newerStyle)}
+				aria-label={label}
+				title={label}
 				onClick={() => {
 					wasPressed.current = true;
 					void refreshByHand();

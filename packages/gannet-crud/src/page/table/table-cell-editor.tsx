@@ -15,7 +15,7 @@ const frameColors = {
 	light: css({ borderColor: gray.base, backgroundColor: white, color: black }),
 	dark: css({ borderColor: gray.base, backgroundColor: black, color: white }),
 };
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100] });
+const rowStyle = css({ display: 'flex', alignItems: 'flex-start', gap: spacing[100] });
 const inputStyle = css({
 	boxSizing: 'border-box',
 	height: 24,
@@ -28,6 +28,8 @@ const inputStyle = css({
 	font: 'inherit',
 });
 const textStyle = css({ flex: 1, minWidth: 80 });
+/** As high as the text has lines. */
+const valueStyle = css({ height: 'auto', minHeight: 24, maxHeight: 120, resize: 'none', fieldSizing: 'content' });
 const mistakeColors = { light: css({ color: red.dark2 }), dark: css({ color: red.light1 }) };
 
 export interface TableCellEditorProps {
@@ -49,9 +51,9 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 	const mistakeId = useId();
 	useEffect(() => {
 		const find = (selector: string) => frame.current?.querySelector<HTMLElement>(selector);
-		const first = find('input') ?? find('[data-expand]') ?? find('select, button');
-		first?.focus();
-		if (first instanceof HTMLInputElement) first.select();
+		const text = frame.current?.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
+		(text ?? find('[data-expand]') ?? find('select, button'))?.focus();
+		text?.select();
 	}, []);
 
 	const { element, isItem, isNaming, canEditValue, text, nameMistake } = edit;
@@ -65,7 +67,7 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 		action();
 		redraw();
 	};
-	const paste = (event: ClipboardEvent<HTMLInputElement>) => {
+	const paste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
 		const { selectionStart, selectionEnd, value } = event.currentTarget;
 		const pasted = event.clipboardData.getData('text/plain').trim();
 		const isWhole = selectionStart === 0 && selectionEnd === value.length;
@@ -75,7 +77,8 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 	};
 	const endByKey = (event: KeyboardEvent) => {
 		event.stopPropagation();
-		const isEnter = event.key === 'Enter' && !(event.target instanceof HTMLButtonElement);
+		// With Shift it begins a new line.
+		const isEnter = event.key === 'Enter' && !event.shiftKey && !(event.target instanceof HTMLButtonElement);
 		if (!isEnter && event.key !== 'Escape') return;
 		event.preventDefault();
 		// The user is to see why the name won't do.
@@ -84,7 +87,7 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 	const endOutside = (event: FocusEvent) => {
 		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd(false);
 	};
-	const input = { type: 'text', autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };
+	const input = { autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };
 	return (
 		// biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens in the fields
 		<div
@@ -107,9 +110,10 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 					/>
 				)}
 				{canEditValue && (
-					<input
+					<textarea
 						{...input}
-						className={cx(inputStyle, textStyle)}
+						rows={1}
+						className={cx(inputStyle, textStyle, valueStyle)}
 						placeholder="Value"
 						aria-label={`Value of ${name}`}
 						aria-invalid={!element.isCurrentTypeValid()}

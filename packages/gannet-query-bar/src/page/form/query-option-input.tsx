@@ -35,7 +35,7 @@ const optionStyle = css({ display: 'flex', gap: spacing[200] });
 const wideStyle = css({ flex: '1 1 220px', minWidth: 0 });
 const labelStyle = css({ flex: 'none', lineHeight: '28px', whiteSpace: 'nowrap' });
 /** The first labels of the rows stand in one column. */
-const wideLabelStyle = css({ width: 70 });
+const wideLabelStyle = css({ width: 80 });
 const frameStyle = css({
 	flex: 1,
 	minWidth: 0,
