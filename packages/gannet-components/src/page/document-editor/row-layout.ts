@@ -10,7 +10,7 @@ export const gutterMargin = 4;
 const levelWidth = 16;
 export const caretWidth = 16;
 /** What a row has beside its indentation, however deep it is: then the document is wider than its place. */
-export const minFieldWidth = 280;
+export const minFieldWidth = 200;
 
 /** What stands between the gutter and the caret of a row. */
 export const elementIndentWidth = (editable: boolean, level: number, extraGutterWidth: number) =>

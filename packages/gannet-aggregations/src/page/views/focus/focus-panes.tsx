@@ -17,7 +17,7 @@ const paneStyle = css({
 	gap: spacing[300],
 });
 const headerStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200], minHeight: 28 });
-const countStyle = css({ flex: 1 });
+const countStyle = css({ flex: '1 0 auto' });
 
 interface PaneProps {
 	title: string;
