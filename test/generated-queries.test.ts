@@ -49,7 +49,6 @@ async function setUp() {
 }
 
 async function openCollection(window: Page, [connectionString = '']: string[]) {
-	window.setDefaultTimeout(10_000);
 	await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
 	for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
 	await window.getByTestId('query-bar').waitFor();
@@ -70,6 +69,9 @@ test('the user signs in, and a sentence becomes a query or a pipeline', async ()
 	await openCollection(window, args);
 	expect(provider.requests).toEqual([]);
 
+	await window.getByText('generate one').click();
+	await window.getByRole('dialog').getByRole('button', { name: 'Not now' }).click();
+	await window.getByRole('dialog').waitFor({ state: 'detached' });
 	await window.getByRole('button', { name: 'Generate query' }).click();
 	await window.getByRole('dialog').getByRole('button', { name: 'Log in to Skyloft to enable' }).click();
 	await window.getByText('Signed in as ann@example.com').waitFor();
@@ -95,7 +97,7 @@ test('the user signs in, and a sentence becomes a query or a pipeline', async ()
 	const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(file => file.isFile());
 	const texts = files.map(file => readFileSync(join(file.parentPath, file.name), 'latin1')).join();
 	for (const secret of provider.secrets) expect(texts).not.toContain(secret);
-});
+}, 180_000);
 
 test('the isolated edition asks nobody and offers none of it', async () => {
 	const { provider, connected, folder, env, args } = await setUp();

@@ -9,7 +9,7 @@ import { AiAccess } from './ai-access';
 import { AiSignInModal } from './ai-sign-in-modal';
 
 async function show(signIn: Parameters<typeof createTestCloud>[1] = {}) {
-	const { skyloftAuthService: auth } = createTestCloud(undefined, signIn);
+	const { skyloftAuthService: auth, broadcast } = createTestCloud(undefined, signIn);
 	const access = new AiAccess(auth);
 	const screen = await render(
 		<PreferencesProvider value={new ReadOnlyPreferenceAccess({})}>
@@ -28,13 +28,13 @@ async function show(signIn: Parameters<typeof createTestCloud>[1] = {}) {
 		);
 		return () => outcome;
 	};
-	return { auth, access, dialog, request };
+	return { auth, access, broadcast, dialog, request };
 }
 
 test.each(['light', 'dark'] as const)('who agrees signs in, in the %s theme', async theme => {
 	await setSystemTheme(theme);
 	let finish = () => {};
-	const { dialog, request } = await show({
+	const { access, broadcast, dialog, request } = await show({
 		signIn: () => new Promise(resolve => (finish = () => resolve({ sub: 'ann', login: 'ann@example.com' }))),
 	});
 	const getOutcome = request();
@@ -42,6 +42,8 @@ test.each(['light', 'dark'] as const)('who agrees signs in, in the %s theme', as
 	await expectAccessible('question');
 	await dialog.getByRole('button', { name: 'Log in to Skyloft to enable' }).click();
 	await expectAccessible('sign-in');
+	broadcast('skyloft-service-token-refresh-failed'); // of the last run
+	expect(access.getState().status).toBe('in-progress');
 	finish();
 	await expect.element(dialog).not.toBeInTheDocument();
 	expect(getOutcome()).toBe('granted');

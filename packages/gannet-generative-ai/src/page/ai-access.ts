@@ -1,3 +1,4 @@
+import { bootRecord } from '@gannet/desktop-runtime';
 import { ObservableState, type SkyloftAuthService } from '@gannet/skyloft-service/page';
 
 interface AiAccessState {
@@ -10,6 +11,9 @@ interface Request {
 	settle(error?: unknown): void;
 }
 
+/** For tests of the whole program against a cloud service that asks for no sign-in. */
+export const skipsSignIn = bootRecord?.environment.GANNET_E2E_SKIP_SKYLOFT_SIGNIN === 'true';
+
 /** Lets a window use the AI features once the user has agreed in a dialog to sign in for them. */
 export class AiAccess extends ObservableState<AiAccessState> {
 	readonly #auth: SkyloftAuthService;
@@ -19,7 +23,8 @@ export class AiAccess extends ObservableState<AiAccessState> {
 	constructor(auth: SkyloftAuthService) {
 		super({ status: 'initial', isModalOpen: false });
 		this.#auth = auth;
-		const withdraw = () => this.change({ status: 'initial' });
+		// While the user signs in, old tokens may still turn out to be worthless.
+		const withdraw = () => this.getState().status === 'granted' && this.change({ status: 'initial' });
 		// Both live as long as the window.
 		auth.events.on('signed-in', () => this.#end('granted'));
 		auth.events.on('signed-out', withdraw);
@@ -28,7 +33,7 @@ export class AiAccess extends ObservableState<AiAccessState> {
 
 	/** Fulfils when the features may be used, and rejects when the user doesn't want to. */
 	async request({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
-		if (this.getState().status === 'granted') return;
+		if (skipsSignIn || this.getState().status === 'granted') return;
 		if (this.#request) {
 			throw new Error("Can't start sign in with prompt while another sign in attempt is in progress");
 		}

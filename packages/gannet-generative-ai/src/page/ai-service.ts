@@ -3,7 +3,7 @@ import type { Logger } from '@gannet/gannet-logging';
 import { isAIFeatureEnabled, type PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { SkyloftServiceError } from '@gannet/skyloft-service';
 import type { SkyloftService } from '@gannet/skyloft-service/page';
-import type { AiAccess } from './ai-access';
+import { type AiAccess, skipsSignIn } from './ai-access';
 import { type AiContent, readAggregationAnswer, readQueryAnswer } from './answers';
 
 export interface AiRequest {
@@ -45,7 +45,7 @@ export class SkyloftAiService {
 	async generate(kind: AiKind, request: AiRequest): Promise<AiContent> {
 		const { log, veltoLogId } = this.logger;
 		await this.#isRolledOut;
-		if (!isAIFeatureEnabled(this.preferences.getPreferences())) {
+		if (!skipsSignIn && !isAIFeatureEnabled(this.preferences.getPreferences())) {
 			throw new Error("Gannet' AI functionality is not currently enabled. Please try again later.");
 		}
 		const { requestId, signal, ...content } = request;

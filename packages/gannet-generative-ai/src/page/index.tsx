@@ -13,7 +13,8 @@ export { type AcceptedAnswer, AiPrompt, UnusableAnswerError } from './ai-prompt'
 export { AiPromptInput } from './ai-prompt-input';
 export { AiDisclaimer } from './ai-sign-in-modal';
 export type { AiContent } from './answers';
-export { useIsGenerating } from './use-is-generating';
+export { useAiFilterPlaceholder } from './use-ai-filter-placeholder';
+export { useIsGenerating } from './use-prompt-state';
 
 const SkyloftAiContext = createContext<SkyloftAiService | undefined>(undefined);
 const loggerLocator = createLoggerLocator('SKYLOFT-AI-SERVICE');

@@ -54,5 +54,11 @@ export function createTestCloud(answer: (request: CloudRequest) => unknown = () 
 		globalThis.fetch = fetch;
 	});
 	const environment = { GANNET_SKYLOFT_CLOUD_BASE_URL_OVERRIDE: cloudUrl };
-	return { skyloftAuthService, skyloftService: new SkyloftService(preferences, createNoopLogger(), environment) };
+	/** What the main process tells all windows. */
+	const broadcast = (name: string) => events.emit(name);
+	return {
+		broadcast,
+		skyloftAuthService,
+		skyloftService: new SkyloftService(preferences, createNoopLogger(), environment),
+	};
 }

@@ -69,7 +69,8 @@ export interface BaseEditorProps extends ContainerProps {
 	maxLines?: number;
 	/** In pixels. */
 	lineHeight?: number;
-	placeholder?: string;
+	/** A text, or a function that draws it. */
+	placeholder?: string | (() => HTMLElement);
 	/** Further keys, which go before the editor's own; only those of an open completion list go before them. */
 	commands?: readonly KeyBinding[];
 	/** A field of a form, in which Tab leads on to the next one. */

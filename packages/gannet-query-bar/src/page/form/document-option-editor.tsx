@@ -5,8 +5,10 @@ import {
 	type EditorHandle,
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
+import { useAiFilterPlaceholder } from '@gannet/gannet-generative-ai/page';
 import parseQuery from '@gannet/veltodb-query-parser';
 import { type ComponentProps, type RefObject, useMemo, useRef } from 'react';
+import { getAiPrompt } from '../generated-query';
 import { applyFromHistory, historyItemsFor } from '../history';
 import { type QueryOption, queryOptions } from '../query-options';
 import { queryBarStore } from '../store';
@@ -30,7 +32,6 @@ interface DocumentOptionEditorProps
 		| 'id'
 		| 'text'
 		| 'onChangeText'
-		| 'placeholder'
 		| 'disabled'
 		| 'onBlur'
 		| 'aria-label'
@@ -39,15 +40,19 @@ interface DocumentOptionEditorProps
 		| 'aria-invalid'
 	> {
 	option: QueryOption;
+	placeholder: string;
 }
 
 /** The editor of an option that is a document. It knows the collection's fields and the user's earlier queries. */
-export function DocumentOptionEditor({ option, ...editorProps }: DocumentOptionEditorProps) {
+export function DocumentOptionEditor({ option, placeholder, ...editorProps }: DocumentOptionEditorProps) {
+	const dispatch = queryBarStore.useDispatch();
 	const editor = useRef<EditorHandle>(null);
+	const aiPrompt = option === 'filter' ? dispatch(getAiPrompt()) : undefined;
 	return (
 		<CodemirrorInlineEditor
 			{...editorProps}
 			ref={editor}
+			placeholder={useAiFilterPlaceholder(placeholder, aiPrompt)}
 			completer={useCompleter(option, editor)}
 			commands={commands}
 			onFocus={() => rafraf(() => beginDocument(editor.current))}
