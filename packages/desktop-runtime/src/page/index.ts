@@ -22,6 +22,16 @@ export const writeClipboard = (text: string) =>
 		return mainProcess.writeClipboard(text);
 	});
 
+/** Saves a file as the browser does with downloads. The window tells how it ends. */
+export function downloadFile(name: string, content: Blob) {
+	const address = URL.createObjectURL(content);
+	try {
+		Object.assign(document.createElement('a'), { href: address, download: name }).click();
+	} finally {
+		setTimeout(() => URL.revokeObjectURL(address));
+	}
+}
+
 /** Opens a web or mail address in the system's own program. */
 export async function openExternal(url: string) {
 	await mainProcess?.openExternal(url);

@@ -1,4 +1,5 @@
 import { buildModelFromEdits } from '@gannet/data-model-log';
+import { downloadFile } from '@gannet/desktop-runtime/page';
 import { isCancelError, raceWithAbort } from '@gannet/gannet-utils';
 import { getDiagramEdges, getDiagramNodes } from '../canvas/records';
 import type { ExportFormat } from './actions';
@@ -27,14 +28,6 @@ const writers: Record<ExportFormat, (diagram: DiagramState) => Promise<{ name: s
 	},
 };
 
-function download(name: string, content: Blob) {
-	const link = document.createElement('a');
-	link.href = URL.createObjectURL(content);
-	link.download = name;
-	link.click();
-	setTimeout(() => URL.revokeObjectURL(link.href));
-}
-
 export const openExport =
 	(): DataModelingThunk =>
 	(dispatch, _getState, { track }) => {
@@ -62,7 +55,7 @@ export const exportDiagram =
 		cancelExportControllerRef.current = controller;
 		try {
 			const { name, content } = await raceWithAbort(writers[exportFormat](diagram), controller.signal);
-			download(name, content);
+			downloadFile(name, content);
 			track('Data Modeling Diagram Exported', { format: exportFormat });
 		} catch (error) {
 			if (isCancelError(error)) return;

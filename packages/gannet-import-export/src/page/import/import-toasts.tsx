@@ -32,7 +32,8 @@ export function showProgress(
 /** What the server says of a document that it refuses. */
 type DetailedError = Error & { writeErrors?: { errInfo?: unknown }[] };
 
-export function showFailure(error: DetailedError) {
+/** What has been written before stays there: who imports the file again would have it twice. */
+export function showFailure(error: DetailedError, docsWritten = 0) {
 	const details = error.writeErrors?.[0]?.errInfo;
 	const showDetails = () => {
 		showErrorDetails({ details, closeAction: 'close' });
@@ -48,6 +49,7 @@ export function showFailure(error: DetailedError) {
 						View error details
 					</Link>
 				)}
+				{docsWritten > 0 && <div>{countOf(docsWritten, 'document')} written.</div>}
 			</>
 		),
 		variant: 'warning',

@@ -1,10 +1,11 @@
 import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CSVAnalysis, FieldAnalysis } from '../../csv-analysis';
 import type { DetectedType } from '../../field-types';
 import type { FileFormat, Importer, ImportOptions, ImportOutcome, ImportRequest } from '../../importer';
-import { defer, expectNoViolations, renderDialogs, toggle } from '../test-dialogs';
+import { defer, renderDialogs, toggle } from '../test-dialogs';
 import { ImportPlugin } from '.';
 
 const csv: FileFormat = { fileType: 'csv', delimiter: ',', newline: '\n' };
@@ -66,7 +67,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 	expect(dialogs.showOpenDialog).toHaveBeenCalledOnce();
 	await expect.element(screen.getByRole('cell').nth(3)).toHaveTextContent('[ "a", "b" ]');
 	await expect.element(screen.getByTestId('preview-field-header-tags[]')).toHaveTextContent('Array of');
-	await expectNoViolations();
+	await expectAccessible('a CSV file');
 
 	const header = screen.getByTestId('preview-field-header-size');
 	await expect.element(header.getByLabelText('Types documentation')).toBeVisible();
@@ -174,14 +175,18 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 		.toHaveTextContent(`Import aborted with the following errors:${'a'.repeat(100)} ${'b'.repeat(79)}… More errors`);
 });
 
-test('a failure stays on the screen, with what the server says of the document', async () => {
+test('a failure stays on the screen, with what the server says of the document and what was written before', async () => {
 	const writeErrors = [{ errInfo: { reason: 'no name' } }];
 	const error = Object.assign(new Error('Document failed validation'), { writeErrors });
 	const importFile = async () => ({ ...done, error });
-	const { screen } = await openImport(createImporter(json, { importFile }));
+	const { screen, globalAppRegistry } = await openImport(createImporter(json, { importFile }));
+	const written = vi.fn();
+	globalAppRegistry.on('documents-written', written);
 	await screen.getByTestId('import-button').click();
 	const toast = screen.getByTestId('toast-import-toast');
 	await expect.element(toast).toHaveTextContent('Failed to import with the following error:Document failed validation');
+	await expect.element(toast).toHaveTextContent('2 documents written.');
+	expect(written).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
 	await screen.getByTestId('import-error-details-button').click();
 	await expect.element(screen.getByTestId('error-details-json')).toHaveTextContent('no name');
@@ -191,7 +196,7 @@ test('a failure stays on the screen, with what the server says of the document',
 test('the dialog is accessible in the dark, too', async () => {
 	const { screen } = await openImport(createImporter(csv), '/orders.csv', true);
 	await expect.element(screen.getByTestId('import-preview')).toBeVisible();
-	await expectNoViolations();
+	await expectAccessible('a CSV file in the dark');
 });
 
 test('of many fields, further ones are drawn when the user gets near them', async () => {

@@ -73,7 +73,7 @@ export const startImport =
 			const { name, message } = error;
 			const details = { ns, errorLogFilePath, docsWritten, error: message };
 			log.error(veltoLogId(1_001_000_081), 'Import', 'Import failed', details);
-			toasts.showFailure(error);
+			toasts.showFailure(error, docsWritten);
 			dispatch({ type: 'import-export/import/FAILED', error: { name, message } });
 		}
 
@@ -97,10 +97,9 @@ export const startImport =
 		} catch (error) {
 			reportEnd({ error: error as Error });
 			return;
-		} finally {
-			if (isConnected()) globalAppRegistry.emit('documents-written', { ns }, { connectionId });
 		}
 		reportEnd(outcome);
+		if (outcome.docsWritten && isConnected()) globalAppRegistry.emit('documents-written', { ns }, { connectionId });
 		if (outcome.error) return;
 
 		const { aborted, firstErrors, errorCount } = outcome;

@@ -1,5 +1,6 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import type { IndexKeyPair } from '@gannet/data-service-types';
+import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import { openGuidance } from './guidance';
 import { type IndexOptions, initialOptions, isCheckbox, type OptionName, readOptions } from './index-options';
 import { fetchIndexes, type InProgressIndex } from './regular-indexes';
@@ -127,12 +128,14 @@ const rollingTimeout = 15_000;
 
 /** Closes the dialog and creates what it describes. */
 export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { dataService, rollingIndexesService, track, connectionInfoRef } = services;
+	const { dataService, rollingIndexesService, track, connectionInfoRef, preferences } = services;
 	const { namespace, createIndex, guidance } = getState();
 	const { indexId, fields, options: given } = createIndex;
 	let key: readonly IndexKeyPair[];
 	let options: Document;
 	try {
+		// The dialog may have been open when the user chose this mode.
+		if (preferences.getPreferences().readOnly) throw new Error(readOnlyMessage);
 		key = guidance.currentTab === 'QueryFlow' ? (guidance.indexSuggestions ?? []) : readFields(fields);
 		options = readOptions(given);
 	} catch (error) {

@@ -186,3 +186,11 @@ test('a dialog that is opened for a query suggests the index for that one', asyn
 	await vi.waitFor(() => expect(getState().guidance.fetchingSuggestionsState).toBe('error'));
 	expect(getState().createIndex.error).toBe('Error parsing query. Please follow query structure.');
 });
+
+test('a dialog that was open when the user chose the read-only mode creates nothing', async () => {
+	const { created, dispatch, getState, compose } = activate({ preferences: { readOnly: true } });
+	compose([['a', '1 (asc)']]);
+	await dispatch(submitIndex());
+	expect(created).toEqual([]);
+	expect(getState().createIndex).toMatchObject({ isVisible: true, error: expect.stringContaining('read-only') });
+});

@@ -33,6 +33,7 @@ export function reduceSamples(samples: SampleDocuments, action: ValidationAction
 		case 'validation/namespace/FETCHING_INVALID_DOCUMENT_FAILED':
 			return { ...samples, invalidDocumentState: 'error' };
 		case 'validation/namespace/CLEAR_SAMPLE_DOCUMENTS':
+		case 'schema-validation/rules-generation/generationFinished':
 		case 'gannet-schema-validation/validation/ValidationCanceled':
 			return initialSamples;
 		default:

@@ -1,4 +1,4 @@
-import { writeClipboard } from '@gannet/desktop-runtime/page';
+import { downloadFile, writeClipboard } from '@gannet/desktop-runtime/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { SchemaFormat } from '../..';
 import type { SchemaAction, SchemaThunk } from './store';
@@ -133,15 +133,12 @@ export const downloadSchema =
 	(dispatch, getState, { track }) => {
 		const { exportedSchema, exportFormat: format, filename = 'export.json' } = getState().schemaExport;
 		if (!exportedSchema) return;
-		const address = URL.createObjectURL(new Blob([exportedSchema], { type: 'application/json' }));
 		try {
-			Object.assign(document.createElement('a'), { href: address, download: filename }).click();
+			downloadFile(filename, new Blob([exportedSchema], { type: 'application/json' }));
 		} catch (error) {
 			const failure = { has_schema: true, schema_length: exportedSchema.length, format };
 			track('Schema Export Failed', { ...failure, stage: 'download button clicked' });
 			throw error;
-		} finally {
-			URL.revokeObjectURL(address);
 		}
 		dispatch(reportExport('schema_tab', format));
 		dispatch(closeExport());

@@ -7,6 +7,7 @@ import {
 	Modal,
 	ModalBody,
 	ModalHeader,
+	SchemaIcon,
 	Subtitle,
 	spacing,
 } from '@gannet/gannet-components/page';
@@ -14,6 +15,7 @@ import { useState } from 'react';
 import { type LegacyModalChoice, openExport, rememberChoice, shareLegacySchema } from '../state/export';
 import { schemaStore } from '../state/store';
 
+const titleStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 const columnsStyle = css({
 	display: 'grid',
 	gridTemplateColumns: 'repeat(auto-fit, minmax(min(100%, 200px), 1fr))',
@@ -42,7 +44,11 @@ export function LegacyShareDialog({ onDone }: { onDone: () => void }) {
 	return (
 		<Modal open={isOpen} setOpen={close} data-testid="legacy-schema-modal">
 			<ModalHeader
-				title="New & Improved Export Schema Experience"
+				title={
+					<span className={titleStyle}>
+						<SchemaIcon /> New & Improved Export Schema Experience
+					</span>
+				}
 				subtitle={
 					<>
 						Try the new Export Schema to generate your collection schema in multiple formats.

@@ -12,7 +12,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
+import { ExperimentTestName, useFireExperimentViewed, useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { submitIndex } from '../../state/create-index';
 import { indexesStore } from '../../state/store';
 import { FieldLines } from './field-lines';
@@ -49,6 +49,11 @@ export function CreateIndexDialog() {
 		},
 		[isVisible],
 	);
+
+	useFireExperimentViewed({
+		testName: ExperimentTestName.earlyJourneyIndexesGuidance,
+		shouldFire: isVisible && isGuidanceEnabled,
+	});
 
 	const close = (event: string) => {
 		dispatch({ type: 'gannet-indexes/create-index/create-index-hidden' });
