@@ -13,6 +13,7 @@ import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { showDownloadNotices } from './download-notices';
+import { recordPageMetrics } from './page-metrics';
 import { RootProviders } from './root-providers';
 import { showUpdateNotices } from './update-notices';
 import { recordVersion } from './versions';
@@ -44,6 +45,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	const { log, veltoLogId } = createLogger('GANNET-APP');
 	const preferences = createWindowPreferencesAccess(endpoint, bootRecord.preferences as unknown as AllPreferences);
 	recordUsageWith(createIpcTrack(preferences));
+	recordPageMetrics();
 	// For people who look at unfinished features through the developer tools
 	Object.assign(globalThis, {
 		setShowDevFeatureFlags: (showDevFeatureFlags = true) => preferences.savePreferences({ showDevFeatureFlags }),
