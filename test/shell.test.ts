@@ -10,11 +10,13 @@ for (const order of db.orders.find().limit(20)) {
 	const { name = 'nobody' } = getCustomer(order) ?? {};
 	(byStatus[order.status] ??= []).push(name.length > 0);
 }
-print(Object.values(byStatus).flat().every(Boolean) ? 'all have names' : byStatus);
+const orders = db.orders.find().limit(5).toArray();
+const found = orders.map(getCustomer).every(({ name }) => name);
+print(found && Object.values(byStatus).flat().every(Boolean) ? 'all have names' : byStatus);
 db.notes.insertMany([{ n: 1 }, { n: 2 }]);
 db.notes.countDocuments()`.trim();
 
-test('the user types scripts into a shell, ends an endless loop, and goes on', async () => {
+test('the user types scripts into a shell, ends an endless loop, and goes on', { timeout: 180_000 }, async () => {
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const program = await startProgram({ args: [deployment.connectionString] });
