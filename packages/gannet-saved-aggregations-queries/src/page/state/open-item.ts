@@ -138,26 +138,27 @@ const findConnections =
 		connectionInfos: readonly ConnectionInfo[],
 	): MyQueriesThunk<Promise<ConnectionInfo[]>> =>
 	async (_dispatch, _getState, { connections, instancesManager, logger: { log, veltoLogId } }) => {
-		const matches: ConnectionInfo[] = [];
 		const failures: { connectionId: string; error: string }[] = [];
-		for (const info of connectionInfos) {
+		const hasNamespace = async ({ id }: ConnectionInfo): Promise<boolean> => {
 			try {
-				const dataService = connections.getDataServiceForConnection(info.id);
-				const instance = instancesManager.getVeltoDBInstanceForConnection(info.id);
+				const dataService = connections.getDataServiceForConnection(id);
+				const instance = instancesManager.getVeltoDBInstanceForConnection(id);
 				// A server that doesn't answer would keep the user waiting for half a minute.
 				const model = instance.isLost
 					? instance.databases.get(database)?.collections.get(`${database}.${collection}`)
 					: await instance.getNamespace({ dataService, database, collection });
-				if (model) matches.push(info);
+				return Boolean(model);
 			} catch (error) {
-				failures.push({ connectionId: info.id, error: (error as Error).message });
+				failures.push({ connectionId: id, error: (error as Error).message });
+				return false;
 			}
-		}
+		};
+		const answers = await Promise.all(connectionInfos.map(hasNamespace));
 		if (failures.length > 0) {
 			const message = 'Failed to lookup namespace in some connections';
 			log.info(veltoLogId(1_001_000_316), 'Saved Aggregations Queries', message, failures);
 		}
-		return matches;
+		return connectionInfos.filter((_, index) => answers[index]);
 	};
 
 /** Asks for a namespace in one of the connections. Of a single one, the databases are offered at once. */

@@ -61,7 +61,7 @@ async function createTab(deployments: Record<string, FakeDatabases | null>) {
 	});
 	await store.dispatch(fetchItems());
 	const idOf = (name: string) => store.getState().savedItems.items.find(item => item.name === name)?.id as string;
-	return { ...store, infos, dataServices, files, log, openCollectionWorkspace, idOf };
+	return { ...store, infos, dataServices, instances, files, log, openCollectionWorkspace, idOf };
 }
 
 test.each([
@@ -78,7 +78,10 @@ test.each([
 });
 
 test('what only one connection has opens there at once, whatever is wrong with others', async () => {
-	const tab = await createTab({ a: null, b: withPeople, c: withOrders });
+	const tab = await createTab({ a: null, b: withPeople, c: withOrders, lost: withOrders });
+	tab.dataServices.get('lost')?.hold('listDatabases');
+	const servers = [{ address: 'lost:27017', type: 'Unknown' as const, tags: {} }];
+	tab.instances.get('lost')?.set({ topologyDescription: { type: 'Unknown', servers } });
 	await tab.dispatch(onOpenItem(tab.idOf('Sums'), tab.infos));
 	await tab.dispatch(onOpenItem(tab.idOf('Pay'), tab.infos));
 	expect(tab.getState().openItem.isOpen).toBe(false);
