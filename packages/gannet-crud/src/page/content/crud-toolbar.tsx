@@ -18,7 +18,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { setAllExpanded } from '../cards/set-all-expanded';
 import { useCrudActions, useCrudState, useCrudStore } from '../crud-context';
 import type { DocumentsView } from '../store/crud-state';
@@ -44,41 +44,21 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 	const store = useCrudStore();
 	const { refreshDocuments, openInsertDocumentDialog, openImportFileDialog, openExportFileDialog, viewChanged } =
 		store.actions;
-	const { openBulkUpdateModal, openBulkDeleteDialog } = store.actions;
-	const canChangeAll = useBulkAccess().canChange;
 	const canTransfer = usePreference('enableImportExport');
 	const canExplain = usePreference('enableExplainPlan');
-	const isWritable = useCrudState(state => state.isWritable);
 	const resultId = useCrudState(state => state.resultId);
 	const view = useCrudState(state => state.view);
 
 	const insertDocument = () => openInsertDocumentDialog({ _id: new ObjectId() });
 	const importFile = () => openImportFileDialog('crud-toolbar');
 	const setExpanded = (expanded: boolean) => setAllExpanded(store.state.docs, expanded);
-	const contextMenu = useContextMenuItems(
-		() => [
-			{ label: 'Expand all documents', onAction: () => setExpanded(true) },
-			{ label: 'Collapse all documents', onAction: () => setExpanded(false) },
-			...(canTransfer && isEditable && isWritable ? [{ label: 'Import JSON or CSV file', onAction: importFile }] : []),
-			...(isEditable ? [{ label: 'Insert document...', onAction: insertDocument }] : []),
-			...(canTransfer
-				? [
-						{ label: 'Export query results...', onAction: () => openExportFileDialog(false) },
-						{ label: 'Export full collection...', onAction: () => openExportFileDialog(true) },
-					]
-				: []),
-			...(isEditable && canChangeAll
-				? [
-						{ label: 'Bulk update', onAction: () => openBulkUpdateModal() },
-						{ label: 'Bulk delete', onAction: openBulkDeleteDialog },
-					]
-				: []),
-			{ label: 'Refresh', onAction: store.actions.refreshByHand },
-		],
-		[store, isEditable, isWritable, canTransfer, canChangeAll],
-	);
 	return (
-		<div ref={contextMenu} className={toolbarStyle} data-testid="documents-toolbar">
+		<ToolbarFrame
+			isEditable={isEditable}
+			onInsertDocument={insertDocument}
+			onImportFile={canTransfer ? importFile : undefined}
+			onSetExpanded={setExpanded}
+		>
 			<QueryBarComponent
 				source="crud"
 				buttonLabel="Find"
@@ -139,13 +119,55 @@ export function CrudToolbar({ isEditable, documentsId }: CrudToolbarProps) {
 				</div>
 			</div>
 			<Notice />
-		</div>
+		</ToolbarFrame>
 	);
 }
 
 interface AddDataMenuProps {
 	onImportFile?: () => void;
 	onInsertDocument: () => void;
+}
+
+interface ToolbarFrameProps extends AddDataMenuProps {
+	isEditable: boolean;
+	onSetExpanded: (expanded: boolean) => void;
+	children: ReactNode;
+}
+
+/** Around the toolbar, with its context menu. What the menu offers changes with each fetch, the toolbar itself doesn't. */
+function ToolbarFrame({ isEditable, onInsertDocument, onImportFile, onSetExpanded, children }: ToolbarFrameProps) {
+	const { openExportFileDialog, openBulkUpdateModal, openBulkDeleteDialog, refreshByHand } = useCrudActions();
+	const { isWritable, canChange: canChangeAll } = useBulkAccess();
+	const canTransfer = usePreference('enableImportExport');
+	const contextMenu = useContextMenuItems(
+		() => [
+			{ label: 'Expand all documents', onAction: () => onSetExpanded(true) },
+			{ label: 'Collapse all documents', onAction: () => onSetExpanded(false) },
+			...(onImportFile && isEditable && isWritable
+				? [{ label: 'Import JSON or CSV file', onAction: onImportFile }]
+				: []),
+			...(isEditable ? [{ label: 'Insert document...', onAction: onInsertDocument }] : []),
+			...(canTransfer
+				? [
+						{ label: 'Export query results...', onAction: () => openExportFileDialog(false) },
+						{ label: 'Export full collection...', onAction: () => openExportFileDialog(true) },
+					]
+				: []),
+			...(isEditable && canChangeAll
+				? [
+						{ label: 'Bulk update', onAction: () => openBulkUpdateModal() },
+						{ label: 'Bulk delete', onAction: openBulkDeleteDialog },
+					]
+				: []),
+			{ label: 'Refresh', onAction: refreshByHand },
+		],
+		[isEditable, isWritable, canTransfer, canChangeAll],
+	);
+	return (
+		<div ref={contextMenu} className={toolbarStyle} data-testid="documents-toolbar">
+			{children}
+		</div>
+	);
 }
 
 function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
@@ -253,9 +275,9 @@ function QueryInsight() {
 /** Another query was applied than that of the documents. */
 function useIsOutdated(): boolean {
 	const query = useCrudState(state => state.query);
-	const status = useCrudState(state => state.status);
+	const isFetched = useCrudState(({ status }) => status !== 'initial' && status !== 'fetching');
 	const applied = useLastAppliedQuery();
-	return status !== 'initial' && status !== 'fetching' && !isQueryEqual(applied, query);
+	return isFetched && !isQueryEqual(applied, query);
 }
 
 /** Why there are no documents, or that they aren't those of the query. */
