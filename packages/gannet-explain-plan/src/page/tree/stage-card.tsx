@@ -41,7 +41,13 @@ const headingStyle = css({
 	overflowWrap: 'anywhere',
 	'&:focus-visible': { outline: '2px solid currentcolor', outlineOffset: 2, borderRadius: 4 },
 });
-const figuresStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', height: 50 });
+const figuresStyle = css({
+	display: 'flex',
+	alignItems: 'center',
+	justifyContent: 'space-between',
+	gap: spacing[200],
+	height: 50,
+});
 const figureStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], fontSize: 12 });
 const highlightsStyle = css({ margin: 0, borderTop: '1px solid', paddingTop: 1 });
 const highlightStyle = css({ overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', lineHeight: '20px' });
