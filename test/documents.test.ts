@@ -1,9 +1,9 @@
 import { type Document, Double, Int32 } from '@gannet/bson';
 import { VeltoClient } from '@gannet/driver/host';
 import { startDeployment } from '@gannet/test-deployment/host';
-import type { Locator } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startProgram } from './program';
+import { connect, startProgram } from './program';
 
 const documents: Document[] = Array.from({ length: 60 }, (_, index) => ({
 	...{ _id: new Int32(index), color: index % 2 ? 'red' : 'blue', price: new Double(2), sizes: [new Double(1)] },
@@ -239,4 +239,49 @@ test('a document can be edited and removed although the fields of its id have nu
 	await press(card, 'Remove document');
 	await press(card, 'Delete');
 	await expect.poll(findOdd).toEqual([]);
+});
+
+test('another window shows what is written in this one, and loses nothing when writing ends', {
+	timeout: 120_000,
+}, async () => {
+	const deployment = await startDeployment();
+	onTestFinished(() => deployment.close());
+	await deployment.run('shop', { insert: 'shirts', documents: [{ _id: 1, color: 'red' }] });
+	const program = await startProgram();
+	onTestFinished(() => program.stop());
+	const first = await program.getWindow();
+	await first.getByRole('tabpanel').getByRole('button', { name: 'Add new connection' }).click();
+	await first.locator('textarea:focus').waitFor();
+	await first.keyboard.type(deployment.connectionString);
+	await first.getByRole('textbox', { name: 'Name' }).fill('Prod');
+	await first.getByRole('button', { name: 'Save', exact: true }).click();
+	await first.getByRole('treeitem', { name: 'Prod' }).hover();
+	await first.getByRole('button', { name: 'see more connection options' }).click();
+	await first.getByRole('menuitem', { name: 'In New Window' }).click();
+	const second = await program.getWindow(1);
+	await connect(first, 'Prod');
+
+	const openCard = async (window: Page) => {
+		await window.getByRole('navigation').getByText('shop', { exact: true }).click();
+		await window.getByRole('gridcell', { name: 'shirts', exact: true }).click();
+		const card = window.getByTestId('document-list-item').first();
+		await card.getByText('red').waitFor();
+		return card;
+	};
+	const card = await openCard(first);
+	const otherCard = await openCard(second);
+	await press(card, 'Edit document');
+	await card.locator('textarea').fill('green');
+	await press(card, 'Update');
+	await otherCard.getByText('green').waitFor();
+
+	await press(otherCard, 'Edit document');
+	await otherCard.locator('textarea').fill('blue');
+	await first.keyboard.press('Control+,');
+	await first.getByText('Set Read-Only Mode').click();
+	await first.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+	await first.getByTestId('documents-toolbar').getByRole('button', { name: 'Add data' }).waitFor({ state: 'detached' });
+	await press(otherCard, 'Update');
+	await otherCard.getByText('Nothing can be written while Gannet is in read-only mode.').waitFor();
+	expect(await otherCard.locator('textarea').inputValue()).toBe('blue');
 });
