@@ -32,14 +32,17 @@ const waitingLists = `
 		const results = [];
 		const pause = {};
 		let index;
-		function call(...args) {
-			const result = callback.apply(this, args);
-			const place = args[isReduction ? 2 : 1];
+		const keep = (result, place) => {
 			results[place] = result;
 			if (!isSynthetic(result)) return result;
 			index = place;
 			throw pause;
-		}
+		};
+		const call = isReduction
+			? (before, item, place) => keep(callback(before, item, place, list), place)
+			: function (item, place) {
+					return keep(callback.call(this, item, place, list), place);
+				};
 		try {
 			return list[name](call, ...rest);
 		} catch (error) {
