@@ -14,6 +14,8 @@ export class ElementList implements Iterable<Element> {
 	readonly #elements: Element[] = [];
 	/** All members have their element. From then on elements may come and go. */
 	#isWhole = false;
+	/** How many elements have each name, as long as none of them changes. */
+	#nameCounts: Map<string | number, number> | undefined;
 
 	constructor(parent: Document | Element, source: Members) {
 		this.parent = parent;
@@ -67,6 +69,19 @@ export class ElementList implements Iterable<Element> {
 		return this.#all.every(test);
 	}
 
+	countNamed(key: string | number): number {
+		if (!this.#nameCounts) {
+			this.#nameCounts = new Map();
+			for (const { currentKey } of this) this.#nameCounts.set(currentKey, (this.#nameCounts.get(currentKey) ?? 0) + 1);
+		}
+		return this.#nameCounts.get(key) ?? 0;
+	}
+
+	/** To be called when an element has got another name. */
+	forgetNames() {
+		this.#nameCounts = undefined;
+	}
+
 	get firstElement(): Element | undefined {
 		return this.#all[0];
 	}
@@ -106,6 +121,7 @@ export class ElementList implements Iterable<Element> {
 		const position = this.#all.indexOf(element);
 		if (position >= 0) {
 			this.#all.splice(position, 1);
+			this.forgetNames();
 			this.#numberFrom(position);
 		}
 		return this;
@@ -134,6 +150,7 @@ export class ElementList implements Iterable<Element> {
 	#insert(position: number, key: string | number, value: unknown): Element {
 		const element = this.parent.createChild(this.isArray ? position : key, value, true);
 		this.#all.splice(position, 0, element);
+		this.forgetNames();
 		this.#numberFrom(position + 1);
 		element.setValid();
 		return element;

@@ -155,8 +155,9 @@ export class Element extends Emitter<ElementEventArguments> {
 	}
 
 	isDuplicateKey(key: string | number): boolean {
-		if (key === '' || this.parent?.elements?.isArray) return false;
-		return Boolean(this.parent?.elements?.some(element => element !== this && element.currentKey === key));
+		const siblings = this.parent?.elements;
+		if (key === '' || !siblings || siblings.isArray) return false;
+		return siblings.countNamed(key) > (this.currentKey === key ? 1 : 0);
 	}
 
 	isLast(): boolean {
@@ -255,6 +256,7 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	rename(key: string | number) {
 		this.currentKey = key;
+		this.parent?.elements?.forgetNames();
 		this._bubbleUp('Element::Edited', this);
 	}
 
@@ -341,6 +343,7 @@ export class Element extends Emitter<ElementEventArguments> {
 		} else {
 			// The position of an item is that of its place in the list, whatever it was at first.
 			if (!this.parent?.elements?.isArray) this.currentKey = this.key;
+			this.parent?.elements?.forgetNames();
 			this.removed = false;
 		}
 		this.#restoreValue();
