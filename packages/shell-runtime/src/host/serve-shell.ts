@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { type Connection, serve } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
-import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
+import type { EvaluationListener } from '@gannet/shell-api';
 import { uncatchable } from '@gannet/shell-errors';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
@@ -34,7 +34,7 @@ function createBus(connection: { id: string }): EventEmitter {
 
 /** Runs a shell for whoever is at the other end. Gives what prints errors that no evaluation has waited for. */
 export function serveShell(caller: Connection, environment: InterpreterEnvironment): (error: unknown) => void {
-	let open: { runtime: OpenContextRuntime; listener: ShellListener } | undefined;
+	let open: { runtime: OpenContextRuntime; listener: WorkerListener } | undefined;
 
 	const getRuntime = () => {
 		if (!open) throw new Error('The shell has no connection yet');
@@ -48,6 +48,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 		try {
 			return await Promise.race([runtime.evaluate(code, { isTyped: true }), interruption.promise]);
 		} finally {
+			open?.listener.flush();
 			messageBus.emit('veltosh:evaluate-finished');
 			interruption.destroy();
 		}
@@ -58,8 +59,8 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			const messageBus = createBus({ id });
 			const provider = await DriverServiceProvider.connect({ connectionString: url, options, messageBus });
 			const runtime = new OpenContextRuntime(provider, environment, messageBus);
-			runtime.setEvaluationListener(toEvaluationListener(listener));
-			open = { runtime, listener };
+			open = { runtime, listener: toEvaluationListener(listener) };
+			runtime.setEvaluationListener(open.listener);
 			caller.onClosed(() => void runtime.instanceState.close(true).catch(() => {}));
 			onOpen();
 			return new Promise<never>(() => {});
@@ -82,30 +83,61 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 	return error => {
 		// Whoever interrupts a shell needn't hear of each call that ends with it.
 		if ((error as { [uncatchable]?: true } | null)?.[uncatchable]) return;
-		open?.listener.onPrint([toSendable({ type: null, printable: error })]);
+		void open?.listener.print([{ type: null, printable: error }]);
 	};
 }
 
-/** So many printed values may be under way to the user before a script waits for them. */
-const maxUnshown = 100;
+/** So many messages with printed values may be under way to the user; what comes meanwhile goes together. */
+const maxMessages = 20;
+/** So many values may wait for that before their script does. */
+const maxWaiting = 200;
 
-function toEvaluationListener({ onPrint, onPrompt, onClearCommand }: ShellListener): EvaluationListener {
-	let unshown = 0;
+interface WorkerListener extends EvaluationListener {
+	print(values: RuntimeResult[]): Promise<void>;
+	/** Sends all that was printed. What is sent next arrives after it. */
+	flush(): void;
+}
+
+function toEvaluationListener({ onPrint, onPrompt, onClearCommand }: ShellListener): WorkerListener {
+	let waiting: RuntimeResult[] = [];
+	let messages = 0;
+	let shown: Promise<void> | undefined;
+
+	function flush(): void {
+		if (!waiting.length) return;
+		const values = waiting;
+		waiting = [];
+		messages++;
+		const show = async () => {
+			try {
+				await onPrint(values);
+			} catch {
+				// there is nobody to read it any more
+			} finally {
+				messages--;
+				flush();
+			}
+		};
+		shown = show();
+	}
+
+	async function print(values: RuntimeResult[]): Promise<void> {
+		waiting.push(...values.map(toSendable));
+		if (messages < maxMessages) flush();
+		else if (waiting.length > maxWaiting) await shown;
+	}
+
 	return {
-		async onPrint(values: ShellResult[]) {
-			unshown++;
-			const show = async () => {
-				try {
-					await onPrint(values.map(toSendable));
-				} finally {
-					unshown--;
-				}
-			};
-			const shown = show();
-			if (unshown > maxUnshown) await shown;
-			else shown.catch(() => {});
+		print,
+		flush,
+		onPrint: print,
+		onPrompt(question, kind) {
+			flush();
+			return onPrompt(question, kind);
 		},
-		onPrompt,
-		onClearCommand: async () => void (await onClearCommand()),
+		async onClearCommand() {
+			flush();
+			await onClearCommand();
+		},
 	};
 }

@@ -2,7 +2,7 @@ import { setImmediate as settle } from 'node:timers/promises';
 import { createContext, runInContext } from 'node:vm';
 import { connect, createChannelPair } from '@gannet/ferrule-ipc';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { serveShell } from './serve-shell';
 import { WorkerRuntime } from './worker-runtime';
 
@@ -37,7 +37,10 @@ beforeEach(async () => {
 			options: {} as never,
 		}),
 		listener: {
-			onPrint: values => void printed.push(...values.map(({ printable }) => printable)),
+			async onPrint(values) {
+				printed.push(...values.map(({ printable }) => printable));
+				await settle();
+			},
 			onPrompt() {
 				if (answer instanceof Error) throw answer;
 				return answer;
@@ -78,6 +81,13 @@ test('statistics arrive as they are shown where they were made', async () => {
 	const { type, printable } = await run('db.printCollectionStats()');
 	expect(type).toBe('StatsResult');
 	expect((printable as Record<string, string>).orders).toMatch(/^\{\n.* {2}count: 2,/s);
+});
+
+test('much is printed in few messages, in its order and before the result', async () => {
+	const messages = vi.spyOn(printed, 'push');
+	expect(await run('for (let i = 0; i < 3000; i++) print(i); "end"')).toMatchObject({ printable: 'end' });
+	expect(printed).toEqual([...Array(3000).keys()]);
+	expect(messages.mock.calls.length).toBeLessThan(300);
 });
 
 test('of a long list only what is shown leaves the shell; a log is shown whole', async () => {
