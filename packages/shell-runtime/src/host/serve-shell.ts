@@ -90,7 +90,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 /** So many messages with printed values may be under way to the user; what comes meanwhile goes together. */
 const maxMessages = 20;
 /** So many values may wait for that before their script does. */
-const maxWaiting = 200;
+const maxWaiting = 1000;
 
 interface WorkerListener extends EvaluationListener {
 	print(values: RuntimeResult[]): Promise<void>;
