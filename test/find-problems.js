@@ -7,6 +7,8 @@ const paleByDesign =
 	'.workspace-tab-title, :has(> label [type="checkbox"][aria-disabled="true"]) > [data-palid="pal-description"]';
 /** Keeps room for what it may have to say. */
 const spacious = '[data-testid=insert-document-modal], .cm-editor';
+/** Also not made transparent, as a folded sidebar is */
+const drawn = { opacityProperty: true, visibilityProperty: true };
 const isHiddenAway = ({ width, height }) => width <= 1 || height <= 1;
 
 function describe(element) {
@@ -31,7 +33,7 @@ function* findContents(root, others = 'img') {
 		)
 			continue;
 		const element = isText ? node.parentElement : node;
-		if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+		if (!element.checkVisibility(drawn)) continue;
 		if (element.closest(`option, script, style, ${movable}`)) continue;
 		range.selectNodeContents(node);
 		const box = (isText ? range : node).getBoundingClientRect();
@@ -85,7 +87,7 @@ function* findScrolling() {
 			continue;
 		const { overflowX, overflowY } = getComputedStyle(element);
 		const [down, across] = [/auto|scroll/.test(overflowY) && tooHigh > 1, /auto|scroll/.test(overflowX) && tooWide > 1];
-		if ((!down && !across) || !element.checkVisibility({ visibilityProperty: true })) continue;
+		if ((!down && !across) || !element.checkVisibility(drawn)) continue;
 		const area = element.getBoundingClientRect();
 		const boxes = [...findContents(element, 'img, svg')].map(({ box }) => box);
 		if (down && Math.max(...boxes.map(({ bottom }) => bottom)) + element.scrollTop <= area.bottom)
