@@ -50,7 +50,7 @@ const rowStyle = css({
 	gap: 6,
 	height: rowHeight,
 	paddingRight: 12,
-	[fromAfar]: { visibility: 'hidden' },
+	[fromAfar]: { display: 'none' },
 });
 const previewStyle = css({ backgroundColor: 'var(--diagram-preview)', fontWeight: 'bold' });
 const glyphStyle = css({ flex: 'none', color: 'var(--diagram-selection)' });

@@ -1,6 +1,6 @@
 import '@xyflow/react/base.css';
 import { memoizeByIdentity } from '@gannet/data-model-log';
-import { css, cx, palette, rafraf } from '@gannet/gannet-components/page';
+import { css, cx, palette } from '@gannet/gannet-components/page';
 import {
 	BaseEdge,
 	type Edge,
@@ -180,9 +180,6 @@ function Canvas({
 			onPaneClick: () => latest.current.onPaneClick?.(),
 			onNodeDragStop: (_event, { id, position }) => latest.current.onNodeDragStop?.(id, position),
 			onMoveEnd: (_event, viewport) => latest.current.onViewportChange?.(viewport),
-			onInit({ fitView }) {
-				if (!defaultViewport) rafraf(() => void fitView(fitViewOptions));
-			},
 			onNodesChange(changes) {
 				// The owner settles the selection, and sizes are fixed.
 				const moves = changes.getByType('position');
@@ -234,6 +231,8 @@ function Canvas({
 			multiSelectionKeyCode={null}
 			minZoom={0.1}
 			defaultViewport={defaultViewport}
+			fitView={!defaultViewport}
+			fitViewOptions={fitViewOptions}
 			ariaLabelConfig={keyboardHelp}
 		/>
 	);
