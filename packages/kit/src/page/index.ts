@@ -145,6 +145,7 @@ export { skeletonLayouts } from './skeleton/skeleton-layouts';
 export { SplitButton } from './split-button/split-button';
 export { Cell, type CellProps } from './table/cell';
 export { HeaderCell, type HeaderCellProps } from './table/header-cell';
+export { ModelTable } from './table/model-table';
 export { ExpandedContent, type ExpandedContentProps, Row, type RowProps } from './table/row';
 export { HeaderRow, Table, TableBody, TableHead, type TableProps } from './table/table';
 export {

@@ -1,7 +1,7 @@
 import { type Benchmark, compare } from '@gannet/gannet-bench';
 import { flushSync } from 'react-dom';
 import { drawOnPage, plainCopy } from '../bench-page';
-import { TestTable } from './test-table';
+import { ModelTable } from './model-table';
 import { usePalisadeTable } from './use-palisade-table';
 
 const data = Array.from({ length: 1000 }, (_, index) => ({ name: `Index ${(index * 7919) % 1000}`, size: index }));
@@ -12,7 +12,7 @@ const columns = [
 const sorting = [{ id: 'name', desc: false }];
 
 function Indexes() {
-	return <TestTable table={usePalisadeTable({ data, columns, initialState: { sorting } })} />;
+	return <ModelTable table={usePalisadeTable({ data, columns, initialState: { sorting } })} />;
 }
 
 async function measureDrawing() {

@@ -1,9 +1,9 @@
 import { Badge } from '../badge/badge';
 import { Cell } from './cell';
 import { HeaderCell } from './header-cell';
+import { ModelTable } from './model-table';
 import { Row } from './row';
 import { HeaderRow, Table, TableBody, TableHead } from './table';
-import { TestTable } from './test-table';
 import { type TableRecord, usePalisadeTable } from './use-palisade-table';
 
 interface Index extends TableRecord<Index> {
@@ -29,8 +29,8 @@ const columns = [
 	{ accessorKey: 'size', header: 'Size', align: 'right' as const },
 ];
 
-function ModelTable() {
-	return <TestTable table={usePalisadeTable<Index>({ data, columns, state: { expanded: true, rowSelection } })} />;
+function Indexes() {
+	return <ModelTable table={usePalisadeTable<Index>({ data, columns, state: { expanded: true, rowSelection } })} />;
 }
 
 export default {
@@ -54,5 +54,5 @@ export default {
 			</TableBody>
 		</Table>
 	),
-	'with a model': ModelTable,
+	'with a model': Indexes,
 };

@@ -4,9 +4,9 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Cell } from './cell';
+import { ModelTable } from './model-table';
 import { Row } from './row';
 import { Table, TableBody } from './table';
-import { TestTable } from './test-table';
 import { type PalisadeTable, type TableRecord, type TableVirtualizer, usePalisadeTable } from './use-palisade-table';
 
 interface Fruit extends TableRecord<Fruit> {
@@ -32,7 +32,7 @@ const columns = [
 function Fruits({ virtual, selected = {} }: { virtual?: TableVirtualizer; selected?: Record<string, boolean> }) {
 	const table: PalisadeTable<Fruit> = usePalisadeTable({ data, columns, state: { rowSelection: selected } });
 	table.virtual = virtual;
-	return <TestTable table={table} style={{ width: 350 }} />;
+	return <ModelTable table={table} style={{ width: 350 }} />;
 }
 
 const rowTexts = () => [...document.querySelectorAll('[data-palid=pal-table-row]')].map(row => row.textContent);

@@ -5,8 +5,14 @@ import { ExpandedContent, Row } from './row';
 import { HeaderRow, Table, TableBody, TableHead, type TableProps } from './table';
 import type { PalisadeTable } from './use-palisade-table';
 
-/** Draws all that a model shows, as its columns say: for tests, benchmarks and the gallery. */
-export function TestTable<T extends RowData>({ table, ...rest }: TableProps<T> & { table: PalisadeTable<T> }) {
+interface ModelTableProps<T extends RowData> extends TableProps<T> {
+	table: PalisadeTable<T>;
+	/** Each row has its own id after it. */
+	rowTestId?: string;
+}
+
+/** Draws all that a model shows, as its columns say. */
+export function ModelTable<T extends RowData>({ table, rowTestId, ...rest }: ModelTableProps<T>) {
 	const { rows } = table.getRowModel();
 	return (
 		<Table {...rest} table={table}>
@@ -25,7 +31,7 @@ export function TestTable<T extends RowData>({ table, ...rest }: TableProps<T> &
 					return 'isExpandedContent' in row ? (
 						<ExpandedContent key={row.id} row={row} virtualRow={virtualRow} />
 					) : (
-						<Row key={row.id} row={row} virtualRow={virtualRow}>
+						<Row key={row.id} row={row} virtualRow={virtualRow} data-testid={rowTestId && `${rowTestId}-${row.id}`}>
 							{row.getVisibleCells().map(cell => (
 								<Cell key={cell.id} cell={cell}>
 									{flexRender(cell.column.columnDef.cell, cell.getContext())}
