@@ -1,6 +1,6 @@
 import type { OutsideAccess } from '@gannet/desktop-runtime/main';
 import { signedRequestHeader } from '@gannet/skyloft-service';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { MainApplication } from './application';
 import { setupCloudRequests } from './cloud-requests';
 
@@ -41,10 +41,13 @@ test('nothing is asked while network traffic is off', async () => {
 });
 
 test('the user’s token is added for the cloud service alone', async () => {
+	vi.stubEnv('GANNET_SKYLOFT_CLOUD_BASE_URL_OVERRIDE', 'https://clusters.example');
+	onTestFinished(() => void vi.unstubAllEnvs());
 	const { fetch, answer } = start();
 	const marked = { [signedRequestHeader]: 'true' };
 	for (const [address, token] of [
 		[url, 'Bearer token'],
+		['https://clusters.example/nds', 'Bearer token'],
 		[url.replace('https', 'http'), null],
 		['https://gannet.veltodb.example/a', null],
 	] as const) {
