@@ -13,7 +13,15 @@ const cellStyle = css({
 	height: '100%',
 	padding: '0 8px',
 });
-const valueStyle = css({ flex: 1, minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const valueStyle = css({
+	flex: 1,
+	minWidth: 0,
+	overflow: 'hidden',
+	textOverflow: 'ellipsis',
+	whiteSpace: 'nowrap',
+	// There is room for one line, also of a text that has several.
+	'& .element-value': { whiteSpace: 'nowrap' },
+});
 const buttonStyle = css({
 	flex: 'none',
 	display: 'flex',
