@@ -8,6 +8,7 @@ import { CloudServicesProvider } from '@gannet/skyloft-service/page';
 import { createTestCloud } from '@gannet/skyloft-service/test';
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { GlobalWritesTab } from '.';
 import { metadata, TestCluster } from './test-cluster';
 
@@ -44,6 +45,7 @@ const shardKey = { key: { location: 1, customerId: 1 } };
 
 test('the user chooses a shard key, and cancels the request', async () => {
 	const { cluster, screen, press } = await open();
+	await page.viewport(1200, 1200); // the news of the connection would slide over the form
 	const submit = screen.getByRole('button', { name: 'Shard Collection' });
 	await expect.element(submit).toBeDisabled();
 	await screen.getByPlaceholder('Second shard key field').fill('customer.id');

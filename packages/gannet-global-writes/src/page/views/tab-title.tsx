@@ -28,6 +28,7 @@ export function GlobalWritesTabTitle() {
 			{mark && (
 				<Tooltip
 					align="bottom"
+					justify="middle"
 					trigger={
 						<span className={markStyle}>
 							<Icon glyph={mark.glyph} title={mark.title} fill={isDark ? mark.family.base : mark.family.dark2} />
