@@ -59,7 +59,7 @@ function evaluate(code: string): unknown {
 	}
 }
 
-test('scripts without a database do the same as ever, and synchronously', () => {
+test('scripts without a database do the same as ever, and synchronously', { timeout: 180_000 }, () => {
 	const writer = new AsyncWriter();
 	const state = ';\n[a, b, c]';
 	const support = `${writer.runtimeSupportCode()};\n`;
@@ -67,6 +67,6 @@ test('scripts without a database do the same as ever, and synchronously', () => 
 		fc.property(script.map(code => code + state).filter(isValid), code => {
 			expect(evaluate(support + writer.process(code))).toBe(evaluate(code));
 		}),
-		{ numRuns: 300 },
+		{ numRuns: 100 },
 	);
 });

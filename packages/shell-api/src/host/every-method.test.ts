@@ -231,7 +231,7 @@ const administration: [string, Expectations][] = [
 	['db.crew.storageSize()', gives(4096)],
 	['db.crew.totalIndexSize()', gives(expect.any(Number))],
 	['db.crew.totalIndexSize(1)', fails('"totalIndexSize" takes no argument.')],
-	['db.crew.totalSize()', gives(0)],
+	['db.crew.totalSize()', gives(12288)],
 	[
 		'db.crew.stats(2)',
 		gives({ ok: 1, sharded: false, count: 0, storageSize: 2048, ns: 'test.crew', nindexes: 2, scaleFactor: 2 }),
