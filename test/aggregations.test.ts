@@ -20,7 +20,6 @@ async function openCollection(connectionString: string, collection: string, home
 	const program = await startProgram({ args: [connectionString], home });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	window.setDefaultTimeout(10_000);
 	await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
 	for (const name of ['shop', collection]) await window.getByRole('gridcell', { name, exact: true }).click();
 	return { window, program };

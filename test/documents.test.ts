@@ -21,7 +21,6 @@ async function openCollection() {
 	const program = await startProgram({ args: [deployment.connectionString] });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	window.setDefaultTimeout(10_000);
 	await window.getByText('shop', { exact: true }).click();
 	await window.getByRole('gridcell', { name: 'shirts', exact: true }).click();
 	return { deployment, collection, window, readAll: () => collection.find({}, { sort: { _id: 1 } }).toArray() };

@@ -8,7 +8,6 @@ test('a slow query is explained, gets the index that it lacks, and uses it', asy
 	const program = await startProgram({ args: [deployment.connectionString] });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	window.setDefaultTimeout(10_000);
 	await window
 		.getByRole('treeitem', { name: new URL(deployment.connectionString).host, exact: true, expanded: true })
 		.click();

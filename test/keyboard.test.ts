@@ -55,7 +55,6 @@ test('somebody who neither sees nor points connects, queries, edits, inserts and
 	const program = await startProgram();
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	window.setDefaultTimeout(10_000);
 	const { keyboard } = window;
 	const { focused, goTo, hear } = useKeyboard(window);
 	const dialog = window.getByRole('dialog');

@@ -9,7 +9,6 @@ async function start() {
 	const program = await startProgram({ args: [deployment.connectionString] });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	window.setDefaultTimeout(10_000);
 	const { host } = new URL(deployment.connectionString);
 	return { deployment, window, connection: window.getByRole('treeitem', { name: host, exact: true, expanded: true }) };
 }

@@ -12,7 +12,6 @@ test('a histogram finds documents, and rules made from a sample keep others out'
 	const program = await startProgram({ args: [deployment.connectionString] });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
-	window.setDefaultTimeout(10_000);
 	const { host } = new URL(deployment.connectionString);
 	const openSubtab = (name: string) =>
 		window.getByRole('tablist', { name: 'Collection Tabs' }).getByRole('tab', { name }).click();
