@@ -561,6 +561,21 @@ test('what is written elsewhere shows on the same page, unless the user is at wo
 	expect([shownIds(store).length, store.state.hasNewer]).toEqual([2, false]);
 });
 
+test('fields that the user has opened are open when the documents have been fetched again', async () => {
+	const documents: PlainDocument[] = [
+		{ _id: 1, a: { b: [{ c: 1 }] }, d: {} },
+		{ _id: 2, a: {} },
+	];
+	const { apply, store } = create({ documents });
+	await apply();
+	for (const path of [['a'], ['a', 'b']]) store.state.docs[0].getChild(path)?.expand();
+	documents.unshift({ _id: 0, a: {} });
+	await store.actions.refreshDocuments();
+	const isOpen = (index: number, ...path: (string | number)[]) => store.state.docs[index].getChild(path)?.expanded;
+	expect([isOpen(1, 'a'), isOpen(1, 'a', 'b')]).toEqual([true, true]);
+	expect([isOpen(0, 'a'), isOpen(1, 'a', 'b', 0), isOpen(1, 'd'), isOpen(2, 'a')]).not.toContain(true);
+});
+
 test('who may not write sees the documents of a saved update, and the server is asked for no preview', async () => {
 	const { answers, apply, store } = create({ preferences: { readOnly: true } });
 	const previewUpdate = vi.fn(async () => ({ changes: [] }));

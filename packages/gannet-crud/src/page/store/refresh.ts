@@ -10,6 +10,7 @@ import { validate } from '@gannet/veltodb-query-parser';
 import { type Crud, type CrudState, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
+import { keepOpenFields } from './keep-open-fields';
 
 const source = 'crud';
 const maxCountTime = 5000;
@@ -81,14 +82,15 @@ export async function getPage(crud: Crud, page: number): Promise<void> {
 }
 
 /**
- * Shows what was written elsewhere, unless the user is at work here: with a document, in a dialog, or on another query.
- * The page stays the same, as long as there is one.
+ * Shows what was written elsewhere, unless the user is at work here: with a document, deep in the table, in a dialog, or
+ * on another query. The page stays the same, as long as there is one.
  */
 export async function showNewer(crud: Crud): Promise<void> {
-	const { status, docs, query, page, insert, bulkUpdate, bulkDelete } = crud.state;
+	const { status, docs, query, page, view, table, insert, bulkUpdate, bulkDelete } = crud.state;
 	const isShown = status !== 'initial' && status !== 'fetching' && status !== 'error';
 	const isAtWork =
 		docs.some(doc => doc.editing || doc.markedForDeletion) ||
+		(view === 'Table' && table.path.length > 0) ||
 		insert.isOpen ||
 		bulkUpdate.isOpen ||
 		bulkDelete.status === 'open' ||
@@ -126,6 +128,7 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 			writes = crud.writes;
 			found = await fetchDocuments(crud, query.filter, options, controller.signal);
 		} while (writes !== crud.writes);
+		if (isSameList) keepOpenFields(crud.state.docs, found);
 		const edited = keepEdited(crud);
 		// With a projection nothing can be edited.
 		const docs = isEmpty(query.project) ? found.map(document => edited.get(getIdText(document)) ?? document) : found;
