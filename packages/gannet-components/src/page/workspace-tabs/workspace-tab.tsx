@@ -117,9 +117,12 @@ const titleStyle = css({
 	overflow: 'hidden',
 	textOverflow: 'ellipsis',
 });
-const distinctTitleStyle = css({ display: 'flex', '& > *': { overflow: 'hidden', textOverflow: 'ellipsis' } });
-/** A long title leaves room for it. */
-const originStyle = css({ flexShrink: 0, maxWidth: '50%', whiteSpace: 'pre' });
+/** Of the title and its origin, one is only cut when it takes more than half of the room and the other needs it. */
+const distinctTitleStyle = css({
+	display: 'grid',
+	gridTemplateColumns: 'repeat(2, minmax(0, max-content))',
+	'& > *': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'pre' },
+});
 const closeButtonStyle = css({ position: 'absolute', right: 4, bottom: 6 });
 /** The close button shows where the pointer or the keyboard is, and the title makes room for it. */
 const closeButtonRules = css({
@@ -207,7 +210,7 @@ export function WorkspaceTab({
 					className={cx('workspace-tab-title', titleStyle, origin && distinctTitleStyle)}
 				>
 					{origin ? <span>{title}</span> : title}
-					{origin && <span className={originStyle}> · {origin}</span>}
+					{origin && <span> · {origin}</span>}
 				</div>
 			</div>
 			<IconButton

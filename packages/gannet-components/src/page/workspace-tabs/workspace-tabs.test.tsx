@@ -140,12 +140,15 @@ test('the mouse selects, closes and drags tabs', async () => {
 		target.dispatchEvent(new MouseEvent(type, { ...place, button: 0, buttons: 1, bubbles: true, cancelable: true }));
 		await new Promise(rafraf);
 	};
+	const getShift = (name: string) => (tab(name).element() as HTMLElement).style.transform;
 	async function drag(from: string, to: string) {
 		const start = middleOf(from);
 		const end = middleOf(to);
 		await send('mousedown', tab(from).element(), start);
 		await send('mousemove', document.body, { ...start, clientX: start.clientX + 11 });
+		await expect.poll(() => getShift(from)).not.toBe(''); // the drag has begun
 		await send('mousemove', document.body, end);
+		if (to !== from) await expect.poll(() => getShift(to)).toMatch(/translate3d\(-[1-9]/); // it makes room
 		await send('mouseup', document.body, end);
 	}
 
@@ -185,4 +188,23 @@ test('a right click offers to close the others and to duplicate', async () => {
 		expect(called.mock.calls).toEqual([[2]]);
 	}
 	expect(calls.onSelectTab).not.toHaveBeenCalled();
+});
+
+test.each([
+	['orders', 'Alpha renamed', [false, false]],
+	['orders_of_the_last_year_by_customer', 'Beta', [true, false]],
+	['orders', 'a connection with a name that nobody can read', [false, true]],
+])('of the title %s and its origin %s only what is too long is cut', async (title, origin, cut) => {
+	const noop = () => {};
+	const strip = { tabContentId: 'a', isSelected: true, isDragging: false, origin };
+	const actions = { onSelect: noop, onDuplicate: noop, onClose: noop, onCloseAllOthers: noop };
+	const screen = await render(
+		<ContextMenuProvider>
+			<div style={{ display: 'flex', width: 'max-content' }}>
+				<WorkspaceTab {...strip} {...actions} type="Collection" iconGlyph="Folder" title={title} />
+			</div>
+		</ContextMenuProvider>,
+	);
+	const parts = [screen.getByText(title, { exact: true }), screen.getByText(`· ${origin}`)];
+	expect(parts.map(part => part.element()).map(part => part.scrollWidth > part.clientWidth)).toEqual(cut);
 });
