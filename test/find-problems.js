@@ -99,9 +99,24 @@ function* findScrolling() {
 	}
 }
 
+const nextFrame = () => new Promise(done => requestAnimationFrame(done));
+
+/** Where somebody without a mouse would be lost, or somebody with a large print had to scroll to and fro. */
+async function findDetours() {
+	const problems = [];
+	const isOutside = dialog => dialog && !dialog.contains(document.activeElement);
+	const findDialog = () => [...document.querySelectorAll('[aria-modal=true]')].at(-1);
+	// One that has just opened is still to get the focus.
+	for (let frame = 0; frame < 60 && isOutside(findDialog()); frame++) await nextFrame();
+	if (isOutside(findDialog())) problems.push(`the focus is outside of the dialog: ${describe(findDialog())}`);
+	const { scrollWidth, clientWidth } = document.querySelector('main').parentElement;
+	if (scrollWidth > clientWidth + 1) problems.push('the window scrolls sideways');
+	return problems;
+}
+
 /** Colours, sizes and menus may still be on their way. */
 async function waitForRest() {
-	for (let frame = 0; frame < 2; frame++) await new Promise(done => requestAnimationFrame(done));
+	for (let frame = 0; frame < 2; frame++) await nextFrame();
 	const isEndless = ({ effect }) => effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY;
 	const moving = document.getAnimations().filter(animation => !isEndless(animation));
 	await Promise.allSettled(moving.map(({ finished }) => finished));
@@ -132,5 +147,5 @@ async function findProblems({ onlyColors }) {
 	if (onlyColors) return problems;
 	const cuts = [...findContents(document.body)].map(content => [describe(content.element), findCut(content)]);
 	for (const [name, cut] of cuts) if (cut) problems.push(`cut off: ${name}, ${cut}`);
-	return [...new Set([...problems, ...findScrolling()])];
+	return [...new Set([...problems, ...findScrolling(), ...(await findDetours())])];
 }

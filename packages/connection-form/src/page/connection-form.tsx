@@ -29,6 +29,7 @@ const contentStyle = css({
 	padding: spacing[800],
 	paddingBottom: spacing[400],
 	overflow: 'auto',
+	scrollbarGutter: 'stable',
 	[inSmallWindow]: { flexDirection: 'column', gap: spacing[400], padding: spacing[400], overflow: 'visible' },
 });
 const fieldsStyle = css({

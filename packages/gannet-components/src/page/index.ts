@@ -48,6 +48,7 @@ export {
 	Menu,
 	MenuItem,
 	MenuSeparator,
+	ModelTable,
 	merge,
 	Option,
 	OptionGroup,
@@ -152,12 +153,12 @@ export { InsightsChip } from './insights/insights-chip';
 export { type InsightSignal, PerformanceSignals } from './insights/performance-signals';
 export { SignalPopover } from './insights/signal-popover';
 export { type FocusRingOptions, focusRing, useFocusRing } from './interaction/focus-ring';
+export { isField } from './interaction/is-field';
 export { rafraf } from './interaction/rafraf';
 export { useComplaintAfterPause } from './interaction/use-complaint-after-pause';
 export { useDefaultAction } from './interaction/use-default-action';
 export { useDOMRect } from './interaction/use-dom-rect';
 export { useEffectOnChange } from './interaction/use-effect-on-change';
-export { useFocusAfterRemoval } from './interaction/use-focus-after-removal';
 export { FocusState, useFocusState } from './interaction/use-focus-state';
 export { useHoverState } from './interaction/use-hover-state';
 export { useIsNear } from './interaction/use-is-near';

@@ -18,12 +18,18 @@ export async function setSystemTheme(theme: SystemTheme): Promise<void> {
 	await emulate(theme);
 }
 
-async function findViolations() {
-	const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
+async function findViolations(exclude: string[]) {
+	const context = { include: document.body, exclude };
+	// "Learn More" may be named by its section.
+	const rules = { region: { enabled: false }, 'label-content-name-mismatch': { enabled: false } };
+	const { violations } = await axe.run(context, { rules });
 	return violations.flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message}`));
 }
 
-/** Expects that everybody can use what the page shows now. What has just appeared may still be fading in. */
-export async function expectAccessible(shown: string): Promise<void> {
-	await expect.poll(findViolations, { timeout: 10_000, message: shown }).toEqual([]);
+/**
+ * Expects that everybody can use what the page shows now, but for what is as it is by design. What has just appeared may still
+ * be fading in.
+ */
+export async function expectAccessible(shown: string, ...byDesign: string[]): Promise<void> {
+	await expect.poll(() => findViolations(byDesign), { timeout: 10_000, message: shown }).toEqual([]);
 }

@@ -9,10 +9,10 @@ import {
 	FileInputBackendProvider,
 	GannetComponentsProvider,
 } from '@gannet/gannet-components/page';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import { GannetConnections } from '@gannet/gannet-connections/page';
 import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
-import axe from 'axe-core';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -61,15 +61,8 @@ async function show(path: string, preferences: Partial<AllPreferences> = {}) {
 	return { screen, invoke, deserialize, importConnections, exportConnections };
 }
 
-async function findViolations() {
-	// The kit's colour for descriptions of disabled fields is as faint as the fields.
-	const context = { include: document.body, exclude: '[data-testid="pal-form_field-description"]' };
-	const { violations } = await axe.run(context, { rules: { region: { enabled: false } } });
-	return violations.map(({ id, nodes }) => `${id} ${nodes[0]?.html}`);
-}
-
-/** A button that has just been enabled may still change its colour. */
-const expectNoViolations = () => expect.poll(findViolations, { timeout: 10_000 }).toEqual([]);
+/** The kit's colour for descriptions of disabled fields is as faint as the fields. */
+const faint = '[data-testid="pal-form_field-description"]';
 
 test('a file is looked through before its connections are imported', async () => {
 	const { screen, deserialize, importConnections } = await show('/file.json');
@@ -105,7 +98,7 @@ test('a file is looked through before its connections are imported', async () =>
 	await screen.getByText('Prod').click();
 	await expect.element(warning).toBeVisible();
 	await screen.getByText('d:27017').click();
-	await expectNoViolations();
+	await expectAccessible('import', faint);
 
 	importConnections.mockRejectedValueOnce(new Error('disk full'));
 	await button.click();
@@ -148,7 +141,7 @@ test('the chosen connections are exported, with the secrets only for whoever may
 	await expect.element(button).toBeDisabled();
 	await screen.getByText('b:27017').click();
 	await screen.getByLabelText('Encryption Password').fill('secret');
-	await expectNoViolations();
+	await expectAccessible('export', faint);
 	await button.click();
 	await expect.element(screen.getByText('Export successful')).toBeVisible();
 	expect(exportConnections.mock.lastCall?.[0]).toMatchObject({

@@ -1,10 +1,9 @@
 import { FakeDataService } from '@gannet/data-service-types';
 import { AppRegistry } from '@gannet/gannet-app-registry';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
-import { setSystemTheme } from '@gannet/gannet-components/test';
+import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { VeltoDBInstance } from '@gannet/instance-model';
-import axe from 'axe-core';
 import type { ComponentType } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -265,30 +264,20 @@ test('a collection is renamed once, however often that is confirmed', async () =
 test.each(['light', 'dark'] as const)('the dialogs are accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
 	const { registry } = await renderDialogs({ topology: 'ReplicaSetWithPrimary', kmsProviders: ['aws', 'aws:sales'] });
-	const findViolations = async () => {
-		const { violations } = await axe.run(
-			// The placeholders of the kit are pale.
-			{ include: dialog.element(), exclude: '[data-palid="pal-select-button_text"]' },
-			// "Learn More" is named by its section.
-			{ rules: { 'label-content-name-mismatch': { enabled: false } } },
-		);
-		return violations.flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html} ${any[0]?.message}`));
-	};
-	const expectNothing = () => expect.poll(findViolations, { timeout: 10_000 }).toEqual([]);
 	registry.emit('open-create-database', about);
 	await dialog.getByText('Additional preferences').click();
 	await check('Time-Series');
 	await check('Use Custom Collation');
-	await expectNothing();
+	await expectAccessible('a time-series collection');
 	await check('Time-Series');
 	await check('Clustered Collection');
 	await check('Queryable Encryption');
-	await expectNothing();
+	await expectAccessible('a clustered and encrypted collection');
 	await userEvent.keyboard('{Escape}');
 	await expect.element(dialog).not.toBeInTheDocument();
 	registry.emit('open-rename-collection', { database: 'shop', collection: 'orders' }, about);
 	await field('New collection name').fill('sales');
-	await expectNothing();
+	await expectAccessible('the new name');
 	await userEvent.keyboard('{Enter}');
-	await expectNothing();
+	await expectAccessible('the question before a collection is renamed');
 });

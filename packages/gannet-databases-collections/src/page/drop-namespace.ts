@@ -1,5 +1,5 @@
 import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
-import { openToast, showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { openToast, showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 
@@ -49,7 +49,6 @@ export function activateDropNamespace(
 			'data-testid': 'drop-namespace-confirmation-modal',
 		}).catch(() => false); // taken back with the window
 		if (!isConfirmed) return;
-		await untilDialogIsLeft();
 		const timeout = 3000;
 		try {
 			await drop(target);

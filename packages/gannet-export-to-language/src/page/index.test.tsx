@@ -4,8 +4,8 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import axe from 'axe-core';
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -77,10 +77,7 @@ test('a query becomes code of the chosen language, alone or as a program', async
 	await choose('Go');
 	await expect.element(output).toHaveTextContent('filter := veltodb.Document{{"a", 1}}');
 	expect(box('Use Builders').query()).toBeNull();
-	const { violations } = await axe.run(page.getByTestId('export-to-language-modal').element(), {
-		rules: { 'color-contrast': { enabled: false } },
-	});
-	expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(node => node.html).join('\n')}`)).toEqual([]);
+	await expectAccessible('a query as code');
 
 	await userEvent.keyboard('{Escape}');
 	await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();

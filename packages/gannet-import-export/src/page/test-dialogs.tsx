@@ -5,9 +5,8 @@ import {
 	GannetComponentsProvider,
 } from '@gannet/gannet-components/page';
 import { Emitter } from '@gannet/gannet-utils';
-import axe from 'axe-core';
 import type { ComponentType } from 'react';
-import { expect, vi } from 'vitest';
+import { vi } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 
@@ -61,14 +60,3 @@ export function defer<Result>() {
 
 /** Clicks a checkbox, whose own element lies hidden behind what is drawn for it. */
 export const toggle = (checkbox: Locator) => (checkbox.element() as HTMLElement).click();
-
-export async function expectNoViolations() {
-	const rules = { region: { enabled: false } };
-	// Colours count when everything has faded in.
-	await expect
-		.poll(async () => {
-			const { violations } = await axe.run(document.body, { rules });
-			return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join('\n')}`);
-		})
-		.toEqual([]);
-}

@@ -2,11 +2,11 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { createPreferencesAccess, Preferences } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
 import type { AnyWorkspacePlugin, Workspace } from '@gannet/gannet-workspaces/page';
-import axe from 'axe-core';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type ShellListener, shellHistoryName, shellsName } from '..';
@@ -122,11 +122,7 @@ test('a shell ends with its tab', async () => {
 	await expect.element(shell).toHaveTextContent('shop');
 	await page.getByRole('button', { name: 'Shell Info' }).click();
 	await expect.element(page.getByRole('heading', { name: 'veltosh v2.5.5' })).toBeVisible();
-	const findViolations = async () => {
-		const { violations } = await axe.run(page.getByRole('dialog').element());
-		return violations.map(({ id, nodes }) => [id, nodes[0]?.html]);
-	};
-	await expect.poll(findViolations).toEqual([]); // once the dialog has faded in
+	await expectAccessible('what the shell is');
 	await page.getByRole('button', { name: 'Close', exact: true }).click();
 	await page.getByRole('tab').hover();
 	await page.getByRole('button', { name: 'Close Tab' }).click();

@@ -1,5 +1,5 @@
 import { makerPage } from '@gannet/gannet-build-settings';
-import { Banner, css, cx, Link, palette, rafraf, spacing } from '@gannet/gannet-components/page';
+import { Banner, css, cx, isField, Link, palette, rafraf, spacing } from '@gannet/gannet-components/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOnTabReplace, useTabState, type WorkspaceProps } from '@gannet/gannet-workspaces/page';
@@ -61,7 +61,8 @@ export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shel
 	useEffect(() => {
 		if (!isReady) return;
 		setInitialEvalApplied(true);
-		return rafraf(() => console.current?.focus());
+		// It takes a while, and the user may have begun something else.
+		return rafraf(() => isField(document.activeElement) || console.current?.focus());
 	}, [isReady, setInitialEvalApplied]);
 	// What the user has typed since belongs to the console.
 	const [initialText] = useState(input);

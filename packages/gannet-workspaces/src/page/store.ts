@@ -1,6 +1,6 @@
 import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel } from '@gannet/instance-model';
@@ -120,17 +120,14 @@ export const openWorkspace =
 		dispatch({ type: 'gannet-workspaces/OpenWorkspace', workspace, newTab });
 	};
 
-async function confirmClosing() {
-	const isConfirmed = await showConfirmation({
+const confirmClosing = () =>
+	showConfirmation({
 		title: 'Are you sure you want to close the tab?',
 		description: 'The content of this tab has been modified. You will lose your changes if you close it.',
 		buttonText: 'Close tab',
 		variant: 'danger',
 		'data-testid': 'confirm-tab-close',
 	});
-	await untilDialogIsLeft(); // from the tab that goes, the focus goes on to the next one
-	return isConfirmed;
-}
 
 /** Whether these tabs may all go. Asks for each that would lose something, while the user sees it. */
 const confirmTabs =

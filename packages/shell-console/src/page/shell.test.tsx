@@ -1,8 +1,8 @@
 import { Int32, Long, ObjectId } from '@gannet/bson';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import type { EvaluationListener } from '@gannet/shell-api';
 import type { Runtime, RuntimeResult } from '@gannet/shell-runtime';
-import axe from 'axe-core';
 import { useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -173,8 +173,7 @@ test('a password is asked for in the place of the input', async () => {
 
 test('everything in the console has a name that assistive technology can tell', async () => {
 	await open({ initialEvaluate: 'x' });
-	const { violations } = await axe.run(shell.element());
-	expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+	await expectAccessible('a result and the prompt');
 });
 
 test('initial commands run one after the other, and long output is cut at its old end', async () => {

@@ -4,8 +4,8 @@ import {
 	FileInputBackendProvider,
 	GannetComponentsProvider,
 } from '@gannet/gannet-components/page';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
-import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -294,9 +294,6 @@ test('what the settings leave out isn’t offered, and a string that can’t be 
 	await expect.element(field).toHaveAttribute('aria-invalid', 'true');
 });
 
-/** The kit's for placeholders and for notes such as "Optional", in the light and the dark theme. */
-const faintColors = /foreground color: (#889397|#5c6c75)/;
-
 test.each([false, true])('every tab can be used by everybody (dark theme: %s)', async darkMode => {
 	const options: ConnectionOptions = {
 		connectionString: 'veltodb://a,b/?authMechanism=VELTODB-OIDC&tls=true&tlsInsecure=true&appName=x',
@@ -305,16 +302,9 @@ test.each([false, true])('every tab can be used by everybody (dark theme: %s)', 
 	};
 	const { screen, panel } = await show(options, 'Authentication', settings, darkMode);
 	await panel.getByText('OIDC Options').click();
-	const problems: string[] = [];
 	for (const tab of screen.getByRole('tab').elements()) {
 		await userEvent.click(tab);
-		const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } });
-		for (const { id, nodes } of violations) {
-			for (const { html, any } of nodes) {
-				const problem = `${tab.textContent} ${id}: ${html} ${any[0]?.message}`;
-				if (!problem.includes('contrast') || !faintColors.test(problem)) problems.push(problem);
-			}
-		}
+		// Notes such as "Optional" are faint.
+		await expectAccessible(`${tab.textContent}`, '[data-palid="pal-description"]');
 	}
-	expect(problems).toEqual([]);
 });

@@ -12,7 +12,7 @@ import {
 	spacing,
 	TextArea,
 	TextInput,
-	useFocusAfterRemoval,
+	useKeptFocus,
 } from '@gannet/gannet-components/page';
 import { useEffect, useId, useRef, useState } from 'react';
 import type { ConnectionFormError } from '../../form-errors';
@@ -55,10 +55,9 @@ export function KMSProviderCardList({
 	...props
 }: ProviderTypeProps & { kmsProviderNames: string[] }) {
 	const { kmsProviderType: type, updateConnectionFormField } = props;
-	const [list, keepFocus] = useFocusAfterRemoval<HTMLDivElement>();
 	return (
 		<div>
-			<div ref={list}>
+			<div {...useKeptFocus({ hasRows: true })}>
 				{kmsProviderNames.map((name, index) => (
 					// Its place says which card it is: the name changes under the user's hands.
 					<KeylineCard key={String(index)} className={cardStyle} data-testid={`kms-card-${name}`}>
@@ -79,10 +78,7 @@ export function KMSProviderCardList({
 								<IconButton
 									aria-label="Remove KMS provider"
 									data-removes
-									onClick={() => {
-										keepFocus(index);
-										updateConnectionFormField({ type: 'remove-csfle-kms-provider', name });
-									}}
+									onClick={() => updateConnectionFormField({ type: 'remove-csfle-kms-provider', name })}
 								>
 									<Icon glyph="Trash" role="presentation" />
 								</IconButton>

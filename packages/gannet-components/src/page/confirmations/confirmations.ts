@@ -31,7 +31,10 @@ let lastId = 0;
 let current: Confirmation | undefined;
 let show: ShowConfirmation | undefined;
 
-/** Asks the user, from anywhere. A question that comes while another one is shown takes its place and cancels it. */
+/**
+ * Asks the user, from anywhere. A question that comes while another one is shown takes its place and cancels it. When the user
+ * has confirmed, the focus is back before the caller goes on, who may take away what has it.
+ */
 export function showConfirmation(request: ConfirmationRequest): Promise<boolean> {
 	const { signal } = request;
 	return new Promise((resolve, reject) => {
@@ -54,7 +57,8 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
 			request,
 			answer(isConfirmed) {
 				close();
-				resolve(isConfirmed);
+				if (isConfirmed) void untilDialogIsLeft().then(() => resolve(true));
+				else resolve(false);
 			},
 		};
 		signal?.addEventListener('abort', takeBack);
@@ -69,7 +73,7 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
  */
 export async function untilDialogIsLeft(): Promise<void> {
 	const dialog = document.activeElement?.closest('[role="dialog"]');
-	while (dialog?.contains(document.activeElement)) await new Promise(resolve => setTimeout(resolve));
+	while (!current && dialog?.contains(document.activeElement)) await new Promise(resolve => setTimeout(resolve));
 }
 
 /** Questions are drawn by the given function from now on; the returned one ends that and cancels an open question. */

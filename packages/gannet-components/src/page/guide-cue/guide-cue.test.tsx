@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { PerformanceSignals } from '../insights/performance-signals';
 import { SignalPopover } from '../insights/signal-popover';
@@ -45,6 +45,24 @@ test('cues show one after the other, and never again', async () => {
 	await page.getByText('second', { exact: true }).click();
 	await expect.element(shown()).not.toBeInTheDocument();
 	expect(JSON.parse(localStorage.getItem(key) ?? '')).toEqual([{ cueId: 'first' }, { cueId: 'second' }]);
+});
+
+test('a cue waits until nobody types', async () => {
+	const field = <input aria-label="Field" />;
+	const screen = await render(field);
+	await page.getByLabelText('Field').click();
+	await screen.rerender(
+		<>
+			{field}
+			<Cue cueId="patient" />
+		</>,
+	);
+	await userEvent.keyboard('typed');
+	await new Promise(resolve => setTimeout(resolve, 300));
+	await expect.element(page.getByLabelText('Field')).toHaveFocus();
+	expect(shown().elements()).toEqual([]);
+	await userEvent.tab();
+	await expect.element(shown()).toHaveAccessibleName('About patient');
 });
 
 test('a cue shows only while its element is in sight; a click elsewhere ends them all', async () => {

@@ -5,6 +5,7 @@ import {
 	useIsInView,
 } from '@gannet/kit/page';
 import { type ReactNode, type RefCallback, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { isField } from '../interaction/is-field';
 import { rafraf } from '../interaction/rafraf';
 import { useEffectOnChange } from '../interaction/use-effect-on-change';
 import { type Cue, guideCueGroups, guideCueManager } from './guide-cue-manager';
@@ -21,6 +22,19 @@ export interface GuideCueProps
 	/** Draws the element that the cue is about; it has to take the ref. */
 	trigger: (props: { ref: RefCallback<HTMLElement> }) => ReactNode;
 	onOpenChange?: (open: boolean) => void;
+}
+
+/** Calls back when no field has the focus, now or later. Gives the function that ends the waiting. */
+function whenNobodyTypes(callback: () => void): () => void {
+	const stop = () => document.removeEventListener('focusout', follow);
+	const follow = ({ relatedTarget }: FocusEvent) => {
+		if (isField(relatedTarget)) return;
+		stop();
+		callback();
+	};
+	if (isField(document.activeElement)) document.addEventListener('focusout', follow);
+	else callback();
+	return stop;
 }
 
 /** Tells the user once in their life about an element, as soon as it is in sight and no other cue shows. */
@@ -49,12 +63,19 @@ export function GuideCue({
 
 	useEffect(() => {
 		if (!anchor.current) return;
-		const show = (event: Event) => setIsOpen((event as CustomEvent<Cue>).detail === cue);
+		let stopWaiting = () => {};
+		const show = (event: Event) => {
+			stopWaiting();
+			// It takes the focus, and the next key would press its button.
+			if ((event as CustomEvent<Cue>).detail === cue) stopWaiting = whenNobodyTypes(() => setIsOpen(true));
+			else setIsOpen(false);
+		};
 		guideCueManager.addEventListener('show-cue', show);
 		guideCueManager.addCue(cue);
 		return () => {
 			guideCueManager.removeEventListener('show-cue', show);
 			guideCueManager.removeCue(cue);
+			stopWaiting();
 			setIsOpen(false);
 		};
 	}, [cue]);

@@ -1,6 +1,6 @@
 import { css, cx, spacing } from '@gannet/kit/page';
 import type { Key, ReactNode } from 'react';
-import { useFocusAfterRemoval } from '../interaction/use-focus-after-removal';
+import { useKeptFocus } from '../interaction/use-kept-focus';
 import { Icon } from '../wrappers/icon';
 import { IconButton } from '../wrappers/links';
 
@@ -38,9 +38,8 @@ export function ListEditor<T>({
 	itemKey,
 	className,
 }: ListEditorProps<T>) {
-	const [list, keepFocus] = useFocusAfterRemoval<HTMLDivElement>();
 	return (
-		<div ref={list} className={cx(listStyle, className)}>
+		<div {...useKeptFocus({ hasRows: true })} className={cx(listStyle, className)}>
 			{items.map((item, index) => (
 				<div key={itemKey ? itemKey(item) : index} data-testid={itemTestId?.(index)} className={rowStyle}>
 					<div className={itemStyle}>{renderItem(item, index)}</div>
@@ -54,10 +53,7 @@ export function ListEditor<T>({
 							aria-label="Remove"
 							type="button"
 							data-testid={removeButtonTestId}
-							onClick={() => {
-								keepFocus(index);
-								onRemoveItem(index);
-							}}
+							onClick={() => onRemoveItem(index)}
 						>
 							<Icon glyph="Minus" />
 						</IconButton>

@@ -34,8 +34,13 @@ test('a toast opened again shows its new content for the whole of its new time',
 	await vi.waitFor(() => expect(titles()).toEqual([]));
 });
 
-test('the owner is told once when the user dismisses a toast', async () => {
-	const screen = await render(<GannetComponentsProvider />);
+test('the owner is told once when the user dismisses a toast, who then is back where they were', async () => {
+	const screen = await render(
+		<GannetComponentsProvider>
+			<input aria-label="Work" />
+		</GannetComponentsProvider>,
+	);
+	await screen.getByLabelText('Work').click();
 	const onClose = vi.fn();
 	openToast('note', { title: 'Dismiss me', timeout: 60_000, onClose });
 	// By key, as the card still moves to its place.
@@ -44,6 +49,7 @@ test('the owner is told once when the user dismisses a toast', async () => {
 	await userEvent.keyboard('{Enter}');
 	await vi.waitFor(() => expect(titles()).toEqual([]));
 	expect(onClose).toHaveBeenCalledOnce();
+	expect(document.activeElement).toBe(screen.getByLabelText('Work').element());
 });
 
 test('toasts lie above dialogs, are there from the first effect on, and go with their area', async () => {

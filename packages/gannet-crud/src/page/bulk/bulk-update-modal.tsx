@@ -24,6 +24,11 @@ import { InlineSaveQueryModal } from './inline-save-query-modal';
 import { ReadonlyFilter } from './readonly-filter';
 
 const wideStyle = css({ width: 'min(1200px, 100%)' });
+/** The same for every preview, which changes with each letter. */
+const bodyStyle = css({
+	height: 'min(640px, 100vh - 320px)',
+	'@media (max-height: 480px)': { height: 'auto' },
+});
 const columnsStyle = css({
 	paddingTop: spacing[400],
 	display: 'grid',
@@ -62,7 +67,7 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 			data-testid="bulk-update-dialog"
 		>
 			<ModalHeader title={title} subtitle={namespace} />
-			<ModalBody>
+			<ModalBody className={cx(isPreviewed && bodyStyle)}>
 				<div className={cx(columnsStyle, isPreviewed && twoColumnsStyle)}>
 					<div className={columnStyle}>
 						<ReadonlyFilter filter={filter} />

@@ -6,7 +6,7 @@ import {
 	findEditProblems,
 	type Relationship,
 } from '@gannet/data-model-log';
-import { showConfirmation, showPrompt, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { showConfirmation, showPrompt } from '@gannet/gannet-components/page';
 import { type DiagramState, toStoredDiagram } from './diagram-reducer';
 import type { DataModelingThunk } from './store';
 
@@ -171,7 +171,6 @@ export const deleteDiagram =
 			variant: 'danger',
 		});
 		if (!isConfirmed) return;
-		await untilDialogIsLeft(); // the card that goes would take the focus with it
 		// Every tab that shows the diagram hears of it from the storage.
 		if (await dataModelStorage.delete(id)) return;
 		openToast('data-modeling-delete-error', {

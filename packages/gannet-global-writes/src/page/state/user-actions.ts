@@ -1,4 +1,4 @@
-import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import type { CreateShardKeyData } from '../sharding';
 import { pollForShardKey } from './status';
 import type { GlobalWritesThunk } from './store';
@@ -80,7 +80,6 @@ export const cancelSharding =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed || !dispatch(mayBegin('CancelSharding'))) return;
-		await untilDialogIsLeft();
 		const { namespace, status } = getState();
 		// The collection may have got its key while the question was open, and there is nothing left to cancel.
 		if (status !== 'SHARDING' && status !== 'SHARDING_ERROR') return;

@@ -1,9 +1,10 @@
 import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { expectAccessible } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Exporter, ExportOptions, ExportRequest, ExportResult } from '../../exporter';
-import { defer, expectNoViolations, renderDialogs, toggle } from '../test-dialogs';
+import { defer, renderDialogs, toggle } from '../test-dialogs';
 import { ExportPlugin } from '.';
 
 type OpenRequest = Parameters<typeof openExport>[1];
@@ -42,7 +43,7 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect
 		.element(code)
 		.toHaveTextContent(`db.getCollection('o"r\\'ders') .find({ a: 1 }) .sort([['a', -1]]) .limit(5);`);
-	await expectNoViolations();
+	await expectAccessible('a query');
 	await screen.getByText('Select fields in table').click();
 	await next();
 	const field = (name: string) => screen.getByRole('checkbox', { name: `Include ${name} in exported collection` });
@@ -52,7 +53,7 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await screen.getByTestId('export-add-new-field-button').click();
 	await userEvent.keyboard('a.b{Enter}');
 	await expect.element(screen.getByRole('checkbox', { name: 'Exclude a.b in exported collection' })).toBeChecked();
-	await expectNoViolations();
+	await expectAccessible('its fields');
 	await next();
 	await expect.element(code).toHaveTextContent(/{ size: 1, a: { b: 1 }, _id: 0 }/);
 
@@ -118,5 +119,5 @@ test('a projection says itself which fields are exported; all formats are access
 	await screen.getByRole('button', { name: 'Advanced JSON Format' }).click();
 	await screen.getByText('Relaxed Extended JSON').click();
 	await expect.element(screen.getByText(/will lose precision/)).toBeVisible();
-	await expectNoViolations();
+	await expectAccessible('the formats, in the dark');
 });

@@ -1,4 +1,4 @@
-import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import type { ReactNode } from 'react';
 import { fetchIndexes } from './regular-indexes';
 import type { IndexesThunk } from './store';
@@ -22,7 +22,6 @@ export const dropIndex =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed) return;
-		await untilDialogIsLeft();
 		try {
 			await dataService.dropIndex(namespace, name);
 		} catch (error) {

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import type { SearchIndex } from '@gannet/data-service-types';
-import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import isEqual from 'lodash/isEqual';
 import { type FetchedList, type FetchReason, failFetch, isInFlight, notFetched, startFetch } from './fetching';
 import type { IndexesAction, IndexesThunk } from './store';
@@ -178,7 +178,6 @@ export const dropSearchIndex =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed) return;
-		await untilDialogIsLeft();
 		try {
 			await dataService.dropSearchIndex(getState().namespace, name);
 		} catch (error) {

@@ -1,6 +1,6 @@
 import { EJSON } from '@gannet/bson';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
-import { showConfirmation, untilDialogIsLeft } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import type {
 	FavoriteQuery,
 	FavoriteQueryStorage,
@@ -109,7 +109,6 @@ export const onDeleteItem =
 		});
 		if (!isConfirmed) return;
 		track(isAggregation ? 'Aggregation Deleted' : 'Query History Favorite Removed', { id, screen: 'my_queries' });
-		await untilDialogIsLeft(); // from the card that goes, the focus goes on to the next one
 		const isDeleted = await (isAggregation ? pipelineStorage : queryStorage)?.delete(id);
 		if (isDeleted) {
 			dispatch({ type: 'gannet-saved-aggregations-queries/deleteItemConfirm', id });

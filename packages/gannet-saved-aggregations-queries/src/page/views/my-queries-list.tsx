@@ -9,6 +9,7 @@ import {
 	SearchInput,
 	Select,
 	spacing,
+	useKeptFocus,
 	useSortControls,
 	useSortedItems,
 	VirtualGrid,
@@ -25,16 +26,20 @@ import { EditItemModal } from './edit-item-modal';
 import { NoActiveConnectionsModal, OpenItemModal, SelectConnectionModal } from './open-item-modals';
 import { SavedItemCard } from './saved-item-card';
 
+const tabStyle = css({ height: '100%' });
+
 /** The saved queries and pipelines, and the dialogs to open and rename them. */
 export function MyQueriesList() {
 	const { loading, items } = myQueriesStore.useSelector(state => state.savedItems);
 	const dispatch = myQueriesStore.useDispatch();
 	useTrackOnChange(track => track('Screen', { name: 'my_queries' }), []);
 	useEffect(() => void dispatch(fetchItems()), [dispatch]);
-	if (loading) return null;
+	const keptFocus = useKeptFocus<HTMLDivElement>();
 	return (
 		<>
-			{items.length > 0 ? <SavedItems items={items} /> : <NoSavedItems />}
+			<div {...keptFocus} className={tabStyle}>
+				{!loading && (items.length > 0 ? <SavedItems items={items} /> : <NoSavedItems />)}
+			</div>
 			<EditItemModal />
 			<NoActiveConnectionsModal />
 			<SelectConnectionModal />

@@ -46,6 +46,8 @@ export function PerformanceListsView() {
 }
 
 const headerStyle = css({ margin: `0 0 ${spacing[200]}px`, fontSize: 14, textTransform: 'uppercase' });
+/** Nothing moves under the pointer when the longest list comes or goes. */
+const boxStyle = css({ minHeight: 270 });
 const listStyle = css({ maxHeight: 240, margin: 0, padding: 0, overflowY: 'auto', listStyle: 'none' });
 
 interface ListProps {
@@ -57,7 +59,7 @@ interface ListProps {
 }
 
 const List = ({ title, error, emptyText, children }: ListProps) => (
-	<div>
+	<div className={boxStyle}>
 		<h2 className={headerStyle}>{title}</h2>
 		{error && <div>⚠ DATA UNAVAILABLE</div>}
 		{!error && children.length === 0 && emptyText}

@@ -63,7 +63,7 @@ test('starts on the asked element of its own, or on the close button when there 
 			<button type="button" id="start">
 				Page
 			</button>
-			<Opener name="Asked" initialFocus="#start">
+			<Opener name="Asked" initialFocus="#missing, #start">
 				<button type="button">Other</button>
 				<button type="button" id="start">
 					Start

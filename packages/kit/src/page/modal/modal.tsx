@@ -140,7 +140,7 @@ function ModalContent({
 
 	const trap = useFocusTrap(container, {
 		active: isShown,
-		initialFocus: initialFocus && `#${CSS.escape(id)} ${initialFocus}`,
+		initialFocus: initialFocus && `#${CSS.escape(id)} :is(${initialFocus})`,
 		fallbackFocus: `#${CSS.escape(closeId)}`,
 	});
 	const close = () => {

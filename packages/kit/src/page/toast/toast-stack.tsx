@@ -61,6 +61,8 @@ export function ToastStack({
 	const scrollContainer = useRef<HTMLDivElement>(null);
 	const cardRef = useDynamicRefs<HTMLDivElement>();
 	const countButton = useRef<HTMLButtonElement>(null);
+	/** Had the focus before a toast got it. */
+	const cameFrom = useRef<HTMLElement>(null);
 
 	const newestFirst = Array.from(toasts).reverse();
 	const recent = newestFirst.slice(0, maxRecent);
@@ -151,7 +153,10 @@ export function ToastStack({
 				role="status"
 				aria-live="polite"
 				aria-relevant="all"
-				onFocus={() => setIsHovered(true)}
+				onFocus={({ currentTarget, relatedTarget }) => {
+					if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget as HTMLElement | null;
+					setIsHovered(true);
+				}}
 				onBlur={() => setIsHovered(false)}
 				onKeyDown={event => {
 					if (!isExpanded || event.key !== keyNames.Escape) return;
@@ -183,7 +188,10 @@ export function ToastStack({
 								timeout={motionDurations.default}
 								onEnter={measureFannedOut}
 								onEntered={settleEntered}
-								onExit={measureFannedOut}
+								onExit={() => {
+									if (cardRef(id)?.current?.contains(document.activeElement)) cameFrom.current?.focus();
+									measureFannedOut();
+								}}
 								onExited={settleExited}
 							>
 								{status => (

@@ -7,7 +7,7 @@ import {
 	InteractivePopover,
 	KeylineCard,
 	spacing,
-	useFocusAfterRemoval,
+	useKeptFocus,
 } from '@gannet/gannet-components/page';
 import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import { useEffect, useState } from 'react';
@@ -74,7 +74,7 @@ function SavedPipelines({ onOpen }: { onOpen: () => void }) {
 	const dispatch = useDispatch();
 	const namespace = useSelector(state => state.namespace);
 	const pipelines = useSelector(state => state.saved.pipelines);
-	const [list, keepFocus] = useFocusAfterRemoval<HTMLUListElement>();
+	const keptFocus = useKeptFocus<HTMLUListElement>({ hasRows: true });
 	useEffect(() => {
 		if (!pipelines) void dispatch(loadPipelines());
 	}, [dispatch, pipelines]);
@@ -89,8 +89,8 @@ function SavedPipelines({ onOpen }: { onOpen: () => void }) {
 				Saved Pipelines in <b title={namespace}>{namespace}</b>
 			</Body>
 			{pipelines?.length === 0 && <Body>No saved pipelines found.</Body>}
-			<ul ref={list} className={listStyle}>
-				{pipelines?.map((pipeline, index) => (
+			<ul {...keptFocus} className={listStyle}>
+				{pipelines?.map(pipeline => (
 					<li key={pipeline.id}>
 						<KeylineCard className={cardStyle}>
 							<Body className={nameStyle}>{pipeline.name}</Body>
@@ -101,10 +101,7 @@ function SavedPipelines({ onOpen }: { onOpen: () => void }) {
 								<IconButton
 									aria-label="Delete"
 									title="Delete"
-									onClick={() => {
-										keepFocus(index);
-										void dispatch(deletePipeline(pipeline.id));
-									}}
+									onClick={() => void dispatch(deletePipeline(pipeline.id))}
 								>
 									<Icon glyph="Trash" />
 								</IconButton>
