@@ -1,20 +1,5 @@
 import { buildClusterConfigurationUrl, locationCodesUrl } from '@gannet/connection-info';
-import {
-	Body,
-	Cell,
-	css,
-	flexRender,
-	HeaderCell,
-	HeaderRow,
-	Link,
-	Row,
-	SearchInput,
-	Subtitle,
-	Table,
-	TableBody,
-	TableHead,
-	usePalisadeTable,
-} from '@gannet/gannet-components/page';
+import { Body, css, Link, ModelTable, SearchInput, Subtitle, usePalisadeTable } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import type { ColumnDef, ExpandedState } from '@tanstack/react-table';
 import groupBy from 'lodash/groupBy';
@@ -107,28 +92,7 @@ export function ShardZonesTable({ shardZones }: { shardZones: readonly ShardZone
 				onChange={({ target }) => setText(target.value)}
 			/>
 			<div className={scrollerStyle}>
-				<Table aria-label="Zone Mapping" table={table} shouldTruncate={false} verticalAlignment="middle">
-					<TableHead isSticky>
-						<HeaderRow>
-							{table.getFlatHeaders().map(header => (
-								<HeaderCell key={header.id} header={header}>
-									{flexRender(header.column.columnDef.header, header.getContext())}
-								</HeaderCell>
-							))}
-						</HeaderRow>
-					</TableHead>
-					<TableBody>
-						{table.getRowModel().rows.map(row => (
-							<Row key={row.id} row={row}>
-								{row.getVisibleCells().map(cell => (
-									<Cell key={cell.id} cell={cell}>
-										{flexRender(cell.column.columnDef.cell, cell.getContext())}
-									</Cell>
-								))}
-							</Row>
-						))}
-					</TableBody>
-				</Table>
+				<ModelTable aria-label="Zone Mapping" table={table} shouldTruncate={false} verticalAlignment="middle" />
 			</div>
 		</>
 	);

@@ -1,18 +1,4 @@
-import {
-	Cell,
-	css,
-	ExpandedContent,
-	flexRender,
-	HeaderCell,
-	HeaderRow,
-	Row,
-	spacing,
-	Table,
-	TableBody,
-	TableHead,
-	usePalisadeTable,
-	VisuallyHidden,
-} from '@gannet/gannet-components/page';
+import { css, ModelTable, spacing, usePalisadeTable, VisuallyHidden } from '@gannet/gannet-components/page';
 import { useTabState } from '@gannet/gannet-workspaces/page';
 import type { ColumnDef, Row as EngineRow, SortingState } from '@tanstack/react-table';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
@@ -77,32 +63,14 @@ export function IndexTable<Item extends { renderExpandedContent: () => ReactNode
 				focused.current = target;
 			}}
 		>
-			<Table {...rest} ref={frame} table={table} shouldTruncate={false} verticalAlignment="middle">
-				<TableHead isSticky>
-					<HeaderRow>
-						{table.getFlatHeaders().map(header => (
-							<HeaderCell key={header.id} header={header}>
-								{flexRender(header.column.columnDef.header, header.getContext())}
-							</HeaderCell>
-						))}
-					</HeaderRow>
-				</TableHead>
-				<TableBody>
-					{table.getRowModel().rows.map(row =>
-						'isExpandedContent' in row ? (
-							<ExpandedContent key={row.id} row={row} />
-						) : (
-							<Row key={row.id} row={row} data-testid={`index-row-${row.id}`}>
-								{row.getVisibleCells().map(cell => (
-									<Cell key={cell.id} cell={cell}>
-										{flexRender(cell.column.columnDef.cell, cell.getContext())}
-									</Cell>
-								))}
-							</Row>
-						),
-					)}
-				</TableBody>
-			</Table>
+			<ModelTable
+				{...rest}
+				ref={frame}
+				table={table}
+				rowTestId="index-row"
+				shouldTruncate={false}
+				verticalAlignment="middle"
+			/>
 		</div>
 	);
 }
