@@ -20,24 +20,27 @@ const watchTasks = (page: Page) =>
 		globalThis.longTasks.push(...list.getEntries().map(entry => entry.duration));
 	}).observe({ type: 'longtask' })`);
 
+const findConnection = (window: Page, connectionString: string) =>
+	window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true });
+
+/** From the databases to the collections of the largest one, by plain selectors: a look for names would itself be a long task. */
+async function openMany(window: Page) {
+	await window.locator('[data-id="database1"]').waitFor();
+	await window.mouse.move(800, 500);
+	await window.mouse.wheel(0, 100_000);
+	await window.locator('[data-id="many"]').click();
+	await window.locator('[data-id="many.collection0"]').waitFor();
+}
+
 async function browse(connectionString: string): Promise<number> {
 	const program = await startProgram({ args: [connectionString] });
 	try {
 		const window = await program.getWindow();
-		const connection = window.getByRole('treeitem', {
-			name: new URL(connectionString).host,
-			exact: true,
-			expanded: true,
-		});
+		const connection = findConnection(window, connectionString);
 		await connection.waitFor();
 		await watchTasks(window);
 		await connection.click();
-		// By plain selectors: a look for names would itself be a long task.
-		await window.locator('[data-id="database1"]').waitFor();
-		await window.mouse.move(800, 500);
-		await window.mouse.wheel(0, 100_000);
-		await window.locator('[data-id="many"]').click();
-		await window.locator('[data-id="many.collection0"]').waitFor();
+		await openMany(window);
 		await window.mouse.wheel(0, 10_000_000);
 		await window.locator('[data-id="many.collection9999"]').waitFor();
 		await window.locator('[aria-label="SortAscending"]').click();
@@ -61,11 +64,42 @@ async function findLongestTask(): Promise<Comparison> {
 	}
 }
 
+/** How many collections the server is still asked about once their tab has gone. */
+async function countLateStatistics(): Promise<Comparison> {
+	const deployment = await startLargeDeployment();
+	const program = await startProgram({ args: [deployment.connectionString] });
+	try {
+		const window = await program.getWindow();
+		const connection = findConnection(window, deployment.connectionString);
+		const commands = deployment.record();
+		const countStatistics = () =>
+			commands.filter(({ name, database }) => name === 'aggregate' && database === 'many').length;
+		await connection.click();
+		await openMany(window);
+		await wait(1000);
+		await connection.click();
+		await window.locator('[data-id="database1"]').waitFor();
+		const countBefore = countStatistics();
+		if (countBefore === 0) throw new Error('No statistics were asked for');
+		await wait(5000);
+		return { ours: countStatistics() - countBefore, beside: 50 };
+	} finally {
+		await program.stop();
+		await deployment.close();
+	}
+}
+
 export default [
 	{
 		name: 'browsing 500 databases and 18,000 collections, longest task',
 		against: 'a tenth of a second',
 		aim: 1,
 		run: findLongestTask,
+	},
+	{
+		name: 'statistics of 18,000 collections, asked for after their tab has gone',
+		against: 'those under way',
+		aim: 1,
+		run: countLateStatistics,
 	},
 ] satisfies Benchmark[];
