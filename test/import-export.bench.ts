@@ -4,9 +4,9 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { Long, ObjectId } from '@gannet/bson';
+import { ObjectId, serialize } from '@gannet/bson';
 import type { Benchmark } from '@gannet/gannet-bench';
-import { startDeployment } from '@gannet/test-deployment/host';
+import { CursorBatch, startDeployment } from '@gannet/test-deployment/host';
 import type { Locator, Page } from 'playwright';
 import { startProgram } from './program';
 
@@ -30,13 +30,14 @@ async function serveDocuments() {
 	const deployment = await startDeployment({ topology: 'standalone' });
 	await deployment.run('shop', { insert: 'orders', documents: [createDocument(0)] });
 	process.once('message', () => {
-		const documents = Array.from({ length: batchSize }, (_, index) => createDocument(index));
-		const answer = (batch: string, id: number) => ({
-			answer: { ok: 1, cursor: { id: new Long(id), ns: 'shop.orders', [batch]: documents } },
+		// Encoded once, or the export would wait for the deployment.
+		const documents = Array.from({ length: batchSize }, (_, index) => serialize(createDocument(index)));
+		const answer = (name: 'firstBatch' | 'nextBatch', id: bigint) => ({
+			answer: { ok: 1, cursor: new CursorBatch(name, documents, 'shop.orders', id) },
 		});
-		deployment.disturb('find', answer('firstBatch', 1));
-		deployment.disturb('getMore', { ...answer('nextBatch', 1), times: batches - 2 });
-		deployment.disturb('getMore', answer('nextBatch', 0));
+		deployment.disturb('find', answer('firstBatch', 1n));
+		deployment.disturb('getMore', { ...answer('nextBatch', 1n), times: batches - 2 });
+		deployment.disturb('getMore', answer('nextBatch', 0n));
 		deployment.disturb('insert', { times: Number.POSITIVE_INFINITY, answer: { ok: 1, n: 1000 } });
 		process.send?.('ready');
 	});
@@ -90,7 +91,7 @@ async function measure(child: ChildProcess) {
 		window.setDefaultTimeout(120_000);
 		await window.getByRole('treeitem', { name: new URL(connectionString).host, exact: true, expanded: true }).click();
 		for (const name of ['shop', 'orders']) await window.getByRole('gridcell', { name, exact: true }).click();
-		await window.getByText('1 – 1 of 1').waitFor();
+		await window.getByTestId('documents-status').waitFor();
 		child.send('begin');
 		await once(child, 'message');
 		await window.evaluate(`

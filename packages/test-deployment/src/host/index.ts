@@ -8,3 +8,4 @@ export { type HttpProxy, startHttpProxy } from './network/http-proxy';
 export { startIdentityProvider, type TestIdentityProvider } from './network/identity-provider';
 export { startNameServer } from './network/name-server';
 export { type SSHServer, startSSHServer } from './network/ssh-server';
+export { CursorBatch } from './wire';
