@@ -9,7 +9,7 @@ import type { VeltoDBInstancesManager } from './instances-manager';
 import { InstancesManagerContext, NamespaceModelContext, veltoDBInstanceLocator } from './locators';
 import { useNamespaceModel } from './use-namespace-model';
 
-export type { VeltoDBInstancesManager } from './instances-manager';
+export { followInstances, type VeltoDBInstancesManager } from './instances-manager';
 export {
 	collectionModelLocator,
 	databaseModelLocator,

@@ -6,6 +6,7 @@ import { createPreferencesAccess, InMemoryStorage, Preferences } from '@gannet/g
 import { Emitter } from '@gannet/gannet-utils';
 import { expect, test, vi } from 'vitest';
 import { activateInstanceStore } from './instance-store';
+import { followInstances } from './instances-manager';
 
 const content = () => ({ shop: { orders: { documents: [{ _id: 1 }] }, users: {} }, logs: { lines: {} } });
 
@@ -141,6 +142,19 @@ test('the user hears of a first load that fails, unless they have disconnected',
 	expect(() => second.instancesManager.getVeltoDBInstanceForConnection('one')).toThrow(
 		'connectionId - one not present',
 	);
+});
+
+test('what follows a deployment ends with its connection, or with the window', async () => {
+	const { connections, helpers, instance, instancesManager, preferences } = await connect();
+	const followed = new Map<unknown, AbortSignal>();
+	followInstances(instancesManager, helpers, (_id, model, { signal }) => followed.set(model, signal));
+	const second = instancesManager.createVeltoDBInstanceForConnection('two', { preferences });
+	expect([...followed.keys()]).toEqual([instance, second]);
+	const listEnded = () => [...followed.values()].map(({ aborted }) => aborted);
+	connections.emit('disconnected', 'one', undefined);
+	expect(listEnded()).toEqual([true, false]);
+	helpers.cleanup();
+	expect(listEnded()).toEqual([true, true]);
 });
 
 test('statistics that are switched on are loaded for all, until the window lets go', async () => {

@@ -1,3 +1,4 @@
+import { createPluginHelpers, type PluginHelpers } from '@gannet/gannet-app-registry';
 import { Emitter } from '@gannet/gannet-utils';
 import { type InstanceValues, VeltoDBInstance } from '@gannet/instance-model';
 
@@ -34,4 +35,27 @@ export class VeltoDBInstancesManager extends Emitter<InstancesManagerEvents> {
 		this.#instances.delete(connectionId);
 		this.emit('instance-removed', connectionId);
 	}
+}
+
+/** Calls `follow` for each connected deployment, now and later, with helpers whose scope ends when it disconnects. */
+export function followInstances(
+	instancesManager: Pick<VeltoDBInstancesManager, 'listVeltoDBInstances' | 'on' | 'removeListener' | 'events'>,
+	{ on, addCleanup }: Pick<PluginHelpers, 'on' | 'addCleanup'>,
+	follow: (connectionId: string, instance: VeltoDBInstance, helpers: PluginHelpers) => void,
+): void {
+	const scopes = new Map<string, PluginHelpers>();
+	const start = (connectionId: string, instance: VeltoDBInstance) => {
+		const helpers = createPluginHelpers();
+		scopes.set(connectionId, helpers);
+		follow(connectionId, instance, helpers);
+	};
+	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) start(connectionId, instance);
+	on(instancesManager, 'instance-started', start);
+	on(instancesManager, 'instance-removed', connectionId => {
+		scopes.get(connectionId)?.cleanup();
+		scopes.delete(connectionId);
+	});
+	addCleanup(() => {
+		for (const { cleanup } of scopes.values()) cleanup();
+	});
 }

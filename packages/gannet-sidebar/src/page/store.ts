@@ -2,7 +2,7 @@ import type { ConnectionOptions } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
+import { followInstances, type VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import { followModel, type VeltoDBInstance } from '@gannet/instance-model';
@@ -96,8 +96,6 @@ export function activateSidebar(
 		{ instance: {}, databases: {}, connectionOptions: {}, isPerformanceTabSupported: {} },
 		services,
 	);
-	/** By connection, how to stop following it. */
-	const followed = new Map<string, () => void>();
 
 	async function probePerformanceTab(connectionId: string, dataService: DataService) {
 		let isSupported = true;
@@ -113,13 +111,13 @@ export function activateSidebar(
 		store.dispatch({ type: 'gannet-sidebar/SET_IS_PERFORMANCE_TAB_SUPPORTED', connectionId, isSupported });
 	}
 
-	function setupInstance(connectionId: string, instance: VeltoDBInstance) {
+	followInstances(instancesManager, { on, addCleanup }, (connectionId, instance, { on, addCleanup }) => {
 		const readDatabases = createDatabasesReader(instance);
 		const copy = () => {
 			store.dispatch({ type: 'sidebar/instance/SETUP_INSTANCE', connectionId, instance: instance.toJSON() });
 			store.dispatch({ type: 'sidebar/databases/CHANGE_DATABASES', connectionId, databases: readDatabases() });
 		};
-		followed.set(connectionId, followModel(instance, copiedEvents, copy));
+		addCleanup(followModel(instance, copiedEvents, copy));
 		// Who has opened a database sees its collections at once. When many load theirs, as for a filter, they come together.
 		on(instance, 'change:databases.collectionsStatus', () => {
 			if (![...instance.databases].some(({ collectionsStatus }) => collectionsStatus === 'fetching')) copy();
@@ -130,18 +128,10 @@ export function activateSidebar(
 		store.dispatch({ type: 'sidebar/connection-options/CHANGE_CONNECTION_OPTIONS', connectionId, options });
 		probePerformanceTab(connectionId, dataService);
 		copy();
-	}
-
-	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) setupInstance(connectionId, instance);
-	on(instancesManager, 'instance-started', setupInstance);
-	on(instancesManager, 'instance-removed', (connectionId: string) => {
-		followed.get(connectionId)?.();
-		followed.delete(connectionId);
-		store.dispatch({ type: 'sidebar/instance/CLOSE_INSTANCE', connectionId });
 	});
-	addCleanup(() => {
-		for (const stop of followed.values()) stop();
-	});
+	on(instancesManager, 'instance-removed', connectionId =>
+		store.dispatch({ type: 'sidebar/instance/CLOSE_INSTANCE', connectionId }),
+	);
 	return { store, context, deactivate: cleanup };
 }
 

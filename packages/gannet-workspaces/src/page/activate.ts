@@ -1,8 +1,8 @@
 import type { AppRegistry, PluginHelpers, WindowEvents } from '@gannet/gannet-app-registry';
-import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
+import { followInstances, type VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
-import type { CollectionModel, DatabaseModel, VeltoDBInstance } from '@gannet/instance-model';
+import type { CollectionModel, DatabaseModel } from '@gannet/instance-model';
 import { getActiveTab, getNamespaceId } from './reducer';
 import { activateTabs, confirmDisconnect, getCollectionTabInfo, releaseTab } from './store';
 import { canCloseTab } from './tab-guards';
@@ -38,7 +38,7 @@ export function activateWorkspaces(
 	addEventListener('beforeunload', keepChanges);
 	addCleanup(() => removeEventListener('beforeunload', keepChanges));
 
-	function follow(connectionId: string, instance: VeltoDBInstance) {
+	followInstances(instancesManager, { on, addCleanup }, (connectionId, instance, { on }) => {
 		on(instance, 'change:collections._id', ({ previous, ns }: CollectionModel) =>
 			dispatch({ type: 'gannet-workspaces/CollectionRenamed', connectionId, from: previous._id, to: ns }),
 		);
@@ -62,9 +62,7 @@ export function activateWorkspaces(
 				info: { isNonExistent: is_non_existent },
 			}),
 		);
-	}
-	for (const [connectionId, instance] of instancesManager.listVeltoDBInstances()) follow(connectionId, instance);
-	on(instancesManager, 'instance-started', follow);
+	});
 	addCleanup(connections.addDisconnectGuard(connectionId => dispatch(confirmDisconnect(connectionId))));
 	on(connections, 'disconnected', connectionId =>
 		dispatch({ type: 'gannet-workspaces/ConnectionDisconnected', connectionId }),
