@@ -2,7 +2,7 @@ import { recordUsageWith } from '@gannet/gannet-telemetry';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { recordPageMetrics, sumLayoutShifts } from './page-metrics';
+import { createShiftMeter, recordPageMetrics } from './page-metrics';
 
 test('a window records its first paints, its first answer and how much it moved, each once', async () => {
 	const track = vi.fn();
@@ -27,7 +27,9 @@ test('a window records its first paints, its first answer and how much it moved,
 
 test('shifts count together that follow each other closely, but not those after an input', () => {
 	const at = (startTime: number, value: number, hadRecentInput = false) => ({ startTime, value, hadRecentInput });
-	expect(sumLayoutShifts([])).toBe(0);
-	expect(sumLayoutShifts([at(0, 1), at(900, 2), at(1000, 50, true), at(3000, 2)])).toBe(3);
-	expect(sumLayoutShifts([0, 900, 1800, 2700, 3600, 4500, 5400].map(time => at(time, 1)))).toBe(6);
+	expect(createShiftMeter()([])).toBe(0);
+	const measure = createShiftMeter();
+	expect(measure([at(0, 1)])).toBe(1);
+	expect(measure([at(900, 2), at(1000, 50, true), at(3000, 2)])).toBe(3);
+	expect(createShiftMeter()([0, 900, 1800, 2700, 3600, 4500, 5400].map(time => at(time, 1)))).toBe(6);
 });

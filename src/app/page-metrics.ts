@@ -6,23 +6,28 @@ const longestShiftsMS = 5000;
 
 type LayoutShift = PerformanceEntry & { value: number; hadRecentInput: boolean };
 
-/** The worst that the page has moved under its reader within a few seconds. What an input moves was to be expected. */
-export function sumLayoutShifts(shifts: Pick<LayoutShift, 'startTime' | 'value' | 'hadRecentInput'>[]): number {
+/**
+ * Tells, with each batch of shifts, the worst that the page has moved under its reader within a few seconds. What an input
+ * moves was to be expected. Keeps none of them: there are thousands in a day.
+ */
+export function createShiftMeter() {
 	let worst = 0;
 	let sum = 0;
 	let first = Number.NEGATIVE_INFINITY;
 	let last = first;
-	for (const { startTime, value, hadRecentInput } of shifts) {
-		if (hadRecentInput) continue;
-		if (startTime - last > shiftGapMS || startTime - first > longestShiftsMS) {
-			first = startTime;
-			sum = 0;
+	return (shifts: Pick<LayoutShift, 'startTime' | 'value' | 'hadRecentInput'>[]): number => {
+		for (const { startTime, value, hadRecentInput } of shifts) {
+			if (hadRecentInput) continue;
+			if (startTime - last > shiftGapMS || startTime - first > longestShiftsMS) {
+				first = startTime;
+				sum = 0;
+			}
+			last = startTime;
+			sum += value;
+			worst = Math.max(worst, sum);
 		}
-		last = startTime;
-		sum += value;
-		worst = Math.max(worst, sum);
-	}
-	return worst;
+		return worst;
+	};
 }
 
 function observe<Entry extends PerformanceEntry>(type: string, onEntries: (entries: Entry[]) => void) {
@@ -56,15 +61,18 @@ export function recordPageMetrics(): void {
 		recordLargestPaint();
 	});
 
-	const shifts: LayoutShift[] = [];
-	const shiftObserver = observe<LayoutShift>('layout-shift', entries => shifts.push(...entries));
+	const measureShifts = createShiftMeter();
+	let worstShifts = 0;
+	const shiftObserver = observe<LayoutShift>('layout-shift', entries => {
+		worstShifts = measureShifts(entries);
+	});
 	// Nothing can be sent any more once a window has closed.
 	const recordAtLeaving = () => {
 		if (document.visibilityState !== 'hidden') return;
 		document.removeEventListener('visibilitychange', recordAtLeaving);
 		recordLargestPaint();
 		shiftObserver.disconnect();
-		record('Cumulative Layout Shift', sumLayoutShifts(shifts));
+		record('Cumulative Layout Shift', worstShifts);
 	};
 	document.addEventListener('visibilitychange', recordAtLeaving);
 }
