@@ -14,9 +14,10 @@ interface ModelEvents {
  */
 export function followModel(model: Subscribable, { atOnce, throttled }: ModelEvents, copy: () => void): () => void {
 	const copySoon = throttle(copy, 300);
+	/** Begins a new period: what comes on the heels of it is copied together at its end. */
 	const copyNow = () => {
-		copySoon.cancel(); // it would bring nothing new
-		copy();
+		copySoon.cancel();
+		copySoon();
 	};
 	for (const event of atOnce) model.on(event, copyNow);
 	for (const event of throttled) model.on(event, copySoon);
