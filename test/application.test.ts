@@ -95,6 +95,23 @@ test('text is found in the window', async () => {
 	expect(await window.getByRole('textbox').count()).toBe(0);
 });
 
+test('a menu item that is chosen while the window loads is carried out then', async () => {
+	const window = await (await start()).getWindow();
+	await window.getByTestId('home').waitFor();
+	let load = () => {};
+	const mayLoad = new Promise<void>(resolve => (load = resolve));
+	await window.route('**/application*.js', async route => {
+		await mayLoad;
+		await route.continue();
+	});
+	await window.reload({ waitUntil: 'commit' });
+	await window.getByRole('menuitem', { name: 'Connections' }).click();
+	await window.getByRole('menuitem', { name: 'Import Saved Connections' }).click();
+	expect(await window.getByTestId('home').count()).toBe(0);
+	load();
+	await window.getByRole('dialog', { name: 'Import saved connections' }).waitFor();
+});
+
 test('the log of the running program can be read as a text', async () => {
 	const bin = join(home, 'bin');
 	mkdirSync(bin);

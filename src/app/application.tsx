@@ -11,6 +11,7 @@ import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { showDownloadNotices } from './download-notices';
 import { recordPageMetrics } from './page-metrics';
@@ -53,7 +54,6 @@ export async function startApplication(host: Connection): Promise<void> {
 
 	showDownloadNotices(endpoint);
 	showUpdateNotices(endpoint);
-	forwardMenu(endpoint);
 	globalAppRegistry.on('connect-in-new-window', (connectionId: string) => {
 		endpoint.call('app:connect-in-new-window', connectionId);
 	});
@@ -73,7 +73,8 @@ export async function startApplication(host: Connection): Promise<void> {
 	const container = document.getElementById('application');
 	if (!container) throw new Error('Application container not found');
 	resetGlobalCSS();
-	createRoot(container).render(
+	const root = createRoot(container);
+	const home = (
 		<StrictMode>
 			<HostProvider value={host}>
 				<RootProviders
@@ -91,8 +92,10 @@ export async function startApplication(host: Connection): Promise<void> {
 					notices={{ ...versions, isSecretStorageAvailable }}
 				/>
 			</HostProvider>
-		</StrictMode>,
+		</StrictMode>
 	);
+	flushSync(() => root.render(home));
+	forwardMenu(endpoint); // now there is somebody who answers it
 
 	requestIdleCallback(async () => {
 		const { setupIntercom } = await import('@gannet/gannet-intercom/page');

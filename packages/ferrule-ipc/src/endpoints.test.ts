@@ -71,6 +71,26 @@ test('broadcasts reach every window or the focused one', async () => {
 	);
 });
 
+test('what comes before anybody listens waits for the first listener, and only for that', async () => {
+	const { main, windows } = setUp();
+	const [window] = windows;
+	const heard = vi.fn();
+	main.broadcast('open', 'early');
+	main.broadcast('open', 'latest');
+	main.broadcast('ready');
+	await new Promise<void>(resolve => window.on('ready', () => resolve()));
+	window.on('open', (_, text: string) => heard('first', text));
+	window.on('open', (_, text: string) => heard('second', text));
+	await vi.waitFor(() => expect(heard.mock.calls).toEqual([['first', 'latest']]));
+	main.broadcast('open', 'late');
+	await vi.waitFor(() =>
+		expect(heard.mock.calls.slice(1)).toEqual([
+			['first', 'late'],
+			['second', 'late'],
+		]),
+	);
+});
+
 test('an invoke service takes options and a signal, and raises its errors again', async () => {
 	const { main, windows } = setUp();
 	class Storage {

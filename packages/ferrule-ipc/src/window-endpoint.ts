@@ -9,6 +9,7 @@ export type WindowListener = (event: { name: string }, ...args: never[]) => void
 
 /** The half of the messaging that a window's page and its host have. */
 export interface WindowEndpoint {
+	/** The first listener also gets the last of what came before it. */
 	on(name: string, listener: WindowListener): void;
 	off(name: string, listener: WindowListener): void;
 	removeAllListeners(name: string): void;
@@ -41,6 +42,8 @@ function toError({ $$error: { name, message, stack, ...fields } }: Failure) {
 
 export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 	const listeners = new Map<string, Set<WindowListener>>();
+	/** What came before anybody listened, the latest of each name: a page may take a moment to load. */
+	const unheard = new Map<string, never[]>();
 	/** Every request has a number, so that each reply finds its own. */
 	const requests = new Map<number, { name: string; resolve(value: unknown): void; reject(error: unknown): void }>();
 	let lastRequest = 0;
@@ -54,8 +57,9 @@ export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 
 	connection.onMessage((name, request, ...args) => {
 		if (request !== undefined) return settle(request as number, name as string, args[0]);
-		for (const listener of [...(listeners.get(name as string) ?? [])])
-			listener({ name: name as string }, ...(args as never[]));
+		const known = listeners.get(name as string);
+		if (!known) unheard.set(name as string, args as never[]);
+		for (const listener of [...(known ?? [])]) listener({ name: name as string }, ...(args as never[]));
 	});
 	connection.onClosed(() => {
 		for (const { reject } of requests.values()) reject(new Error('The main process has ended'));
@@ -95,9 +99,12 @@ export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 	return {
 		on(name, listener) {
 			listeners.set(name, (listeners.get(name) ?? new Set()).add(listener));
+			const args = unheard.get(name);
+			unheard.delete(name);
+			if (args) queueMicrotask(() => listener({ name }, ...args));
 		},
 		off: (name, listener) => void listeners.get(name)?.delete(listener),
-		removeAllListeners: name => void listeners.delete(name),
+		removeAllListeners: name => void listeners.get(name)?.clear(),
 		send: (name, ...args) => connection.send(name, undefined, ...args),
 		invoke,
 		call,
