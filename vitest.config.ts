@@ -10,6 +10,8 @@ const cacheDir = `node_modules/.vite/${process.env.GANNET_TEST_SCOPE ?? 'all'}`;
 
 // Long enough for a machine that does other things as well: what hangs still ends.
 const testTimeout = 30_000;
+/** What the user will see may come late, too. */
+const expect = { poll: { timeout: 20_000 } };
 
 export default defineConfig({
 	cacheDir,
@@ -20,6 +22,7 @@ export default defineConfig({
 					name: 'node',
 					testTimeout,
 					hookTimeout: testTimeout,
+					expect,
 					isolate: false,
 					include: ['packages/**/*.test.ts', 'src/{main,host}/**/*.test.ts'],
 					exclude: ['**/src/page/**', '**/node_modules/**'],
@@ -34,6 +37,7 @@ export default defineConfig({
 					setupFiles: 'scripts/park-pointer.ts',
 					testTimeout,
 					hookTimeout: testTimeout,
+					expect,
 					include: ['packages/*/src/page/**/*.test.{ts,tsx}', 'src/app/**/*.test.{ts,tsx}', 'gallery/*.test.tsx'],
 					fileParallelism: false,
 					browser: {
@@ -50,8 +54,9 @@ export default defineConfig({
 					name: 'program',
 					include: ['test/**/*.test.ts'],
 					fileParallelism: false,
-					testTimeout: 60_000,
-					hookTimeout: 60_000,
+					testTimeout: 120_000,
+					hookTimeout: 120_000,
+					expect,
 				},
 			},
 		],

@@ -16,7 +16,6 @@ test('a diagram of live collections is edited, found again after a restart, and 
 		const program = await startProgram({ home, args: ['--enableDataModeling', deployment.connectionString] });
 		onTestFinished(() => program.stop());
 		const window = await program.getWindow();
-		window.setDefaultTimeout(15_000);
 		const button = (name: string) => window.getByRole('button', { name, exact: true });
 		const choose = async (field: string, option: string) => {
 			await window.getByRole('combobox', { name: field }).click();
@@ -55,7 +54,7 @@ test('a diagram of live collections is edited, found again after a restart, and 
 		await window.getByTestId('export-diagram-modal').getByText(format, { exact: true }).click();
 		await window.getByTestId('export-diagram-modal').getByRole('button', { name: 'Export', exact: true }).click();
 		const path = join(home, 'Downloads', file);
-		await expect.poll(() => existsSync(path), { timeout: 20_000 }).toBe(true);
+		await expect.poll(() => existsSync(path)).toBe(true);
 		await window.getByTestId('export-diagram-modal').waitFor({ state: 'detached' });
 		return path;
 	};

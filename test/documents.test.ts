@@ -240,9 +240,7 @@ test('a document can be edited and removed although the fields of its id have nu
 	await expect.poll(findOdd).toEqual([]);
 });
 
-test('another window shows what is written in this one, and loses nothing when writing ends', {
-	timeout: 120_000,
-}, async () => {
+test('another window shows what is written in this one, and loses nothing when writing ends', async () => {
 	const deployment = await startDeployment();
 	onTestFinished(() => deployment.close());
 	await deployment.run('shop', { insert: 'shirts', documents: [{ _id: 1, color: 'red' }] });

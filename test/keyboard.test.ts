@@ -37,16 +37,14 @@ function useKeyboard(window: Page) {
 		},
 		async hear(text: string | RegExp) {
 			const getHeard = () => window.evaluate<string[]>('heard');
-			await expect.poll(getHeard, { timeout: 10_000 }).toContainEqual(expect.stringMatching(text));
+			await expect.poll(getHeard).toContainEqual(expect.stringMatching(text));
 			await window.evaluate('heard.length = 0');
 			expect(await focused.count(), `the focus after "${text}"`).toBe(1);
 		},
 	};
 }
 
-test('somebody who neither sees nor points connects, queries, edits, inserts and disconnects', {
-	timeout: 120_000,
-}, async () => {
+test('somebody who neither sees nor points connects, queries, edits, inserts and disconnects', async () => {
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const client = await new VeltoClient(deployment.connectionString).connect();
@@ -72,6 +70,7 @@ test('somebody who neither sees nor points connects, queries, edits, inserts and
 	await goTo(dialog.getByRole('button', { name: 'Save & Connect' }));
 	await keyboard.press('Enter');
 	await hear('Connected to');
+	await dialog.waitFor({ state: 'detached' });
 
 	await row('shop').waitFor();
 	await goTo(window.getByRole('treeitem'));
@@ -122,10 +121,12 @@ test('somebody who neither sees nor points connects, queries, edits, inserts and
 	await goTo(dialog.getByRole('button', { name: 'Insert' }));
 	await keyboard.press('Enter');
 	await hear(`of ${count + 1}`);
+	await dialog.waitFor({ state: 'detached' });
 	expect(await customers.countDocuments({ _id: 1 })).toBe(1);
 
 	await goTo(window.getByRole('treeitem'), 'Shift+Tab');
 	await keyboard.press('Home');
+	await row(host).and(focused).waitFor();
 	await goTo(row(host).getByRole('button', { name: 'Show actions' }));
 	await keyboard.press('Enter');
 	await goTo(window.getByRole('menuitem', { name: 'Disconnect' }), 'ArrowDown');

@@ -72,7 +72,7 @@ test('a slow operation is seen and ended', async () => {
 	deployment.disturb('find', { delay: 120_000 });
 	await window.getByRole('gridcell', { name: 'orders', exact: true }).click();
 	const getFinds = () => [...deployment.operations].filter(({ command }) => command.find === 'orders');
-	await expect.poll(getFinds, { timeout: 10_000 }).toHaveLength(1);
+	await expect.poll(getFinds).toHaveLength(1);
 
 	await connection.hover();
 	await connection.getByRole('button').last().click();

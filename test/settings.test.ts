@@ -4,7 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './program';
 
 function createHome() {
@@ -19,7 +19,7 @@ async function start(home: string, ...args: string[]) {
 	return { program, window: await program.getWindow() };
 }
 
-test('settings take effect at once, and are there after a restart', { timeout: 120_000 }, async () => {
+test('settings take effect at once, and are there after a restart', async () => {
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const home = createHome();
@@ -83,7 +83,7 @@ test('a link opens the program, which asks before it connects', async () => {
 	const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, '.config') };
 	for (const scheme of ['veltodb', 'veltodb+srv']) {
 		const query = () => String(execFileSync('xdg-mime', ['query', 'default', `x-scheme-handler/${scheme}`], { env }));
-		await vi.waitFor(() => expect(query()).toBe(`${file}\n`), { timeout: 10_000 });
+		await expect.poll(query).toBe(`${file}\n`);
 	}
 	await program.stop();
 

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDeployment, startIdentityProvider } from '@gannet/test-deployment/host';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './program';
 
 /** A deployment whose users come from an identity provider, and a system whose browser signs in at once. */
@@ -51,7 +51,7 @@ test('the user signs in with the system’s browser', async () => {
 	await question.waitFor();
 	expect(signIns()).toBe(1);
 	await question.getByRole('button', { name: 'Confirm' }).click();
-	await vi.waitFor(() => expect(commands.filter(({ name }) => name === 'listDatabases')).toHaveLength(2));
+	await expect.poll(() => commands.filter(({ name }) => name === 'listDatabases')).toHaveLength(2);
 	expect(signIns()).toBe(2);
 	await shop.waitFor();
 });
