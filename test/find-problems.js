@@ -2,9 +2,9 @@
 
 /** What moves what it holds by means of its own: nothing there is out of reach. */
 const movable = '.ag-root, .react-flow, .leaflet-container';
-/** Titles of tabs in the background, and what belongs to a disabled checkbox */
+/** Titles of tabs in the background, types beside a value that is edited, and what belongs to a disabled checkbox */
 const paleByDesign =
-	'.workspace-tab-title, :has(> label [type="checkbox"][aria-disabled="true"]) > [data-palid="pal-description"]';
+	'.workspace-tab-title, [data-testid=ferrule-document-type-editor], :has(> label [type="checkbox"][aria-disabled="true"]) > [data-palid="pal-description"]';
 /** Keeps room for what it may have to say. */
 const spacious = '[data-testid=insert-document-modal], .cm-editor';
 /** Also not made transparent, as a folded sidebar is */
@@ -136,6 +136,8 @@ async function findProblems({ onlyColors }) {
 			...(onlyColors && { runOnly: ['color-contrast'] }),
 			rules: {
 				region: { enabled: false },
+				// The Tab key finds them in Chromium.
+				'scrollable-region-focusable': { enabled: false },
 				// Cards are named by their titles alone, links that say "Learn More" by their section.
 				'label-content-name-mismatch': { enabled: false },
 			},

@@ -86,6 +86,11 @@ test('every screen can be used in the smallest window, at double size, and in bo
 		'Settings: Privacy': () => tab('Privacy').click(),
 		'Settings: Proxy': () => tab('Proxy').click(),
 		'Settings: OIDC': () => tab('OIDC').click(),
+		'Export connections': async () => {
+			await close();
+			await chooseItem('Show actions', 'Export connections');
+			await dialog.waitFor();
+		},
 		Databases: async () => {
 			await close();
 			await row(host).click();
@@ -112,8 +117,24 @@ test('every screen can be used in the smallest window, at double size, and in bo
 		},
 		'Documents: JSON': () => window.getByLabel('E-JSON View').click(),
 		'Documents: table': () => window.getByLabel('Table View').click(),
-		'Query options': async () => {
+		'Edited document': async () => {
 			await window.getByLabel('Document list').click();
+			await window.getByTestId('document-list-item').first().hover();
+			await button('Edit document').click();
+			await window.getByTestId('document-list-item').getByRole('button', { name: 'Cancel' }).waitFor();
+		},
+		'No results': async () => {
+			await window.getByTestId('document-list-item').getByRole('button', { name: 'Cancel' }).click();
+			const filter = window.getByRole('textbox', { name: 'Filter' });
+			await filter.click();
+			await filter.getByText('{}').waitFor();
+			await window.keyboard.insertText("status: 'lost'");
+			await window.keyboard.press('Enter');
+			await window.getByText('No results').first().waitFor();
+		},
+		'Query options': async () => {
+			await button('Reset query').click();
+			await window.getByText('1 – 25 of 5000').first().waitFor();
 			await button(/Options/).click();
 		},
 		'Insert document': () => chooseItem('Add data', 'Insert document'),
@@ -145,7 +166,7 @@ test('every screen can be used in the smallest window, at double size, and in bo
 			await window.getByRole('dialog', { name: 'Import' }).getByText('Lenny', { exact: true }).waitFor();
 		},
 		'Aggregations: stages': async () => {
-			await window.keyboard.press('Escape');
+			await close();
 			await subtab('Aggregations').click();
 			await window.getByRole('button', { name: 'first stage.' }).click();
 			await window.keyboard.type('$match');
@@ -155,7 +176,11 @@ test('every screen can be used in the smallest window, at double size, and in bo
 			await window.keyboard.insertText("{ status: 'open' }");
 			await window.getByText('Sample of 10 documents').waitFor();
 		},
-		'Aggregations: wizard': () => button('Toggle Stage Wizard').click(),
+		'Aggregations: focus mode': () => button('Open stage in focus mode').click(),
+		'Aggregations: wizard': async () => {
+			await close();
+			await button('Toggle Stage Wizard').click();
+		},
 		'Aggregations: results': async () => {
 			await button('Toggle Stage Wizard').click();
 			await button('Run aggregation').click();
