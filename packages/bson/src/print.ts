@@ -95,6 +95,9 @@ class Printer {
 				this.#wrap('$oid', `"${toHex(reader.bytes, start, start + 12)}"`, depth);
 				break;
 			}
+			case BSONType.bool:
+				writer.utf8(String(reader.value(type, end, depth, false)));
+				break;
 			case BSONType.undefined:
 				this.#wrap('$undefined', 'true', depth);
 				break;

@@ -7,22 +7,28 @@ const enoughBytes = 2 ** 18;
 
 /** Writes into an open file. Many small pieces go there together. */
 export class FileWriter {
-	#pieces: Uint8Array[] = [];
+	/** Holds what isn't written yet; always the same, as new memory is dear. */
+	readonly #buffer = Buffer.allocUnsafeSlow(2 * enoughBytes);
 	#size = 0;
 
 	constructor(protected readonly file: FileHandle) {}
 
-	/** Gives something to wait for only now and then. */
+	/** Gives something to wait for only now and then. Nothing more may be written before. */
 	write(piece: Uint8Array | string): Promise<void> | undefined {
 		const bytes = typeof piece === 'string' ? Buffer.from(piece) : piece;
-		this.#pieces.push(bytes);
+		if (bytes.length > this.#buffer.length - this.#size) return this.#writeLarge(bytes);
+		this.#buffer.set(bytes, this.#size);
 		this.#size += bytes.length;
 		return this.#size > enoughBytes ? this.flush() : undefined;
 	}
 
+	async #writeLarge(bytes: Uint8Array): Promise<void> {
+		await this.flush();
+		await this.file.writeFile(bytes);
+	}
+
 	async flush(): Promise<void> {
-		const bytes = Buffer.concat(this.#pieces, this.#size);
-		this.#pieces = [];
+		const bytes = this.#buffer.subarray(0, this.#size);
 		this.#size = 0;
 		await this.file.writeFile(bytes);
 	}

@@ -19,7 +19,7 @@ export async function exportJSON(
 			signal.throwIfAborted();
 			if (!isBegun) await begin();
 			const text = print(document, format);
-			if (docsWritten) output.write(',\n');
+			if (docsWritten) await output.write(',\n');
 			docsWritten++;
 			const writing = output.write(text);
 			if (writing) {

@@ -68,6 +68,13 @@ const fail = () => {
 };
 
 describe('JSON', () => {
+	test('holds documents of every size, in their order', async () => {
+		// The third fills what is written at once, so that the comma behind it has to wait.
+		const sizes = [100_000, 700_000, 262_116, 0, 300_000, ...Array.from({ length: 900 }, (_, index) => index)];
+		const documents = sizes.map((size, a) => ({ a, text: 'x'.repeat(size) }));
+		expect(JSON.parse((await exportAll(documents, json)).text)).toEqual(documents);
+	});
+
 	test('is one list, closed in every case', async () => {
 		expect((await exportAll([], json)).text).toBe('[]');
 		expect((await exportAll([{ a: 1 }, { a: 2 }], json)).text).toBe('[{\n  "a": 1\n},\n{\n  "a": 2\n}]');
