@@ -36,9 +36,6 @@ const styles = `
 	#menu > hr { border: 0; border-top: 1px solid light-dark(#e8edeb, #3d4f58); margin: 4px 0; }
 	.accelerator { opacity: 0.7; }
 	[role='menuitem'] { outline: none; }
-	@media (forced-colors: active) {
-		.active { outline: 2px solid Highlight; outline-offset: -2px; }
-	}
 	u { text-decoration-thickness: 1px; text-underline-offset: 2px; }
 `;
 

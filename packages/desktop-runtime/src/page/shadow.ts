@@ -22,6 +22,9 @@ const commonStyles = `
 	button.default { background: #00684a; border-color: #00593f; color: #ffffff; }
 	button:disabled { opacity: 0.5; }
 	:focus-visible { outline: 2px solid #0498ec; outline-offset: 2px; }
+	@media (forced-colors: active) {
+		.active, [aria-selected='true'] { outline: 2px solid Highlight !important; outline-offset: -2px; }
+	}
 `;
 
 /** Adds an element beside the page's body whose content and styles are its own. */

@@ -24,7 +24,7 @@ export function MultiLineGraph({ className, data, sets, max, colors, hidden }: M
 	const clipId = useId();
 	const lines = useRef<SVGGElement>(null);
 	useLayoutEffect(() => {
-		if (data.paused) return;
+		if (data.paused || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
 		const transform = [`translateX(${plotWidth / data.xLength}px)`, 'none'];
 		const slide = lines.current?.animate({ transform }, { duration: 1000, easing: 'linear' });
 		return () => slide?.cancel();
