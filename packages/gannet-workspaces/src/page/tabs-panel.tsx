@@ -14,7 +14,7 @@ import {
 import { useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { memo, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { getNamespaceId, type WorkspacesState } from './reducer';
 import { closeAllOtherTabs, closeTab, workspacesStore } from './store';
 import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
@@ -181,7 +181,8 @@ function TabHeader({ tab, distinctions: { byDatabase, byConnection }, ...props }
 	);
 }
 
-function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
+/** Is drawn anew for its own tab alone, not for each change of the strip. */
+const TabContent = memo(function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
 	const dispatch = workspacesStore.useDispatch();
 	const components = useWorkspaceComponents(tab.type);
 	if (!components) return null;
@@ -200,7 +201,7 @@ function TabContent({ tab }: { tab: WorkspaceTabRecord }) {
 			</TabInteractionTracker>
 		</TabScope>
 	);
-}
+});
 
 function EmptyWorkspacePlaceholder() {
 	return (
