@@ -1,7 +1,7 @@
 import type { AutoConnectPreferences, ConnectionStorage } from '@gannet/connection-storage';
 import { createWindowConnectionStorage } from '@gannet/connection-storage/page';
 import { bootRecord } from '@gannet/desktop-runtime';
-import { type Connection, remote, type WindowEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
+import { type Connection, remote, windowEndpoint } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { resetGlobalCSS } from '@gannet/gannet-components/page';
@@ -11,7 +11,6 @@ import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
-import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { showDownloadNotices } from './download-notices';
 import { recordPageMetrics } from './page-metrics';
@@ -19,21 +18,6 @@ import { RootProviders } from './root-providers';
 import { showUpdateNotices } from './update-notices';
 import { recordVersion } from './versions';
 import { forwardErrors } from './window-errors';
-
-/** Items of the menu that features of this window answer */
-function forwardMenu(endpoint: WindowEndpoint) {
-	const events = {
-		'app:refresh-data': 'refresh-data',
-		'window:show-settings': 'open-gannet-settings',
-		'window:menu-share-schema-json': 'menu-share-schema-json',
-		'gannet:open-import': 'open-active-namespace-import',
-		'gannet:open-export': 'open-active-namespace-export',
-	} as const;
-	for (const [name, event] of Object.entries(events)) endpoint.on(name, () => globalAppRegistry.emit(event));
-	for (const event of ['open-import-connections', 'open-export-connections'] as const) {
-		endpoint.on(`gannet:${event}`, () => globalAppRegistry.emit(event, { context: 'menuBar' }));
-	}
-}
 
 /** Makes the page a window of Gannet. The host does the work that the page mustn't wait for. */
 export async function startApplication(host: Connection): Promise<void> {
@@ -73,8 +57,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	const container = document.getElementById('application');
 	if (!container) throw new Error('Application container not found');
 	resetGlobalCSS();
-	const root = createRoot(container);
-	const home = (
+	createRoot(container).render(
 		<StrictMode>
 			<HostProvider value={host}>
 				<RootProviders
@@ -92,10 +75,8 @@ export async function startApplication(host: Connection): Promise<void> {
 					notices={{ ...versions, isSecretStorageAvailable }}
 				/>
 			</HostProvider>
-		</StrictMode>
+		</StrictMode>,
 	);
-	flushSync(() => root.render(home));
-	forwardMenu(endpoint); // now there is somebody who answers it
 
 	requestIdleCallback(async () => {
 		const { setupIntercom } = await import('@gannet/gannet-intercom/page');

@@ -13,6 +13,7 @@ import {
 	WorkspacesProvider,
 } from '@gannet/gannet-workspaces/page';
 import { useEffect, useState } from 'react';
+import { forwardMenu } from './forward-menu';
 import { workspaces } from './plugins';
 import { type StartNotices, useStartNotices } from './start-notices';
 import { WindowDialogs } from './window-dialogs';
@@ -32,6 +33,7 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const registry = useGlobalAppRegistry();
 	useStartNotices(notices);
 	useEffect(() => void loadInIdleTime(), []);
+	useEffect(forwardMenu, []);
 	return (
 		<div className={homeStyle} data-testid="home">
 			<GannetFindInPage />
