@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { autoConnectionId } from '@gannet/connection-storage';
 import type { DesktopRuntime, DesktopWindow } from '@gannet/desktop-runtime/main';
 import { connect, createChannelPair, createMainEndpoint, createWindowEndpoint } from '@gannet/ferrule-ipc';
 import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
@@ -53,12 +54,15 @@ test('only the first window gets the connection of the command line, also when i
 	expect(await ask(3)).toEqual(never);
 });
 
-test('a window that was opened for a saved connection gets that one', async () => {
-	const { windows, ask } = start();
-	expect(await ask(1)).toEqual(never);
+test('a window that was opened for a connection gets that one', async () => {
+	const { windows, ask } = start({ positionalArguments: ['veltodb://localhost/'] });
+	const given = await ask(1);
 	await ask(1, 'app:connect-in-new-window', id);
 	expect(windows).toHaveLength(2);
 	expect(await ask(2)).toEqual({ shouldAutoConnect: true, positionalArguments: [id] });
+	// The one of the command line isn't saved, so nobody could find it by its id.
+	await ask(1, 'app:connect-in-new-window', autoConnectionId);
+	expect(await ask(3)).toEqual(given);
 });
 
 test.each<[preferences: Partial<AllPreferences>, answer: object, isAsked?: boolean]>([

@@ -1,6 +1,6 @@
 import { extname } from 'node:path';
 import { UUID } from '@gannet/bson';
-import type { AutoConnectPreferences } from '@gannet/connection-storage';
+import { type AutoConnectPreferences, autoConnectionId } from '@gannet/connection-storage';
 import { type DesktopWindow, type FindOptions, openPath, showItemInFolder } from '@gannet/desktop-runtime/main';
 import type { MainEvent } from '@gannet/ferrule-ipc';
 import { debug } from '@gannet/gannet-logging';
@@ -14,9 +14,9 @@ const heights: Partial<Record<NodeJS.Platform, number>> = { win32: 840, darwin: 
 /** Opens the first window, and further ones when they are asked for. */
 export function setupWindowManager(application: MainApplication) {
 	const { runtime, preferences } = application;
-	/** The saved connections that windows were opened for */
+	/** The connections that windows were opened for */
 	const connectionIds = new Map<number, string>();
-	/** Only the first window gets the connection of the command line. */
+	/** It gets the connection of the command line; others do when they are opened for that one. */
 	let firstWindowId: number | undefined;
 
 	function createMainWindow(connectionId?: string) {
@@ -42,8 +42,9 @@ export function setupWindowManager(application: MainApplication) {
 		if (!window) return { shouldAutoConnect: false };
 		firstWindowId ??= window.id;
 		const connectionId = connectionIds.get(window.id);
-		if (connectionId) return { positionalArguments: [connectionId], shouldAutoConnect: true };
-		if (window.id !== firstWindowId) return { shouldAutoConnect: false };
+		if (connectionId && connectionId !== autoConnectionId)
+			return { positionalArguments: [connectionId], shouldAutoConnect: true };
+		if (!connectionId && window.id !== firstWindowId) return { shouldAutoConnect: false };
 
 		const {
 			file,

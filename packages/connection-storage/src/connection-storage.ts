@@ -4,6 +4,9 @@ interface Cancellable {
 	signal?: AbortSignal;
 }
 
+/** The id of a connection that was given to the program as a text, and is saved nowhere. */
+export const autoConnectionId = 'autoconnection';
+
 /** What a window is to connect to by itself. */
 export interface AutoConnectPreferences {
 	shouldAutoConnect: boolean;

@@ -1,1 +1,2 @@
 export type * from './connection-storage';
+export { autoConnectionId } from './connection-storage';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
-import type { AutoConnectPreferences } from '../connection-storage';
+import { type AutoConnectPreferences, autoConnectionId } from '../connection-storage';
 import { readConnectionsFile } from './connections-file';
 
 /** Finds the connection that a window is to open by itself: in a file, among those that are saved, or given as a text. */
@@ -20,7 +20,7 @@ export async function findAutoConnectInfo(
 	const saved = positionalArguments.length === 1 ? await loadSaved(argument) : undefined;
 	if (saved) return saved;
 	if (!argument) throw new Error('Could not find a connection string');
-	return applyCredentials({ id: 'autoconnection', connectionOptions: { connectionString: argument } }, credentials);
+	return applyCredentials({ id: autoConnectionId, connectionOptions: { connectionString: argument } }, credentials);
 }
 
 function chooseConnection(connections: ConnectionInfo[], file: string, id?: string): ConnectionInfo {
