@@ -53,8 +53,10 @@ export const openFurtherWindow = ({ ended }: Browser, program: BrowserProgram, a
 			if (code) reject(new Error(`${executable} ended with code ${code}`));
 			else resolve();
 		});
-		// Where the browser has just ended, this start would be a browser of its own that nobody wants.
-		void ended.then(() => child.kill());
+		// Where the browser has just ended, this start would be a browser of its own that nobody wants. Until then the browser
+		// would hold each start of the day; one that still runs is held by the system.
+		const start = new WeakRef(child);
+		void ended.then(() => start.deref()?.kill());
 	});
 
 export function startBrowser(
