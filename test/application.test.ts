@@ -148,7 +148,8 @@ test('the window tells how a download ends, and shows the file', async () => {
 	await window.getByText('Failed to download gone.json').waitFor();
 	await download('export.json', false);
 	await window.getByText('File download complete').waitFor();
-	await window.getByRole('button', { name: 'show file' }).click();
+	// By key: a pile of notices fans out under the pointer, and a slow machine would click beside the button.
+	await window.getByRole('button', { name: 'show file' }).press('Enter');
 	const file = join(home, 'Downloads', 'export.json');
 	await expect.poll(() => existsSync(join(home, 'shown')) && readFileSync(join(home, 'shown'), 'utf8')).toContain(file);
 	expect(readFileSync(file, 'utf8')).toBe('{}');
