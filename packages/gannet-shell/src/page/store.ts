@@ -1,13 +1,10 @@
 import { ObjectId } from '@gannet/bson';
 import type { DataService } from '@gannet/data-service-types';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 import type { ShellHistory, Shells } from '..';
 import { getShellRuntime, openShellRuntime } from './shell-runtime';
 
 interface ShellTabState {
-	/** What the tab shows; null until its code is loaded. */
-	Content: WorkspacePlugin<'Shell'>['content'] | null;
 	/** Null while the shell is disabled. */
 	runtimeId: string | null;
 	/** Newest first; null until it is loaded. */
@@ -15,7 +12,6 @@ interface ShellTabState {
 }
 
 type ShellTabAction =
-	| { type: 'gannet-shell/ContentLoaded'; Content: WorkspacePlugin<'Shell'>['content'] }
 	| { type: 'gannet-shell/RuntimeCreated'; id: string }
 	| { type: 'gannet-shell/RuntimeDestroyed' }
 	| { type: 'gannet-shell/HistoryLoaded' | 'gannet-shell/HistorySaved'; history: readonly string[] };
@@ -31,8 +27,6 @@ type ShellThunk<Result = void> = FeatureThunk<Result, ShellTabState, Services, S
 
 function reduce(state: ShellTabState, action: ShellTabAction): ShellTabState {
 	switch (action.type) {
-		case 'gannet-shell/ContentLoaded':
-			return { ...state, Content: action.Content };
 		case 'gannet-shell/RuntimeCreated':
 			return { ...state, runtimeId: action.id };
 		case 'gannet-shell/RuntimeDestroyed':
