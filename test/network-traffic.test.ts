@@ -69,7 +69,7 @@ test('an edition with network traffic uses the maker’s services as the user al
 	// The program has looked for itself, too.
 	const notice = window.getByTestId('toast-gannet-update');
 	await notice.getByText('You are currently using 1.46.7.').waitFor();
-	await notice.getByRole('button', { name: /close/i }).click();
+	await notice.getByRole('button', { name: /close/i }).press('Enter'); // the pointer would make notices move
 	await window.getByRole('menuitem', { name: 'Help' }).click();
 	await window.getByRole('menuitem', { name: 'Check for updates…' }).click();
 	await window.getByRole('alertdialog').getByText('Gannet 1.50.0 is available').waitFor();
