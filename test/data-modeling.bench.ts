@@ -13,6 +13,9 @@ const createDocument = (index: number) => ({
 	...Object.fromEntries(Array.from({ length: 12 }, (_, field) => [`field${field}`, index % (field + 2)])),
 });
 
+/** Of a large diagram the window shows a part, until it is zoomed out. */
+const getShownCollections = (window: Page) => window.getByRole('group', { name: /^collection\d/ });
+
 /** Makes a diagram, and measures something in its tab. `time` is how long it took from the click until it could be seen. */
 async function withLargeDiagram(measure: (window: Page, time: number) => number | Promise<number>): Promise<number> {
 	const deployment = await startDeployment();
@@ -38,7 +41,7 @@ async function withLargeDiagram(measure: (window: Page, time: number) => number 
 		await window.getByText(`${collectionCount}/${collectionCount}`).waitFor();
 		const start = performance.now();
 		await button('Generate').click();
-		await window.getByRole('group', { name: 'collection000' }).waitFor({ timeout: 100_000 });
+		await getShownCollections(window).first().waitFor({ timeout: 100_000 });
 		return await measure(window, performance.now() - start);
 	} finally {
 		await program.stop();
@@ -48,7 +51,7 @@ async function withLargeDiagram(measure: (window: Page, time: number) => number 
 
 /** Milliseconds in which the page works for each frame while a collection is moved. Other programs don't count. */
 async function drag(window: Page): Promise<number> {
-	const nodes = window.getByRole('group', { name: /^collection\d/ });
+	const nodes = getShownCollections(window);
 	await window.mouse.move(800, 400);
 	while ((await nodes.count()) < collectionCount) await window.mouse.wheel(0, 100); // as far as it takes to see them all
 	await window.waitForTimeout(500);
