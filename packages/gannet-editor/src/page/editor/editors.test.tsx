@@ -185,6 +185,19 @@ test('an editor is as high as its text within its limits', async () => {
 	await vi.waitFor(() => expect(height()).toBe(5 * 16));
 });
 
+test('an editor takes its room before it can be seen', async () => {
+	const screen = await render(
+		<div style={{ height: 200, overflow: 'auto' }}>
+			<div style={{ height: 5000 }} />
+			<div>
+				<BaseEditor text={Array(30).fill('1').join('\n')} lineHeight={24} />
+			</div>
+		</div>,
+	);
+	const editor = screen.container.querySelector<HTMLElement>('[data-codemirror]');
+	await vi.waitFor(() => expect(editor?.offsetHeight).toBe(30 * 24 + 8));
+});
+
 test('properties change the same editor', async () => {
 	const { change, handle, field, screen } = await renderEditor({ text: '', placeholder: 'First' });
 	const { editor } = handle;

@@ -38,7 +38,11 @@ const scrollBarHeight = 10;
 
 /** How high an editor is that shows all of its text, as far as its limits let it. */
 export function heightOf(editor: EditorView, { showScroll, ...limits }: SizeLimits & { showScroll: boolean }): number {
-	const { contentDOM, scrollDOM, contentHeight } = editor;
+	const { contentDOM, scrollDOM, contentHeight, defaultLineHeight, documentPadding } = editor;
 	const isWide = showScroll && contentDOM.scrollWidth > scrollDOM.clientWidth;
-	return Math.min(contentHeight, highest(limits)) + (isWide ? scrollBarHeight : 0);
+	// Lines are measured once the editor can be seen. One that takes them for lower until then might never come into sight.
+	const isMeasured = Math.abs(defaultLineHeight - limits.lineHeight) < 1;
+	const padding = documentPadding.top + documentPadding.bottom;
+	const linesHeight = (contentHeight - padding) * (isMeasured ? 1 : limits.lineHeight / defaultLineHeight);
+	return Math.min(linesHeight + padding, highest(limits)) + (isWide ? scrollBarHeight : 0);
 }
