@@ -57,7 +57,8 @@ const scrollAreaStyle = css({
 	boxSizing: 'border-box',
 	minHeight: '100%',
 	width: '100%',
-	padding: '64px 18px',
+	// As far from the window's edge above as below.
+	padding: 'calc(64px - var(--menu-bar-height, 0px)) 18px 64px',
 	// A low window needs its height for the dialog.
 	'@media (max-height: 700px)': { paddingBlock: 8 },
 	overflowY: 'auto',
