@@ -121,6 +121,7 @@ async function showLogFileDialog({ runtime }: MainApplication, path: string) {
 			message: `The log file for this session can be found at ${path}`,
 			detail: 'Some tools may not be able to read the log file until Gannet has exited.',
 			buttons: ['OK', 'Copy to clipboard', 'Open Folder', 'Extract and open as .txt'],
+			cancelButton: 0,
 		},
 		runtime.focusedWindow,
 	);
