@@ -17,7 +17,8 @@ const keysByLowerCase = new Map(options.map(([key]) => [key.toLowerCase(), key])
 export function parseCommandLine(argv: string[]): Record<string, unknown> {
 	const { _: positionalArguments, ...parsed } = parseArguments(argv, {
 		string: optionsOfType('string'),
-		boolean: optionsOfType('boolean'),
+		// As a switch that nobody knows, it would take the connection string behind it for its value.
+		boolean: [...optionsOfType('boolean'), 'disable-gpu'],
 		number: optionsOfType('number'),
 		configuration: {
 			'parse-numbers': false,

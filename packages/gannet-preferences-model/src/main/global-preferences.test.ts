@@ -36,7 +36,8 @@ test.each<[argv: string[], cli: object, errors?: string[]]>([
 		{ enableSearchActivationProgramP1: true, positionalArguments: ['x'] },
 	],
 	[['--', '--readOnly'], { positionalArguments: ['--readOnly'] }],
-	[['--disable-gpu', '--no-sandbox', '--squirrel-install', '1.0.0'], {}],
+	[['--no-sandbox', '--squirrel-install', '1.0.0'], {}],
+	[['--disable-gpu', 'veltodb://localhost'], { positionalArguments: ['veltodb://localhost'] }],
 	[
 		['--forceConnectionOptions', 'a=1&b=2'],
 		{
