@@ -18,7 +18,8 @@ export function getGlobalConfigPaths() {
 
 const parse = (text: string): unknown =>
 	text.trimStart().startsWith('{')
-		? EJSON.parse(text, { relaxed: true })
+		? // Some editors put a byte order mark before it, which is no white space to the parser
+			EJSON.parse(text.trimStart(), { relaxed: true })
 		: // A file of comments alone reads as null
 			(parseYaml(text, { schema: CORE_SCHEMA }) ?? {});
 

@@ -67,7 +67,7 @@ test.each<[argv: string[], cli: object, errors?: string[]]>([
 });
 
 test.each<[configuration: string, global: object, errors?: string[]]>([
-	['{"readOnly": true, "maxTimeMS": 5}', { readOnly: true, maxTimeMS: 5 }],
+	['\ufeff{"readOnly": true, "maxTimeMS": 5}', { readOnly: true, maxTimeMS: 5 }],
 	['readOnly: true\ntheme: dark', { readOnly: true, theme: 'DARK' }],
 	[
 		'forceConnectionOptions:\n- a: 1\n- a: {b: 2}',
