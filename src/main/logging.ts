@@ -100,12 +100,12 @@ async function openLogFile(application: MainApplication) {
 function logFatalErrors(endpoint: MainEndpoint) {
 	const logFatal =
 		(id: number, kind: string) =>
-		({ message, stack }: ReturnType<typeof describeError>) =>
-			log.fatal(veltoLogId(id), 'app', `Uncaught ${kind}: ${message}`, { message, stack });
+		({ message, stack }: ReturnType<typeof describeError>, text = message) =>
+			log.fatal(veltoLogId(id), 'app', `Uncaught ${kind}: ${text}`, { message, stack });
 	const logException = logFatal(1_001_000_002, 'exception');
 	const logRejection = logFatal(1_001_000_294, 'rejection');
-	process.prependListener('uncaughtException', thrown => logException(describeError(thrown)));
-	process.prependListener('unhandledRejection', reason => logRejection(describeError(reason)));
+	process.prependListener('uncaughtException', thrown => logException(describeError(thrown), String(thrown)));
+	process.prependListener('unhandledRejection', reason => logRejection(describeError(reason), String(reason)));
 	endpoint.respondTo({
 		'gannet:error:fatal': (_, error) => logException(error),
 		'gannet:rejection:fatal': (_, error) => logRejection(error),
