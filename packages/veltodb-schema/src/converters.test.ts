@@ -128,6 +128,7 @@ test('writes the fields as a type', () => {
 		h: { bsonType: 'array', items: { bsonType: 'object' } },
 		i: { bsonType: 'object', properties: { j: { type: 'boolean' } } },
 		k: { bsonType: [] },
+		l: { bsonType: 'array' },
 	};
 	expect(toTypescriptTypeDefinition({ properties })).toBe(`{
   _id?: bson.ObjectId;
@@ -141,9 +142,7 @@ test('writes the fields as a type', () => {
     j?: boolean;
   };
   k?: any;
+  l?: any[];
 }`);
 	expect(() => toTypescriptTypeDefinition({})).toThrow('schema.properties must be defined');
-	expect(() => toTypescriptTypeDefinition({ properties: { a: { bsonType: 'array' } } })).toThrow(
-		'schema.items must be defined',
-	);
 });

@@ -41,8 +41,8 @@ function typeOf(schema: JSONSchema, level: number): string {
 	const kind = schema.bsonType ?? schema.type;
 	if (kind === 'object') return toTypescriptTypeDefinition(schema, level + 1);
 	if (kind !== 'array') return namesOf(schema).join(' | ');
-	if (!schema.items) throw new Error('schema.items must be defined');
-	const names = namesOf(schema.items);
+	// Lists that were always empty have no items in the server's form.
+	const names = namesOf(schema.items ?? {});
 	return names.length === 1 ? `${names[0]}[]` : `(${names.join(' | ')})[]`;
 }
 

@@ -12,7 +12,8 @@ const schemas: Record<string, JSONSchema> = {
 			address: { bsonType: 'object', properties: { street: { bsonType: 'string' } } },
 		},
 	},
-	people: { bsonType: 'object', properties: { name: { bsonType: 'string' } } },
+	// Of lists that were always empty nobody knows the items.
+	people: { bsonType: 'object', properties: { name: { bsonType: 'string' }, tags: { bsonType: 'array' } } },
 	empty: { bsonType: 'object' },
 };
 
