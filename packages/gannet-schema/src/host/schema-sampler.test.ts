@@ -77,6 +77,10 @@ test('long texts that begin alike are told apart', async () => {
 	expect([values, unique]).toEqual([Array(4).fill(beginning), 3]);
 	const marks = Object.values(cutTexts ?? {});
 	expect([marks.length, new Set(marks).size]).toEqual([3, 2]);
+	for await (const text of await sampler.formatSchema(sampled.id, 'legacyJSON')) {
+		expect(JSON.parse(text).fields[1].types[0]).toMatchObject({ unique: 3, values });
+		expect(text).not.toContain('cutTexts');
+	}
 });
 
 test('an abort ends the sampling with its reason, and too many fields are refused', async () => {

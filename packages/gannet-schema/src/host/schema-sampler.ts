@@ -1,6 +1,12 @@
 import { isInternalFieldKey } from '@gannet/document-model';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
-import { createSchemaAccessor, type InternalSchemaBasedAccessor, parseSchema } from '@gannet/veltodb-schema';
+import {
+	type AnalyzedField,
+	type AnalyzedType,
+	createSchemaAccessor,
+	type InternalSchemaBasedAccessor,
+	parseSchema,
+} from '@gannet/veltodb-schema';
 import { calculateSchemaMetadata } from '../schema-metadata';
 import { splitSchema } from '../schema-parts';
 import type { SchemaFormat, SchemaSampler } from '../schema-sampler';
@@ -14,8 +20,22 @@ const converters: Record<SchemaFormat, Converter> = {
 	standardJSON: (accessor, options) => accessor.getStandardJsonSchema(options),
 	veltoDBJSON: async (accessor, options) => ({ $jsonSchema: await accessor.getVeltoDBJsonSchema(options) }),
 	expandedJSON: (accessor, options) => accessor.getExpandedJSONSchema(options),
-	legacyJSON: accessor => accessor.getInternalSchema(),
+	legacyJSON: async accessor => {
+		const { count, fields } = await accessor.getInternalSchema();
+		return { count, fields: withoutMarks(fields) };
+	},
 };
+
+/** The marks of cut texts tell nothing outside of the Schema tab. */
+const withoutMarks = (fields: AnalyzedField[]): AnalyzedField[] =>
+	fields.map(field => ({ ...field, types: field.types.map(withoutMark) }));
+
+const withoutMark = (type: AnalyzedType): AnalyzedType => ({
+	...type,
+	cutTexts: undefined,
+	...(type.types && { types: type.types.map(withoutMark) }),
+	...(type.fields && { fields: withoutMarks(type.fields) }),
+});
 
 async function* splitText(text: string) {
 	for (let start = 0; start < text.length; start += pieceLength) yield text.slice(start, start + pieceLength);
