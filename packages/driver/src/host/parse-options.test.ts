@@ -27,6 +27,10 @@ test('reads string and record, and the record wins', () => {
 	expect(parseOptions('veltodb://[fe80::1%25eth0]:1').hosts[0]?.host).toBe('fe80::1%eth0');
 	expect(options.readConcern).toBe(undefined);
 	expect(parseOptions('veltodb://a').readPreference).toBe(undefined);
+	// DNS says "admin" for everybody
+	expect(parseOptions('veltodb://a/?authMechanism=VELTODB-OIDC&authSource=admin').credentials?.source).toBe(
+		'$external',
+	);
 	expect(parseOptions('veltodb+srv://db.example/?ssl=true')).toMatchObject({
 		srvHost: 'db.example',
 		tls: true,

@@ -42,17 +42,13 @@ export class VeltoCredentials {
 		this.password = settings.password ?? '';
 		this.mechanism = mechanism as AuthMechanism;
 		this.mechanismProperties = settings.mechanismProperties ?? {};
-		this.source = settings.source || (external.has(mechanism) ? '$external' : settings.database || 'admin');
+		// whatever is named in its place, perhaps by a DNS record that is for all users of the deployment
+		this.source = external.has(mechanism) ? '$external' : settings.source || settings.database || 'admin';
 		if (!this.username && !withoutName.has(mechanism)) {
 			throw new VeltoInvalidArgumentError(`The authentication mechanism ${mechanism} needs a user name`);
 		}
 		if (mechanism === 'VELTODB-X509' && this.password) {
 			throw new VeltoInvalidArgumentError('VELTODB-X509 takes the user from the certificate, so there is no password');
-		}
-		if (external.has(mechanism) && mechanism !== 'PLAIN' && this.source !== '$external') {
-			throw new VeltoInvalidArgumentError(
-				`The authentication mechanism ${mechanism} has the source $external, not ${this.source}`,
-			);
 		}
 	}
 }
