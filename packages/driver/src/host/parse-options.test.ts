@@ -27,10 +27,9 @@ test('reads string and record, and the record wins', () => {
 	expect(parseOptions('veltodb://[fe80::1%25eth0]:1').hosts[0]?.host).toBe('fe80::1%eth0');
 	expect(options.readConcern).toBe(undefined);
 	expect(parseOptions('veltodb://a').readPreference).toBe(undefined);
-	// DNS says "admin" for everybody
-	expect(parseOptions('veltodb://a/?authMechanism=VELTODB-OIDC&authSource=admin').credentials?.source).toBe(
-		'$external',
-	);
+	const getSource = (mechanism: string) =>
+		parseOptions(`veltodb://u:p@a/?authSource=admin&authMechanism=${mechanism}`).credentials?.source;
+	expect(['VELTODB-OIDC', 'PLAIN'].map(getSource)).toEqual(['$external', 'admin']); // DNS says "admin" for everybody
 	expect(parseOptions('veltodb+srv://db.example/?ssl=true')).toMatchObject({
 		srvHost: 'db.example',
 		tls: true,

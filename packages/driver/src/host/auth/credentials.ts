@@ -13,8 +13,8 @@ export const AuthMechanism = Object.freeze({
 } as const);
 export type AuthMechanism = (typeof AuthMechanism)[keyof typeof AuthMechanism];
 
-/** Mechanisms whose users the server doesn't keep itself. */
-const external: ReadonlySet<string> = new Set(['VELTODB-AWS', 'GSSAPI', 'PLAIN', 'VELTODB-X509', 'VELTODB-OIDC']);
+/** Mechanisms whose users no database of the server keeps. */
+const external: ReadonlySet<string> = new Set(['VELTODB-AWS', 'GSSAPI', 'VELTODB-X509', 'VELTODB-OIDC']);
 const withoutName: ReadonlySet<string> = new Set(['VELTODB-AWS', 'VELTODB-X509', 'VELTODB-OIDC']);
 
 export class VeltoCredentials {
@@ -42,8 +42,9 @@ export class VeltoCredentials {
 		this.password = settings.password ?? '';
 		this.mechanism = mechanism as AuthMechanism;
 		this.mechanismProperties = settings.mechanismProperties ?? {};
-		// whatever is named in its place, perhaps by a DNS record that is for all users of the deployment
-		this.source = external.has(mechanism) ? '$external' : settings.source || settings.database || 'admin';
+		const usualSource = mechanism === 'PLAIN' ? '$external' : settings.database || 'admin';
+		// A DNS record may name another source for all users of the deployment.
+		this.source = external.has(mechanism) ? '$external' : settings.source || usualSource;
 		if (!this.username && !withoutName.has(mechanism)) {
 			throw new VeltoInvalidArgumentError(`The authentication mechanism ${mechanism} needs a user name`);
 		}
