@@ -89,6 +89,13 @@ describe('queries and stages', () => {
 		expect((await complete(pipeline, '[{ $co| }]')).choose('$count')).toMatch(/^\[\{ \$count: [^{]+ \}\]$/);
 	});
 
+	test.each([
+		['[{ "$co|" }]', "[{ $count: 'string' }]"],
+		['["$co|"]', "[{\n  $count: 'string'\n}]"],
+	])('a stage keeps the text valid: %s', async (text, expected) => {
+		expect((await complete(pipeline, text)).choose('$count')).toBe(expected);
+	});
+
 	test('descriptions link to the manual and are never read as markup', async () => {
 		const infoOf = async (source: CompletionSource, text: string, label: string) => {
 			const option = (await complete(source, text)).result?.options.find(each => each.label === label);
@@ -126,9 +133,14 @@ describe('validation rules', () => {
 		expect(labels.filter(label => missing.includes(label))).toEqual([]);
 	});
 
-	test('types are inserted in quotes', async () => {
-		const { choose } = await complete(source, '{ $jsonSchema: { bsonType: [d|] } }');
-		expect(choose('double')).toBe('{ $jsonSchema: { bsonType: ["double"] } }');
+	test.each([
+		['{ $jsonSchema: { bsonType: [d|] } }', 'double', '{ $jsonSchema: { bsonType: ["double"] } }'],
+		['{ $jsonSchema: { bsonType: "d|" } }', 'double', '{ $jsonSchema: { bsonType: "double" } }'],
+		['{ $jsonSchema: { required: [n|] } }', 'name', '{ $jsonSchema: { required: ["name"] } }'],
+		['{ $jsonSchema: { required: ["a|"] } }', 'address.city', '{ $jsonSchema: { required: ["address.city"] } }'],
+		['{ $jsonSchema: { properties: { n| } } }', 'name', '{ $jsonSchema: { properties: { name } } }'],
+	])('texts are inserted in quotes, once: %s', async (text, label, expected) => {
+		expect((await complete(source, text)).choose(label)).toBe(expected);
 	});
 });
 
@@ -136,6 +148,8 @@ test('a search index maps fields', async () => {
 	const source = createSearchIndexAutocompleter({ fields });
 	expect((await complete(source, '{ mappings: { fields: { n| } } }')).labels).toContain('name');
 	expect((await complete(source, '{ mappings: { n| } }')).labels).toEqual([]);
+	const quoted = await complete(source, '{ "mappings": { "fields": { "f|" } } }', 'json');
+	expect(quoted.choose('first name')).toBe('{ "mappings": { "fields": { "first name" } } }');
 });
 
 test.each<[text: string, language: EditorLanguage, labels: string[]]>([

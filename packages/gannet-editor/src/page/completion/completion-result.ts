@@ -30,15 +30,24 @@ export const entriesOf = (options: CompleterOptions, meta: readonly KindPattern[
 		...(description && { describe: () => [[description]] }),
 	}));
 
+/** Quotes that the user has typed around the word are no part of a snippet: it takes their place, too. */
+function insertSnippet(template: string): Completion['apply'] {
+	const insert = snippet(template);
+	return (editor, option, from, to) => {
+		const quotes = /^(['"]).*\1$/.test(editor.state.sliceDoc(from - 1, to + 1)) ? 1 : 0;
+		insert(editor, option, from - quotes, to + quotes);
+	};
+}
+
 /** Which values are written in quotes: all, none, or those that can't stand as a key without. */
-type Quoting = 'always' | 'never' | 'needed';
+export type Quoting = 'always' | 'never' | 'needed';
 
 function toOption({ value, meta, snippet: template, describe }: CompletionEntry, quoting: Quoting): Completion {
 	const isField = meta.startsWith('field:');
 	const text = quoting === 'never' ? value : wrapField(value, quoting === 'always');
 	return {
 		label: value,
-		apply: template ? snippet(template) : text,
+		apply: template ? insertSnippet(template) : text,
 		detail: isField ? 'field' : meta,
 		type: isField ? 'field' : 'method',
 		...(describe && { info: () => createInfoPanel(describe()) }),

@@ -1,7 +1,7 @@
 import type { CompletionSource } from '@codemirror/autocomplete';
 import { type CompleterOptions, completionWordPattern, entriesOf, toCompletionResult } from './completion-result';
 import { keyPathAt } from './key-path';
-import { stringWordCompletion, tokenBefore } from './tokens';
+import { isInQuotes, stringWordCompletion, tokenBefore } from './tokens';
 
 /** Completes the fields that a search index maps. */
 export function createSearchIndexAutocompleter(options: CompleterOptions = {}): CompletionSource {
@@ -9,7 +9,9 @@ export function createSearchIndexAutocompleter(options: CompleterOptions = {}): 
 	return context => {
 		const word = context.matchBefore(completionWordPattern);
 		if (!word) return null;
-		const path = keyPathAt(tokenBefore(context), context.state.doc.toString());
-		return path.at(-1) === 'fields' ? toCompletionResult(word, fields) : stringWordCompletion(context);
+		const token = tokenBefore(context);
+		const path = keyPathAt(token, context.state.doc.toString());
+		if (path.at(-1) !== 'fields') return stringWordCompletion(context);
+		return toCompletionResult(word, fields, isInQuotes(token, context.state) ? 'never' : 'needed');
 	};
 }

@@ -1,5 +1,6 @@
 import { type CompletionContext, type CompletionSource, completeAnyWord } from '@codemirror/autocomplete';
 import { syntaxTree } from '@codemirror/language';
+import type { EditorState } from '@codemirror/state';
 import type { SyntaxNode } from '@lezer/common';
 import { completionWordPattern, type Range } from './completion-result';
 
@@ -12,6 +13,9 @@ export const tokenBefore = ({ state, pos }: CompletionContext): SyntaxNode => sy
 export const isObject = (node?: SyntaxNode | null) => node?.name === 'ObjectExpression' || node?.name === 'Object';
 export const isArray = (node?: SyntaxNode | null) => node?.name === 'ArrayExpression' || node?.name === 'Array';
 export const isPropertyName = (node: SyntaxNode) => node.name === 'PropertyDefinition' || node.name === 'PropertyName';
+
+/** What is inserted there needs no quotes of its own. */
+export const isInQuotes = ({ from }: SyntaxNode, state: EditorState) => /['"]/.test(state.sliceDoc(from, from + 1));
 
 /** Inside a string, the words that the text has elsewhere. */
 export const stringWordCompletion = (context: CompletionContext): Answer =>

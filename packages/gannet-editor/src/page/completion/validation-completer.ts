@@ -1,8 +1,15 @@
 import { type CompletionSource, snippet } from '@codemirror/autocomplete';
-import { type CompleterOptions, completionWordPattern, entriesOf, toCompletionResult } from './completion-result';
+import {
+	type CompleterOptions,
+	type CompletionEntry,
+	completionWordPattern,
+	entriesOf,
+	type Quoting,
+	toCompletionResult,
+} from './completion-result';
 import { fieldsUnderPath, keyPathAt } from './key-path';
 import { createQueryAutocompleter } from './query-completer';
-import { tokenBefore } from './tokens';
+import { isInQuotes, tokenBefore } from './tokens';
 
 const schemaSnippet = snippet(`{\n\t$jsonSchema: {\n\t\t\${}\n\t}\n}`);
 
@@ -25,15 +32,19 @@ export function createValidationAutocompleter(options: CompleterOptions = {}): C
 		const word = context.matchBefore(completionWordPattern);
 		if (!word) return null;
 
-		const path = keyPathAt(tokenBefore(context), text);
+		const token = tokenBefore(context);
+		const offer = (entries: readonly CompletionEntry[], quoting: Quoting = 'needed') =>
+			toCompletionResult(word, entries, isInQuotes(token, context.state) ? 'never' : quoting);
+		const path = keyPathAt(token, text);
 		const [beforeLast, last] = [path.at(-2), path.at(-1)];
-		if (!path.length) return toCompletionResult(word, queryOperators);
+		if (!path.length) return offer(queryOperators);
 		if (path.some(key => key !== '$jsonSchema' && queryOperatorNames.has(key))) return completeQuery(context);
 		if (beforeLast === 'required' || last === 'properties') {
-			return toCompletionResult(word, fieldsUnderPath(fields, describedField(path)));
+			// Required fields are listed as texts, described ones are keys.
+			return offer(fieldsUnderPath(fields, describedField(path)), last === 'properties' ? 'needed' : 'always');
 		}
-		if (last === 'bsonType' || beforeLast === 'bsonType') return toCompletionResult(word, typeNames, 'always');
-		return toCompletionResult(word, keywords);
+		if (last === 'bsonType' || beforeLast === 'bsonType') return offer(typeNames, 'always');
+		return offer(keywords);
 	};
 }
 
