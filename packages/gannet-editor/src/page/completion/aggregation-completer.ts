@@ -27,9 +27,11 @@ export function createAggregationAutocompleter({
 			const stageOperator = stageAround(token, context.state);
 			if (stageOperator) return stageCompleterOf(stageOperator)(context);
 			const isKey = isPropertyName(token) || token.parent?.name === 'Property';
+			// The name alone changes where the stage has a body.
+			const hasBody = token.nextSibling?.name === ':';
 			return toCompletionResult(
 				word,
-				stages.map(stage => withStageSnippet(stage, isKey)),
+				stages.map(stage => (hasBody ? { ...stage, snippet: undefined } : withStageSnippet(stage, isKey))),
 			);
 		},
 	});

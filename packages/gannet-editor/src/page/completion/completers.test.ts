@@ -92,6 +92,8 @@ describe('queries and stages', () => {
 	test.each([
 		['[{ "$co|" }]', "[{ $count: 'string' }]"],
 		['["$co|"]', "[{\n  $count: 'string'\n}]"],
+		['[{ $so|: {} }]', '[{ $count: {} }]'],
+		['[{ "$so|": {} }]', '[{ "$count": {} }]'],
 	])('a stage keeps the text valid: %s', async (text, expected) => {
 		expect((await complete(pipeline, text)).choose('$count')).toBe(expected);
 	});
