@@ -127,6 +127,9 @@ describe('validation rules', () => {
 		['{ $jsonSchema: { required: [n|] } }', ['name', 'address.city'], ['required']],
 		['{ $jsonSchema: { properties: { n| } } }', ['name'], ['required']],
 		['{ $jsonSchema: { properties: { address: { properties: { c| } } } } }', ['city', 'geo.type'], ['name']],
+		['{ $jsonSchema: { properties: { address: { items: { properties: { c| } } } } } }', ['city'], ['name']],
+		['{ $jsonSchema: { anyOf: [{ required: [n|] }] } }', ['name'], ['required']],
+		['{ $jsonSchema: { anyOf: [{ properties: { n| } }] } }', ['name'], ['required']],
 		['{ $jsonSchema: { properties: { a: { bsonType: d| } } } }', ['double'], ['required']],
 		['{ $and: [{ n| }] }', ['name', '$gt'], ['required']],
 	])('%s', async (text, offered, missing) => {

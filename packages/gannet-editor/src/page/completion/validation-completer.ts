@@ -48,8 +48,15 @@ export function createValidationAutocompleter(options: CompleterOptions = {}): C
 	};
 }
 
-/** The field whose schema a path leads into: "a.b" for `$jsonSchema.properties.a.properties.b.properties`. */
+/**
+ * The field whose schema a path leads into: "a.b" for `$jsonSchema.properties.a.properties.b.properties`, also when the
+ * schema is that of a list's items or one of several.
+ */
 function describedField(path: readonly string[]): string {
-	const keys = path.filter(key => key !== '$jsonSchema');
-	return keys.filter((_, index) => ['required', 'properties'].includes(keys[index + 1] ?? '')).join('.');
+	const fields: string[] = [];
+	for (let index = 0; index < path.length - 1; index++) {
+		// Any name can follow, also one that means something elsewhere.
+		if (path[index] === 'properties') fields.push(path[++index]);
+	}
+	return fields.join('.');
 }
