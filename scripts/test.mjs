@@ -4,6 +4,7 @@ import { readdirSync, rmSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { startVitest } from 'vitest/node';
 import { startDisplay } from './display.mjs';
+import { findUnusedPackages } from './unused-packages.mjs';
 
 /** Runs a tool that comes with npm and gives its exit code and output. */
 const tool = (file, ...args) =>
@@ -36,6 +37,12 @@ async function lint(folders) {
 	const { code, output } = await tool('@biomejs/biome/bin/biome', 'check', '--error-on-warnings', ...folders);
 	if (code !== 0) console.log(output);
 	return code === 0;
+}
+
+function checkPackages() {
+	const unused = findUnusedPackages();
+	if (unused.length) console.log(`No file imports these dependencies of package.json: ${unused.join(', ')}`);
+	return unused.length === 0;
 }
 
 const failedTests = vitest =>
@@ -88,7 +95,7 @@ export async function test(args, build) {
 			.slice(0, 100) || 'all';
 	const folders = filters.map(path => (/\.tsx?$/.test(path) ? path.replace(/\/[^/]*$/, '') : path));
 	const [typed, linted] = await Promise.all([checkTypes(folders), lint(folders)]);
-	let passed = typed && linted;
+	let passed = typed && linted && (folders.length > 0 || checkPackages());
 	let total = 0;
 	let failures = 0;
 	const note = result => {

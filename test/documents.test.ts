@@ -6,7 +6,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { connect, startProgram } from './program';
 
 const documents: Document[] = Array.from({ length: 60 }, (_, index) => ({
-	...{ _id: new Int32(index), color: index % 2 ? 'red' : 'blue', price: new Double(2), sizes: [new Double(1)] },
+	_id: new Int32(index),
+	color: index % 2 ? 'red' : 'blue',
+	price: new Double(2),
+	sizes: [new Double(1)],
 	stock: [{ place: 'Varna', counts: [new Int32(3), new Int32(4)] }],
 }));
 

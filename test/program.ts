@@ -96,9 +96,12 @@ export async function startProgram({
 	const child = spawn(process.execPath, [resolve(script), ...args], {
 		env: {
 			...process.env,
-			...{ HOME: folder, XDG_CONFIG_HOME: configFolder },
+			HOME: folder,
+			XDG_CONFIG_HOME: configFolder,
 			...(!isFirstStart && { DISABLE_GUIDE_CUES: 'true' }),
-			...{ CHROMIUM_PATH: resolve('test/chromium.sh'), TESTED_CHROMIUM: findChromium(), TESTED_PORT: String(port) },
+			CHROMIUM_PATH: resolve('test/chromium.sh'),
+			TESTED_CHROMIUM: findChromium(),
+			TESTED_PORT: String(port),
 			...env,
 		},
 	});

@@ -4,7 +4,7 @@ import type { ServerType, TopologyType } from '@gannet/driver';
 import { Emitter, raceWithAbort } from '@gannet/gannet-utils';
 import type { DataService, DataServiceEvents, DocumentCursor } from './data-service';
 import { createAnswers, type FakeDatabases } from './fake-answers';
-import { addOperations } from './operation-answers';
+import { addOperations } from './operation-traits';
 import type { FindOptions, Operations } from './operations';
 import type { CSFLEMode, TopologyDescription } from './records';
 

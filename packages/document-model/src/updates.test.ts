@@ -95,7 +95,9 @@ test.each<[string, Case]>([
 			doc: { a: { total: 'x', 2020: ['y'], 2021: [undefined] } },
 			edit: document => at(document, 'a').remove(),
 			query: {
-				...{ 'a.2020': ['y'], 'a.2021': { $size: 1 }, 'a.total': just('x') },
+				'a.2020': ['y'],
+				'a.2021': { $size: 1 },
+				'a.total': just('x'),
 				'a.2021.0': { $type: 'undefined', $not: { $type: 'array' } },
 				$expr: {
 					$cond: [

@@ -35,7 +35,8 @@ test('a change is told once for each value, field and consequence that is differ
 	const events = record(library);
 	library.set({ name: 'City', place: { city: 'Bern' } });
 	expect(events).toEqual([]);
-	library.set({ name: 'Town', place: { city: 'Thun' }, ...{ unknown: 1 } });
+	const changes = { name: 'Town', place: { city: 'Thun' }, unknown: 1 };
+	library.set(changes);
 	expect(events).toEqual(['change:name', 'change:place.city', 'change:place', 'change']);
 	expect(library.toJSON()).toEqual({ name: 'Town', place: { city: 'Thun', street: null } });
 	expect(library.previous.name).toBe('City');

@@ -1,3 +1,5 @@
+import { allNames } from '@gannet/gannet-utils';
+
 /** What the identity provider says of the user. */
 export interface UserInfo {
 	sub: string;
@@ -18,7 +20,12 @@ export interface SignIn {
 }
 
 export const signInServiceName = 'SkyloftService';
-export const signInMethods = ['getUserInfo', 'isAuthenticated', 'signIn', 'signOut'] satisfies (keyof SignIn)[];
+export const signInMethods = allNames<keyof SignIn>({
+	getUserInfo: true,
+	isAuthenticated: true,
+	signIn: true,
+	signOut: true,
+});
 
 /** Marks a request of a page to which the main process has to add the user's token. */
 export const signedRequestHeader = 'x-gannet-signed';

@@ -14,7 +14,8 @@ test('from the moment on at which the user wants only to read, nothing is writte
 	expect(await insert()).toMatchObject({ insertedId: 2 });
 	await run({ $out: 'copy' });
 	isReadOnly = true;
-	for (const write of [insert, () => run({ $out: 'copy' }), () => run({ $merge: 'copy' })]) {
+	const kill = () => dataService.killOp(5);
+	for (const write of [insert, kill, () => run({ $out: 'copy' }), () => run({ $merge: 'copy' })]) {
 		await expect(write()).rejects.toThrow(readOnlyMessage);
 	}
 	expect(await run({ $limit: 1 })).toEqual([{ _id: 1 }]);

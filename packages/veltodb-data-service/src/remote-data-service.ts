@@ -6,7 +6,7 @@ import {
 	type DataServiceEvents,
 	type DocumentCursor,
 	type Operations,
-	operationAnswers,
+	operationTraits,
 } from '@gannet/data-service-types';
 import { splitDocuments } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
@@ -115,7 +115,7 @@ export class RemoteDataService extends OperatedState implements DataService {
 	}
 
 	async #runOperation(name: keyof Operations, args: unknown[]): Promise<unknown> {
-		const answer = operationAnswers[name];
+		const { answer } = operationTraits[name];
 		if (answer === 'value') return collect(await this.#host.run(this.id, name, args));
 		const { decodedBy } = answer;
 		const options = args[decodedBy] as DeserializeOptions | undefined;

@@ -7,8 +7,13 @@ import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
 
 const createItem = (label: string, submenu?: MenuEntry[]): MenuEntry => ({
-	...{ id: 0, label, accelerator: submenu ? undefined : 'CmdOrCtrl+N', enabled: true, isNative: false },
-	...{ isSeparator: false, submenu },
+	id: 0,
+	label,
+	accelerator: submenu ? undefined : 'CmdOrCtrl+N',
+	enabled: true,
+	isNative: false,
+	isSeparator: false,
+	submenu,
 });
 const folder = { path: '/home', parent: '/', items: [{ name: 'notes.txt', path: '/home/notes.txt', isFolder: false }] };
 const service = {

@@ -3,7 +3,12 @@ import type { MenuEntry } from '../protocol';
 import { handleKeys } from './keys';
 
 const createItem = (label: string, accelerator: string, more: Partial<MenuEntry> = {}): MenuEntry => ({
-	...{ id: 0, label, accelerator, enabled: true, isNative: false, isSeparator: false },
+	id: 0,
+	label,
+	accelerator,
+	enabled: true,
+	isNative: false,
+	isSeparator: false,
 	...more,
 });
 

@@ -4,7 +4,11 @@ import type { MenuEntry } from '../protocol';
 import { createMenuBar } from './menu-bar';
 
 const createItem = (label: string, more: Partial<MenuEntry> = {}): MenuEntry => ({
-	...{ id: 0, label, enabled: true, isNative: false, isSeparator: false },
+	id: 0,
+	label,
+	enabled: true,
+	isNative: false,
+	isSeparator: false,
 	...more,
 });
 

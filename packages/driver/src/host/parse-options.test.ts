@@ -10,7 +10,10 @@ test('reads string and record, and the record wins', () => {
 	expect(options.hosts.map(String)).toEqual(['[::1]:27017', 'b.example:27018', '/tmp/db.sock']);
 	expect(options).toMatchObject({
 		credentials: {
-			...{ username: 'mé', password: 'p@ss', source: 'users', mechanism: 'DEFAULT' },
+			username: 'mé',
+			password: 'p@ss',
+			source: 'users',
+			mechanism: 'DEFAULT',
 			mechanismProperties: { SERVICE_NAME: 'own', AWS_SESSION_TOKEN: 'b' },
 		},
 		maxPoolSize: 7,

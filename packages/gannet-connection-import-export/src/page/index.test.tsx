@@ -31,8 +31,11 @@ async function show(path: string, preferences: Partial<AllPreferences> = {}) {
 	const importConnections = vi.fn<ConnectionStorage['importConnections']>(async () => {});
 	const exportConnections = vi.fn<ConnectionStorage['exportConnections']>(async () => 'exported');
 	const storage = {
-		...{ loadAll: async () => infos, findUnreadable: async () => ({ count: 0, folder: '' }) },
-		...{ deserializeConnections: deserialize, importConnections, exportConnections },
+		loadAll: async () => infos,
+		findUnreadable: async () => ({ count: 0, folder: '' }),
+		deserializeConnections: deserialize,
+		importConnections,
+		exportConnections,
 	} as unknown as ConnectionStorage;
 	const invoke = vi.fn(async (_service: string, [method]: unknown[]) => (method === 'read' ? 'contents' : undefined));
 	const createFileInputBackend = createDesktopFileInputBackend({

@@ -197,8 +197,14 @@ test('the picture holds every collection and every marker', async () => {
 	});
 	const nodes = [createNode('a', -500, 30), createNode('b', 100, -200), createNode('c', 900, 400)];
 	const createEdge = (source: string, target: string): DiagramEdge => ({
-		...{ id: source + target, source, target, selected: false },
-		...{ sourceRow: -1, targetRow: 0, markerStart: 'one', markerEnd: 'many' },
+		id: source + target,
+		source,
+		target,
+		selected: false,
+		sourceRow: -1,
+		targetRow: 0,
+		markerStart: 'one',
+		markerEnd: 'many',
 	});
 	const picture = await captureDiagram(nodes, [createEdge('a', 'b'), createEdge('c', 'c')]);
 	const image = await createImageBitmap(picture);

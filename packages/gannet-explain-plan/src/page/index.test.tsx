@@ -68,7 +68,9 @@ const explainOf = (nReturned: number) => ({
 		totalDocsExamined: 7,
 		executionTimeMillis: 1500,
 		executionStages: {
-			...{ stage: 'FETCH', nReturned, executionTimeMillisEstimate: 1500 },
+			stage: 'FETCH',
+			nReturned,
+			executionTimeMillisEstimate: 1500,
 			inputStage: { ...indexScan, nReturned: 7, executionTimeMillisEstimate: 300 },
 		},
 	},

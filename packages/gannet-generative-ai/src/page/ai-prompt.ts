@@ -25,8 +25,14 @@ interface AiPromptState {
 }
 
 const initialState: AiPromptState = {
-	...{ isInputVisible: false, text: '', status: 'ready', isEmpty: false, isAggregationGeneratedFromQuery: false },
-	...{ errorMessage: undefined, errorCode: undefined, lastRequestId: undefined },
+	isInputVisible: false,
+	text: '',
+	status: 'ready',
+	isEmpty: false,
+	isAggregationGeneratedFromQuery: false,
+	errorMessage: undefined,
+	errorCode: undefined,
+	lastRequestId: undefined,
 };
 
 /** What has become of an answer */
@@ -176,10 +182,13 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 		);
 		const { database: databaseName, collection: collectionName } = new Namespace(namespace);
 		return ai.generate(kind, {
-			...{ userInput, collectionName, databaseName },
+			userInput,
+			collectionName,
+			databaseName,
 			schema: await getSimplifiedSchema(documents),
 			sampleDocuments: enableGenAISampleDocumentPassing ? documents : undefined,
-			...{ requestId, signal },
+			requestId,
+			signal,
 		});
 	}
 
@@ -194,7 +203,10 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 		const facts = { statusCode: status, errorMessage: message, errorName, errorCode: reason, requestId };
 		log.warn(veltoLogId(failed[0]), context, failed[1], facts);
 		this.#track('AI Response Failed', {
-			...{ error_name: errorName, status_code: status, error_code: reason ?? '', request_id: requestId },
+			error_name: errorName,
+			status_code: status,
+			error_code: reason ?? '',
+			request_id: requestId,
 		});
 		if (statusCode === 401) {
 			const title = 'Network Error';

@@ -17,8 +17,13 @@ function start(answer: string, preferences: object = allowed) {
 	);
 	const ask = (given: object = {}, kind: 'query' | 'aggregation' = 'query') =>
 		service.generate(kind, {
-			...{ userInput: 'all', collectionName: 'orders', databaseName: 'shop', schema: {} },
-			...{ requestId: 'a+b/c', signal: new AbortController().signal, ...given },
+			userInput: 'all',
+			collectionName: 'orders',
+			databaseName: 'shop',
+			schema: {},
+			requestId: 'a+b/c',
+			signal: new AbortController().signal,
+			...given,
 		});
 	const getBody = () => String(authenticatedFetch.mock.lastCall?.[1]?.body);
 	return { ask, getBody, authenticatedFetch };

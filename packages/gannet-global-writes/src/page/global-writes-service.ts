@@ -159,7 +159,12 @@ export class SkyloftGlobalWritesService {
 			const zone = zones.get(zoneId);
 			check(zone !== undefined, subject);
 			return {
-				...{ zoneId, country, readableName, isoCode, typeOneIsoCode, zoneName: zone.zoneName },
+				zoneId,
+				country,
+				readableName,
+				isoCode,
+				typeOneIsoCode,
+				zoneName: zone.zoneName,
 				zoneLocations: zone.regionConfigs.map(({ regionView }) => regionView.location),
 			};
 		});

@@ -58,8 +58,13 @@ test('the user chooses a shard key, and cancels the request', async () => {
 	await expect.element(screen.getByText('Sharding your collection …')).toBeVisible();
 	expect(cluster.managedNamespaces).toEqual([
 		{
-			...{ db: 'shop', collection: 'orders.eu', customShardKey: 'customer.id', isShardKeyUnique: false },
-			...{ isCustomShardKeyHashed: true, presplitHashedZones: true, numInitialChunks: 8 },
+			db: 'shop',
+			collection: 'orders.eu',
+			customShardKey: 'customer.id',
+			isShardKeyUnique: false,
+			isCustomShardKeyHashed: true,
+			presplitHashedZones: true,
+			numInitialChunks: 8,
 		},
 	]);
 

@@ -21,7 +21,11 @@ const GannetGlobalWrites = registerGannetPlugin(
 				{ namespace, status: 'NOT_READY', shardZones: [] },
 				{
 					globalWritesService: new SkyloftGlobalWritesService(skyloftService, connectionInfoRef),
-					...{ connectionInfoRef, logger, openToast, pollRef: {}, signal },
+					connectionInfoRef,
+					logger,
+					openToast,
+					pollRef: {},
+					signal,
 				},
 			);
 			void activation.store.dispatch(fetchManagedNamespace());

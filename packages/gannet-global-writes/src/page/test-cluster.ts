@@ -2,7 +2,10 @@ import type { CloudRequest } from '@gannet/skyloft-service/test';
 import type { ManagedNamespace } from './sharding';
 
 export const metadata = {
-	...{ projectId: 'p 1', clusterName: 'Earth', metricsId: 'm1', metricsType: 'geoSharded' },
+	projectId: 'p 1',
+	clusterName: 'Earth',
+	metricsId: 'm1',
+	metricsType: 'geoSharded',
 	supports: { globalWrites: true },
 };
 

@@ -32,8 +32,13 @@ async function open() {
 	const importFile = (fileName: string, format: FileFormat, signal = new AbortController().signal) =>
 		importer.importFile(
 			{
-				...{ dataServiceId, ns: 'examples.copies', fileName, format },
-				...{ stopOnErrors: false, ignoreEmptyStrings: true, fieldTypes: new Map() },
+				dataServiceId,
+				ns: 'examples.copies',
+				fileName,
+				format,
+				stopOnErrors: false,
+				ignoreEmptyStrings: true,
+				fieldTypes: new Map(),
 			},
 			{ signal, onStart() {}, onProgress() {} },
 		);
@@ -48,7 +53,10 @@ test('canonical JSON keeps every value of every type', async () => {
 	const filePath = join(folder, 'types.json');
 	const result = await exporter.exportDocuments(
 		{
-			...{ dataServiceId, ns: 'examples.types', query: {}, filePath },
+			dataServiceId,
+			ns: 'examples.types',
+			query: {},
+			filePath,
 			format: { fileType: 'json', jsonFormatVariant: 'canonical' },
 		},
 		{ signal: new AbortController().signal, onStart() {}, onProgress() {} },

@@ -29,8 +29,19 @@ const createKind = (cloud?: CloudServices) =>
 	}) as AnyWorkspacePlugin;
 
 const describeIndex = (name: string, changes: Partial<IndexDefinition> = {}): IndexDefinition => ({
-	...{ ns: 'shop.orders', name, key: {}, version: 2, extra: {}, usageHost: '', usageSince: new Date(2027, 0, 1) },
-	...{ type: 'regular', cardinality: 'single', properties: [], size: 1500, relativeSize: 50, usageCount: 0 },
+	ns: 'shop.orders',
+	name,
+	key: {},
+	version: 2,
+	extra: {},
+	usageHost: '',
+	usageSince: new Date(2027, 0, 1),
+	type: 'regular',
+	cardinality: 'single',
+	properties: [],
+	size: 1500,
+	relativeSize: 50,
+	usageCount: 0,
 	fields: [{ field: name, value: 1 }],
 	...changes,
 });
@@ -196,8 +207,12 @@ test('the cloud service builds an index on one member of its cluster after the o
 	await expect.element(page.getByRole('row', { name: '2_1' })).toHaveTextContent('Building');
 	expect(readNames()).not.toContain('finished');
 	expect(requests.find(({ what }) => what.endsWith('/index'))?.body).toEqual({
-		...{ clusterId: 'm1', db: 'shop', collection: 'orders', keys: '{"2":1}' },
-		...{ options: '{"unique":true}', collationOptions: '{"locale":"fr"}' },
+		clusterId: 'm1',
+		db: 'shop',
+		collection: 'orders',
+		keys: '{"2":1}',
+		options: '{"unique":true}',
+		collationOptions: '{"locale":"fr"}',
 	});
 	expect(requests[0]).toEqual({
 		what: `POST /explorer/v1/groups/p1/requests/${requestType}`,

@@ -36,8 +36,12 @@ const GannetIndexes = registerGannetPlugin(
 			const pickStats = () => ({ index_count: collection.index_count, index_size: collection.index_size });
 			const activation = indexesStore.activate(
 				createInitialState({
-					...{ namespace, serverVersion, isReadonlyView: isReadonly, isSearchIndexesSupported },
-					...{ isWritable: instance.isWritable, description: instance.description },
+					namespace,
+					serverVersion,
+					isReadonlyView: isReadonly,
+					isSearchIndexesSupported,
+					isWritable: instance.isWritable,
+					description: instance.description,
 					collectionStats: pickStats(),
 					isRollingBuildSupported: rollingIndexesService !== undefined,
 				}),

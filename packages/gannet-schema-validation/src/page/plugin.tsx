@@ -7,9 +7,8 @@ import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { schemaSamplerName } from '@gannet/gannet-schema';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
-import lt from 'semver/functions/lt';
-import valid from 'semver/functions/valid';
 import { initialGeneration, stopRulesGeneration } from './state/generation';
 import { fetchValidation, initialValidation } from './state/rules';
 import { initialSamples } from './state/sample-documents';
@@ -50,7 +49,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 						collectionTimeSeries: isTimeSeries,
 						collectionReadOnly: isReadonly,
 						...readWriteState(),
-						oldServerReadOnly: valid(serverVersion) !== null && lt(serverVersion, firstVersionWithRules),
+						oldServerReadOnly: !isVersionAtLeast(serverVersion, firstVersionWithRules),
 						isEditingEnabledByUser: false,
 					},
 				},

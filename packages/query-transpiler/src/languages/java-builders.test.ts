@@ -61,7 +61,12 @@ const scalar = fc.oneof(fc.integer({ min: -99, max: 99 }), fc.boolean(), fc.cons
 const plain = fc.oneof(scalar, fc.array(scalar, { maxLength: 3 }), fc.dictionary(field, scalar, { maxKeys: 2 }));
 const comparisons = fc.record(
 	{
-		...{ $gt: scalar, $lte: scalar, $ne: plain, $in: fc.array(scalar), $exists: fc.boolean(), $size: fc.nat(9) },
+		$gt: scalar,
+		$lte: scalar,
+		$ne: plain,
+		$in: fc.array(scalar),
+		$exists: fc.boolean(),
+		$size: fc.nat(9),
 		$regex: fc.constantFrom('x', '^a"'),
 	},
 	{ requiredKeys: [] },

@@ -5,8 +5,13 @@ test('lines of JSON have names for everything', () => {
 	const line =
 		'{"t":{"$date":"2027-01-01T00:00:00Z"},"s":"W","c":"CONTROL","id":5,"ctx":"main","msg":"no","attr":{"a":1}}';
 	expect(parseAnyLogEntry(line)).toEqual({
-		...{ id: 5, timestamp: '2027-01-01T00:00:00Z', severity: 'W', component: 'CONTROL' },
-		...{ context: 'main', message: 'no', attr: { a: 1 } },
+		id: 5,
+		timestamp: '2027-01-01T00:00:00Z',
+		severity: 'W',
+		component: 'CONTROL',
+		context: 'main',
+		message: 'no',
+		attr: { a: 1 },
 	});
 	expect(parseAnyLogEntry('{"msg":"no"}').timestamp).toBeUndefined();
 	expect(parseAnyLogEntry('5').message).toBeUndefined();

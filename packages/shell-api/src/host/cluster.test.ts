@@ -64,7 +64,12 @@ test('members are compared with the primary, or with the freshest of them', asyn
 	const { db } = scope;
 	await insert('local', { 'system.replset': [{ _id: 'rs0' }] });
 	const memberOf = (name: string, state: number, seconds: number, health = 1) => ({
-		...{ name, state, health, stateStr: 'DOWN', optime: {}, optimeDate: new Date(1e6 - seconds * 1000) },
+		name,
+		state,
+		health,
+		stateStr: 'DOWN',
+		optime: {},
+		optimeDate: new Date(1e6 - seconds * 1000),
 	});
 	const members = [memberOf('b', 2, 5000), memberOf('c', 2, 10), memberOf('d', 7, 0), memberOf('e', 8, 0, 0)];
 	answer('replSetGetStatus', { members: [memberOf('a', 1, 0), ...members] }, 1);
@@ -158,7 +163,8 @@ test('the state of a cluster is shown, with 20 chunks and zones of a collection'
 		],
 		locks: [{ _id: 'a.b', state: 2, when: 'noon' }],
 		actionlog: [5, 4, 3].map(minutes => ({
-			...{ what: 'balancer.round', time: minutesAgo(minutes) },
+			what: 'balancer.round',
+			time: minutesAgo(minutes),
 			details: minutes === 3 ? {} : { errorOccured: true, errmsg: `failure ${minutes}` },
 		})),
 		changelog: [

@@ -62,7 +62,9 @@ export const cursorHelp = {
 	ExplainableCursor: describeClass(
 		'A find that is explained',
 		{
-			...{ ...reading, ...shaping, ...finding },
+			...reading,
+			...shaping,
+			...finding,
 			finish: ['Give the explanation', 'db.crew.explain().find().finish()'],
 		},
 		'explainable',

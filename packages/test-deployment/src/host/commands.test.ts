@@ -386,7 +386,12 @@ test('writes to several collections in one command', async () => {
 	];
 	const command = { bulkWrite: 1, ops, nsInfo: [{ ns: 'test.c' }, { ns: 'other.d' }], ordered: false };
 	expect(await run(command, 'admin')).toMatchObject({
-		...{ nErrors: 1, nInserted: 2, nMatched: 1, nModified: 1, nUpserted: 1, nDeleted: 2 },
+		nErrors: 1,
+		nInserted: 2,
+		nMatched: 1,
+		nModified: 1,
+		nUpserted: 1,
+		nDeleted: 2,
 		cursor: {
 			firstBatch: [
 				{ ok: 1, idx: 0 },

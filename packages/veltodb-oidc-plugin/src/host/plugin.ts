@@ -121,7 +121,11 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 		const describe = () => ({
 			authStateId: state.id,
 			isCurrentAuthAttemptSet: state.currentAuthAttempt !== undefined,
-			...{ tokenSetId: refreshToken, username, issuer, clientId, requestScopes },
+			tokenSetId: refreshToken,
+			username,
+			issuer,
+			clientId,
+			requestScopes,
 		});
 
 		this.emit('request-token-started', describe());

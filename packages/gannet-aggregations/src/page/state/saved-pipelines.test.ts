@@ -32,8 +32,12 @@ test('the pipeline has the stages of the list in their order, whatever forms sta
 });
 
 const stored = {
-	...{ id: 'b', name: 'Of yesterday, with a long name', namespace: 'shop.orders', autoPreview: true },
-	...{ pipelineText: '[{ $match: {} }]', lastModified: new Date(0) },
+	id: 'b',
+	name: 'Of yesterday, with a long name',
+	namespace: 'shop.orders',
+	autoPreview: true,
+	pipelineText: '[{ $match: {} }]',
+	lastModified: new Date(0),
 };
 
 test('only what is kept counts as saved', async () => {

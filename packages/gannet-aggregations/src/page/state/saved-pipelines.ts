@@ -158,7 +158,13 @@ export const savePipeline =
 		const { comments, autoPreview, collationString } = options;
 		try {
 			await pipelineStorage?.createOrUpdate(id, {
-				...{ id, name, namespace, comments, autoPreview, collationString: collationString.text, pipelineText },
+				id,
+				name,
+				namespace,
+				comments,
+				autoPreview,
+				collationString: collationString.text,
+				pipelineText,
 				host: dataService.getConnectionString().hosts.join(),
 			});
 		} catch (error) {

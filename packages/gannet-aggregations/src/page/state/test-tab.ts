@@ -30,8 +30,12 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 	const openCollectionWorkspace = vi.fn();
 	const { store } = activateAggregations(
 		{
-			...{ namespace: 'shop.orders', serverVersion: '7.0.0', isTimeSeries: false, env: 'on-prem' },
-			...{ pipelineText, ...view },
+			namespace: 'shop.orders',
+			serverVersion: '7.0.0',
+			isTimeSeries: false,
+			env: 'on-prem',
+			pipelineText,
+			...view,
 		},
 		{
 			dataService,
@@ -51,8 +55,16 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 	const { dispatch, getState } = store;
 	const getStages = () => getState().cards.filter(isStageItem);
 	return {
-		...{ dataService, aggregate, events, openToast, storage, closing, openCollectionWorkspace },
-		...{ dispatch, getState, getStages },
+		dataService,
+		aggregate,
+		events,
+		openToast,
+		storage,
+		closing,
+		openCollectionWorkspace,
+		dispatch,
+		getState,
+		getStages,
 		getBuilder: (): PipelineBuilder => dispatch((_dispatch, _getState, { pipelineBuilder }) => pipelineBuilder),
 		/** What the server was asked to run since the last time. */
 		getPipelines() {

@@ -60,7 +60,10 @@ export function reduceTextEditor(state: TextEditor, action: AggregationsAction):
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetch':
 			return {
 				...state,
-				...{ isPreviewStale: false, serverError: null, isLoading: true, previewedPipeline: action.pipeline },
+				isPreviewStale: false,
+				serverError: null,
+				isLoading: true,
+				previewedPipeline: action.pipeline,
 			};
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/EditorPreviewFetchSkipped':
 			return { ...state, serverError: null, isLoading: false, previewedPipeline: null };

@@ -16,14 +16,27 @@ import {
 import { getFieldsOfDocuments } from './fields';
 
 const subset: Subset = {
-	...{ accumulator: '$top', numberOfRecords: 3, projectFields: ['name'], groupFields: ['dept'] },
-	...{ sortFields: ['score'], sortDirection: 'Desc' },
+	accumulator: '$top',
+	numberOfRecords: 3,
+	projectFields: ['name'],
+	groupFields: ['dept'],
+	sortFields: ['score'],
+	sortDirection: 'Desc',
 };
 const search: TextSearch = {
-	...{ type: 'text', path: 'wildcard', maxEdits: 2, fields: [], text: 'coffee', indexName: '' },
+	type: 'text',
+	path: 'wildcard',
+	maxEdits: 2,
+	fields: [],
+	text: 'coffee',
+	indexName: '',
 };
 const condition = (field: string, value: string, bsonType = 'Int32'): MatchCondition => ({
-	...{ id: 0, field, operator: '$eq', value, bsonType },
+	id: 0,
+	field,
+	operator: '$eq',
+	value,
+	bsonType,
 });
 const match = (
 	logicalOperator: MatchGroup['logicalOperator'],

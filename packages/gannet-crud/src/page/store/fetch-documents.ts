@@ -1,8 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type { CountOptions, FindOptions } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
-import { isCancelError } from '@gannet/gannet-utils';
-import gte from 'semver/functions/gte';
+import { isCancelError, isVersionAtLeast } from '@gannet/gannet-utils';
 import type { Crud } from './crud-state';
 
 /** The code of the server's error when a query takes longer than `maxTimeMS`. */
@@ -46,7 +45,7 @@ function trackUUIDs({ services: { preferences, track } }: Crud, documents: Docum
 function canMeasure({ collection, services: { dataService } }: Crud, { projection }: FindOptions): boolean {
 	const isEncrypted = dataService.getCSFLEMode() === 'enabled';
 	const isProjected = Object.keys(projection ?? {}).length > 0;
-	return gte(collection.serverVersion, '4.4.0') && !collection.isDataLake && !isEncrypted && !isProjected;
+	return isVersionAtLeast(collection.serverVersion, '4.4.0') && !collection.isDataLake && !isEncrypted && !isProjected;
 }
 
 function wrap(found: PlainDocument): Document {

@@ -46,17 +46,24 @@ type Column = ColDef<TableRow, Element>;
 const { black, gray, white } = palette;
 const themes = {
 	light: themeQuartz.withParams({
-		...{ backgroundColor: white, foregroundColor: black, borderColor: gray.light2, headerBackgroundColor: gray.light3 },
-		...{ fontFamily: 'inherit', fontSize: 12, cellHorizontalPadding: 0, browserColorScheme: 'light' },
+		backgroundColor: white,
+		foregroundColor: black,
+		borderColor: gray.light2,
+		headerBackgroundColor: gray.light3,
+		fontFamily: 'inherit',
+		fontSize: 12,
+		cellHorizontalPadding: 0,
+		browserColorScheme: 'light',
 	}),
 	dark: themeQuartz.withParams({
-		...{
-			backgroundColor: black,
-			foregroundColor: gray.light2,
-			borderColor: gray.dark2,
-			headerBackgroundColor: gray.dark4,
-		},
-		...{ fontFamily: 'inherit', fontSize: 12, cellHorizontalPadding: 0, browserColorScheme: 'dark' },
+		backgroundColor: black,
+		foregroundColor: gray.light2,
+		borderColor: gray.dark2,
+		headerBackgroundColor: gray.dark4,
+		fontFamily: 'inherit',
+		fontSize: 12,
+		cellHorizontalPadding: 0,
+		browserColorScheme: 'dark',
 	}),
 };
 
@@ -239,7 +246,10 @@ export class DocumentGrid {
 		const fixed = { resizable: false, headerName: '' };
 		return [
 			{
-				...{ ...fixed, colId: '$rowNumber', pinned: 'left', width: 30 + 6 * String(this.#firstRow).length },
+				...fixed,
+				colId: '$rowNumber',
+				pinned: 'left',
+				width: 30 + 6 * String(this.#firstRow).length,
 				headerComponent: createHeader('Row', () => '', true),
 				cellRenderer: this.#createRenderer(({ data }) => <div className={numberStyle}>{data?.rowNumber}</div>),
 			},
@@ -263,7 +273,9 @@ export class DocumentGrid {
 
 	#createIdColumn(): Column {
 		return {
-			...{ colId: '$_id', headerName: '_id', pinned: 'left' },
+			colId: '$_id',
+			headerName: '_id',
+			pinned: 'left',
 			headerComponent: createHeader('_id', () => 'ObjectId'),
 			cellRenderer: this.#createRenderer(
 				({ data }) => data && <TableCell grid={this} doc={data.doc} canHold element={data.doc.get('_id')} />,

@@ -23,7 +23,10 @@ function drawTable() {
 	const portals = new Portals();
 	const store = { gridStore: new GridStore(), actions: {} } as unknown as CrudStore;
 	const grid = new DocumentGrid(place.appendChild(createPlace()), {
-		...{ store, portals, isEditable: false, theme: 'light' },
+		store,
+		portals,
+		isEditable: false,
+		theme: 'light',
 	});
 	const docs = Array.from({ length: rows }, () => new Document(fields));
 	grid.show(docs, { path: [], types: [] }, 1);

@@ -117,7 +117,8 @@ export const editorKeymap = (isField: boolean): Extension => [
 		},
 		{
 			// The library's own command would take Tab back at the second press, without a word.
-			...{ key: 'Ctrl-m', mac: 'Shift-Alt-m' },
+			key: 'Ctrl-m',
+			mac: 'Shift-Alt-m',
 			run(editor) {
 				editor.setTabFocusMode(true);
 				return true;

@@ -10,8 +10,11 @@ import { type GlobalWritesState, globalWritesStore } from './store';
 import { cancelSharding, createShardKey, resumeManagedNamespace, unmanageNamespace } from './user-actions';
 
 const wanted: CreateShardKeyData = {
-	...{ customShardKey: 'customerId', isShardKeyUnique: false, isCustomShardKeyHashed: true },
-	...{ presplitHashedZones: false, numInitialChunks: null },
+	customShardKey: 'customerId',
+	isShardKeyUnique: false,
+	isCustomShardKeyHashed: true,
+	presplitHashedZones: false,
+	numInitialChunks: null,
 };
 const managed: ManagedNamespace = { db: 'shop', collection: 'orders', ...wanted };
 const fitting = { key: { location: 1, customerId: 'hashed', more: 1 } };
@@ -34,7 +37,10 @@ function activate(changes: Partial<TestCluster> = {}) {
 		{ namespace: 'shop.orders', status: 'NOT_READY', shardZones: [] },
 		{
 			globalWritesService: new SkyloftGlobalWritesService(skyloftService, connectionInfoRef),
-			...{ connectionInfoRef, logger: createNoopLogger(), pollRef: {}, signal: tab.signal },
+			connectionInfoRef,
+			logger: createNoopLogger(),
+			pollRef: {},
+			signal: tab.signal,
 			openToast: (_id, { title }) => void toasts.push(title),
 		},
 	);

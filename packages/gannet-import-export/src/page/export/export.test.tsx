@@ -62,7 +62,9 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	expect(dialogs.showSaveDialog).toHaveBeenCalledWith(expect.objectContaining({ defaultPath: `shop.o"r'ders.json` }));
 	const [request, { onStart, onProgress, signal }] = exportDocuments.mock.calls[0] as [ExportRequest, ExportOptions];
 	expect(request).toMatchObject({
-		...{ dataServiceId: 7, ns: `shop.o"r'ders`, filePath: '/home/ann/a.json' },
+		dataServiceId: 7,
+		ns: `shop.o"r'ders`,
+		filePath: '/home/ann/a.json',
 		query: { filter: { a: 1 }, sort: [['a', -1]], limit: 5, projection: { size: 1, a: { b: 1 }, _id: 0 } },
 		format: { fileType: 'json', jsonFormatVariant: 'default' },
 	});

@@ -33,7 +33,10 @@ export const ExportPlugin = registerGannetPlugin(
 				dispatch({
 					type: 'gannet-import-export/export/OpenExport',
 					target: {
-						...{ connectionId, namespace, exportFullCollection, query },
+						connectionId,
+						namespace,
+						exportFullCollection,
+						query,
 						aggregation: aggregation && {
 							stages: aggregation.stages,
 							options: withoutNulls(aggregation.options) as ExportAggregation['options'],

@@ -69,8 +69,14 @@ export const runExport =
 			isStarted = true;
 			const { exportFullCollection, selectedFieldOption, fieldsToExport } = state;
 			log.info(veltoLogId(1_001_000_185), 'Export', 'Start export', {
-				...{ namespace, filePath, ...format, exportFullCollection, fieldsToExport: [...fieldsToExport.values()] },
-				...{ aggregation, query, selectedFieldOption },
+				namespace,
+				filePath,
+				...format,
+				exportFullCollection,
+				fieldsToExport: [...fieldsToExport.values()],
+				aggregation,
+				query,
+				selectedFieldOption,
 			});
 			getState().fieldsToExportAbortController?.abort();
 			dispatch({ type: 'gannet-import-export/export/RunExport', exportAbortController: abortController });
@@ -81,7 +87,9 @@ export const runExport =
 				'Export Completed',
 				{
 					...describe(state, format),
-					...{ number_of_docs: docsWritten, success, stopped: abortController.signal.aborted },
+					number_of_docs: docsWritten,
+					success,
+					stopped: abortController.signal.aborted,
 					duration: Date.now() - start,
 				},
 				connections.getConnectionById(state.connectionId)?.info,
@@ -90,7 +98,11 @@ export const runExport =
 		try {
 			const { docsWritten, aborted } = await exporter.exportDocuments(
 				{
-					...{ dataServiceId: getDataServiceId(services, state), ns: namespace, query, filePath, format },
+					dataServiceId: getDataServiceId(services, state),
+					ns: namespace,
+					query,
+					filePath,
+					format,
 					aggregation: aggregation && {
 						...aggregation,
 						options: {

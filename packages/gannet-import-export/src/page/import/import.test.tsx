@@ -20,8 +20,13 @@ const analysis = (detected: FieldAnalysis['detected'], ...types: DetectedType[])
 });
 
 const done: ImportOutcome = {
-	...{ docsProcessed: 2, docsWritten: 2, biggestDocSize: 10, hasUnboundArray: false, aborted: false },
-	...{ errorCount: 0, firstErrors: [] },
+	docsProcessed: 2,
+	docsWritten: 2,
+	biggestDocSize: 10,
+	hasUnboundArray: false,
+	aborted: false,
+	errorCount: 0,
+	firstErrors: [],
 };
 
 function createImporter(format?: FileFormat, overrides: Partial<Importer> = {}): Importer {
@@ -85,8 +90,12 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 	await expect.element(screen.getByTestId('toast-import-toast')).toHaveTextContent('2 documents imported.');
 	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
 	expect(importFile.mock.calls[0]?.[0]).toEqual({
-		...{ dataServiceId: 7, ns: 'shop.orders', fileName: '/home/ann/orders', format: csv },
-		...{ stopOnErrors: false, ignoreEmptyStrings: true },
+		dataServiceId: 7,
+		ns: 'shop.orders',
+		fileName: '/home/ann/orders',
+		format: csv,
+		stopOnErrors: false,
+		ignoreEmptyStrings: true,
 		fieldTypes: new Map([
 			['size', 'int'],
 			['tags[]', 'string'],

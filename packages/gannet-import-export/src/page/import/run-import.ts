@@ -48,8 +48,15 @@ export const startImport =
 			errorLogFilePath = path;
 			const excluded = fields.filter(({ checked }) => !checked).map(({ path }) => path);
 			log.info(veltoLogId(1_001_000_080), 'Import', 'Start reading from source file', {
-				...{ ns, fileName, ...format, fileSize: size, ignoreBlanks: ignoreEmptyStrings, stopOnErrors },
-				...{ errorLogFilePath, exclude: excluded, transform: fields.map(({ path, type }) => [path, type]) },
+				ns,
+				fileName,
+				...format,
+				fileSize: size,
+				ignoreBlanks: ignoreEmptyStrings,
+				stopOnErrors,
+				errorLogFilePath,
+				exclude: excluded,
+				transform: fields.map(({ path, type }) => [path, type]),
 			});
 		}
 
@@ -58,10 +65,14 @@ export const startImport =
 			track(
 				'Import Completed',
 				{
-					...{ duration: Date.now() - start, file_type: format.fileType, number_of_docs: docsWritten },
+					duration: Date.now() - start,
+					file_type: format.fileType,
+					number_of_docs: docsWritten,
 					...(format.fileType === 'csv' && { ...format, ignore_empty_strings: ignoreEmptyStrings }),
 					all_fields: fields.every(({ checked }) => checked),
-					...{ stop_on_error_selected: stopOnErrors, success: !error, aborted: abortController.signal.aborted },
+					stop_on_error_selected: stopOnErrors,
+					success: !error,
+					aborted: abortController.signal.aborted,
 				},
 				connectionInfo,
 			);
@@ -85,8 +96,12 @@ export const startImport =
 			// The dialog may have been open when the user chose this mode.
 			if (preferences.getPreferences().readOnly) throw new Error(readOnlyMessage);
 			const request: ImportRequest = {
-				...{ dataServiceId: connections.getDataServiceForConnection(connectionId).id, ns, fileName, format },
-				...{ stopOnErrors, ignoreEmptyStrings },
+				dataServiceId: connections.getDataServiceForConnection(connectionId).id,
+				ns,
+				fileName,
+				format,
+				stopOnErrors,
+				ignoreEmptyStrings,
 				fieldTypes: new Map(fields.filter(({ checked }) => checked).map(({ path, type }) => [path, type])),
 			};
 			outcome = await importer.importFile(request, {

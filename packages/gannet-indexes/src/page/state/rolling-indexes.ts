@@ -55,8 +55,12 @@ export class RollingIndexesService {
 			method: 'POST',
 			headers: { 'content-type': 'application/json' },
 			body: JSON.stringify({
-				...{ clusterId: metricsId, db, collection, keys: printKey(key) },
-				...{ options: printOptions(options), collationOptions: printOptions(collation) },
+				clusterId: metricsId,
+				db,
+				collection,
+				keys: printKey(key),
+				options: printOptions(options),
+				collationOptions: printOptions(collation),
 			}),
 		});
 	}

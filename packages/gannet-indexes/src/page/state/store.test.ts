@@ -21,8 +21,14 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 	const collection = { fetch: vi.fn(async () => {}) };
 	const { store } = indexesStore.activate(
 		createInitialState({
-			...{ namespace: 'shop.orders', serverVersion: '7.0.0', isReadonlyView, isSearchIndexesSupported: false },
-			...{ isRollingBuildSupported: false, isWritable: true, description: '', collectionStats: {} as never },
+			namespace: 'shop.orders',
+			serverVersion: '7.0.0',
+			isReadonlyView,
+			isSearchIndexesSupported: false,
+			isRollingBuildSupported: false,
+			isWritable: true,
+			description: '',
+			collectionStats: {} as never,
 		}),
 		{
 			dataService,

@@ -34,13 +34,21 @@ export function toIndexRows({
 			}),
 		...inProgressIndexes.map(
 			({ id, name, status, error, fields }): IndexRow => ({
-				...{ id, name, type: 'unknown', ...unknownSize },
-				...{ status, error, keys: fields },
+				id,
+				name,
+				type: 'unknown',
+				...unknownSize,
+				status,
+				error,
+				keys: fields,
 			}),
 		),
 		...rollingIndexes.map(
 			({ indexName, indexType, keys }): IndexRow => ({
-				...{ id: `rollingIndex-${indexName}`, name: indexName, type: indexType.label, ...unknownSize },
+				id: `rollingIndex-${indexName}`,
+				name: indexName,
+				type: indexType.label,
+				...unknownSize,
 				status: 'building',
 				keys: keys.map(({ name, value }) => ({ field: name, value })),
 			}),

@@ -15,7 +15,6 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
-import valid from 'semver/functions/valid';
 import { openCreateIndex } from '../state/create-index';
 import { refreshView } from '../state/polling';
 import { type IndexView, indexesStore } from '../state/store';
@@ -164,5 +163,4 @@ function ViewControl({ listId }: { listId: string }) {
 	);
 }
 
-const knowsSearch = (serverVersion: string) =>
-	valid(serverVersion) !== null && isVersionAtLeast(serverVersion, '6.0.7');
+const knowsSearch = (serverVersion: string) => isVersionAtLeast(serverVersion, '6.0.7', false);

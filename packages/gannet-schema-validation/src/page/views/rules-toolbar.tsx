@@ -1,9 +1,8 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import { Button, css, InlineInfoLink, Label, Option, Select, spacing, Tooltip } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { useId } from 'react';
-import gte from 'semver/functions/gte';
-import valid from 'semver/functions/valid';
 import { generateValidationRules } from '../state/generation';
 import { validationStore } from '../state/store';
 import { isEmptyValidator } from '../state/validator-text';
@@ -26,7 +25,7 @@ const actions = [
 ];
 const errorAndLog = { value: 'errorAndLog', text: 'Error and Log', testId: 'validation-action-option-error-and-log' };
 
-const canLogErrors = (version: string) => valid(version) !== null && gte(version, '8.1.0-rc.0');
+const canLogErrors = (version: string) => isVersionAtLeast(version, '8.1.0-rc.0', false);
 
 /** How rules are made, and what happens to documents that break them. */
 export function RulesToolbar({ isEditing }: { isEditing: boolean }) {

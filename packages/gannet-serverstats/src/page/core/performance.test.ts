@@ -36,7 +36,10 @@ function createPage(cores: number | undefined = 4) {
 	};
 	return {
 		...page,
-		...{ dataService, server, actions, poll },
+		dataService,
+		server,
+		actions,
+		poll,
 		/** Lets time pass, in milliseconds, and asks. */
 		async pass(time = 1000) {
 			vi.advanceTimersByTime(time);

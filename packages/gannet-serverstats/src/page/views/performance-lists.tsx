@@ -1,6 +1,7 @@
 import { EJSON } from '@gannet/bson';
 import { Button, css, cx, focusRing, Icon, palette, spacing, useKeptFocus } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { SlowOperation } from '../core/current-op-store';
@@ -168,6 +169,7 @@ function DetailViewComponent({ operation }: { operation: SlowOperation }) {
 	const { performanceActions } = usePerformance();
 	const track = useTelemetry();
 	const connection = useConnectionInfoRef();
+	const isReadOnly = usePreference('readOnly');
 	const close = () => {
 		track('DetailView hideOperationDetails', {}, connection.current);
 		performanceActions.hideOperationDetails();
@@ -203,9 +205,11 @@ function DetailViewComponent({ operation }: { operation: SlowOperation }) {
 					</div>
 				))}
 			</dl>
-			<Button size="xsmall" variant="danger" onClick={kill}>
-				Kill Op
-			</Button>
+			{!isReadOnly && (
+				<Button size="xsmall" variant="danger" onClick={kill}>
+					Kill Op
+				</Button>
+			)}
 			<pre className={jsonStyle}>{EJSON.stringify(described, null, 4)}</pre>
 		</div>
 	);

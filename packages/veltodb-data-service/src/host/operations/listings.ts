@@ -158,7 +158,15 @@ function toCollectionInfo(database: string, { name: entryName, type, info, optio
 	const { validator, validationAction, validationLevel } = options ?? {};
 	const hasValidation = validator || validationAction || validationLevel;
 	return {
-		...{ _id, name, database: namespace.database, system, oplog, command, special, specialish, normal },
+		_id,
+		name,
+		database: namespace.database,
+		system,
+		oplog,
+		command,
+		special,
+		specialish,
+		normal,
 		type: typeof type === 'string' ? (type as CollectionType) : 'collection',
 		readonly: info?.readOnly ?? false,
 		collation: collation ?? null,

@@ -62,7 +62,9 @@ export const statistics = {
 					return {};
 				});
 			return {
-				...{ ns, name, database },
+				ns,
+				name,
+				database,
 				is_capped: stats.capped,
 				document_count: toCount(stats.count),
 				document_size: stats.size,

@@ -1,9 +1,9 @@
 import { DropdownMenuButton, FormModal, Icon, TextInput } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
+import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { useState } from 'react';
-import gte from 'semver/functions/gte';
 import { hasSyntaxErrors } from '../../state/pipeline-mode';
 import { createView, savePipeline } from '../../state/saved-pipelines';
 import { aggregationsStore } from '../../state/store';
@@ -11,7 +11,7 @@ import { aggregationsStore } from '../../state/store';
 const { useDispatch, useSelector } = aggregationsStore;
 
 /** The first server version with views. */
-const firstVersionWithViews = '3.4.0';
+const firstVersionWithViews = '3.4.0-alpha0';
 
 /** Keeps the pipeline in this program, or as a view in the database. */
 export function SaveMenu() {
@@ -27,8 +27,7 @@ export function SaveMenu() {
 		else if (action === 'save' && name) void dispatch(savePipeline(name));
 		else setQuestion(name ? action : 'save');
 	};
-	const [version = '999.0.0'] = /^\d+\.\d+\.\d+/.exec(serverVersion) ?? [];
-	const canCreateView = !isReadOnly && !hasErrors && gte(version, firstVersionWithViews);
+	const canCreateView = !isReadOnly && !hasErrors && isVersionAtLeast(serverVersion, firstVersionWithViews);
 	return (
 		<>
 			<DropdownMenuButton

@@ -76,8 +76,12 @@ const subsetLabels = Object.fromEntries(
 const severalLabels = { $firstN: '', $lastN: '', $topN: '', $bottomN: '' };
 
 const newSubset: Subset = {
-	...{ accumulator: '', numberOfRecords: 1, projectFields: [], groupFields: [] },
-	...{ sortFields: [], sortDirection: 'Asc' },
+	accumulator: '',
+	numberOfRecords: 1,
+	projectFields: [],
+	groupFields: [],
+	sortFields: [],
+	sortDirection: 'Asc',
 };
 
 export function GroupWithSubsetForm({ fields, onChange }: FormProps) {

@@ -17,11 +17,18 @@ import { type FormProps, useFormState } from './use-form-state';
 let lastId = 0;
 
 const createCondition = (): MatchCondition => ({
-	...{ id: ++lastId, field: '', operator: '$eq', value: '', bsonType: 'String' },
+	id: ++lastId,
+	field: '',
+	operator: '$eq',
+	value: '',
+	bsonType: 'String',
 });
 
 const createGroup = (): MatchGroup => ({
-	...{ id: ++lastId, logicalOperator: '$and', conditions: [createCondition()], nestedGroups: [] },
+	id: ++lastId,
+	logicalOperator: '$and',
+	conditions: [createCondition()],
+	nestedGroups: [],
 });
 
 export function MatchForm({ fields, onChange }: FormProps) {
