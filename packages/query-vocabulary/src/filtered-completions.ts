@@ -1,5 +1,4 @@
 import memoize from 'lodash/memoize';
-import coerce from 'semver/functions/coerce';
 import satisfies from 'semver/functions/satisfies';
 import { ACCUMULATORS } from './accumulators';
 import { BSON_TYPE_ALIASES, BSON_TYPES } from './bson-types';
@@ -64,7 +63,7 @@ function makeFieldRows(field: string | { name: string; description?: string }): 
 
 function createConstantFilter({ serverVersion = '', meta, stage }: CompletionFilter): (row: CompletionRow) => boolean {
 	// Whoever can't tell the version is offered everything.
-	const version = coerce(serverVersion) ?? '999.999.999';
+	const [version] = /^\d+\.\d+\.\d+/.exec(serverVersion) ?? ['999.999.999'];
 	// Few different ones stand in thousands of rows.
 	const isKnown = memoize((since: string) => satisfies(version, /^\d/.test(since) ? `>=${since}` : since));
 	const isMeant = memoize((kind: string) => !meta || meta.some(pattern => matches(kind, pattern)));

@@ -18,7 +18,6 @@ import {
 	type ShellInstanceState,
 	signatures,
 } from '@gannet/shell-api';
-import coerce from 'semver/functions/coerce';
 import satisfies from 'semver/functions/satisfies';
 
 /** Lines that the input could become, and the input. "exclusive" when nothing else could complete it. */
@@ -112,7 +111,7 @@ const findMethod = (className: string, name: string) =>
 
 /** Servers that only emulate VeltoDB may have other versions. */
 const isBetween = (version: string, first: string, last = '999.999.999') =>
-	satisfies(coerce(version) ?? last, `>=${first} <=${last}`);
+	satisfies(/^\d+\.\d+\.\d+/.exec(version)?.[0] ?? last, `>=${first} <=${last}`);
 
 /** The parts of the line with a method in place of the last one. */
 function filterMethods(parameters: AutocompleteParameters, className: string, parts: string[]): string[] {
