@@ -276,6 +276,11 @@ describe('Extended JSON', () => {
 		expect(EJSON.parse(EJSON.stringify(numbers))).toStrictEqual(numbers);
 	});
 
+	test('takes options of a regular expression that only old documents have', () => {
+		const stored = deserialize(fromHex(documentHex('0b', '61006700')));
+		expect(EJSON.parse(EJSON.stringify(stored))).toStrictEqual(stored);
+	});
+
 	test('is written like JSON', () => {
 		expect(EJSON.stringify({ a: new Int32(1), b: undefined }, null, 2)).toBe('{\n  "a": 1\n}');
 		expect(EJSON.stringify({ a: new Int32(1), b: 2 }, ['a'], 0, canonical)).toBe('{"a":{}}');
@@ -340,6 +345,15 @@ test('a printed document keeps the order of its fields, and says its types as th
 	const text = '{\n  "b": [\n    {},\n    []\n  ],\n  "7": 9007199254740993,\n  "1": 1.152921504606847e+18\n}';
 	expect(new TextDecoder().decode(print(serialize(document), 'relaxed'))).toBe(text);
 	expect([...deserializeToMap(serialize(document)).keys()]).toEqual(['b', '7', '1']);
+});
+
+test('text that is no UTF-8 is printed only where that is allowed', () => {
+	const broken = fromHex(documentHex('02', '0300000061ff00'));
+	expect(() => print(broken, 'default')).toThrow(BSONError);
+	const text = new TextDecoder('utf-8', { fatal: true }).decode(
+		print(broken, 'default', { enableUtf8Validation: false }),
+	);
+	expect(JSON.parse(text)).toEqual({ a: 'a\ufffd' });
 });
 
 test('an id that is a record can be asked for as it was written, whatever its names look like', () => {

@@ -310,8 +310,7 @@ export class Reader {
 				if (expression.source === pattern) return expression;
 			} catch {} // the server knows forms that JavaScript doesn't
 		}
-		// Old documents hold options that nobody may write any more.
-		return Object.assign(new BSONRegExp(pattern), { options });
+		return BSONRegExp.fromStored(pattern, options);
 	}
 
 	codeWithScope(end: number, depth: number): Code {

@@ -27,9 +27,9 @@ type Value = Document[string];
 type Replacer = ((this: unknown, name: string, value: unknown) => unknown) | (string | number)[] | null;
 
 export function parse(text: string, options?: EJSONOptions): Value {
-	let value = JSON.parse(text);
-	if (/\d{16}/.test(text)) value = JSON.parse(quoteLongIntegers(text));
-	return deserialize(value, options);
+	const value = JSON.parse(text);
+	const exact = longInteger.test(text) ? quoteLongIntegers(text) : text;
+	return deserialize(exact === text ? value : JSON.parse(exact), options);
 }
 
 /** Takes what `JSON.stringify` takes, and the options last. */
@@ -196,7 +196,7 @@ function readWrapper(wrapper: Document, names: string[], relaxed: boolean, depth
 		case '$timestamp':
 			return new Timestamp(typeof content?.t === 'number' ? content : refuse());
 		case '$regularExpression':
-			return new BSONRegExp(text(content?.pattern), text(content.options));
+			return BSONRegExp.fromStored(text(content?.pattern), text(content?.options));
 		case '$symbol':
 			return new BSONSymbol(text());
 		case '$minKey':
@@ -224,6 +224,9 @@ function readDate(content: unknown): Date | undefined {
 	const time = typeof content === 'string' ? Date.parse(/T[\d:.]+$/.test(content) ? `${content}Z` : content) : content;
 	return typeof time !== 'number' || Number.isNaN(time) ? undefined : new Date(time);
 }
+
+/** Finds whole numbers alone: large documents are full of coordinates and ids, and reading them twice takes long. */
+const longInteger = /(?<![\w".])\d{16,}(?![\w".])/;
 
 /** Numbers of more digits than a number holds would change in `JSON.parse`; those that fit into 64 bits become Long. */
 function quoteLongIntegers(text: string): string {

@@ -133,6 +133,11 @@ export class BSONRegExp extends BSONValue {
 		return new BSONRegExp(source, flags.replace(/[^imsu]/g, ''));
 	}
 
+	/** Old documents hold options that no new expression may have. */
+	static fromStored(pattern: string, options: string): BSONRegExp {
+		return Object.assign(new BSONRegExp(pattern), { options });
+	}
+
 	/** The option letters in their order. */
 	static parseOptions(options = ''): string {
 		const letters = [...new Set(options)].sort().join('');

@@ -1,6 +1,6 @@
 import { BSONType } from './bson-type';
 import { ByteWriter } from './byte-writer';
-import { Reader } from './deserialize';
+import { type DeserializeOptions, Reader } from './deserialize';
 import { lastReadableDate, serialize } from './ejson';
 import { Double } from './numbers';
 import { toHex } from './text-encoding';
@@ -13,11 +13,15 @@ export type EJSONFormat = 'canonical' | 'default' | 'relaxed';
 
 /**
  * The Extended JSON of an encoded document, in lines that are indented by two blanks, as UTF-8. Made from the bytes, it is
- * quick, and every field keeps its place.
+ * quick, and every field keeps its place. Without `enableUtf8Validation` it has "\ufffd" for what is no UTF-8.
  */
-export function print(document: Uint8Array, format: EJSONFormat): Uint8Array {
+export function print(
+	document: Uint8Array,
+	format: EJSONFormat,
+	{ enableUtf8Validation }: Pick<DeserializeOptions, 'enableUtf8Validation'> = {},
+): Uint8Array {
 	return ByteWriter.use(writer => {
-		const reader = new Reader(document, { promoteValues: false, bsonRegExp: true });
+		const reader = new Reader(document, { promoteValues: false, bsonRegExp: true, enableUtf8Validation });
 		new Printer(reader, writer, format).fields(reader.documentSize(0, document.length), 1, '{}');
 		return writer.take();
 	});
