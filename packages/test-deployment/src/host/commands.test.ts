@@ -143,6 +143,23 @@ test('lists indexes as they were made, and refuses one that contradicts another'
 	await expect(run({ listIndexes: 'none' })).rejects.toMatchObject({ codeName: 'NamespaceNotFound' });
 });
 
+test('a hint hides the documents that its index leaves out', async () => {
+	await run({ insert: 'c', documents: [{ _id: 1 }, { _id: 2, a: 1 }, { _id: 3, a: 5 }] });
+	const partial = { key: { a: -1 }, name: 'partial', partialFilterExpression: { a: { $gt: 1 } } };
+	await run({ createIndexes: 'c', indexes: [{ key: { a: 1 }, name: 'sparse', sparse: true }, partial] });
+	const idsOf = (documents: Document[]) => documents.map(({ _id }) => _id);
+	const pipeline = [{ $match: {} }, { $lookup: { from: 'c', pipeline: [], as: 'all' } }];
+	expect([idsOf(await find({ hint: 'sparse' })), idsOf(await find({ hint: 'partial' }))]).toEqual([[2, 3], [3]]);
+	expect(await find({ filter: { _id: 1 }, hint: { a: 1 } })).toEqual([]);
+	expect(await run({ count: 'c', hint: 'sparse' })).toMatchObject({ n: 2 });
+	const { cursor } = await run({ aggregate: 'c', pipeline, hint: 'partial', cursor: {} });
+	expect(cursor.firstBatch).toMatchObject([{ _id: 3, all: [{}, {}, {}] }]);
+	const updates = [{ q: {}, u: { $set: { b: 1 } }, multi: true, hint: 'sparse' }];
+	expect(await run({ update: 'c', updates })).toMatchObject({ n: 2 });
+	expect(await run({ delete: 'c', deletes: [{ q: {}, limit: 0, hint: 'partial' }] })).toMatchObject({ n: 1 });
+	expect(idsOf(await find())).toEqual([1, 2]);
+});
+
 describe('explain', () => {
 	beforeEach(async () => {
 		await run({ insert: 'c', documents: documents(50) });

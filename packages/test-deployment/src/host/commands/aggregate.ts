@@ -81,7 +81,7 @@ async function merge(documents: Document[], argument: unknown, query: QueryConte
 	);
 	for (const document of documents) {
 		const filter = Object.fromEntries([on].flat().map(field => [field, document[field] ?? null]));
-		const [key] = await findKeys(target, filter, { ...query, isSingle: true }, context.operation);
+		const [key] = await findKeys(target, filter, { ...query, hint: undefined, isSingle: true }, context.operation);
 		const existing = key === undefined ? undefined : target.documents.get(key);
 		if (!existing && whenNotMatched === 'fail')
 			throw new CommandError(

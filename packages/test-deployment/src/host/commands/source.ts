@@ -39,7 +39,12 @@ function candidates(collection: Collection, filter: Document, query: QueryContex
 	const keys = keysById(collection, filter, query);
 	const index = indexes.length > 1 || query.hint ? choosePlan(collection, filter, query).index : keys && indexes[0];
 	if (index) index.accesses++;
-	if (!keys) return documents;
+	const found = keys ? pick(documents, keys) : documents;
+	// Only a hint leads to an index that leaves documents out; these aren't found then.
+	return index?.isPartial ? new Map([...found].filter(([, document]) => index.entries(document).length > 0)) : found;
+}
+
+function pick(documents: Map<string, Document>, keys: string[]): Map<string, Document> {
 	const found = new Map<string, Document>();
 	for (const key of keys) {
 		const document = documents.get(key);
@@ -77,7 +82,13 @@ export function runPipeline(
 			...query,
 			execution,
 			run: (collection, pipeline, variables) =>
-				runPipeline(`${database}.${collection}`, pipeline, { ...query, variables }, execution, context),
+				runPipeline(
+					`${database}.${collection}`,
+					pipeline,
+					{ ...query, variables, hint: undefined },
+					execution,
+					context,
+				),
 		});
 	if (name === '$changeStream') return compile(rest)(watch(argument as Document, namespace, execution, context));
 	if (Object.hasOwn(firstStages, name) && isKnownTo(query.version, name)) {

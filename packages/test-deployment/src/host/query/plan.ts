@@ -69,11 +69,8 @@ export function choosePlan(
 		const equalities = conditions.filter(isEquality).length;
 		return equalities * 4 + conditions.length * 2 + Number(isSorted && Object.keys(sort).length > 0);
 	};
-	const isGeneral = ({ specification, key }: CollectionIndex) =>
-		!specification.hidden &&
-		!specification.partialFilterExpression &&
-		!specification.sparse &&
-		!Object.values(key).some(kind => typeof kind === 'string');
+	const isGeneral = ({ specification, isPartial, key }: CollectionIndex) =>
+		!specification.hidden && !isPartial && !Object.values(key).some(kind => typeof kind === 'string');
 	const plans = collection.indexes.filter(isGeneral).map(index => planWith(index, conditions, sort));
 	return plans.reduce((best, plan) => (score(plan) > score(best) ? plan : best), scan);
 }

@@ -34,6 +34,11 @@ export class CollectionIndex {
 		if (specification.unique) this.#owners = new Map();
 	}
 
+	/** Doesn't hold every document. */
+	get isPartial(): boolean {
+		return Boolean(this.specification.sparse || this.specification.partialFilterExpression);
+	}
+
 	/** One entry for each element of an array; none for documents that the index leaves out. */
 	entries(document: Document): string[] {
 		if (!this.#covers(document)) return [];
