@@ -176,6 +176,7 @@ export { ItemActionGroup } from './item-actions/item-action-group';
 export { ItemActionMenu } from './item-actions/item-action-menu';
 export { KeylineCard } from './keyline-card/keyline-card';
 export { ListEditor } from './list-editor/list-editor';
+export { loadWhenDrawn } from './load-when-drawn/load-when-drawn';
 export { LoadingError } from './loading-error/loading-error';
 export { FormModal } from './modals/form-modal';
 export { InfoModal } from './modals/info-modal';
