@@ -213,6 +213,7 @@ export interface Operations {
 		update: Document | Document[],
 		options?: Cancellable & {
 			collation?: Document;
+			hint?: string | Document;
 			/** 10 unless given. */
 			sample?: number;
 			/** In milliseconds, 1000 unless given. */

@@ -176,6 +176,8 @@ export interface SearchIndex {
 
 export interface UpdatePreview {
 	changes: { before: Document; after: Document }[];
+	/** What the update would change isn't known: the time was over before the server had tried it. */
+	timedOut?: true;
 }
 
 export interface EncryptedFields {

@@ -106,12 +106,15 @@ export class RemoteDataService extends OperatedState implements DataService {
 	/** The only answer with documents inside. */
 	override async previewUpdate(...[ns, filter, update, options]: Parameters<Operations['previewUpdate']>) {
 		const args = [ns, filter, update, { ...options, ...raw }];
-		const { changes } = (await this.#host.run(this.id, 'previewUpdate', args)) as {
+		const { changes, ...preview } = (await this.#host.run(this.id, 'previewUpdate', args)) as {
 			changes: { before: Uint8Array; after: Uint8Array }[];
 		};
 		const decoding = this.#getDecoding({ promoteValues: false });
 		const decode = (bytes: Uint8Array) => deserialize(bytes, decoding);
-		return { changes: changes.map(({ before, after }) => ({ before: decode(before), after: decode(after) })) };
+		return {
+			...preview,
+			changes: changes.map(({ before, after }) => ({ before: decode(before), after: decode(after) })),
+		};
 	}
 
 	async #runOperation(name: keyof Operations, args: unknown[]): Promise<unknown> {

@@ -297,6 +297,36 @@ test('a preview of an update changes nothing', async () => {
 	expect(named.changes).toHaveLength(1);
 });
 
+test('a preview of an update changes what the update will change', async () => {
+	await insert('names', [
+		{ _id: 'a', items: [{ q: 1 }, { q: 5 }] },
+		{ _id: 'B', items: [{ q: 9 }] },
+		{ _id: 'c', items: [{ q: 2 }] },
+	]);
+	const [collation, update] = [{ locale: 'en' }, { $set: { 'items.$.q': new Int32(0) } }];
+	const preview = (options: object) =>
+		dataService.previewUpdate('shop.names', { 'items.q': { $gt: 4 } }, update, { collation, ...options });
+	const values = (document: Document) => [document._id, document.items.map(({ q }: Document) => q.value)];
+	const { changes } = await preview({});
+	expect(changes.map(({ before, after }) => [values(before), values(after)])).toEqual([
+		[
+			['a', [1, 5]],
+			['a', [1, 0]],
+		],
+		[
+			['B', [9]],
+			['B', [0]],
+		],
+	]);
+	const partialFilterExpression = { _id: 'B' };
+	await dataService.createIndex('shop.names', [['items.q', 1]], { name: 'few', partialFilterExpression });
+	expect((await preview({ hint: 'few' })).changes).toHaveLength(1);
+
+	deployment.disturb('update', { delay: 200 });
+	expect(await preview({ timeout: 100 })).toEqual({ changes: [], timedOut: true });
+	await expect(dataService.previewUpdate('shop.names', {}, { $foo: 1 })).rejects.toThrow('$foo');
+});
+
 test('a sample is what the server picks by chance', async () => {
 	const commands = deployment.record();
 	await dataService.sample('shop.orders');

@@ -1,6 +1,6 @@
-import { type Document, deserialize } from '@gannet/bson';
-import { VeltoExpiredSessionError } from '@gannet/driver';
-import type { ClientSession, FindOptions } from '@gannet/driver/host';
+import { type Document, deserialize, idInOrder, serialize, toHex } from '@gannet/bson';
+import { VELTODB_ERROR_CODES, VeltoError, VeltoExpiredSessionError } from '@gannet/driver';
+import type { ClientSession, FindOptions, UpdateOptions } from '@gannet/driver/host';
 import { runCancellable } from '../cancellable';
 import type { OperationTable, RawOption } from '../operation';
 
@@ -10,7 +10,8 @@ const exact = { promoteValues: false, enableUtf8Validation: false };
 export const previewUpdate: OperationTable['previewUpdate'] = {
 	logId: 1_001_000_266,
 	async run(service, ns, filter, update, options = {}) {
-		const { abortSignal = new AbortController().signal, sample = 10, timeout = 1000, collation } = options;
+		const { abortSignal = new AbortController().signal, sample = 10, timeout = 1000, hint } = options;
+		const collation = options.collation as UpdateOptions['collation'];
 		const collection = service.collection(ns);
 		const deadline = performance.now() + timeout;
 		const timeLeft = () => ({ maxTimeMS: Math.max(1, Math.round(deadline - performance.now())) });
@@ -20,14 +21,18 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 				const sorted = { sort: { _id: 1 }, raw: true, session, ...timeLeft(), ...options };
 				return collection.find<Uint8Array>(filter, sorted).toArray();
 			};
-			const before = await read(filter, { limit: sample, collation: collation as FindOptions['collation'] });
-			const _id = { $in: before.map(bytes => deserialize(bytes, exact)._id) };
-			await collection.updateMany({ _id }, update, { session, ...timeLeft() });
-			const after = await read({ _id });
+			const before = await read(filter, { limit: sample, collation, hint });
+			const chosen = { _id: { $in: before.map(readId) } };
+			// The filter tells which item of a list a `$` in the update stands for.
+			await collection.updateMany({ $and: [chosen, filter] }, update, { collation, session, ...timeLeft() });
+			// With another collation they may come in another order.
+			const after = new Map((await read(chosen)).map(bytes => [keyOf(bytes), bytes]));
 			await session.abortTransaction();
 
 			const give = (bytes: Uint8Array) => ((options as RawOption).raw ? bytes : deserialize(bytes, exact));
-			return { changes: before.map((bytes, index) => ({ before: give(bytes), after: give(after[index]) })) };
+			return {
+				changes: before.map(bytes => ({ before: give(bytes), after: give(after.get(keyOf(bytes)) as Uint8Array) })),
+			};
 		}
 
 		return runCancellable(service, abortSignal, async session => {
@@ -37,8 +42,17 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 				const isOver =
 					error instanceof VeltoExpiredSessionError || (error as Document).codeName === 'NoSuchTransaction';
 				if (isOver) return { changes: [] };
+				if (isOutOfTime(error)) return { changes: [], timedOut: true };
 				throw error;
 			}
 		});
 	},
 };
+
+const readId = (bytes: Uint8Array) => idInOrder(deserialize(bytes, exact)._id);
+const keyOf = (bytes: Uint8Array) => toHex(serialize({ _id: readId(bytes) }));
+
+/** What can be tried again has been, until the time was over. */
+const isOutOfTime = (error: unknown) =>
+	error instanceof VeltoError &&
+	(error.code === VELTODB_ERROR_CODES.MaxTimeMSExpired || error.hasErrorLabel('TransientTransactionError'));
