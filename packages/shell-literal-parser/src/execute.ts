@@ -1,6 +1,7 @@
 import { Long } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import type { AnyNode, CallExpression, Literal, NewExpression, ObjectExpression, Program } from 'acorn';
+import isEqual from 'lodash/isEqual';
 import { type Callable, EXACT_NUMBER_FUNCTIONS, GLOBALS, getClass, getScopeFunction } from './names';
 
 // biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
@@ -39,11 +40,17 @@ const binaryOperators: Record<string, (left: Operand, right: Operand) => unknown
 	instanceof: (left, right) => left instanceof right,
 };
 
-/** The value of a program that `checkTree` accepted; `source` is the text that it was read from. */
-export function executeAST({ body }: Program, source: string): unknown {
+/** The names of fields that hold a sort order, in which the first field counts most. */
+export const SORT_ORDERS = ['$sort', 'sortBy'];
+
+/**
+ * The value of a program that `checkTree` accepted; `source` is the text that it was read from. `isSort` tells that it
+ * is a sort order.
+ */
+export function executeAST({ body }: Program, source: string, isSort = false): unknown {
 	const [statement] = body;
 	if (body.length !== 1 || statement.type !== 'ExpressionStatement') throw new Error('Invalid AST Found');
-	return evaluate(statement.expression);
+	return isSort ? evaluateSort(statement.expression) : evaluate(statement.expression);
 
 	function evaluate(node: AnyNode | null): unknown {
 		switch (node?.type) {
@@ -72,7 +79,7 @@ export function executeAST({ body }: Program, source: string): unknown {
 			case 'NewExpression':
 				return call(node);
 			case 'ObjectExpression':
-				return makeDocument(node);
+				return makeDocument(readFields(node));
 			case 'FunctionExpression':
 			case 'ArrowFunctionExpression':
 				return source.slice(node.start, node.end);
@@ -101,15 +108,30 @@ export function executeAST({ body }: Program, source: string): unknown {
 		return isNumber && text.replace(/\D/g, '').length > 15 ? text : evaluate(node);
 	}
 
-	function makeDocument({ properties }: ObjectExpression): Record<string, unknown> {
-		const document: Record<string, unknown> = {};
+	function readFields({ properties }: ObjectExpression): Map<string, unknown> {
+		const fields = new Map<string, unknown>();
 		for (const property of properties) {
 			if (property.type !== 'Property') throw new Error();
 			const { key, value } = property;
-			setField(document, key.type === 'Identifier' ? key.name : String(evaluate(key)), evaluate(value));
+			const name = key.type === 'Identifier' ? key.name : String(evaluate(key));
+			fields.set(name, SORT_ORDERS.includes(name) ? evaluateSort(value) : evaluate(value));
 		}
-		return document;
+		return fields;
 	}
+
+	/** A record puts names that look like numbers first. Where that changes the order a sort is a Map. */
+	function evaluateSort(node: AnyNode): unknown {
+		if (node.type !== 'ObjectExpression') return evaluate(node);
+		const fields = readFields(node);
+		const document = makeDocument(fields);
+		return isEqual([...fields.keys()], Object.keys(document)) ? document : fields;
+	}
+}
+
+function makeDocument(fields: Map<string, unknown>): Record<string, unknown> {
+	const document: Record<string, unknown> = {};
+	for (const [name, value] of fields) setField(document, name, value);
+	return document;
 }
 
 /** A whole number that the language would round becomes a Long, where that can hold it. */

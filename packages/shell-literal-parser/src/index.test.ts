@@ -14,7 +14,7 @@ import {
 	UUID,
 } from '@gannet/bson';
 import { expect, test } from 'vitest';
-import { type ParseOptions, parse } from './index';
+import { type ParseOptions, parse, parseSort } from './index';
 
 const loose = { mode: 'loose' } as const;
 const id = '5f0c1e2d3a4b5c6d7e8f9a0b';
@@ -42,7 +42,7 @@ test.each([
 	["DBRef('c', 1, 'db')", new DBRef('c', 1, 'db')],
 	["[NumberDecimal('1.50'), Decimal128(2)]", [new Decimal128('1.50'), new Decimal128('2')]],
 	["[Double('1'), Int32(1)]", [new Double(1), new Int32(1)]],
-	["[NumberInt('12.7'), NumberInt('x')]", [12, Number.NaN]],
+	["NumberInt('12.7')", 12],
 	["NumberLong('9007199254740993')", new Long('9007199254740993')],
 	['[NumberLong(-9007199254740993), Int64(5.5)]', [new Long('-9007199254740993'), new Long(5)]],
 	[
@@ -68,6 +68,7 @@ test.each([
 		]),
 	],
 	["RegExp('a/b', 'i')", /a\/b/i],
+	['/a.b/s', /a.b/s],
 	['new Date(5)', new Date(5)],
 ])('%s', (text, value) => {
 	expect(parse(text)).toStrictEqual(value);
@@ -82,6 +83,25 @@ test('fields stand in the order of the text, and none changes what a document is
 	const document = parse('{ "__proto__": { polluted: 1 }, constructor: 2 }') as object;
 	expect(Object.keys(document)).toEqual(['__proto__', 'constructor']);
 	expect(Object.getPrototypeOf(document)).toBe(Object.prototype);
+});
+
+test.each([
+	[
+		'{ country: 1, 2021: -1 }',
+		[
+			['country', 1],
+			['2021', -1],
+		],
+	],
+	["{ 'a.b': 1, a: -1, 'a.b': -1 }", { 'a.b': -1, a: -1 }],
+	['{ 1: 1, a: 1 }', { 1: 1, a: 1 }],
+])('the sort order %s stays as it is written', (text, expected) => {
+	const sort = Array.isArray(expected) ? new Map(expected as [string, number][]) : expected;
+	expect(parseSort(text)).toStrictEqual(sort);
+	const stages = `[{ $sort: ${text} }, { $setWindowFields: { sortBy: ${text} } }, { $match: { a: ${text} } }]`;
+	const [first, second, third] = parse(stages) as [{ $sort: object }, { $setWindowFields: object }, { $match: object }];
+	expect([first.$sort, second.$setWindowFields]).toStrictEqual([sort, { sortBy: sort }]);
+	expect(third.$match).toStrictEqual({ a: parse(text) });
 });
 
 test.each<[string, ParseOptions | undefined, unknown]>([
@@ -140,6 +160,8 @@ test.each([
 test.each([
 	['{ a: typeof 1 }', "Invalid UnaryExpression Provided: 'typeof'"],
 	["ObjectId('1')", 'ObjectId'],
+	["NumberInt('x')", '"x" is not a number'],
+	['NumberInt()', 'not a number'],
 	["ISODate('2020-01-02Z')", '"2020-01-02Z" is not a valid ISODate'],
 	["RegExp('(')", 'Invalid regular expression'],
 	["Binary('AAAA')", 'list of bytes'],

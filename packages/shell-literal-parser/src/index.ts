@@ -3,6 +3,7 @@ import { checkTree } from './check-tree';
 import { executeAST } from './execute';
 import { buildOptions, type ParseOptions } from './parse-options';
 
+export { SORT_ORDERS } from './execute';
 export { ParseMode, type ParseOptions } from './parse-options';
 
 // Between brackets a document reads as an expression, and a comment at the end leaves the closing bracket alone.
@@ -13,7 +14,14 @@ const after = '\n)';
  * The value of a text in the shell's syntax, made without running any of it: a small evaluator knows the few names and
  * calls that may stand there. Gives "" for what isn't allowed and throws where the text or a value in it is malformed.
  */
-export function parse(text: string, options?: ParseOptions): unknown {
+export const parse = (text: string, options?: ParseOptions): unknown => read(text, options);
+
+/** The same for a sort order: one whose fields a record would put into another order comes as a Map. */
+export const parseSort = (text: string, options?: ParseOptions): unknown => read(text, options, true);
+
+export default parse;
+
+function read(text: string, options?: ParseOptions, isSort?: boolean): unknown {
 	const effective = buildOptions(options);
 	const source = before + text + after;
 	let hasComment = false;
@@ -21,14 +29,12 @@ export function parse(text: string, options?: ParseOptions): unknown {
 		hasComment = true;
 	});
 	if ((hasComment && !effective.allowComments) || !checkTree(program, effective)) return '';
-	return executeAST(program, source);
+	return executeAST(program, source, isSort);
 }
-
-export default parse;
 
 function readScript(source: string, text: string, onComment: () => void) {
 	try {
-		return parseScript(source, { ecmaVersion: 6, sourceType: 'script', onComment });
+		return parseScript(source, { ecmaVersion: 2018, sourceType: 'script', onComment });
 	} catch (error) {
 		if (error instanceof SyntaxError && 'pos' in error) placeInText(error, text);
 		throw error;

@@ -52,7 +52,11 @@ const BSON_CONSTRUCTORS: Record<string, Callable> = {
 	NumberDecimal: value => new Decimal128(String(value)),
 	Double: value => new Double(value),
 	Int32: value => new Int32(value),
-	NumberInt: value => Number.parseInt(value, 10),
+	NumberInt: value => {
+		const integer = Number.parseInt(value, 10);
+		if (Number.isNaN(integer)) throw new TypeError(`${JSON.stringify(value)} is not a number`);
+		return integer;
+	},
 	Long: (low, high) => new Long(low, high),
 	NumberLong: value => Long.fromValue(value),
 	Int64: value => Long.fromValue(value),

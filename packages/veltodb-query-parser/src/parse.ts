@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { parse } from '@gannet/shell-literal-parser';
+import { parse, parseSort as parseSortOrder } from '@gannet/shell-literal-parser';
 
 export const QUERY_PROPERTIES = ['filter', 'project', 'sort', 'skip', 'limit'] as const;
 
@@ -19,9 +19,15 @@ export const isEmpty = (input: Input) => ['', '{}'].includes(String(input ?? '')
 /** Gives "" for a text that isn't allowed; what it gives else is up to who typed it. */
 export const read = (text: Input): Document[string] => parse(String(text), { mode: 'loose' });
 
+/** The same for a sort order, whose fields stay in the order of the text: as a list of pairs where a record changes it. */
+export function readSort(text: Input): Document[string] {
+	const sort = parseSortOrder(String(text), { mode: 'loose' });
+	return sort instanceof Map ? [...sort] : sort;
+}
+
 export const parseFilter = (text: Input): Document => (isEmpty(text) ? {} : read(text));
 export const parseProject = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_PROJECT : read(text));
-export const parseSort = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_SORT : read(text));
+export const parseSort = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_SORT : readSort(text));
 export const parseCollation = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_COLLATION : read(text));
 
 /** Reads a filter, or a filter and a projection. */

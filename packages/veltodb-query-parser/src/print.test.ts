@@ -58,6 +58,12 @@ test('on one line the blanks inside of texts stay', () => {
 	expect(toJSString({ a: 'x', b: [1, 2] }, 0)).toBe("{a: 'x', b: [1, 2]}");
 });
 
+test('a sort order keeps the order of its fields', () => {
+	for (const text of ["[{$sort: {country: 1, '2021': -1}}]", "{$top: {sortBy: {b: 1, '1': 1}, output: '$a'}}"])
+		expect(toJSString(parse(text), 0)).toBe(text);
+	expect(toJSString(parse("{$sort: {b: 1, '1': 1}}"))).toBe("{\n  $sort: {\n    b: 1,\n    '1': 1\n  }\n}");
+});
+
 function randomDocument(random: (limit: number) => number, depth = 0): Document {
 	const pick = <Item>(items: Item[]) => items[random(items.length)];
 	const text = () =>

@@ -1,4 +1,5 @@
 import { type AnyBSONValue, type BSONRegExp, BSONValue, type DBRef, UUID } from '@gannet/bson';
+import { SORT_ORDERS } from '@gannet/shell-literal-parser';
 
 /**
  * The text of a value in the shell's syntax, which the parser reads back. From an indent of 1 on each field and item has
@@ -41,12 +42,25 @@ function printObject(value: object, indent: string, lineStart: string): string {
 	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gims]/g, ''));
 	// Its fields stand in an order that a document wouldn't keep.
 	if (value instanceof Map) return `new Map(${printObject([...value], indent, lineStart)})`;
+	if (!Array.isArray(value)) return printFields(Object.entries(value), indent, lineStart);
+	const items = value.map(item => print(item, indent, lineStart + indent));
+	return printMembers('[]', items, indent, lineStart);
+}
 
+function printFields(fields: [name: string, value: unknown][], indent: string, lineStart: string): string {
 	const inside = lineStart + indent;
-	const [open, close, members] = Array.isArray(value)
-		? ['[', ']', value.map(item => print(item, indent, inside))]
-		: ['{', '}', Object.entries(value).map(([name, field]) => `${printName(name)}: ${print(field, indent, inside)}`)];
+	const members = fields.map(([name, value]) => {
+		// Its fields stay in their order when it is read again.
+		const isOrdered = value instanceof Map && SORT_ORDERS.includes(name);
+		const text = isOrdered ? printFields([...value], indent, inside) : print(value, indent, inside);
+		return `${printName(name)}: ${text}`;
+	});
+	return printMembers('{}', members, indent, lineStart);
+}
+
+function printMembers([open, close]: string, members: string[], indent: string, lineStart: string): string {
 	if (members.length === 0) return open + close;
+	const inside = lineStart + indent;
 	return indent
 		? `${open}${inside}${members.join(`,${inside}`)}${lineStart}${close}`
 		: `${open}${members.join(', ')}${close}`;

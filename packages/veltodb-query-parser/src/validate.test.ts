@@ -35,6 +35,14 @@ test.each<[field: string, input: string | number, value: unknown]>([
 			['b', 'desc'],
 		],
 	],
+	[
+		'sort',
+		'{ country: 1, 2021: -1 }',
+		[
+			['country', 1],
+			['2021', -1],
+		],
+	],
 	['sort', "{ score: { $meta: 'textScore' } }", { score: { $meta: 'textScore' } }],
 	['sort', '[]', []],
 	['sort', 'null', null],

@@ -12,6 +12,7 @@ import {
 	type Input,
 	isEmpty,
 	read,
+	readSort,
 } from './parse';
 
 const debug = createDebug('veltodb-query-parser');
@@ -32,7 +33,7 @@ export function isProjectValid(input: Input): Document | null | false {
 
 export function isSortValid(input: Input): Document | null | false {
 	if (isEmpty(input)) return DEFAULT_SORT;
-	const sort = readOrRefuse('Sort', input);
+	const sort = readOrRefuse('Sort', input, readSort);
 	if (sort === false) return false;
 	if (sort === null || sort === undefined || (typeof sort === 'string' && isEmpty(sort))) return DEFAULT_SORT;
 	const isValid = Array.isArray(sort)
@@ -84,9 +85,9 @@ export function validate(field: string, input: Input): Document | number | null 
 	return false;
 }
 
-function readOrRefuse(field: string, input: Input): Document[string] | false {
+function readOrRefuse(field: string, input: Input, readValue = read): Document[string] | false {
 	try {
-		const value = read(input);
+		const value = readValue(input);
 		if (value !== '') return value;
 	} catch {
 		// Told below
