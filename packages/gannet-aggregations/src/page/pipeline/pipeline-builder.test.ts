@@ -1,6 +1,6 @@
 import { Double } from '@gannet/bson';
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { PipelineBuilder } from './pipeline-builder';
 
 const describeStages = (source: string) =>
@@ -23,6 +23,25 @@ test.each([
 	const { syntaxErrors } = new PipelineBuilder(source);
 	expect(syntaxErrors.map(({ message }) => message)).toEqual(messages);
 	if (messages.length > 0) expect(syntaxErrors[0].index).toBe(index);
+});
+
+test('a text of comments is an empty pipeline, and keeps them', () => {
+	const builder = new PipelineBuilder('/* first */\n// second');
+	expect(builder).toMatchObject({ pipeline: [], syntaxErrors: [], stages: [] });
+	builder.addStage().changeOperator('$limit');
+	builder.stages[0].changeValue('1');
+	expect(builder.getPipelineStringFromStages()).toBe('/* first */\n// second\n[{ $limit: 1 }]');
+	expect(new PipelineBuilder('/* open').syntaxErrors).toHaveLength(1);
+});
+
+test('a pipeline means the time at which it is asked for', () => {
+	vi.useFakeTimers({ toFake: ['Date'], now: 1 });
+	onTestFinished(() => void vi.useRealTimers());
+	const builder = new PipelineBuilder('[{ $match: { until: { $lt: new Date() } } }]');
+	vi.setSystemTime(2);
+	const expected = [{ $match: { until: { $lt: new Date(2) } } }];
+	expect(builder.getPipelineFromStages()).toEqual(expected);
+	expect(builder.getPipelineFromSource()).toEqual(expected);
 });
 
 test.each([
@@ -49,7 +68,7 @@ const operators = ['$match', '$limit', '$project', "'$a-b'"];
 const values = [
 	'{}',
 	'5',
-	"{ a: '// no comment' }",
+	"{ a: '// no comment', b: /a.b/s }",
 	'{\n  a: { b: [1, 2] },\n  // inside\n  c: 1\n}',
 	'/** a\n * hint */\n{ }',
 ];

@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { PipelineParserError } from './pipeline-parser-error';
+import type { PipelineParserError } from './pipeline-parser-error';
 import { PipelineStage } from './pipeline-stage';
 import { checkSource } from './source';
 import { layOut, noComments, printPipeline, readStages } from './stage-texts';
@@ -10,7 +10,7 @@ import { layOut, noComments, printPipeline, readStages } from './stage-texts';
  */
 export class PipelineBuilder {
 	source = '';
-	/** What the source says, null while it can't be read. */
+	/** What the source said when it was changed, null while it can't be read. */
 	pipeline: Document[] | null = [];
 	syntaxErrors: readonly PipelineParserError[] = [];
 	stages: PipelineStage[] = [];
@@ -36,7 +36,7 @@ export class PipelineBuilder {
 	/** Leaves the stages as they are while the source has errors. */
 	sourceToStages(): void {
 		if (this.syntaxErrors.length > 0) return;
-		const { stages, comments } = readStages(this.source.trim() ? this.source : '[]');
+		const { stages, comments } = readStages(this.source);
 		this.stages = stages.map(stage => new PipelineStage(stage));
 		this.#comments = comments;
 	}
@@ -45,12 +45,11 @@ export class PipelineBuilder {
 		this.changeSource(this.getPipelineStringFromStages());
 	}
 
-	/** Fails when the source has errors. */
+	/** Reads the source anew: by now `new Date()` means a later time. Fails when it has errors. */
 	getPipelineFromSource(): Document[] {
-		const [error] = this.syntaxErrors;
-		if (error) throw error;
-		if (!this.pipeline) throw new PipelineParserError('Invalid pipeline');
-		return this.pipeline;
+		const { pipeline, syntaxErrors } = checkSource(this.source);
+		if (!pipeline || syntaxErrors.length > 0) throw syntaxErrors[0];
+		return pipeline;
 	}
 
 	getPipelineStringFromSource(): string {

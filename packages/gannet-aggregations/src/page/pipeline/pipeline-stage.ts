@@ -17,7 +17,6 @@ export class PipelineStage implements StageText {
 	readonly comments: readonly string[];
 	readonly remark: string;
 	syntaxError: PipelineParserError | null = null;
-	#document: Document = {};
 
 	constructor({ operator = '', value = '', disabled = false, comments = [], remark = '' }: Partial<StageText> = {}) {
 		this.operator = operator;
@@ -43,15 +42,14 @@ export class PipelineStage implements StageText {
 		this.#check();
 	}
 
-	/** Fails with the stage's error when it has one. */
+	/** Reads the text anew: by now `new Date()` means a later time. Fails with the stage's error when it has one. */
 	toBSON(): Document {
-		if (this.syntaxError) throw this.syntaxError;
-		return this.#document;
+		return parseStage(this.operator, this.value);
 	}
 
 	#check(): void {
 		try {
-			this.#document = parseStage(this.operator, this.value);
+			parseStage(this.operator, this.value);
 			this.syntaxError = null;
 		} catch (error) {
 			this.syntaxError = error as PipelineParserError;

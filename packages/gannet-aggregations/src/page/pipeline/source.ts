@@ -1,6 +1,14 @@
 import type { Document } from '@gannet/bson';
 import { parse } from '@gannet/shell-literal-parser';
-import { type ArrayExpression, type Comment, type Expression, parseExpressionAt, type SpreadElement } from 'acorn';
+import {
+	type ArrayExpression,
+	type Comment,
+	type Expression,
+	parseExpressionAt,
+	type SpreadElement,
+	tokenizer,
+	tokTypes,
+} from 'acorn';
 import { PipelineParserError } from './pipeline-parser-error';
 
 /** Reads a text in the shell's syntax that has to be a document or a list. */
@@ -21,6 +29,9 @@ function evaluate(text: string): unknown {
 	}
 }
 
+/** What acorn reads. The values in it pass the shell's parser as well, which knows what may stand there. */
+export const syntax = { ecmaVersion: 2018 } as const;
+
 /** The text of a pipeline and what the parser made of it. */
 interface SourceTree {
 	source: string;
@@ -30,18 +41,27 @@ interface SourceTree {
 	comments: readonly Comment[];
 }
 
-/** Fails unless the text is a list of whatever. */
-export function parseList(source: string): SourceTree {
+/** Fails unless the text is a list of whatever. One that holds at most comments stands for an empty list. */
+export function parseList(text: string): SourceTree {
+	const source = isBlank(text) ? `${text}\n[]` : text;
 	const pipeline = evaluate(source);
 	const comments: Comment[] = [];
-	const list = parseExpressionAt(source, 0, { ecmaVersion: 6, onComment: comments });
+	const list = parseExpressionAt(source, 0, { ...syntax, onComment: comments });
 	if (list.type !== 'ArrayExpression') {
 		throw new PipelineParserError('Pipeline must be an array of aggregation stages');
 	}
 	return { source, pipeline: Array.isArray(pipeline) ? pipeline : null, list, comments };
 }
 
-export interface CheckedSource {
+function isBlank(text: string): boolean {
+	try {
+		return tokenizer(text, syntax).getToken().type === tokTypes.eof;
+	} catch {
+		return false;
+	}
+}
+
+interface CheckedSource {
 	/** Null when the text can't be read as one. */
 	pipeline: Document[] | null;
 	syntaxErrors: readonly PipelineParserError[];
@@ -49,7 +69,6 @@ export interface CheckedSource {
 
 /** Reads the text of a pipeline, and tells everything that is wrong with it. */
 export function checkSource(source: string): CheckedSource {
-	if (!source.trim()) return { pipeline: [], syntaxErrors: [] };
 	try {
 		const tree = parseList(source);
 		const syntaxErrors = tree.list.elements.flatMap(element => checkElement(tree, element) ?? []);

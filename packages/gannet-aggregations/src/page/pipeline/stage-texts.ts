@@ -1,7 +1,7 @@
 import { prettify } from '@gannet/gannet-editor/page';
 import { wrapField } from '@gannet/query-vocabulary';
 import { type Comment, type ObjectExpression, type Property, tokenizer } from 'acorn';
-import { checkSource, getKeyName, parseList } from './source';
+import { checkSource, getKeyName, parseList, syntax } from './source';
 
 /** A stage as it stands in a text, with the comments that belong to it. */
 export interface StageText {
@@ -155,7 +155,7 @@ function findObjectEnd(text: string): number {
 	if (!/^\s*\{/.test(text)) return 0;
 	let depth = 0;
 	try {
-		for (const { type, end } of tokenizer(text, { ecmaVersion: 6 })) {
+		for (const { type, end } of tokenizer(text, syntax)) {
 			if (type.label === '{' || type.label === '${') depth++;
 			if (type.label === '}' && --depth === 0) return end;
 		}

@@ -1,7 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { abortableWait, isCancelError } from '@gannet/gannet-utils';
-import isEqual from 'lodash/isEqual';
+import { toJSString } from '@gannet/veltodb-query-parser';
 import { buildPreviewPipeline, isEndless, withoutOutputStage } from '../pipeline/stage-table';
 import { aggregatePipeline } from './aggregate-pipeline';
 import { isStageItem, isUsable, type ListPosition, type StageItem } from './cards';
@@ -91,15 +91,21 @@ export const previewTextPipeline =
 	(): AggregationsThunk<Promise<void>> =>
 	async (dispatch, getState, { previews, pipelineBuilder }) => {
 		const { textEditor, options } = getState();
-		const pipeline = withoutOutputStage(textEditor.pipeline);
-		if (isEqual(textEditor.previewedPipeline, pipeline)) return;
+		if (textEditor.syntaxErrors.length > 0) return; // What the last whole text gives stays.
+		const pipeline = withoutOutputStage(pipelineBuilder.getPipelineFromSource());
+		// As a text, since the order of fields matters.
+		const printedPipeline = toJSString(pipeline) ?? '';
+		if (textEditor.previewedPipeline === printedPipeline) return;
 		previews.stop('text');
-		if (!options.autoPreview || pipelineBuilder.syntaxErrors.length > 0 || isEndless(pipeline)) {
+		if (!options.autoPreview || isEndless(pipeline)) {
 			dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/EditorPreviewFetchSkipped' });
 			return;
 		}
 		const signal = previews.start('text');
-		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetch', pipeline });
+		dispatch({
+			type: 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetch',
+			printedPipeline,
+		});
 		try {
 			await abortableWait(pause, signal);
 			const previewDocs = await dispatch(fetchPreview(pipeline, signal));

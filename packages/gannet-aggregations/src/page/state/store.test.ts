@@ -131,6 +131,14 @@ test('the text is previewed without its output stage, once for each pipeline tha
 	dispatch(changePipelineText("[ /* all */ { $match: {} }, { $out: 'a' } ]"));
 	await pause();
 	expect(getPipelines()).toEqual([]);
+	for (const sort of [
+		{ a: 1, b: 1 },
+		{ b: 1, a: 1 },
+	]) {
+		dispatch(changePipelineText(`[{ $sort: ${JSON.stringify(sort)} }]`));
+		await pause();
+		expect(getPipelines()).toEqual([[{ $sort: sort }, limit]]);
+	}
 	const call = dataService.hold('aggregate');
 	dispatch(changePipelineText('[{ $match: { a: 1 } }]'));
 	dispatch(changePipelineText('[{ $match: { a: '));

@@ -18,7 +18,7 @@ export interface TextEditor {
 	/** The documents belong to an older text. */
 	readonly isPreviewStale: boolean;
 	/** Of which a preview was asked for, so that it isn't asked for twice. */
-	readonly previewedPipeline: readonly PlainDocument[] | null;
+	readonly previewedPipeline: string | null;
 }
 
 type Type<Name extends string> = `gannet-aggregations/pipeline-builder/text-editor-pipeline/${Name}`;
@@ -30,7 +30,7 @@ export type TextEditorAction =
 			pipeline: PlainDocument[] | null;
 			syntaxErrors: readonly Error[];
 	  }
-	| { type: Type<'TextEditorPreviewFetch'>; pipeline: readonly PlainDocument[] }
+	| { type: Type<'TextEditorPreviewFetch'>; printedPipeline: string }
 	| { type: Type<'EditorPreviewFetchSkipped'> }
 	| { type: Type<'TextEditorPreviewFetchSuccess'>; previewDocs: readonly Document[] }
 	| { type: Type<'TextEditorPreviewFetchError'>; serverError: Error };
@@ -63,7 +63,7 @@ export function reduceTextEditor(state: TextEditor, action: AggregationsAction):
 				isPreviewStale: false,
 				serverError: null,
 				isLoading: true,
-				previewedPipeline: action.pipeline,
+				previewedPipeline: action.printedPipeline,
 			};
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/EditorPreviewFetchSkipped':
 			return { ...state, serverError: null, isLoading: false, previewedPipeline: null };
