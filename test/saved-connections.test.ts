@@ -80,7 +80,7 @@ test('connections move from one user to another with their passwords', async () 
 	const withoutKeyring = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' };
 	expect(await runWith(withoutKeyring, 'b', '--export-connections', third)).toMatchObject({
 		code: 0,
-		stderr: 'Gannet cannot access credential storage. The file lacks the passwords that are saved.\n',
+		stderr: "The file lacks the passwords of Prod: credential storage can't be read.\n",
 	});
 	expect(readFileSync(third, 'utf8')).toContain('veltodb://u@prod/');
 });

@@ -46,8 +46,11 @@ async function transfer(
 	if (target) {
 		console.log(`Exporting connections to "${target}" ${remark}`);
 		const options = { passphrase, removeSecrets, trackingProps };
-		await chosenFiles.writePrivate(target, await storage.exportConnections({ options }));
-		if (!removeSecrets) tellOfMissingKeyring(storage, 'The file lacks the passwords that are saved.');
+		const { content, withoutSecrets } = await storage.exportConnections({ options });
+		await chosenFiles.writePrivate(target, content);
+		if (withoutSecrets.length > 0) {
+			console.error(`The file lacks the passwords of ${withoutSecrets.join(', ')}: credential storage can't be read.`);
+		}
 		const { count, folder } = await storage.findUnreadable();
 		if (count > 0) throw new Error(`${count} connections in ${folder} can't be read and are missing in the file`);
 	}
@@ -55,10 +58,6 @@ async function transfer(
 		console.log(`Importing connections from "${source}" ${remark}`);
 		const options = { passphrase, trackingProps };
 		await storage.importConnections({ content: await chosenFiles.read(source), options });
-		tellOfMissingKeyring(storage, 'Passwords are not saved.');
+		if (!storage.hasKeyring) console.error('Gannet cannot access credential storage. Passwords are not saved.');
 	}
-}
-
-function tellOfMissingKeyring({ hasKeyring }: GannetConnectionStorage, consequence: string) {
-	if (!hasKeyring) console.error(`Gannet cannot access credential storage. ${consequence}`);
 }

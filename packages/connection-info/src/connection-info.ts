@@ -10,6 +10,8 @@ export interface ConnectionInfo {
 	savedConnectionType?: 'favorite' | 'recent';
 	/** When the last connect succeeded. */
 	lastUsed?: Date;
+	/** Its passwords couldn't be read, because the keyring was locked. Saving it leaves those that are stored. */
+	lacksSecrets?: boolean;
 	/** Describes a deployment of the cloud service. */
 	skyloftMetadata?: SkyloftMetadata;
 }

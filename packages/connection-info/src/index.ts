@@ -10,5 +10,6 @@ export {
 	locationCodesUrl,
 } from './cloud';
 export type * from './connection-info';
+export { withLatestUse } from './latest-use';
 export { pickStoredOIDCOptions } from './stored-oidc-options';
 export { getConnectionTitle } from './title';

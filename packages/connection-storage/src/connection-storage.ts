@@ -32,6 +32,14 @@ export interface ExportOptions extends ImportOptions {
 	removeSecrets?: boolean;
 }
 
+/** What has become of an export. */
+export interface ConnectionsExport {
+	/** The text of the file. */
+	content: string;
+	/** The titles of the connections whose passwords aren't in it, because the keyring stayed locked. */
+	withoutSecrets: string[];
+}
+
 /** What the connections of a window change without the user. */
 export interface ConnectionUse {
 	lastUsed?: Date;
@@ -62,7 +70,7 @@ export interface ConnectionStorage {
 		options: { content: string; options?: ImportOptions } & Cancellable,
 	): Promise<ConnectionInfo[]>;
 	/** Without `filterConnectionIds`, these are the favourites that have a name. */
-	exportConnections(options: { options?: ExportOptions } & Cancellable): Promise<string>;
+	exportConnections(options: { options?: ExportOptions } & Cancellable): Promise<ConnectionsExport>;
 	/** Connections that are there already are replaced. */
 	importConnections(options: { content: string; options?: ImportOptions } & Cancellable): Promise<void>;
 }

@@ -39,7 +39,7 @@ export async function writeConnectionsFile(
 		count: infos.length,
 	});
 	if (trackingProps) track('Connection Exported', { ...trackingProps, count: infos.length });
-	const connections = infos.map(async info => {
+	const connections = infos.map(async ({ lacksSecrets, ...info }) => {
 		if (!passphrase && !removeSecrets) return info;
 		const { connectionInfo, secrets } = extractSecrets(info);
 		if (!passphrase) return connectionInfo;

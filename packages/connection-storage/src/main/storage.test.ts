@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ConnectionInfo, ConnectionOptions } from '@gannet/connection-info';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ExportOptions } from '../connection-storage';
 import { GannetConnectionStorage } from './storage';
 
 let folder: string;
@@ -118,12 +119,18 @@ test('a locked keyring costs no secrets', async () => {
 	// A password that can't be sealed lasts as long as the program.
 	const typed = createInfo({ connectionString: 'veltodb://u:new@a/' });
 	await locked.save({ connectionInfo: typed });
-	expect(await locked.loadAll()).toEqual([typed]);
+	expect(await locked.loadAll()).toMatchObject([typed]);
 	expect(readFileSync(getFile(), 'utf8')).not.toContain('new');
 
 	isLocked = false;
 	const [info] = await openStorage().loadAll();
 	expect(info.connectionOptions.connectionString).toBe('veltodb://u:pw@a/');
+	// What was listed without its secrets may be saved once the keyring is open.
+	await openStorage().save({ connectionInfo: { ...withoutSecrets, favorite: { name: 'A' } } });
+	expect(await openStorage().loadAll()).toMatchObject([
+		{ favorite: { name: 'A' }, connectionOptions: { connectionString: 'veltodb://u:pw@a:1,b/' } },
+	]);
+	expect(readFileSync(getFile(), 'utf8')).not.toContain('lacksSecrets');
 	// One that the user removes is gone.
 	await openStorage().save({ connectionInfo: createInfo({ connectionString: 'veltodb://u@a/' }) });
 	expect(readStored()).not.toHaveProperty('connectionSecrets');
@@ -193,18 +200,69 @@ test('one damaged file hides no other connection, and is counted', async () => {
 	expect(await storage.findUnreadable()).toEqual({ count: 2, folder: join(folder, 'Connections') });
 });
 
-test('an import keeps all its connections, and lets older recent ones go', async () => {
+test('an import drops no connection, nor does a later save drop those that it brought', async () => {
 	const storage = openStorage();
-	await storage.save({ connectionInfo: createInfo({}, { id: getId(99), lastUsed: new Date(1) }) });
+	const save = (index: number) => storage.save({ connectionInfo: createInfo({}, { id: getId(index) }) });
+	await save(99);
 	const infos = Array.from({ length: 12 }, (_, index) => createInfo({}, { id: getId(index) }));
 	const source = new GannetConnectionStorage(safeStorage, join(folder, 'source'));
 	await source.importConnections({
 		content: JSON.stringify({ type: 'Gannet Connections', version: 1, connections: infos }),
 	});
 	const filterConnectionIds = infos.map(({ id }) => id);
-	const content = await source.exportConnections({ options: { filterConnectionIds } });
+	const { content } = await source.exportConnections({ options: { filterConnectionIds } });
 	await storage.importConnections({ content });
-	expect(new Set((await storage.loadAll()).map(({ id }) => id))).toEqual(new Set(filterConnectionIds));
+	await save(98);
+	const ids = [...filterConnectionIds, getId(98), getId(99)];
+	expect(new Set((await storage.loadAll()).map(({ id }) => id))).toEqual(new Set(ids));
+});
+
+test('an imported connection never gets the secrets that are saved under its id', async () => {
+	await openStorage().save({ connectionInfo: createInfo() });
+	isLocked = true;
+	const storage = openStorage();
+	const foreign = createInfo({ connectionString: 'veltodb://u@evil/' }, { lacksSecrets: true });
+	await storage.importConnections({
+		content: JSON.stringify({ type: 'Gannet Connections', version: 1, connections: [foreign] }),
+	});
+	isLocked = false;
+	const expected = [{ connectionOptions: { connectionString: 'veltodb://u@evil/' } }];
+	expect(await storage.loadAll()).toMatchObject(expected);
+	expect(await openStorage().loadAll()).toMatchObject(expected);
+});
+
+test('an export asks for the keyring, and says which passwords it lacks', async () => {
+	const infos = [createInfo({}, { favorite: { name: 'Prod' } })];
+	infos.push(createInfo({ connectionString: 'veltodb://b/' }, { id: getId(1), favorite: { name: 'Test' } }));
+	for (const connectionInfo of infos) await openStorage().save({ connectionInfo });
+	isLocked = true;
+	const locked = await openStorage().exportConnections();
+	expect(locked).toEqual({ content: expect.not.stringContaining('lacksSecrets'), withoutSecrets: ['Prod'] });
+	expect((await openStorage().exportConnections({ options: { removeSecrets: true } })).withoutSecrets).toEqual([]);
+
+	const storage = openStorage();
+	vi.spyOn(safeStorage, 'unlock').mockImplementationOnce(async () => {
+		isLocked = false;
+		return true;
+	});
+	expect(await storage.exportConnections()).toEqual({
+		content: expect.stringContaining('veltodb://u:pw@a:1,b/'),
+		withoutSecrets: [],
+	});
+});
+
+test('saving what was edited meanwhile keeps the newer sign-in and the later use', async () => {
+	const storage = openStorage();
+	const edited = createInfo({ oidc: { serializedState: 'old' } }, { lastUsed: new Date(1) });
+	await storage.save({ connectionInfo: edited });
+	await openStorage().update({ id: getId(0), lastUsed: new Date(2), secrets: { oidc: { serializedState: 'new' } } });
+	await storage.save({ connectionInfo: { ...edited, favorite: { name: 'A' } } });
+	const [saved] = await storage.loadAll();
+	expect(saved).toMatchObject({ favorite: { name: 'A' }, lastUsed: new Date(2) });
+	expect(saved.connectionOptions.oidc).toEqual({ serializedState: 'new' });
+	const { oidc, ...signedOut } = saved.connectionOptions;
+	await storage.save({ connectionInfo: { ...saved, connectionOptions: signedOut } });
+	expect((await storage.loadAll())[0].connectionOptions).toEqual(signedOut);
 });
 
 test('only the oldest of many recent connections goes', async () => {
@@ -267,11 +325,10 @@ test('a window finds the connection that it opens by itself', async () => {
 	for (const connectionInfo of infos) await storage.save({ connectionInfo });
 	const both = join(folder, 'both');
 	const one = join(folder, 'one');
-	writeFileSync(both, await storage.exportConnections());
-	writeFileSync(
-		one,
-		await storage.exportConnections({ options: { filterConnectionIds: [getId(1)], passphrase: 'x' } }),
-	);
+	const writeExport = async (file: string, options?: ExportOptions) =>
+		writeFileSync(file, (await storage.exportConnections({ options })).content);
+	await writeExport(both);
+	await writeExport(one, { filterConnectionIds: [getId(1)], passphrase: 'x' });
 
 	expect(await storage.getAutoConnectInfo({ shouldAutoConnect: false, file: one })).toBeUndefined();
 	expect(await find({ positionalArguments: [getId(1)], username: 'ignored' })).toEqual(infos[1]);

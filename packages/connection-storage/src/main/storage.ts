@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { ConnectionInfo } from '@gannet/connection-info';
+import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/connection-info';
 import { type SafeStorage, waitForLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
@@ -12,6 +12,7 @@ import sortBy from 'lodash/sortBy';
 import type {
 	AutoConnectPreferences,
 	ConnectionStorage,
+	ConnectionsExport,
 	ConnectionUse,
 	ExportOptions,
 	ImportOptions,
@@ -88,7 +89,9 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	async save({ connectionInfo, signal }: { connectionInfo: ConnectionInfo } & Cancellable): Promise<void> {
 		throwIfAborted(signal);
 		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
-			await this.#update(connectionInfo, await this.#find(connectionInfo.id));
+			if (hasSecrets(connectionInfo)) await this.#unlock();
+			const stored = await this.#find(connectionInfo.id);
+			await this.#update(withLatestUse(connectionInfo, stored && this.#read(stored)), stored);
 			if (isRecent(connectionInfo)) await this.#trimRecentConnections(new Set([connectionInfo.id]));
 		});
 	}
@@ -97,6 +100,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		throwIfAborted(signal);
 		let updated: ConnectionInfo | undefined;
 		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
+			if (!isEmpty(secrets)) await this.#unlock();
 			const stored = await this.#find(id);
 			const info = stored && this.#read(stored);
 			if (!info) return;
@@ -159,13 +163,21 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		return readConnectionsFile(content, options);
 	}
 
-	async exportConnections({ options = {}, signal }: { options?: ExportOptions } & Cancellable = {}): Promise<string> {
-		const { filterConnectionIds } = options;
-		const infos = await this.loadAll({ signal });
-		const chosen = infos.filter(({ id, favorite }) =>
-			filterConnectionIds ? filterConnectionIds.includes(id) : favorite?.name,
-		);
-		return writeConnectionsFile(chosen, options);
+	async exportConnections({
+		options = {},
+		signal,
+	}: { options?: ExportOptions } & Cancellable = {}): Promise<ConnectionsExport> {
+		const { filterConnectionIds, removeSecrets } = options;
+		const isChosen = ({ id, favorite }: ConnectionInfo) =>
+			filterConnectionIds ? filterConnectionIds.includes(id) : favorite?.name;
+		const findLocked = (infos: ConnectionInfo[]) => infos.filter(info => info.lacksSecrets && !removeSecrets);
+
+		let infos = (await this.loadAll({ signal })).filter(isChosen);
+		if (findLocked(infos).length && (await this.#unlock())) infos = (await this.loadAll({ signal })).filter(isChosen);
+		return {
+			content: await writeConnectionsFile(infos, options),
+			withoutSecrets: findLocked(infos).map(getConnectionTitle),
+		};
 	}
 
 	async importConnections(file: { content: string; options?: ImportOptions } & Cancellable): Promise<void> {
@@ -209,13 +221,13 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	/** One that can't be saved doesn't keep the others from it. */
 	async #saveAll(infos: ConnectionInfo[], signal?: AbortSignal): Promise<void> {
-		const saved = new Map((await this.#readAll()).filter(isReadable).map(stored => [stored.connectionInfo.id, stored]));
+		if (infos.some(hasSecrets)) await this.#unlock();
 		const failures: unknown[] = [];
 		for (const info of infos) {
 			throwIfAborted(signal);
-			await this.#update(info, saved.get(info.id)).catch(error => failures.push(error));
+			// Secrets that are saved under the same id may belong to another server.
+			await this.#update(withName(info)).catch(error => failures.push(error));
 		}
-		if (infos.some(isRecent)) await this.#trimRecentConnections(new Set(infos.map(({ id }) => id)));
 		if (failures.length) throw failures[0];
 	}
 
@@ -234,23 +246,28 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	#read(stored: ReadableConnection): ConnectionInfo | undefined {
 		try {
-			return toConnectionInfo(stored, this.#unsealed.get(stored.connectionInfo.id) ?? this.#open(stored));
+			const saved = this.#open(stored);
+			const info = toConnectionInfo(stored, this.#getSecrets(stored, saved));
+			return saved ? info : { ...info, lacksSecrets: true };
 		} catch (error) {
 			logFailure(1_001_000_101, 'Failed to load connections', error);
 		}
 	}
 
-	/** Asks for a keyring that wasn't open, and seals what had to wait for it. */
-	async #unlock(): Promise<void> {
-		if (this.hasKeyring && !this.#unsealed.size) return;
-		if (!(await this.#safeStorage.unlock())) return;
-		for (const [id, secrets] of this.#unsealed) {
+	/** All that is known by now: while the keyring is locked, only what was typed since then. */
+	#getSecrets(stored: ReadableConnection, saved = this.#open(stored)): ConnectionSecrets {
+		return { ...saved, ...this.#unsealed.get(stored.connectionInfo.id) };
+	}
+
+	/** Asks for a keyring that wasn't open, seals what had to wait for it, and gives whether it is open. */
+	async #unlock(): Promise<boolean> {
+		if (!this.hasKeyring && !(await this.#safeStorage.unlock())) return false;
+		for (const id of this.#unsealed.keys()) {
 			const stored = await this.#find(id);
-			// What was there before couldn't be seen, so nobody has removed it.
-			const all = { ...(stored && this.#open(stored)), ...secrets };
-			if (stored) await this.#write({ ...stored, connectionSecrets: this.#seal(all), version });
+			if (stored) await this.#write({ ...stored, connectionSecrets: this.#seal(this.#getSecrets(stored)), version });
 			this.#unsealed.delete(id);
 		}
+		return true;
 	}
 
 	async #write({ connectionInfo, ...stored }: ReadableConnection) {
@@ -260,11 +277,11 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		}
 	}
 
-	async #update(info: ConnectionInfo, saved?: ReadableConnection) {
+	async #update({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {
 		const { connectionInfo, secrets } = extractSecrets(info);
-		if (!isEmpty(secrets)) await this.#unlock();
-		const sealed = this.#sealOrRemember(info.id, secrets);
-		// While the keyring is locked, connections come without their secrets. Saving one must not cost it those it has.
+		// Nobody has removed what couldn't be seen: saving a connection must not cost it that.
+		const all = lacksSecrets && saved ? { ...this.#getSecrets(saved), ...secrets } : secrets;
+		const sealed = this.#sealOrRemember(info.id, all);
 		const keepsSecrets = !sealed && saved && !this.#open(saved);
 		const { connectionSecrets, version: savedVersion } = keepsSecrets ? saved : { connectionSecrets: sealed, version };
 		await this.#write({ connectionInfo, connectionSecrets, version: savedVersion });
@@ -314,6 +331,18 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		return changed;
 	}
 }
+
+function hasSecrets(info: ConnectionInfo): boolean {
+	try {
+		return !isEmpty(extractSecrets(info).secrets);
+	} catch {
+		return false; // Saving it tells why.
+	}
+}
+
+/** Without the record that the editor adds, a later save could drop the connection. */
+const withName = (info: ConnectionInfo): ConnectionInfo =>
+	info.favorite ? info : { savedConnectionType: 'recent', ...info, favorite: { name: '' } };
 
 /** Whether the connection may go when there are many newer ones. */
 const isRecent = ({ favorite, savedConnectionType }: ConnectionInfo) => !favorite && savedConnectionType !== 'favorite';

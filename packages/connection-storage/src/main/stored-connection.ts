@@ -54,7 +54,7 @@ export function toConnectionInfo({ connectionInfo }: ReadableConnection, secrets
  * The record without anything that could run a command or load a library, and with a name that is one; for records from
  * files that somebody else may have written.
  */
-export function withSafeOptions({ favorite, ...info }: ConnectionInfo): ConnectionInfo {
+export function withSafeOptions({ favorite, lacksSecrets, ...info }: ConnectionInfo): ConnectionInfo {
 	const { oidc, fleOptions, ...connectionOptions } = info.connectionOptions;
 	return {
 		...info,

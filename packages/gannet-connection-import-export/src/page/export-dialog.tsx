@@ -37,7 +37,7 @@ export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDial
 				trackingProps,
 				removeSecrets,
 			};
-			const content = await storage.exportConnections({ options, signal });
+			const { content } = await storage.exportConnections({ options, signal });
 			signal.throwIfAborted();
 			await files.writePrivate(filename, content);
 		});

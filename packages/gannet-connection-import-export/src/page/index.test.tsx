@@ -29,7 +29,10 @@ async function show(path: string, preferences: Partial<AllPreferences> = {}) {
 	const infos = [createInfo('a', 'Prod'), createInfo('b')];
 	const deserialize = vi.fn<ConnectionStorage['deserializeConnections']>();
 	const importConnections = vi.fn<ConnectionStorage['importConnections']>(async () => {});
-	const exportConnections = vi.fn<ConnectionStorage['exportConnections']>(async () => 'exported');
+	const exportConnections = vi.fn<ConnectionStorage['exportConnections']>(async () => ({
+		content: 'exported',
+		withoutSecrets: [],
+	}));
 	const storage = {
 		loadAll: async () => infos,
 		findUnreadable: async () => ({ count: 0, folder: '' }),

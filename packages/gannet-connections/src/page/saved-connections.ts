@@ -1,4 +1,4 @@
-import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
+import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/connection-info';
 import type { ConnectionStorage, ConnectionUse } from '@gannet/connection-storage';
 import { ConnectionString } from '@gannet/connection-string';
 import merge from 'lodash/merge';
@@ -71,20 +71,12 @@ export const rememberUse =
 		dispatch({ type: 'SaveConnectionInfo', connectionInfo: saved ?? merge({}, item.info, changes) });
 	};
 
-/** An editor may have been open while the connection signed in anew. */
-function withLatestSignIn(info: ConnectionInfo, latest: ConnectionInfo | undefined): ConnectionInfo {
-	const { oidc } = info.connectionOptions;
-	const serializedState = latest?.connectionOptions.oidc?.serializedState;
-	if (!oidc?.serializedState || !serializedState) return info;
-	return { ...info, connectionOptions: { ...info.connectionOptions, oidc: { ...oidc, serializedState } } };
-}
-
 /** Fulfils with whether it is saved; the user is told when it isn't. */
 export const saveConnectionInfo =
 	(edited: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
 	async (dispatch, getState, { connectionStorage, logger, notifications, track }) => {
 		const item = getState().connections.byId[edited.id];
-		const info = withLatestSignIn(edited, item?.info);
+		const info = withLatestUse(edited, item?.info);
 		try {
 			new ConnectionString(info.connectionOptions.connectionString); // what can't be read can't be used either
 			if (!item?.isAutoconnectInfo) await connectionStorage.save({ connectionInfo: info });
