@@ -1,6 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { type CollectionTabPlugin, lazyContent } from '@gannet/gannet-collection/page';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
+import { loadWhenDrawn } from '@gannet/gannet-components/page';
 import type { ReactNode } from 'react';
 import { handOverStore } from './state/hand-over';
 
@@ -21,6 +22,6 @@ const HandOver = registerGannetPlugin({
 export const AggregationsTab: CollectionTabPlugin = {
 	name: 'Aggregations',
 	provider: HandOver,
-	content: lazyContent(async () => (await import('./plugin')).GannetAggregations),
+	content: loadWhenDrawn(async () => (await import('./plugin')).GannetAggregations),
 	header: () => 'Aggregations',
 };

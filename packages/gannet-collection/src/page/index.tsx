@@ -14,7 +14,6 @@ import { CollectionTabTitle } from './collection-tab-title';
 import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
 export { type CollectionTabPlugin, CollectionTabsProvider, useHasSubtab } from './collection-tabs';
-export { lazyContent } from './lazy-content';
 export { useCanCreateIndex } from './use-can-create-index';
 
 /** What other parts of the tab ask for, and the sub-tab in which the user sees it. */

@@ -2,6 +2,7 @@ import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	css,
 	Link,
+	loadWhenDrawn,
 	Modal,
 	ModalFooter,
 	ModalFooterButton,
@@ -9,10 +10,9 @@ import {
 	SpinLoaderWithLabel,
 	spacing,
 } from '@gannet/gannet-components/page';
-import { lazy, Suspense } from 'react';
 import { closeExplainPlan, explainPlanStore } from './store';
 
-const ExplainPlanView = lazy(async () => ({ default: (await import('./explain-plan-view')).ExplainPlanView }));
+const ExplainPlanView = loadWhenDrawn(async () => (await import('./explain-plan-view')).ExplainPlanView);
 
 /** Scrolls as a whole in a low window. */
 const frameStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', overflow: 'auto' });
@@ -32,9 +32,6 @@ export function ExplainPlanDialog() {
 	const status = explainPlanStore.useSelector(state => state.status);
 	const close = () => dispatch(closeExplainPlan());
 	const isLoading = status === 'loading';
-	const spinner = (
-		<SpinLoaderWithLabel className={spinnerStyle} progressText="Running explain" data-testid="explain-plan-loading" />
-	);
 	return (
 		<Modal
 			fullScreen
@@ -56,12 +53,14 @@ export function ExplainPlanDialog() {
 					}
 				/>
 				<div className={bodyStyle}>
-					{isLoading && spinner}
-					{(status === 'ready' || status === 'error') && (
-						<Suspense fallback={spinner}>
-							<ExplainPlanView />
-						</Suspense>
+					{isLoading && (
+						<SpinLoaderWithLabel
+							className={spinnerStyle}
+							progressText="Running explain"
+							data-testid="explain-plan-loading"
+						/>
 					)}
+					{(status === 'ready' || status === 'error') && <ExplainPlanView />}
 				</div>
 				<ModalFooter>
 					<ModalFooterButton data-testid="explain-close-button" onClick={close}>

@@ -1,7 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { type CollectionTabPlugin, lazyContent } from '@gannet/gannet-collection/page';
-import { openToast } from '@gannet/gannet-components/page';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
+import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { skyloftServiceLocator } from '@gannet/skyloft-service/page';
@@ -43,6 +43,6 @@ const GannetGlobalWrites = registerGannetPlugin(
 export const GlobalWritesTab: CollectionTabPlugin = {
 	name: 'GlobalWrites',
 	provider: GannetGlobalWrites,
-	content: lazyContent(async () => (await import('./views/global-writes')).GlobalWrites),
+	content: loadWhenDrawn(async () => (await import('./views/global-writes')).GlobalWrites),
 	header: GlobalWritesTabTitle,
 };

@@ -2,8 +2,8 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { connectionSupports } from '@gannet/connection-info';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { type CollectionTabPlugin, lazyContent } from '@gannet/gannet-collection/page';
-import { openToast } from '@gannet/gannet-components/page';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
+import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
@@ -83,6 +83,6 @@ const GannetIndexes = registerGannetPlugin(
 export const IndexesTab: CollectionTabPlugin = {
 	name: 'Indexes',
 	provider: GannetIndexes,
-	content: lazyContent(async () => (await import('./views/indexes')).Indexes),
+	content: loadWhenDrawn(async () => (await import('./views/indexes')).Indexes),
 	header: TabTitle,
 };

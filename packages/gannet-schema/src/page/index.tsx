@@ -1,7 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { type CollectionTabPlugin, lazyContent } from '@gannet/gannet-collection/page';
-import { openToast } from '@gannet/gannet-components/page';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
+import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { fieldStoreServiceLocator } from '@gannet/gannet-field-store/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
@@ -64,6 +64,6 @@ const GannetSchemaPlugin = registerGannetPlugin(
 export const SchemaTab: CollectionTabPlugin = {
 	name: 'Schema',
 	provider: GannetSchemaPlugin,
-	content: lazyContent(async () => (await import('./views/schema')).Schema),
+	content: loadWhenDrawn(async () => (await import('./views/schema')).Schema),
 	header: () => <span data-testid="schema-tab-title">Schema</span>,
 };

@@ -1,8 +1,8 @@
-import { lazy, Suspense } from 'react';
+import { loadWhenDrawn } from '@gannet/gannet-components/page';
 import type { Coordinates } from './coordinates';
 import { loadCoordinatesMap } from './load-map';
 
-const CoordinatesMap = lazy(async () => ({ default: await loadCoordinatesMap() }));
+const CoordinatesMap = loadWhenDrawn(loadCoordinatesMap);
 
 const places: Coordinates[] = [
 	[13.4, 52.5],
@@ -14,8 +14,6 @@ const changeQuery = () => {};
 
 export default {
 	'Places, and tools to draw around them': () => (
-		<Suspense>
-			<CoordinatesMap field="location" points={places} shapes={shapes} changeQuery={changeQuery} />
-		</Suspense>
+		<CoordinatesMap field="location" points={places} shapes={shapes} changeQuery={changeQuery} />
 	),
 };
