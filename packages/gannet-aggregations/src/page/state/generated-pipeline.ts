@@ -7,7 +7,7 @@ import {
 import type { FromQuery } from './hand-over';
 import { contentOf, stageOperatorsForMode } from './pipeline-mode';
 import { refreshPreviews } from './previews';
-import { confirmLoss, createId } from './saved-pipelines';
+import { createId, leavePipeline } from './saved-pipelines';
 import type { AggregationsThunk } from './store';
 
 export const getAiPrompt =
@@ -26,7 +26,7 @@ export const acceptGeneratedPipeline =
 			);
 		}
 		const isConfirmed = await dispatch(
-			confirmLoss('confirm_new_pipeline_modal', {
+			leavePipeline('confirm_new_pipeline_modal', {
 				title: 'Are you sure you want to load the generated pipeline?',
 				description: 'Loading this pipeline will abandon unsaved changes to the current pipeline.',
 			}),

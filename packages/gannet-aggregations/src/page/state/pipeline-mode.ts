@@ -25,6 +25,7 @@ export interface StoredOptions {
 	collationString?: string;
 	comments?: boolean;
 	autoPreview?: boolean;
+	lastModified?: Date;
 }
 
 /** Another pipeline, or the same in the other form, takes the place of everything that was there. */

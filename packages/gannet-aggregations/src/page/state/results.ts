@@ -32,8 +32,8 @@ interface Page {
 export interface Aggregation extends Run, Page {
 	readonly loading: boolean;
 	readonly resultsViewType: ResultsViewType;
-	/** What is shown again when the user stops the load. */
-	readonly previousPageData: Page;
+	/** What is shown again when the user stops the load; null while a run has shown nothing yet. */
+	readonly previousPageData: Page | null;
 }
 
 export type ResultsViewType = 'document' | 'json';
@@ -48,7 +48,7 @@ export interface Count {
 const runAggregationType = 'gannet-aggeregations/runAggregation';
 
 export type ResultsAction =
-	| ({ type: typeof runAggregationType } & Run)
+	| { type: typeof runAggregationType; run: Run }
 	| { type: 'gannet-aggregations/aggregationStarted' | 'gannet-aggregations/aggregationCancelledByUser' }
 	| ({ type: 'gannet-aggregations/aggregationFinished' } & Omit<Page, 'error'>)
 	| { type: 'gannet-aggregations/aggregationFailed'; error: Page['error']; page: number }
@@ -59,8 +59,9 @@ export type ResultsAction =
 	| { type: 'gannet-aggregations/workspaceChanged'; view: Workspace };
 
 export const resultsPerPage = 20;
+const stoppedRun = 'The run was stopped.';
 /** Nobody is to take a part of the results for all of them. */
-const stoppedWrite = 'The run was stopped. What it had written until then may have stayed.';
+const stoppedWrite = `${stoppedRun} What it had written until then may have stayed.`;
 const noPage: Page = { documents: [], page: 1, isLast: false, error: null };
 
 export const noAggregation: Aggregation = {
@@ -69,13 +70,13 @@ export const noAggregation: Aggregation = {
 	collation: null,
 	loading: false,
 	resultsViewType: 'document',
-	previousPageData: noPage,
+	previousPageData: null,
 };
 
 export function reduceAggregation(state: Aggregation, action: AggregationsAction): Aggregation {
 	switch (action.type) {
 		case runAggregationType:
-			return { ...state, pipeline: action.pipeline, collation: action.collation };
+			return { ...noAggregation, ...action.run, loading: true, resultsViewType: state.resultsViewType };
 		case 'gannet-aggregations/aggregationStarted': {
 			const { documents, page, isLast, error } = state;
 			const previousPageData = state.loading ? state.previousPageData : { documents, page, isLast, error };
@@ -90,14 +91,12 @@ export function reduceAggregation(state: Aggregation, action: AggregationsAction
 		case 'gannet-aggregations/aggregationCancelledByUser':
 			if (!state.loading) return state;
 			if (isWriting(state.pipeline)) return { ...state, loading: false, error: { message: stoppedWrite } };
-			return { ...state, loading: false, ...state.previousPageData };
+			return { ...state, loading: false, ...(state.previousPageData ?? { error: { message: stoppedRun } }) };
 		case 'gannet-aggregations/lastPageReached':
 			return { ...state, loading: false, isLast: true, page: action.page };
 		case 'gannet-aggregations/resultViewTypeChanged':
 			return { ...state, resultsViewType: action.viewType };
 		case 'gannet-aggregations/workspaceChanged':
-		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
-		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return noAggregation;
 		default:
 			return state;
@@ -112,9 +111,8 @@ export function reduceCount(state: Count, action: AggregationsAction): Count {
 			return { loading: false, count: action.count };
 		case 'gannet-aggregations/countFailed':
 			return { ...state, loading: false };
+		case runAggregationType:
 		case 'gannet-aggregations/workspaceChanged':
-		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
-		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return { loading: false };
 		default:
 			return state;
@@ -127,9 +125,6 @@ export function reduceWorkspace(workspace: Workspace, action: AggregationsAction
 			return 'results';
 		case 'gannet-aggregations/workspaceChanged':
 			return action.view;
-		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
-		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
-			return 'builder';
 		default:
 			return workspace;
 	}
@@ -138,14 +133,15 @@ export function reduceWorkspace(workspace: Workspace, action: AggregationsAction
 /** Runs the whole pipeline. One that writes only after the user has consented to exactly that. */
 export const runAggregation =
 	(): AggregationsThunk<Promise<void>> =>
-	async (dispatch, getState, { pipelineBuilder, preferences }) => {
+	async (dispatch, getState, { calls, pipelineBuilder, preferences }) => {
 		const pipeline = pipelineForMode(getState(), pipelineBuilder);
 		const run: Run = { pipeline, collation: getState().options.collationString.value };
 		if (isWriting(pipeline)) {
 			if (preferences.getPreferences().readOnly || !(await dispatch(confirmWrite(pipeline)))) return;
 		}
 		void dispatch(fetchExplainForPipeline());
-		dispatch({ type: runAggregationType, ...run });
+		calls.stop('count');
+		dispatch({ type: runAggregationType, run });
 		dispatch(
 			trackEvent('Aggregation Executed', {
 				num_stages: pipeline.length,

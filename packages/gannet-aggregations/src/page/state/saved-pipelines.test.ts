@@ -1,5 +1,6 @@
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { useCases } from '../wizard/use-cases';
 import { changePipelineMode } from './pipeline-mode';
 import { createNewPipeline, loadPipelines, openPipeline, savePipeline } from './saved-pipelines';
@@ -70,6 +71,32 @@ test('only what is kept counts as saved', async () => {
 	expect(getState().saved.id).not.toBe(firstId);
 	dispatch(changePipelineMode('as-text'));
 	expect(getState().saved.isModified).toBe(false);
+});
+
+test('what others have saved since a pipeline was opened is replaced only when the user says so', async () => {
+	const { dispatch, storage } = createTab();
+	const asked = vi.fn();
+	let answer = false;
+	onTestFinished(
+		showConfirmationsWith(question => {
+			if (!question) return;
+			asked(question.request.description);
+			question.answer(answer);
+		}),
+	);
+	storage.loadOne.mockResolvedValue(stored);
+	await dispatch(openPipeline(stored));
+	await dispatch(savePipeline(stored.name));
+	expect(asked).not.toHaveBeenCalled();
+	expect(storage.createOrUpdate).toHaveBeenCalledTimes(1);
+
+	storage.loadOne.mockResolvedValue({ ...stored, name: 'Theirs', lastModified: new Date(1) });
+	await dispatch(savePipeline(stored.name));
+	expect(asked).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"Theirs" was saved elsewhere'));
+	expect(storage.createOrUpdate).toHaveBeenCalledTimes(1);
+	answer = true;
+	await dispatch(savePipeline(stored.name));
+	expect(storage.createOrUpdate).toHaveBeenCalledTimes(2);
 });
 
 test('a pipeline that is saved while another one is begun leaves that alone', async () => {

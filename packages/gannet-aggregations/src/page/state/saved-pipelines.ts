@@ -9,6 +9,7 @@ import {
 	stageOperatorsForMode,
 } from './pipeline-mode';
 import { refreshPreviews } from './previews';
+import { editPipeline } from './results';
 import type { AggregationsAction, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 
@@ -20,13 +21,21 @@ export interface SavedState {
 	readonly name: string;
 	/** There are edits that would be lost. */
 	readonly isModified: boolean;
+	/** Tells what this tab has read or written from what others have saved since. */
+	readonly lastModified?: Date;
 	/** All that are kept for this collection; null before somebody asks for them. */
 	readonly pipelines: readonly SavedPipeline[] | null;
 }
 
 export type SavedAction =
 	/** What the user sees is kept, except for what they changed meanwhile. */
-	| { type: 'aggregations/saving-pipeline/APPLY'; id: string; name: string; isModified: boolean }
+	| {
+			type: 'aggregations/saving-pipeline/APPLY';
+			id: string;
+			name: string;
+			isModified: boolean;
+			lastModified?: Date;
+	  }
 	| { type: 'aggregations/saved-pipeline/ADD'; pipelines: readonly SavedPipeline[] };
 
 export const unsavedPipeline: SavedState = { id: '', name: '', isModified: false, pipelines: null };
@@ -42,8 +51,10 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/pipeline-builder/stage-wizard/wizardToStageClicked':
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorValueChange':
 			return { ...state, isModified: true };
-		case 'aggregations/saving-pipeline/APPLY':
-			return { ...state, id: action.id, name: action.name, isModified: action.isModified };
+		case 'aggregations/saving-pipeline/APPLY': {
+			const { type: _, ...saved } = action;
+			return { ...state, ...saved };
+		}
 		case 'aggregations/saved-pipeline/ADD':
 			return { ...state, pipelines: action.pipelines };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
@@ -51,8 +62,8 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return { ...state, id: action.id, name: '', isModified: true };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
-			const { id, name } = action.storedOptions;
-			return { ...state, id, name, isModified: false };
+			const { id, name, lastModified } = action.storedOptions;
+			return { ...state, id, name, lastModified, isModified: false };
 		}
 		default:
 			return state;
@@ -61,13 +72,16 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 
 export const createId = () => new ObjectId().toHexString();
 
-/** Asks before unsaved edits are lost, and only then. */
-export const confirmLoss =
+/** Makes room for another pipeline. Asks before unsaved edits are lost, and only then. */
+export const leavePipeline =
 	(screen: string, question: Parameters<typeof showConfirmation>[0]): AggregationsThunk<Promise<boolean>> =>
 	async (dispatch, getState) => {
-		if (!getState().saved.isModified) return true;
-		dispatch(trackEvent('Screen', { name: screen }));
-		return showConfirmation(question);
+		if (getState().saved.isModified) {
+			dispatch(trackEvent('Screen', { name: screen }));
+			if (!(await showConfirmation(question))) return false;
+		}
+		if (getState().workspace === 'results') dispatch(editPipeline());
+		return true;
 	};
 
 /** Begins anew, if the user gives up what isn't saved. */
@@ -75,7 +89,7 @@ export const createNewPipeline =
 	(): AggregationsThunk<Promise<void>> =>
 	async (dispatch, _getState, { pipelineBuilder }) => {
 		const isConfirmed = await dispatch(
-			confirmLoss('confirm_new_pipeline_modal', {
+			leavePipeline('confirm_new_pipeline_modal', {
 				title: 'Are you sure you want to create a new pipeline?',
 				description: 'Creating this pipeline will abandon unsaved changes to the current pipeline.',
 			}),
@@ -109,7 +123,7 @@ export const openPipeline =
 	(pipeline: SavedPipeline): AggregationsThunk<Promise<void>> =>
 	async (dispatch, getState) => {
 		const isConfirmed = await dispatch(
-			confirmLoss('restore_pipeline_modal', {
+			leavePipeline('restore_pipeline_modal', {
 				title: 'Are you sure you want to open this pipeline?',
 				description: 'Opening this project will abandon unsaved changes to the current pipeline you are building.',
 				buttonText: 'Open Pipeline',
@@ -147,6 +161,21 @@ const reportFailure =
 			description: (error as Error).message,
 		});
 
+/** Asks when somebody else has saved this pipeline since this tab has read or written it. */
+const confirmOverwriting =
+	(id: string): AggregationsThunk<Promise<boolean>> =>
+	async (_dispatch, getState, { pipelineStorage }) => {
+		const { saved } = getState();
+		const stored = await pipelineStorage?.loadOne(id);
+		if (!stored || stored.lastModified.getTime() === saved.lastModified?.getTime()) return true;
+		return showConfirmation({
+			title: 'Are you sure you want to replace the saved pipeline?',
+			description: `"${stored.name}" was saved elsewhere since you opened it. To keep both, choose "Save as".`,
+			buttonText: 'Replace Pipeline',
+			variant: ConfirmationModalVariant.Danger,
+		});
+	};
+
 /** Keeps the pipeline under this name: in place of what was kept before, or beside it as a copy. */
 export const savePipeline =
 	(givenName: string, isCopy = false): AggregationsThunk<Promise<void>> =>
@@ -156,8 +185,10 @@ export const savePipeline =
 		const name = isCopy && givenName === saved.name ? `${givenName} (copy)` : givenName;
 		const pipelineText = pipelineTextForMode(getState(), pipelineBuilder);
 		const { comments, autoPreview, collationString } = options;
+		let stored: SavedPipeline | undefined;
 		try {
-			await pipelineStorage?.createOrUpdate(id, {
+			if (!(await dispatch(confirmOverwriting(id)))) return;
+			stored = await pipelineStorage?.createOrUpdate(id, {
 				id,
 				name,
 				namespace,
@@ -174,7 +205,8 @@ export const savePipeline =
 		// The user may have gone on, even to another pipeline.
 		if (getState().saved.id === saved.id) {
 			const isModified = pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText;
-			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified });
+			const { lastModified } = stored ?? {};
+			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified, lastModified });
 		}
 		dispatch(
 			trackEvent('Aggregation Saved', {

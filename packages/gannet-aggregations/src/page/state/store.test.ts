@@ -15,6 +15,7 @@ import {
 	runAggregation,
 	turnPage,
 } from './results';
+import { openPipeline } from './saved-pipelines';
 import {
 	addStageAfter,
 	changeStageOperator,
@@ -228,6 +229,26 @@ test('a page that is stopped or fails leaves a way on, with and without a code o
 	expect(getState().aggregation).toMatchObject({ loading: false, page: 2, error });
 	await dispatch(fetchAggregationPage(2));
 	expect(describe()).toEqual([2, '20', 20, false]);
+});
+
+test('another run, and another pipeline, leave nothing of the old results', async () => {
+	const { dispatch, dataService, getState, describe } = await run(20);
+	await dispatch(countAggregationDocuments());
+	expect(getState().countDocuments.count).toBe(20);
+	const stopped = dataService.hold('aggregate');
+	const again = dispatch(runAggregation());
+	await stopped.called;
+	expect(getState().countDocuments).toEqual({ loading: false });
+	dispatch(cancelAggregation());
+	await again;
+	expect(getState().aggregation).toMatchObject({ documents: [], error: { message: 'The run was stopped.' } });
+	dispatch(turnPage(0));
+	await pause();
+	expect(describe()).toEqual([1, '0', 20, false]);
+
+	const pipeline = { id: 'b', name: 'Other', namespace: 'shop.orders', pipelineText: '[]', lastModified: new Date() };
+	await dispatch(openPipeline(pipeline));
+	expect(getState()).toMatchObject({ workspace: 'builder', aggregation: { documents: [] } });
 });
 
 test('a write that is stopped does not pass for a finished one', async () => {

@@ -23,7 +23,11 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 	const events = vi.fn();
 	const openToast = vi.fn();
 	const storage = {
-		createOrUpdate: vi.fn(async (_id: string, pipeline: Partial<SavedPipeline>) => pipeline),
+		createOrUpdate: vi.fn(async (_id: string, pipeline: Partial<SavedPipeline>) => ({
+			...pipeline,
+			lastModified: new Date(),
+		})),
+		loadOne: vi.fn(async (_id: string): Promise<SavedPipeline | undefined> => undefined),
 		loadMany: vi.fn(async () => [] as SavedPipeline[]),
 	};
 	const closing = new AbortController();

@@ -75,9 +75,7 @@ function SavedPipelines({ onOpen }: { onOpen: () => void }) {
 	const namespace = useSelector(state => state.namespace);
 	const pipelines = useSelector(state => state.saved.pipelines);
 	const keptFocus = useKeptFocus<HTMLUListElement>({ hasRows: true });
-	useEffect(() => {
-		if (!pipelines) void dispatch(loadPipelines());
-	}, [dispatch, pipelines]);
+	useEffect(() => void dispatch(loadPipelines()), [dispatch]);
 
 	const open = (pipeline: SavedPipeline) => {
 		onOpen();
