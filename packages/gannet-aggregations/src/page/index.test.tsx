@@ -63,6 +63,7 @@ test('exactly the pipeline runs that the user has confirmed', async () => {
 	lookup.release();
 	const question = screen.getByRole('dialog', { name: 'A write operation will occur' });
 	await expect.element(question).toHaveTextContent('execute a $out operation, creating "shop.copy".');
+	await expect.element(question.getByRole('button', { name: 'Cancel' })).toHaveFocus();
 	await question.getByRole('button', { name: 'Yes, run pipeline' }).click();
 	await expect.element(screen.getByText('Results persisted in shop.copy namespace')).toBeVisible();
 	expect(pipelines.filter(pipeline => pipeline.some(stage => stage.$out))).toEqual([

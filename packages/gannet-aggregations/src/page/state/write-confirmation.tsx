@@ -16,6 +16,8 @@ export const confirmWrite =
 		return showConfirmation({
 			title: 'A write operation will occur',
 			buttonText: 'Yes, run pipeline',
+			// Otherwise the link would have the focus, and Enter open it.
+			cancelButtonProps: { autoFocus: true },
 			variant: effect === 'overwriting' ? ConfirmationModalVariant.Danger : ConfirmationModalVariant.Default,
 			description: (
 				<>

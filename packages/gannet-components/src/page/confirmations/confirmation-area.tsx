@@ -33,7 +33,10 @@ function CurrentConfirmation() {
 				onClick: () => answer(true),
 				...request.confirmButtonProps,
 			}}
-			cancelButtonProps={{ className: request.hideCancelButton ? hiddenStyle : undefined }}
+			cancelButtonProps={{
+				className: request.hideCancelButton ? hiddenStyle : undefined,
+				...request.cancelButtonProps,
+			}}
 			onCancel={() => answer(false)}
 		>
 			{request.description}

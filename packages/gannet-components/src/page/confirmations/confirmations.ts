@@ -11,6 +11,7 @@ export interface ConfirmationRequest {
 	hideCancelButton?: boolean;
 	/** These win over what the Confirm button has by itself. */
 	confirmButtonProps?: ButtonProps;
+	cancelButtonProps?: ButtonProps;
 	/** What the user has to type before the question can be confirmed. */
 	requiredInputText?: string;
 	/** Takes the question back: the promise rejects with the signal's reason. */
