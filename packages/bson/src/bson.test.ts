@@ -6,6 +6,7 @@ import {
 	BSONSymbol,
 	Code,
 	calculateObjectSize,
+	copyDocument,
 	DBRef,
 	Decimal128,
 	type Document,
@@ -226,6 +227,22 @@ describe('writing', () => {
 		});
 	});
 
+	test('a document that was read keeps its types while its numbers are the same', () => {
+		const original = {
+			price: new Double(10),
+			place: [new Double(7), new Double(-0), new Int32(2)],
+			count: new Int32(3),
+		};
+		const document = deserialize(serialize(original));
+		expect(document).toStrictEqual({ price: 10, place: [7, -0, 2], count: 3 });
+		expect(deserialize(serialize(copyDocument(document)), typed)).toStrictEqual(original);
+		expect(EJSON.stringify(document, canonical)).toBe(EJSON.stringify(original, canonical));
+		Object.assign(document, { price: 11, more: undefined });
+		document.place[0] = 8;
+		const changed = { price: new Int32(11), place: [new Int32(8), ...original.place.slice(1)], count: new Int32(3) };
+		expect(deserialize(serialize(document, { ignoreUndefined: true }), typed)).toStrictEqual(changed);
+	});
+
 	const loop: Document = {};
 	loop.loop = loop;
 	test.each<[string, unknown, object?]>([
@@ -235,6 +252,8 @@ describe('writing', () => {
 		['a promise', { a: Promise.resolve() }],
 		['a document that holds itself', loop],
 		['a list', []],
+		['a promise as the whole', Promise.resolve()],
+		['a date as the whole', new Date()],
 		['a value', new Int32(1)],
 		['an operator where names are checked', { a: { $b: 1 } }, { checkKeys: true }],
 		['a dotted name where names are checked', { 'a.b': 1 }, { checkKeys: true }],

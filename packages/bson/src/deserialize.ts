@@ -7,11 +7,12 @@ import { dateOf } from './distant-dates';
 import type { Document } from './document';
 import { maxDepth } from './limits';
 import { Long } from './long';
-import { Double, Int32 } from './numbers';
+import { Double, Int32, isInt32 } from './numbers';
 import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
 import { isTextAt, readText, shortText } from './read-text';
 import { Timestamp } from './timestamp';
+import { rememberWholeDoubles, type WholeDoubles } from './whole-doubles';
 
 export interface DeserializeOptions {
 	/** Gives numbers, symbols and (with `promoteLongs`) 64-bit integers as plain values; true by default. */
@@ -106,6 +107,7 @@ export class Reader {
 
 	document(start: number, size: number, depth: number, raw: boolean): Document {
 		const document: Document = {};
+		let wholeDoubles: WholeDoubles | undefined;
 		const end = this.open(start, size, depth);
 		while (this.at < end) {
 			const type = this.view.getInt8(this.at++);
@@ -113,9 +115,14 @@ export class Reader {
 			const start = this.at;
 			const value = this.value(type, end, depth, raw || this.options.fieldsAsRaw?.[name] === true);
 			setField(document, name, value);
+			if (type === BSONType.double && isInt32(value)) {
+				wholeDoubles ??= {};
+				setField(wholeDoubles, name, value);
+			}
 			if (type === BSONType.object && name === '_id') idBytes.set(value as object, this.bytes.slice(start, this.at));
 		}
 		this.at = end + 1;
+		if (wholeDoubles) rememberWholeDoubles(document, wholeDoubles);
 		return document;
 	}
 
@@ -132,13 +139,20 @@ export class Reader {
 
 	array(start: number, size: number, depth: number, raw: boolean): unknown[] {
 		const array: unknown[] = [];
+		let wholeDoubles: WholeDoubles | undefined;
 		const end = this.open(start, size, depth);
 		while (this.at < end) {
 			const type = this.view.getInt8(this.at++);
 			this.skipName(end); // the order is the array's, whatever its indexes say
-			array.push(this.value(type, end, depth, raw));
+			const value = this.value(type, end, depth, raw);
+			if (type === BSONType.double && isInt32(value)) {
+				wholeDoubles ??= {};
+				wholeDoubles[array.length] = value;
+			}
+			array.push(value);
 		}
 		this.at = end + 1;
+		if (wholeDoubles) rememberWholeDoubles(array, wholeDoubles);
 		return array;
 	}
 

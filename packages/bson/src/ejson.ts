@@ -12,6 +12,7 @@ import { Double, doubleToJSON, Int32 } from './numbers';
 import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
 import { Timestamp } from './timestamp';
+import { asItWasRead, wholeDoublesOf } from './whole-doubles';
 
 export interface EJSONOptions {
 	/**
@@ -87,7 +88,10 @@ function writeNumber(number: Int32 | Long | Double, relaxed: boolean): unknown {
 
 function writeObject(object: object, relaxed: boolean, depth: number): unknown {
 	checkDepth(depth);
-	if (Array.isArray(object)) return object.map(item => write(item, relaxed, depth + 1));
+	if (Array.isArray(object)) {
+		const typed = relaxed ? undefined : wholeDoublesOf(object);
+		return object.map((item, index) => write(typed ? asItWasRead(typed, index, item) : item, relaxed, depth + 1));
+	}
 	if (object instanceof BSONValue) return writeBSONValue(object as AnyBSONValue, relaxed, depth);
 	const prototype = Object.getPrototypeOf(object);
 	if (prototype === Object.prototype || prototype === null) return writeFields(object, relaxed, depth);
@@ -122,7 +126,11 @@ function writeBSONValue(value: AnyBSONValue, relaxed: boolean, depth: number): u
 
 function writeFields(object: Document, relaxed: boolean, depth: number): Document {
 	const document: Document = {};
-	for (const name of Object.keys(object)) setField(document, name, write(object[name], relaxed, depth + 1));
+	const typed = relaxed ? undefined : wholeDoublesOf(object);
+	for (const name of Object.keys(object)) {
+		const value = typed ? asItWasRead(typed, name, object[name]) : object[name];
+		setField(document, name, write(value, relaxed, depth + 1));
+	}
 	return document;
 }
 

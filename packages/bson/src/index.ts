@@ -18,3 +18,4 @@ export { type EJSONFormat, print } from './print';
 export { calculateObjectSize, type SerializeOptions, serialize } from './serialize';
 export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';
 export { Timestamp } from './timestamp';
+export { copyDocument } from './whole-doubles';

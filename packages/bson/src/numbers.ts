@@ -8,6 +8,10 @@ const readNumber = (value: number | string): number => {
 	return number;
 };
 
+/** Whether a plain value is written as an Int32. */
+export const isInt32 = (value: unknown): value is number =>
+	typeof value === 'number' && value === (value | 0) && !Object.is(value, -0);
+
 const numberText = (value: number, radix?: number) => (Object.is(value, -0) ? '-0' : value.toString(radix));
 
 /**

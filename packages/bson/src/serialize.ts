@@ -6,7 +6,9 @@ import { ByteWriter } from './byte-writer';
 import { timeOf } from './distant-dates';
 import type { Document } from './document';
 import { checkDepth } from './limits';
+import { isInt32 } from './numbers';
 import { BSONRegExp, type Code } from './other-values';
+import { asItWasRead, wholeDoublesOf } from './whole-doubles';
 
 export interface SerializeOptions {
 	/** Refuses names that begin with "$" or hold a ".". */
@@ -35,13 +37,19 @@ export function calculateObjectSize(document: Document, options: SerializeOption
 function writeRoot(writer: ByteWriter, document: Document, options: SerializeOptions) {
 	if (document === null || typeof document !== 'object' || Array.isArray(document) || document instanceof BSONValue)
 		throw new BSONError('Only a document can be written as BSON');
-	if (document instanceof Map) writeMap(writer, document, options, 1);
-	else writeDocument(writer, document, options, 1);
+	const type = isPlain(document) ? 'Object' : typeName(document);
+	if (type === 'Map') writeMap(writer, document as Map<unknown, unknown>, options, 1);
+	else if (type === 'Object') writeDocument(writer, document, options, 1);
+	else throw new BSONError(`A ${type} can't be written as a document`);
 }
 
 function writeDocument(writer: ByteWriter, document: Document, options: SerializeOptions, depth: number) {
 	const start = openDocument(writer, depth);
-	for (const name of Object.keys(document)) writeField(writer, name, document[name], options, depth);
+	const wholeDoubles = wholeDoublesOf(document);
+	for (const name of Object.keys(document)) {
+		const value = document[name];
+		writeField(writer, name, wholeDoubles ? asItWasRead(wholeDoubles, name, value) : value, options, depth);
+	}
 	closeDocument(writer, start);
 }
 
@@ -54,9 +62,11 @@ function writeMap(writer: ByteWriter, map: Map<unknown, unknown>, options: Seria
 
 function writeArray(writer: ByteWriter, array: readonly unknown[], options: SerializeOptions, depth: number) {
 	const start = openDocument(writer, depth);
+	const wholeDoubles = wholeDoublesOf(array);
 	for (let i = 0; i < array.length; i++) {
 		const before = writer.end;
-		writeField(writer, String(i), array[i], options, depth);
+		const value = wholeDoubles ? asItWasRead(wholeDoubles, i, array[i]) : array[i];
+		writeField(writer, String(i), value, options, depth);
 		// What is left out of a document still has its place in an array.
 		if (writer.end === before) writer.head(BSONType.null, String(i));
 	}
@@ -97,7 +107,7 @@ function writeElement(
 			writer.text(value);
 			return;
 		case 'number':
-			if (value === (value | 0) && !Object.is(value, -0)) {
+			if (isInt32(value)) {
 				writer.head(BSONType.int, name);
 				writer.int32(value);
 			} else {
@@ -144,12 +154,18 @@ function writeObject(writer: ByteWriter, name: string, value: object | null, opt
 		writeBSONValue(writer, name, value as AnyBSONValue, options, depth);
 		return;
 	}
-	const prototype = Object.getPrototypeOf(value);
-	if (prototype !== Object.prototype && prototype !== null && writeInstance(writer, name, value, options, depth))
-		return;
+	if (!isPlain(value) && writeInstance(writer, name, value, options, depth)) return;
 	writer.head(BSONType.object, name);
 	writeDocument(writer, value, options, depth + 1);
 }
+
+function isPlain(value: object): boolean {
+	const prototype = Object.getPrototypeOf(value);
+	return prototype === Object.prototype || prototype === null;
+}
+
+/** Unlike the class, the tag also tells values of another realm, such as a shell's. */
+const typeName = (value: object) => Object.prototype.toString.call(value).slice(8, -1);
 
 /** Writes what the language's own classes hold; false for an object that is to be written as a document. */
 function writeInstance(
@@ -163,9 +179,9 @@ function writeInstance(
 		writeElement(writer, name, value.toBSON(), options, depth);
 		return true;
 	}
-	// Unlike the class, the tag also tells values of another realm, such as a shell's.
-	switch (Object.prototype.toString.call(value)) {
-		case '[object Date]': {
+	const type = typeName(value);
+	switch (type) {
+		case 'Date': {
 			const time = timeOf(value as Date);
 			if (time === undefined) throw new BSONError(`The date in ${JSON.stringify(name)} is invalid`);
 			writer.head(BSONType.date, name);
@@ -176,25 +192,25 @@ function writeInstance(
 			}
 			return true;
 		}
-		case '[object RegExp]':
+		case 'RegExp':
 			writeBSONValue(writer, name, BSONRegExp.fromRegExp(value as RegExp), options, depth);
 			return true;
-		case '[object Uint8Array]':
+		case 'Uint8Array':
 			writeBinary(writer, name, value as Uint8Array, 0);
 			return true;
-		case '[object Number]':
-		case '[object String]':
-		case '[object Boolean]':
+		case 'Number':
+		case 'String':
+		case 'Boolean':
 			writeElement(writer, name, value.valueOf(), options, depth);
 			return true;
-		case '[object Map]':
+		case 'Map':
 			writer.head(BSONType.object, name);
 			writeMap(writer, value as Map<unknown, unknown>, options, depth + 1);
 			return true;
-		case '[object Object]':
+		case 'Object':
 			return false;
 		default:
-			throw new BSONError(`What ${JSON.stringify(name)} holds can't be written as BSON`);
+			throw new BSONError(`${JSON.stringify(name)} holds a ${type}, which can't be written as BSON`);
 	}
 }
 
