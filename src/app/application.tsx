@@ -9,6 +9,7 @@ import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
 import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
+import { SkyloftService } from '@gannet/skyloft-service/page';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -54,6 +55,13 @@ export async function startApplication(host: Connection): Promise<void> {
 	});
 	if (isFirstStart) await preferences.ensureDefaultConfigurableUserPreferences();
 
+	const { hasCloud } = new SkyloftService(preferences, createLogger('SKYLOFT-SERVICE'));
+	async function findOwnConnection(storage: ConnectionStorage) {
+		const info = await storage.getAutoConnectInfo(autoConnect);
+		// What a file says of a cluster brings tabs that need the cloud service, and hides "Edit connection".
+		return hasCloud ? info : info && { ...info, skyloftMetadata: undefined };
+	}
+
 	const container = document.getElementById('application');
 	if (!container) throw new Error('Application container not found');
 	resetGlobalCSS();
@@ -66,11 +74,7 @@ export async function startApplication(host: Connection): Promise<void> {
 					connectionStorage={createWindowConnectionStorage(endpoint)}
 					userData={remote(host, fileBackendName)}
 					connectFn={createDataServiceConnector(host, () => preferences.getPreferences().readOnly)}
-					onAutoconnectInfoRequest={
-						autoConnect.shouldAutoConnect
-							? (storage: ConnectionStorage) => storage.getAutoConnectInfo(autoConnect)
-							: undefined
-					}
+					onAutoconnectInfoRequest={autoConnect.shouldAutoConnect ? findOwnConnection : undefined}
 					showWelcomeModal={isFirstStart}
 					notices={{ ...versions, isSecretStorageAvailable }}
 				/>

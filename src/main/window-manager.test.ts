@@ -78,6 +78,7 @@ test.each<[preferences: Partial<AllPreferences>, answer: object, isAsked?: boole
 	const { runtime, ask } = start(preferences);
 	const stderr = vi.spyOn(process.stderr, 'write').mockReturnValue(true);
 	expect(await ask(1)).toEqual(answer);
+	expect(await ask(1)).toEqual(answer); // after a reload
 	stderr.mockRestore();
 	expect(runtime.showMessageBox).toHaveBeenCalledTimes(isAsked ? 1 : 0);
 });

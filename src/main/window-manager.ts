@@ -18,6 +18,8 @@ export function setupWindowManager(application: MainApplication) {
 	const connectionIds = new Map<number, string>();
 	/** It gets the connection of the command line; others do when they are opened for that one. */
 	let firstWindowId: number | undefined;
+	/** The user's answer about the connection string of the command line, which counts until the end. */
+	let isBlocked: Promise<boolean> | undefined;
 
 	function createMainWindow(connectionId?: string) {
 		const options = {
@@ -59,8 +61,8 @@ export function setupWindowManager(application: MainApplication) {
 		if (isSavedConnection) return { positionalArguments, shouldAutoConnect: true };
 		if (!file) {
 			if (positionalArguments.every(argument => argument.startsWith('about:'))) return { shouldAutoConnect: false };
-			if (await shouldBlockAutoConnect({ connectionString, trustedConnectionString }, runtime, window))
-				return { shouldAutoConnect: false };
+			isBlocked ??= shouldBlockAutoConnect({ connectionString, trustedConnectionString }, runtime, window);
+			if (await isBlocked) return { shouldAutoConnect: false };
 		}
 		return { file, positionalArguments, passphrase, username, password, shouldAutoConnect: true };
 	}

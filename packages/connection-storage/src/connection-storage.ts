@@ -4,7 +4,7 @@ interface Cancellable {
 	signal?: AbortSignal;
 }
 
-/** The id of a connection that was given to the program as a text, and is saved nowhere. */
+/** Stands for the connection that was given to the program as a text or in a file, and is saved nowhere. */
 export const autoConnectionId = 'autoconnection';
 
 /** What a window is to connect to by itself. */

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import type { ConnectionInfo } from '@gannet/connection-info';
+import { type ConnectionInfo, withLatestUse } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
+import isEqual from 'lodash/isEqual';
 import { type AutoConnectPreferences, autoConnectionId } from '../connection-storage';
 import { readConnectionsFile } from './connections-file';
 
@@ -15,13 +16,20 @@ export async function findAutoConnectInfo(
 	if (file) {
 		const options = { passphrase, trackingProps: { context: 'Autoconnect' } };
 		const connections = await readConnectionsFile(await readFile(file, 'utf8'), options);
-		return applyCredentials(chooseConnection(connections, file, argument), credentials);
+		const chosen = applyCredentials(chooseConnection(connections, file, argument), credentials);
+		// Its id is that of the connection that it was exported from, which may lead to another server by now.
+		const namesake = await loadSaved(chosen.id);
+		return namesake && isSameServer(chosen, namesake) ? namesake : { ...chosen, id: autoConnectionId };
 	}
 	const saved = positionalArguments.length === 1 ? await loadSaved(argument) : undefined;
 	if (saved) return saved;
 	if (!argument) throw new Error('Could not find a connection string');
 	return applyCredentials({ id: autoConnectionId, connectionOptions: { connectionString: argument } }, credentials);
 }
+
+/** Whether two connections differ in nothing but their names and what has come of their use. */
+const isSameServer = (info: ConnectionInfo, saved: ConnectionInfo) =>
+	isEqual(withLatestUse(info, saved).connectionOptions, saved.connectionOptions);
 
 function chooseConnection(connections: ConnectionInfo[], file: string, id?: string): ConnectionInfo {
 	if (!id && connections.length !== 1) {

@@ -337,8 +337,10 @@ test('a window finds the connection that it opens by itself', async () => {
 		connectionOptions: { connectionString: 'veltodb://%C3%A4%40:p%3A@a/' },
 	});
 	expect(await find({ file: one, passphrase: 'x' })).toEqual(infos[1]);
-	expect((await find({ file: both, positionalArguments: [getId(0)], password: 'other' }))?.connectionOptions).toEqual({
-		connectionString: 'veltodb://u:other@a:1,b/',
+	// It leads elsewhere than the saved one with the same id, and must not be taken for that.
+	expect(await find({ file: both, positionalArguments: [getId(0)], password: 'other' })).toMatchObject({
+		id: 'autoconnection',
+		connectionOptions: { connectionString: 'veltodb://u:other@a:1,b/' },
 	});
 	for (const [preferences, message] of [
 		[{}, 'Could not find a connection string'],

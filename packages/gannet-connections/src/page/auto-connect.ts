@@ -1,6 +1,5 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
-import type { ConnectionStorage } from '@gannet/connection-storage';
-import isEqual from 'lodash/isEqual';
+import { autoConnectionId, type ConnectionStorage } from '@gannet/connection-storage';
 import { connect, connectionAttemptFailed } from './connect';
 import { wasDisconnected } from './disconnect';
 import type { ConnectionsThunk } from './store';
@@ -13,15 +12,25 @@ export const autoConnect =
 	async (dispatch, _getState, { connectionStorage, logger: { log, veltoLogId } }) => {
 		log.info(veltoLogId(1_001_000_160), 'Connection Store', 'Performing automatic connection attempt');
 		try {
-			const connectionInfo = await findConnection(connectionStorage);
-			if (!connectionInfo) return;
-			// A saved connection is still one when a window is opened for it.
-			const isSaved = isEqual(await connectionStorage.load({ id: connectionInfo.id }), connectionInfo);
-			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo, isSaved });
+			const found = await findConnection(connectionStorage);
+			if (!found) return;
+			const id = found.id === autoConnectionId ? getOwnConnectionId() : found.id;
+			const saved = id === found.id ? found : await connectionStorage.load({ id });
+			// Saved as it is, it has what the editor adds, too.
+			const connectionInfo = saved ?? { favorite: { name: '' }, ...found, id };
+			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo, isSaved: saved !== undefined });
 			// The user may open it again.
-			if (doNotReconnectDisconnected && wasDisconnected(connectionInfo.id)) return;
+			if (doNotReconnectDisconnected && wasDisconnected(id)) return;
 			await dispatch(connect(connectionInfo));
 		} catch (error) {
 			dispatch(connectionAttemptFailed(null, error as Error));
 		}
 	};
+
+/** The id of a connection that only this window has. After a reload it is the same, and the user may have saved it. */
+function getOwnConnectionId(): string {
+	const key = 'OWN_CONNECTION_ID';
+	const id = sessionStorage.getItem(key) ?? crypto.randomUUID();
+	sessionStorage.setItem(key, id);
+	return id;
+}

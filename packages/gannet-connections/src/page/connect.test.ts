@@ -1,7 +1,7 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
+import { autoConnectionId } from '@gannet/connection-storage';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { autoConnect } from './auto-connect';
-import { loadConnections } from './saved-connections';
 import { createInfo, createTestConnections } from './test-store';
 
 const info = createInfo('a');
@@ -179,35 +179,49 @@ test.each([
 	}
 });
 
-test('a window opens its own connection once, and never saves it', async () => {
-	const { connectionStorage, getStatus, notifications, service, store } = createTestConnections();
-	await store.dispatch(autoConnect(async () => info, true));
-	expect(getStatus()).toBe('connected');
-	service.disconnect('a');
-	await store.dispatch(autoConnect(async () => info, true));
-	expect(getStatus()).toBe('initial');
-	service.toggleFavoritedConnectionStatus('a');
-	expect(connectionStorage.save).not.toHaveBeenCalled();
+test('a connection that only its window has opens once, and is saved when the user wants it', async () => {
+	const given = createInfo(autoConnectionId);
+	const openWindow = async () => {
+		const connections = createTestConnections();
+		await connections.store.dispatch(autoConnect(async () => given, true));
+		const [id] = connections.store.getState().connections.ids;
+		return { ...connections, id, info: { ...given, id, favorite: { name: '' } } };
+	};
+	const { connectionStorage, getStatus, id, info, service, store } = await openWindow();
+	const inNewWindow = vi.fn();
+	store.dispatch((_dispatch, _getState, { globalAppRegistry }) =>
+		globalAppRegistry.on('connect-in-new-window', inNewWindow),
+	);
+	expect(id).not.toBe(autoConnectionId);
+	expect(getStatus(id)).toBe('connected');
+	expect(connectionStorage.update).not.toHaveBeenCalled();
+	service.connectInNewWindow(info);
+	expect(inNewWindow).toHaveBeenLastCalledWith(autoConnectionId);
+	service.disconnect(id);
+	const reloaded = await openWindow();
+	expect([reloaded.id, reloaded.getStatus(id)]).toEqual([id, 'initial']);
+
 	await service.connect(info);
-	const reloaded = createTestConnections();
-	await reloaded.store.dispatch(autoConnect(async () => info, true));
-	expect(reloaded.getStatus()).toBe('connected');
+	service.toggleFavoritedConnectionStatus(id);
+	const saved = { ...info, savedConnectionType: 'favorite', lastUsed: expect.any(Date) };
+	expect(connectionStorage.save).toHaveBeenCalledExactlyOnceWith({ connectionInfo: saved });
+	await vi.waitFor(() => expect(service.getConnectionById(id)?.isAutoconnectInfo).toBe(false));
+	service.connectInNewWindow(info);
+	expect(inNewWindow).toHaveBeenLastCalledWith(id);
 
-	// One that is saved stays so in a window of its own.
-	const saved = createInfo('b');
-	connectionStorage.load.mockImplementation(async ({ id }) => (id === 'b' ? createInfo('b') : undefined));
-	await store.dispatch(autoConnect(async () => saved));
-	service.toggleFavoritedConnectionStatus('b');
-	expect(connectionStorage.save).toHaveBeenCalledOnce();
+	// From then on, what is saved counts.
+	const { connectionOptions } = createInfo('edited');
+	const again = createTestConnections();
+	again.connectionStorage.load.mockImplementation(async ({ id }) => ({ ...info, id, connectionOptions }));
+	await again.store.dispatch(autoConnect(async () => given));
+	expect(again.service.getConnectionById(id)).toMatchObject({
+		info: { id, connectionOptions },
+		isAutoconnectInfo: false,
+	});
+});
 
-	// One from a file is not mixed with what is saved under its id.
-	const other = createInfo('c', { connectionOptions: { connectionString: 'veltodb://c/', useSystemCA: true } });
-	connectionStorage.loadAll.mockResolvedValue([other]);
-	await store.dispatch(loadConnections());
-	await store.dispatch(autoConnect(async () => createInfo('c')));
-	await service.refreshConnections();
-	expect(service.getConnectionById('c')?.info.connectionOptions).toEqual(createInfo('c').connectionOptions);
-
+test('a window that does not find its connection says so', async () => {
+	const { notifications, store } = createTestConnections();
 	await store.dispatch(autoConnect(() => Promise.reject(new Error('Could not find a connection string'))));
 	expect(notifications.openConnectionFailedToast).toHaveBeenCalledExactlyOnceWith(null, expect.any(Error), undefined);
 });

@@ -14,7 +14,7 @@ export interface ConnectionItem {
 	attempted?: ConnectionInfo;
 	/** Stands only in the editor and was never saved. */
 	isBeingCreated?: boolean;
-	/** Exists only because the window was started with it, and is never saved. */
+	/** Exists only because the window was started with it, until the user saves it. */
 	isAutoconnectInfo?: boolean;
 }
 
@@ -90,7 +90,7 @@ export function mergeLoadedConnections(list: ConnectionsListState, infos: Connec
 		missing.delete(info.id);
 		const known = byId[info.id];
 		if (!known) byId[info.id] = createConnectionItem(info);
-		else if (!known.isAutoconnectInfo && !isEqual(known.info, info)) byId[info.id] = { ...known, info };
+		else if (!isEqual(known.info, info)) byId[info.id] = { ...known, info };
 	}
 	for (const id of missing) {
 		const { info } = byId[id];

@@ -1,5 +1,5 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
-import type { ConnectionStorage } from '@gannet/connection-storage';
+import { autoConnectionId, type ConnectionStorage } from '@gannet/connection-storage';
 import type { DataService } from '@gannet/data-service-types';
 import type { Emitter } from '@gannet/gannet-utils';
 import { connect, showNonGenuineVeltoDBWarningModal } from './connect';
@@ -33,7 +33,11 @@ const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 	connect: (info: ConnectionInfo) => dispatch(connect(info)),
 	saveAndConnect: (info: ConnectionInfo) => dispatch(connect(info, { forceSave: true })),
 	connectInNewWindow: ({ id }: ConnectionInfo) =>
-		dispatch((_dispatch, _getState, { globalAppRegistry }) => globalAppRegistry.emit('connect-in-new-window', id)),
+		dispatch((_dispatch, getState, { globalAppRegistry }) => {
+			// Only the program itself can give another window what is saved nowhere.
+			const { isAutoconnectInfo } = getState().connections.byId[id] ?? {};
+			globalAppRegistry.emit('connect-in-new-window', isAutoconnectInfo ? autoConnectionId : id);
+		}),
 	disconnect: (id: string) => dispatch(disconnect(id)),
 	openSettings: (tab: string) =>
 		dispatch((_dispatch, _getState, { globalAppRegistry }) => globalAppRegistry.emit('open-gannet-settings', tab)),

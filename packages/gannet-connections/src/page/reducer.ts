@@ -38,6 +38,7 @@ export type ConnectionsAction =
 	| { type: 'CancelEditConnection'; connectionId: string }
 	| { type: 'SaveEditedConnection'; connectionId: string }
 	| { type: 'SaveConnectionInfo'; connectionInfo: ConnectionInfo }
+	| { type: 'UseConnection'; connectionInfo: ConnectionInfo }
 	| { type: 'RemoveConnection'; connectionId: string };
 
 /** The state of a window that knows these connections, or hasn't loaded any yet. */
@@ -72,7 +73,6 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		case 'ConnectionAutoconnectCheck': {
 			const { connectionInfo, isSaved } = action;
 			const item = createConnectionItem(connectionInfo, { isAutoconnectInfo: !isSaved });
-			// What is saved under the same id may be another server.
 			return {
 				...state,
 				connections: upsertConnectionItem(connections, connectionInfo.id, item, { shallowMerge: true }),
@@ -160,8 +160,12 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		case 'SaveConnectionInfo': {
 			const info = action.connectionInfo;
 			if (!connections.byId[info.id]) return state;
-			const patch = { info, isBeingCreated: false, attempted: undefined };
+			const patch = { info, isBeingCreated: false, isAutoconnectInfo: false, attempted: undefined };
 			return { ...state, connections: upsertConnectionItem(connections, info.id, patch, { shallowMerge: true }) };
+		}
+		case 'UseConnection': {
+			const info = action.connectionInfo;
+			return { ...state, connections: upsertConnectionItem(connections, info.id, { info }, { shallowMerge: true }) };
 		}
 		case 'RemoveConnection': {
 			const { connectionId } = action;

@@ -68,7 +68,7 @@ export const rememberUse =
 		const item = getItem();
 		if (!item) return;
 		const changes = { lastUsed: use.lastUsed, connectionOptions: use.secrets };
-		dispatch({ type: 'SaveConnectionInfo', connectionInfo: saved ?? merge({}, item.info, changes) });
+		dispatch({ type: 'UseConnection', connectionInfo: saved ?? merge({}, item.info, changes) });
 	};
 
 /** Fulfils with whether it is saved; the user is told when it isn't. */
@@ -79,7 +79,7 @@ export const saveConnectionInfo =
 		const info = withLatestUse(edited, item?.info);
 		try {
 			new ConnectionString(info.connectionOptions.connectionString); // what can't be read can't be used either
-			if (!item?.isAutoconnectInfo) await connectionStorage.save({ connectionInfo: info });
+			await connectionStorage.save({ connectionInfo: info });
 		} catch (error) {
 			logger.debug(`error saving connection with id ${info.id}`, error);
 			notifications.openSaveFailedToast(info, error as Error);
@@ -142,7 +142,7 @@ export const toggleFavoritedConnectionStatus =
 	(connectionId: string): ConnectionsThunk =>
 	(dispatch, getState) => {
 		const item = getState().connections.byId[connectionId];
-		if (!item || item.isAutoconnectInfo) return;
+		if (!item) return;
 		dispatch({ type: 'ToggleFavoriteConnection', connectionId });
 		dispatch(saveConnectionInfo(getState().connections.byId[connectionId].info));
 	};

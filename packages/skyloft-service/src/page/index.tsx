@@ -8,7 +8,7 @@ import { SkyloftAuthService } from './auth-service';
 import { SkyloftService } from './cloud-client';
 
 export { ObservableState, useObservableState } from './observable-state';
-export type { SkyloftAuthService, SkyloftService };
+export { type SkyloftAuthService, SkyloftService };
 
 export interface CloudServices {
 	skyloftAuthService: SkyloftAuthService;
