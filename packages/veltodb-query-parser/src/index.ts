@@ -15,6 +15,7 @@ export {
 	parseSort,
 	QUERY_PROPERTIES,
 } from './parse';
+export { withPlainNumbers } from './plain-numbers';
 export { stringify, toJSString } from './print';
 export {
 	isCollationValid,
