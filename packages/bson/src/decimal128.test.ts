@@ -69,3 +69,12 @@ test('bits that stand for no coefficient are zero', () => {
 	expect(String(new Decimal128(2n ** 64n - 1n, 0x3041ffffffffffffn))).toBe('0');
 	expect(String(new Decimal128(1n, 0x6c10000000000000n))).toBe('0');
 });
+
+test('decimals compare and add as numbers, and lose no digit to a text', () => {
+	const value = (text: string) => new Decimal128(text) as unknown as number;
+	const [nine, ten, long] = [value('9.99'), value('10.00'), value('0.12345678901234567890')];
+	expect([nine < ten, nine > ten, nine + 1, ten * 2, `${ten}`]).toEqual([true, false, 10.99, 20, '10.00']);
+	const join = (text: string, other: unknown) => text + other;
+	expect([join('', long), join('', value('1E+400')), join('', ten)]).toEqual([String(long), '1E+400', '10']);
+	expect(value('NaN') + 1).toBeNaN();
+});

@@ -53,6 +53,12 @@ export class Decimal128 extends BSONValue {
 		return sign + scientific(coefficient > maxCoefficient ? 0n : coefficient, exponent);
 	}
 
+	/** Compares and calculates as the nearest number. Where `+` may join texts, no digit gets lost. */
+	[Symbol.toPrimitive](hint: string): string | number {
+		const text = this.toString();
+		return hint === 'number' || (hint === 'default' && fitsNumber(text)) ? Number(text) : text;
+	}
+
 	toJSON(): unknown {
 		return { $numberDecimal: this.toString() };
 	}
@@ -60,6 +66,13 @@ export class Decimal128 extends BSONValue {
 	inspect(): string {
 		return `new Decimal128("${this}")`;
 	}
+}
+
+/** A number holds any 15 digits, as long as the power of ten isn't too far from them. */
+function fitsNumber(text: string): boolean {
+	const digits = text.replace(/E.*/, '').replace(/^[-.0]+|\D/g, '');
+	const power = Number(/E(.*)/.exec(text)?.[1] ?? 0);
+	return digits.length <= 15 && Math.abs(power) < 300;
 }
 
 /** Plain digits while the exponent is close to the digits, else a power of ten. */
