@@ -156,6 +156,40 @@ test('what can be edited', () => {
 	expect(at(document, 'secret').isDuplicateKey('code')).toBe(true);
 });
 
+test.each<[string, (document: Document) => unknown, boolean]>([
+	['a value of another type', document => at(document, 'a', 'b').setInvalid('x', 'Int32', 'no number'), true],
+	['a new field with a taken name', document => document.insertEnd('a', 1), true],
+	['a field that takes the name of another', document => at(document, 'c').rename('a'), true],
+	['an item with a new field of a taken name', document => at(document, 'list', 0).insertEnd('d', 1), true],
+	['a new value without a name', document => document.insertEnd('', 'x'), true],
+	['a field that has lost its name', document => at(document, 'empty').rename(''), true],
+	['a row that nobody has filled in', document => document.insertPlaceholder(), false],
+	[
+		'a new field in the place of a removed one',
+		document => {
+			document.insertEnd('c', 1);
+			at(document, 'c').remove();
+		},
+		false,
+	],
+	[
+		'two fields that have changed their names',
+		document => {
+			at(document, 'c').rename('e');
+			at(document, 'a').rename('c');
+			at(document, 'e').rename('a');
+		},
+		false,
+	],
+])('%s can keep a document from being saved', (_name, edit, isMistake) => {
+	const document = new Document({ a: { b: 1 }, c: 2, list: [{ d: 1 }], empty: '' });
+	expect(document.hasMistakes()).toBe(false);
+	edit(document);
+	expect(document.hasMistakes()).toBe(isMistake);
+	document.cancel();
+	expect(document.hasMistakes()).toBe(false);
+});
+
 test('a document has the fields that its elements show', () => {
 	const original = { '': 1, a: 2, b: 3, c: 4, __proto__: null, _bsontype: 'Long' };
 	const document = new Document(original);

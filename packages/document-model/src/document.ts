@@ -11,7 +11,7 @@ import {
 	RecordOf,
 	recursivelyGatherFieldsAndValuesForUpdate,
 } from './document-update-builder';
-import { createId, Element, INITIAL_VISIBLE_ELEMENTS } from './element';
+import { createId, Element, hasMistakes, INITIAL_VISIBLE_ELEMENTS } from './element';
 import { ElementList } from './element-list';
 import { type DocumentEventArguments, DocumentEvents, type ElementEventArguments } from './events';
 import { type GenerateOptions, generate } from './generate';
@@ -79,6 +79,11 @@ export class Document extends Emitter<DocumentEventArguments> {
 
 	isModified(): boolean {
 		return this.#touchedElements().some(element => element.isModified());
+	}
+
+	/** Whether a part of it can't be saved as it is. */
+	hasMistakes(): boolean {
+		return hasMistakes(this);
 	}
 
 	get(key: string | number): Element | undefined {
@@ -174,7 +179,8 @@ export class Document extends Emitter<DocumentEventArguments> {
 		const { originalFields, newFields } = recursivelyGatherFieldsAndValuesForUpdate(this, options);
 		const fields = [...originalFields, ...gatherSpecifiedFields(new Document(this.doc), options)];
 		return {
-			query: { _id: this.getId(), ...getQueryForOriginalKeysAndValuesForSpecifiedFields(fields) },
+			// As it was read: the user may have given another field its name.
+			query: { _id: this.doc._id, ...getQueryForOriginalKeysAndValuesForSpecifiedFields(fields) },
 			updateDoc: generateUpdateDoc(newFields),
 		};
 	}

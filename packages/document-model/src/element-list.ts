@@ -14,7 +14,7 @@ export class ElementList implements Iterable<Element> {
 	readonly #elements: Element[] = [];
 	/** All members have their element. From then on elements may come and go. */
 	#isWhole = false;
-	/** How many elements have each name, as long as none of them changes. */
+	/** How many elements that remain have each name, as long as none of them changes. */
 	#nameCounts: Map<string | number, number> | undefined;
 
 	constructor(parent: Document | Element, source: Members) {
@@ -72,12 +72,15 @@ export class ElementList implements Iterable<Element> {
 	countNamed(key: string | number): number {
 		if (!this.#nameCounts) {
 			this.#nameCounts = new Map();
-			for (const { currentKey } of this) this.#nameCounts.set(currentKey, (this.#nameCounts.get(currentKey) ?? 0) + 1);
+			for (const element of this) {
+				if (element.isRemoved()) continue;
+				this.#nameCounts.set(element.currentKey, (this.#nameCounts.get(element.currentKey) ?? 0) + 1);
+			}
 		}
 		return this.#nameCounts.get(key) ?? 0;
 	}
 
-	/** To be called when an element has got another name. */
+	/** To be called when an element has got another name, or is marked as removed. */
 	forgetNames() {
 		this.#nameCounts = undefined;
 	}

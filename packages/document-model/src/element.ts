@@ -32,6 +32,10 @@ const uneditableTypes = [
 	...['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'RegExp', 'Undefined', 'Null', 'DBRef'],
 ];
 
+/** What nobody has looked at can't hold any. */
+export const hasMistakes = ({ elements }: Document | Element): boolean =>
+	Boolean(elements?.existing.some(element => element.hasMistakes()));
+
 /** What was loaded or typed before the type was changed. */
 interface Conversion {
 	value: unknown;
@@ -154,10 +158,26 @@ export class Element extends Emitter<ElementEventArguments> {
 		return this.currentTypeValid;
 	}
 
+	/** Whether a field beside this one has the name. One that is going to be removed gives its name up. */
 	isDuplicateKey(key: string | number): boolean {
 		const siblings = this.parent?.elements;
 		if (key === '' || !siblings || siblings.isArray) return false;
-		return siblings.countNamed(key) > (this.currentKey === key ? 1 : 0);
+		return siblings.countNamed(key) > (this.currentKey === key && !this.removed ? 1 : 0);
+	}
+
+	/** Why the field can't be saved under its name: its value or another one would be lost. */
+	get nameMistake(): string | undefined {
+		const { currentKey, removed } = this;
+		if (removed) return undefined;
+		if (this.isDuplicateKey(currentKey)) return `Duplicate key "${currentKey}" - this will overwrite previous values`;
+		return this.isUnnamed() && !(this.added && this.isBlank()) ? 'The field has no name yet.' : undefined;
+	}
+
+	/** Whether the value, or anything in it, can't be saved as it is. */
+	hasMistakes(): boolean {
+		// A document comes without such names.
+		const isRenamed = this.added || this.hasChangedKey();
+		return !this.currentTypeValid || (isRenamed && this.nameMistake !== undefined) || hasMistakes(this);
 	}
 
 	isLast(): boolean {
@@ -334,6 +354,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	remove() {
 		this.revert();
 		this.removed = true;
+		this.parent?.elements?.forgetNames();
 		if (this.parent) this.#tellRemoved(this.parent);
 	}
 

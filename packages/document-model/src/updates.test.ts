@@ -240,6 +240,12 @@ test.each<[string, Case]>([
 	});
 });
 
+test('an update stays with its document when another field takes the name of its id', () => {
+	const document = new Document({ 7: 'other', _id: 'own' });
+	document.get('7')?.rename('_id');
+	expect(document.generateUpdateUnlessChangedInBackgroundQuery().query._id).toBe('own');
+});
+
 test('a query names the original values of the asked fields, whatever was edited', () => {
 	const doc = decrypted(
 		{ _id: 'id', region: 'r', user: { id: 'u', name: 'n' }, secret: 's', open: 'o' },

@@ -286,7 +286,7 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	await editor.getByLabelText('Field Name').fill('_id');
 	await editor.getByLabelText(/^Value of/).fill('kept');
 	await userEvent.keyboard('{Enter}');
-	await expect.element(editor.getByText('The document already has a field "_id".')).toBeVisible();
+	await expect.element(editor.getByText('Duplicate key "_id"')).toBeVisible();
 	await editor.getByLabelText('Field Name').fill('name');
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(() => findCell('name').textContent).toContain('"kept"');

@@ -1,4 +1,4 @@
-import type { Document, Element } from '@gannet/document-model';
+import type { Document } from '@gannet/document-model';
 import type { Subscribable } from '@gannet/gannet-utils';
 import { useEffect, useState } from 'react';
 
@@ -25,11 +25,8 @@ interface Progress {
 /** Milliseconds that a success is shown. */
 const successDuration = 2000;
 
-const containsErrors = ({ elements }: Document | Element): boolean =>
-	Boolean(elements?.existing.some(element => !element.isCurrentTypeValid() || containsErrors(element)));
-
 function statusOfEditing(document: Document): DocumentEditStatus {
-	if (containsErrors(document)) return 'ContainsErrors';
+	if (document.hasMistakes()) return 'ContainsErrors';
 	return document.isModified() ? 'Modified' : 'Editing';
 }
 

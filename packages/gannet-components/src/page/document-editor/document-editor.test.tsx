@@ -136,7 +136,8 @@ test('of two fields with the same name both say so, until one of them is renamed
 		.toHaveTextContent('Duplicate key "a" - this will overwrite previous values');
 	expect(areInvalid()).toEqual(['true', 'true', 'false']);
 	await keyOf('a').fill('');
-	await vi.waitFor(() => expect(areInvalid()).toEqual(['false', 'false', 'false']));
+	// Its value would be lost with the name.
+	await vi.waitFor(() => expect(areInvalid()).toEqual(['true', 'false', 'false']));
 });
 
 test('a new item gets the focus, and the others keep theirs and move on', async () => {

@@ -18,21 +18,21 @@ function useElementChanges(element: Element) {
 	}, [element]);
 }
 
-/** Whether a sibling has the same name. It may be the sibling that takes the name or gives it up. */
-function useIsDuplicateKey(element: Element, editing: boolean): boolean {
+const nameEvents = [ElementEvents.Edited, ElementEvents.Reverted, ElementEvents.Removed];
+
+/** What is wrong with the name. It may be a sibling that takes the same one or gives it up. */
+function useNameMistake(element: Element, editing: boolean): string | undefined {
 	const subscribe = useCallback(
 		(onChange: () => void) => {
 			const parent: Subscribable | undefined = editing ? element.parent : undefined;
-			parent?.on(ElementEvents.Edited, onChange);
-			parent?.on(ElementEvents.Reverted, onChange);
+			for (const name of nameEvents) parent?.on(name, onChange);
 			return () => {
-				parent?.removeListener(ElementEvents.Edited, onChange);
-				parent?.removeListener(ElementEvents.Reverted, onChange);
+				for (const name of nameEvents) parent?.removeListener(name, onChange);
 			};
 		},
 		[element, editing],
 	);
-	return useSyncExternalStore(subscribe, () => editing && element.isDuplicateKey(element.currentKey));
+	return useSyncExternalStore(subscribe, () => (editing ? element.nameMistake : undefined));
 }
 
 function createEditor(element: Element) {
@@ -67,7 +67,7 @@ const useIsTooLong = (element: Element) =>
 /** All that a row shows and does, read from the element anew each time the row is drawn. */
 export function useEditableElement(element: Element, editing: boolean) {
 	useElementChanges(element);
-	const isDuplicate = useIsDuplicateKey(element, editing);
+	const nameMistake = useNameMistake(element, editing);
 	const editor = useValueEditor(element);
 	const isTooLong = useIsTooLong(element);
 	const { currentKey, currentType, elements, parent } = element;
@@ -78,10 +78,8 @@ export function useEditableElement(element: Element, editing: boolean) {
 		key: {
 			value: String(currentKey),
 			editable: element.isKeyEditable() && !isItem,
-			valid: !isDuplicate,
-			validationMessage: isDuplicate
-				? `Duplicate key "${currentKey}" - this will overwrite previous values`
-				: undefined,
+			valid: nameMistake === undefined,
+			validationMessage: nameMistake,
 			change: (text: string) => element.rename(text),
 		},
 		value: {

@@ -1,13 +1,8 @@
 import { idInOrder } from '@gannet/bson';
 import { type Document, toCanonicalEJSONString } from '@gannet/document-model';
 
-const getPlainId = (document: Document) => document.get('_id')?.generateOriginalObject();
-
-/** The user may have edited it, though the server won't take another one. */
-export function getOriginalId(document: Document): unknown {
-	const id = idInOrder(document.doc._id);
-	return id instanceof Map ? id : getPlainId(document);
-}
+/** As it was read. The user may have edited it, though the server won't take another one, or named another field so. */
+export const getOriginalId = ({ doc }: Document): unknown => idInOrder(doc._id);
 
 /** Tells the ids 1 and "1" apart. */
-export const getIdText = (document: Document) => toCanonicalEJSONString({ id: getPlainId(document) });
+export const getIdText = ({ doc }: Document) => toCanonicalEJSONString({ id: doc._id });

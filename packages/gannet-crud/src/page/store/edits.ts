@@ -37,9 +37,8 @@ export function replaceDocument(crud: Crud, document: Document): Promise<void> {
 		async prepare() {
 			const { replacement, options } = await createReplacement(crud, document);
 			const originals = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys(options);
-			const query = { _id: getOriginalId(document), ...originals };
-			crud.services.logger.debug('Performing findOneAndReplace', { query, object: replacement });
-			return { query, replacement };
+			crud.services.logger.debug('Performing findOneAndReplace', { query: originals, object: replacement });
+			return { query: originals, replacement };
 		},
 		onNotFound: () =>
 			document.onUpdateError(new Error('The document no longer exists, or its shard key has been changed.')),
@@ -77,10 +76,8 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 	try {
 		const write = await prepare();
 		const id = getOriginalId(document);
-		if (id instanceof Map && !document.get('_id')?.isModified()) {
-			write.query._id = id;
-			if ('replacement' in write) write.replacement._id = id;
-		}
+		write.query._id = id;
+		if ('replacement' in write && id instanceof Map && !document.get('_id')?.isModified()) write.replacement._id = id;
 		if (!(await isUpdateAllowed(crud, document))) {
 			throw new ShownError(
 				'Update blocked as it could unintentionally write unencrypted data due to a missing or incomplete schema.',
@@ -123,7 +120,7 @@ function showUpdated(crud: Crud, updated: Document): void {
 export async function removeDocument(crud: Crud, document: Document): Promise<void> {
 	const { collection, services } = crud;
 	trackEvent(crud, 'Document Deleted', { mode: modeForTelemetry(crud) });
-	if (!document.get('_id')) {
+	if (!Object.hasOwn(document.doc, '_id')) {
 		document.onRemoveError(new Error('Cannot delete documents that do not have an _id field.'));
 		return;
 	}

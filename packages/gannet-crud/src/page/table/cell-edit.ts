@@ -49,11 +49,14 @@ export class CellEdit {
 		return this.#editor.value();
 	}
 
-	/** Why the field can't have the name that was typed. */
 	get nameMistake(): string | undefined {
-		const { currentKey } = this.element;
-		if (!this.isNaming || !this.element.isDuplicateKey(currentKey)) return undefined;
-		return `The document already has a field "${currentKey}".`;
+		return this.isNaming ? this.element.nameMistake : undefined;
+	}
+
+	/** The key that opened the cell is the first one of what the user types. */
+	begin(character: string) {
+		if (this.isNaming) this.rename(character);
+		else if (this.canEditValue) this.edit(character);
 	}
 
 	rename(name: string) {
@@ -66,13 +69,14 @@ export class CellEdit {
 		this.#editor.edit(text);
 	}
 
-	/** Text in brackets becomes what it describes, if it describes anything. */
+	/** In a new field, and where it can't stay a text, text in brackets becomes what it describes, if it describes anything. */
 	paste(text: string) {
-		this.#isChanged = true;
+		this.edit(text);
+		if (!this.element.added && this.element.isCurrentTypeValid()) return;
 		try {
 			this.#editor.paste(text);
 		} catch {
-			this.#editor.edit(text);
+			return;
 		}
 		this.#follow();
 	}
@@ -88,7 +92,7 @@ export class CellEdit {
 	finish() {
 		this.#editor.complete();
 		if (this.#wasEmpty && !this.#isChanged) this.element.revert();
-		// Under a taken name one of the two fields would be lost. Without a name it waits for another one.
+		// The table shows one field of a name. Without one it waits for another name.
 		else if (this.nameMistake) this.element.rename('');
 	}
 

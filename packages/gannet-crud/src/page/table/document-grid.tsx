@@ -346,8 +346,10 @@ export class DocumentGrid {
 			#edit: CellEdit | undefined;
 			#doc: Document | undefined;
 
-			init({ data: { doc }, node, column, stopEditing }: ICellEditorParams<TableRow, Element>) {
+			init({ data: { doc }, node, column, eventKey, stopEditing }: ICellEditorParams<TableRow, Element>) {
 				const edit = new CellEdit(doc, grid.#place, key, getType());
+				const isBegun = eventKey?.length === 1;
+				if (isBegun) edit.begin(eventKey);
 				this.#edit = edit;
 				this.#doc = doc;
 				const { element, container } = edit;
@@ -365,9 +367,13 @@ export class DocumentGrid {
 					this.#element,
 					<TableCellEditor
 						edit={edit}
-						onEnd={isByKey => {
+						isBegun={isBegun}
+						onEnd={goOnIn => {
 							stopEditing();
-							if (isByKey && node.rowIndex !== null) grid.#api.setFocusedCell(node.rowIndex, column);
+							if (!goOnIn || node.rowIndex === null) return;
+							grid.#api.setFocusedCell(node.rowIndex, column);
+							if (goOnIn === 'next') grid.#api.tabToNextCell();
+							else if (goOnIn === 'previous') grid.#api.tabToPreviousCell();
 						}}
 						onExpand={() => grid.drillDown(doc, element)}
 						onRemove={() => {
@@ -400,6 +406,8 @@ export class DocumentGrid {
 				portals.remove(this.#element);
 				this.#edit?.finish();
 				if (this.#doc) grid.changed(this.#doc);
+				// Until it has a name, the document can't be saved.
+				if (this.#edit?.nameMistake) grid.#api.ensureColumnVisible(columnId(''));
 			}
 		};
 	}

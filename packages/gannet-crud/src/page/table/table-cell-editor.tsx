@@ -32,10 +32,14 @@ const textStyle = css({ flex: 1, minWidth: 80 });
 const valueStyle = css({ height: 'auto', minHeight: 24, maxHeight: 120, resize: 'none', fieldSizing: 'content' });
 const mistakeColors = { light: css({ color: red.dark2 }), dark: css({ color: red.light1 }) };
 
+export type CellToGoOnIn = 'this' | 'next' | 'previous';
+
 export interface TableCellEditorProps {
 	edit: CellEdit;
-	/** By a key the user goes on in the cell, else wherever they have gone. */
-	onEnd: (isByKey: boolean) => void;
+	/** The user has begun to type. */
+	isBegun: boolean;
+	/** By a key the user goes on in a cell, else wherever they have gone. */
+	onEnd: (goOnIn?: CellToGoOnIn) => void;
 	onExpand: () => void;
 	onRemove: () => void;
 	/** Adds a field or an item inside the value. */
@@ -44,19 +48,29 @@ export interface TableCellEditorProps {
 }
 
 /** The name of a new field, its value and type, and what else can be done with it. */
-export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, onAddAfter }: TableCellEditorProps) {
+export function TableCellEditor({
+	edit,
+	isBegun,
+	onEnd,
+	onExpand,
+	onRemove,
+	onAddChild,
+	onAddAfter,
+}: TableCellEditorProps) {
 	const [, redraw] = useReducer((count: number) => count + 1, 0);
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const frame = useRef<HTMLDivElement>(null);
 	const mistakeId = useId();
+	const { element, isItem, isNaming, canEditValue, text, nameMistake } = edit;
+	// A text that has become a record has taken its input with it.
 	useEffect(() => {
+		if (frame.current?.contains(document.activeElement)) return;
 		const find = (selector: string) => frame.current?.querySelector<HTMLElement>(selector);
 		const text = frame.current?.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
 		(text ?? find('[data-expand]') ?? find('select, button'))?.focus();
-		text?.select();
-	}, []);
+		text?.setSelectionRange(isBegun ? text.value.length : 0, text.value.length);
+	}, [canEditValue]);
 
-	const { element, isItem, isNaming, canEditValue, text, nameMistake } = edit;
 	const { currentKey, currentType, elements } = element;
 	const isFixed = element.isNotActionable();
 	const mistake = nameMistake ?? element.invalidTypeMessage;
@@ -77,15 +91,22 @@ export function TableCellEditor({ edit, onEnd, onExpand, onRemove, onAddChild, o
 	};
 	const endByKey = (event: KeyboardEvent) => {
 		event.stopPropagation();
+		if (event.key === 'Tab') {
+			const stops = event.currentTarget.querySelectorAll('input, textarea, select, button');
+			if (event.target !== (event.shiftKey ? stops[0] : stops[stops.length - 1])) return;
+			event.preventDefault();
+			onEnd(event.shiftKey ? 'previous' : 'next');
+			return;
+		}
 		// With Shift it begins a new line.
 		const isEnter = event.key === 'Enter' && !event.shiftKey && !(event.target instanceof HTMLButtonElement);
 		if (!isEnter && event.key !== 'Escape') return;
 		event.preventDefault();
 		// The user is to see why the name won't do.
-		if (!(isEnter && nameMistake)) onEnd(true);
+		if (!(isEnter && nameMistake)) onEnd('this');
 	};
 	const endOutside = (event: FocusEvent) => {
-		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd(false);
+		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd();
 	};
 	const input = { autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };
 	return (

@@ -72,13 +72,13 @@ export function TableCell({ grid, doc, canHold, element }: TableCellProps) {
 		event.stopPropagation();
 		grid.drillDown(doc, element);
 	};
-	const isInvalid = !element.isCurrentTypeValid();
+	const mistake = element.nameMistake ?? element.invalidTypeMessage;
 	const isChanged = element.isModified();
 	let changeLook: string | undefined;
-	if (isInvalid || element.isRemoved()) changeLook = look.invalid;
+	if (mistake || element.isRemoved()) changeLook = look.invalid;
 	else if (isChanged) changeLook = element.isAdded() ? look.added : look.edited;
 	return (
-		<div className={cx(cellStyle, changeLook)}>
+		<div className={cx(cellStyle, changeLook)} title={mistake}>
 			{element.isValueDecrypted() && (
 				<span title="Encrypted Field">
 					<Icon glyph="Key" size="small" />
