@@ -4,6 +4,7 @@ import { executeAST } from './execute';
 import { buildOptions, type ParseOptions } from './parse-options';
 
 export { SORT_ORDERS } from './execute';
+export { ISODate } from './iso-date';
 export { ParseMode, type ParseOptions } from './parse-options';
 
 // Between brackets a document reads as an expression, and a comment at the end leaves the closing bracket alone.
