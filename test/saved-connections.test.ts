@@ -91,6 +91,10 @@ test('what makes no sense is refused before anything is written', async () => {
 		code: 1,
 		stderr: 'Failed to perform operation Cannot specify both --export-connections and --import-connections\n',
 	});
+	expect(await run('a', '--export-connections')).toMatchObject({
+		code: 1,
+		stderr: expect.stringContaining('need the name of a file'),
+	});
 	expect(
 		await run('a', '--export-connections', file, '--passphrase', 'x', '--protect-connection-strings'),
 	).toMatchObject({

@@ -19,7 +19,7 @@ export async function start(runtime: DesktopRuntime) {
 	if (preferences.help) return void process.stdout.write(getHelpText());
 	if (preferences.showExampleConfig) return void process.stdout.write(getExampleConfigFile());
 
-	const transfersConnections = Boolean(preferences.exportConnections || preferences.importConnections);
+	const transfersConnections = (preferences.exportConnections ?? preferences.importConnections) !== undefined;
 	const application = new GannetApplication(runtime);
 	runtime.getPreferences = () => application.preferences.getPreferences();
 	if (preferenceParseErrors.length > 0 && !preferences.ignoreAdditionalCommandLineFlags) {

@@ -42,6 +42,9 @@ async function transfer(
 ) {
 	const remark = `(${passphrase ? 'with' : 'without'} passphrase)`;
 	const trackingProps = { context: 'CLI' };
+	if (target === '' || source === '') {
+		throw new Error('--export-connections and --import-connections need the name of a file');
+	}
 	if (target && source) throw new Error('Cannot specify both --export-connections and --import-connections');
 	if (target) {
 		console.log(`Exporting connections to "${target}" ${remark}`);
