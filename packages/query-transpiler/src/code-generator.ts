@@ -1,20 +1,18 @@
 import { BSONRegExp, Decimal128, Double, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
-import {
-	ShellTranspilersArgumentError,
-	ShellTranspilersError,
-	ShellTranspilersRuntimeError,
-	ShellTranspilersUnimplementedError,
-} from './errors';
-import { evaluate, evaluateCall } from './evaluate';
+import { ShellTranspilersArgumentError, ShellTranspilersUnimplementedError } from './errors';
+import { readValue } from './evaluate';
 import type { Writers } from './languages/language';
-import { getExpression, getKeyValueList, getList, getOperands, refuse } from './syntax/literals';
-import { RuleNode } from './syntax/tree';
-import { type Call, checkArguments, getType, readCall, readSortPairs } from './types';
-import { type Entry, symbols } from './vocabulary';
+import { add } from './languages/layout';
+import { dependsOnMoment, type PresentNumber, readPresentNumber, refusePresent } from './present';
+import { getExpression, getKeyValueList, getList, refuse } from './syntax/literals';
+import type { RuleNode } from './syntax/tree';
+import { type Call, checkArguments, findCall, getType, readSort } from './types';
+import { symbols } from './vocabulary';
 
-/** The expressions that operators make, as far as they have a meaning in a query. */
-const operations = new Set([
-	'ParenthesizedExpression',
+/** What is written as its value. */
+const evaluated = new Set([
+	'LiteralExpression',
+	'FuncDefExpression',
 	'UnaryPlusExpression',
 	'UnaryMinusExpression',
 	'BitNotExpression',
@@ -54,61 +52,57 @@ export class CodeGenerator {
 					),
 					depth,
 				);
-			case 'LiteralExpression':
+			case 'ParenthesizedExpression':
+				return this.generate(getExpression(node.child('ExpressionSequence')), depth);
+			case 'NewExpression':
+				return this.generate(node.child('SingleExpression'), depth); // all that follows
 			case 'IdentifierExpression':
-				return this.#writeValue(known(() => evaluate(node)));
-			case 'NewExpression': {
-				const operand = node.child('SingleExpression');
-				return operand.kind === 'IdentifierExpression' ? this.#call(operand) : this.generate(operand, depth);
-			}
 			case 'FuncCallExpression':
 				return this.#call(node);
-			case 'FuncDefExpression':
-				if (this.#write.functionSource) return this.#write.functionSource(node.source);
-				throw new ShellTranspilersUnimplementedError(
-					'Support for exporting functions to languages other than javascript is not yet available.',
-				);
 		}
-		return operations.has(node.kind) ? this.#operation(node, depth) : refuse(node);
+		return evaluated.has(node.kind) ? this.#evaluated(node) : refuse(node);
 	}
 
-	/** A sort may also be given as a list of pairs. */
 	generateSort(node: RuleNode): string {
-		const pairs = readSortPairs(node);
-		if (!pairs) return this.generate(node);
-		return this.#write.object(
-			pairs.map(([field, direction]) => [field, this.generate(direction, 1)] as const),
-			0,
+		const members = readSort(node)?.map(
+			([field, direction]) =>
+				[field, typeof direction === 'number' ? this.#writeValue(direction) : this.generate(direction, 1)] as const,
 		);
+		return members ? this.#write.object(members, 0) : this.generate(node);
 	}
 
 	/** What can be reckoned now is: the languages differ in how they divide and where numbers end. */
-	#operation(node: RuleNode, depth: number): string {
-		const value = evaluateIfKnown(node);
-		if (value !== undefined) return this.#writeValue(value);
-		if (node.kind === 'ParenthesizedExpression')
-			return this.#write.parentheses(this.generate(getExpression(node.child('ExpressionSequence')), depth));
-		const operator = node.children.find(child => !(child instanceof RuleNode))?.text as string;
-		const [left, right] = getOperands(node).map(operand => this.generate(operand, depth));
-		return right === undefined ? this.#write.unary(operator, left) : this.#write.binary(left, operator, right);
+	#evaluated(node: RuleNode): string {
+		return dependsOnMoment(node) ? this.#presentNumber(readPresentNumber(node)) : this.#writeValue(readValue(node));
+	}
+
+	#presentNumber({ factor, offset, divisor }: PresentNumber): string {
+		const { integer, divide, now } = this.#write;
+		let code = now();
+		if (factor !== 1) code = factor === -1 ? `-${code}` : `${code} * ${integer(String(factor))}`;
+		if (offset) code = add(code, offset, integer);
+		return divisor === 1 ? code : divide(offset ? `(${code})` : code, integer(String(divisor)));
 	}
 
 	#call(node: RuleNode): string {
-		const call = readCall(node);
-		const { entry, receiver, args, isNew } = call;
+		const call = findCall(node);
+		if (!call || (node.kind === 'IdentifierExpression' && node.parent?.kind !== 'NewExpression'))
+			return this.#evaluated(node);
+		const { entry, args, isNew } = call;
 		if (entry === symbols.Binary || entry === symbols.BinData)
 			throw new ShellTranspilersUnimplementedError(`${entry.id} type not supported`);
 		if (entry === symbols.Code) return this.#code(call);
-		checkArguments(call);
-
-		const isText = entry === symbols.Date && !isNew;
-		if (isText && args.length) return this.#write.string((known(() => evaluateCall(node)) as Date).toUTCString());
-		if (isText) return this.#write.dateText();
-		if (isPresent(entry, args)) return this.#write.date();
-		if (entry === symbols.Date.attr?.now || (receiver && readsTime(entry, receiver))) return this.#write.now();
 		if (entry === symbols.ObjectId && !args.length) return this.#write.objectId();
-		if (!entry.isContainer) return this.#writeValue(known(() => evaluateCall(node)));
-		return this.#construct(entry.id, args);
+		if (entry.isContainer) {
+			checkArguments(call);
+			return this.#construct(entry.id, args);
+		}
+		if (entry === symbols.Date && !isNew)
+			return args.length ? this.#write.string((readValue(node) as Date).toUTCString()) : this.#write.dateText();
+		if (entry.type !== 'Date' || !dependsOnMoment(node)) return this.#evaluated(node);
+		const { factor, offset, divisor } = readPresentNumber(node);
+		if (factor !== 1 || divisor !== 1) return refusePresent(node);
+		return offset ? this.#write.dateFromNow(offset) : this.#write.date();
 	}
 
 	#code({ args }: Call): string {
@@ -149,38 +143,10 @@ export class CodeGenerator {
 		}
 		if (value instanceof Timestamp)
 			return write.construct('Timestamp', [write.integer(String(value.t)), write.integer(String(value.i))]);
-		const { pattern, options } = value as BSONRegExp;
-		return write.construct('BSONRegExp', [write.string(pattern), ...(options ? [write.string(options)] : [])]);
+		if (value instanceof BSONRegExp) {
+			const { pattern, options } = value;
+			return write.construct('BSONRegExp', [write.string(pattern), ...(options ? [write.string(options)] : [])]);
+		}
+		throw new ShellTranspilersUnimplementedError('Documents and lists can only be exported as they are written.');
 	}
-}
-
-/** Reports that a value can't be made as a failure of the transpilers. */
-function known<Value>(evaluate: () => Value): Value {
-	try {
-		return evaluate();
-	} catch (error) {
-		if (error instanceof ShellTranspilersError) throw error;
-		throw new ShellTranspilersRuntimeError((error as Error).message);
-	}
-}
-
-function evaluateIfKnown(node: RuleNode): unknown {
-	try {
-		const value = evaluate(node);
-		return typeof value === 'object' && !(value instanceof Long) ? undefined : value;
-	} catch {
-		return undefined; // what is wrong with it shows when its operands are written
-	}
-}
-
-const isPresent = (entry: Entry, args: readonly RuleNode[]) =>
-	!args.length && (entry === symbols.Date || entry === symbols.ISODate);
-
-/** Whether this is the method that gives the time of a date, and the date is the present. */
-function readsTime(entry: Entry, date: RuleNode): boolean {
-	if (entry.type !== '_numeric') return false;
-	if (date.kind === 'ParenthesizedExpression') return readsTime(entry, getExpression(date.child('ExpressionSequence')));
-	if (date.kind === 'NewExpression') return readsTime(entry, date.child('SingleExpression'));
-	const call = readCall(date);
-	return isPresent(call.entry, call.args);
 }

@@ -1,8 +1,15 @@
 import { Long } from '@gannet/bson';
-import { ShellTranspilersTypeError } from './errors';
+import { parse } from '@gannet/shell-literal-parser';
+import {
+	ShellTranspilersAttributeError,
+	ShellTranspilersError,
+	ShellTranspilersReferenceError,
+	ShellTranspilersRuntimeError,
+	ShellTranspilersTypeError,
+} from './errors';
 import { getExpression, getKeyValueList, getList, getOperands, readNumber, readString } from './syntax/literals';
 import { RuleNode } from './syntax/tree';
-import { checkArguments, getType, readCall } from './types';
+import { checkArguments, followsNew, getType, readCall } from './types';
 import { symbols } from './vocabulary';
 
 // biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
@@ -46,8 +53,8 @@ const unaryOperators: Record<string, (operand: Operand) => unknown> = {
 const exact = new Set(['Decimal128', 'NumberDecimal', 'NumberLong', 'Long', 'Double']);
 
 /**
- * The value of an expression. Fails where that is only known when the code runs, unless this is when it runs: then
- * the present counts, and functions are their text.
+ * The value of an expression; functions are their text, as the server wants them. Fails where the value is only known when
+ * the code runs, unless this is when it runs: then the present counts.
  */
 export function evaluate(node: RuleNode, isRunning = false): unknown {
 	switch (node.kind) {
@@ -59,16 +66,14 @@ export function evaluate(node: RuleNode, isRunning = false): unknown {
 			return getList(node).map(element => (element.kind === 'Elision' ? undefined : evaluate(element, isRunning)));
 		case 'ObjectLiteralExpression':
 			return Object.fromEntries(getKeyValueList(node).map(([key, value]) => [key, evaluate(value, isRunning)]));
-		case 'NewExpression': {
-			const operand = node.child('SingleExpression');
-			return operand.kind === 'IdentifierExpression' ? evaluateCall(operand, isRunning) : evaluate(operand, isRunning);
-		}
+		case 'NewExpression':
+			return evaluate(node.child('SingleExpression'), isRunning); // all that follows
 		case 'FuncCallExpression':
 			return evaluateCall(node, isRunning);
 		case 'FuncDefExpression':
-			if (isRunning) return node.source;
-			break;
+			return node.source;
 		case 'IdentifierExpression':
+			if (node.parent?.kind === 'NewExpression') return evaluateCall(node, isRunning);
 			if (getType(node) !== '_decimal') throw new ShellTranspilersTypeError(`${node.text} must be called`);
 			return Number(node.text);
 	}
@@ -81,7 +86,29 @@ export function evaluate(node: RuleNode, isRunning = false): unknown {
 	return operators[operator](...(operands.map(operand => evaluate(operand, isRunning)) as [Operand, Operand]));
 }
 
-export function evaluateCall(node: RuleNode, isRunning = false): unknown {
+/** The value of an expression that is known now. The query bar knows more functions, such as those of `Math`. */
+export function readValue(node: RuleNode): unknown {
+	try {
+		return evaluate(node);
+	} catch (error) {
+		const isUnknownName =
+			error instanceof ShellTranspilersReferenceError || error instanceof ShellTranspilersAttributeError;
+		const value = isUnknownName ? parseAsQuery(followsNew(node) ? `new ${node.source}` : node.source) : '';
+		if (value !== '') return value;
+		throw error instanceof ShellTranspilersError ? error : new ShellTranspilersRuntimeError((error as Error).message);
+	}
+}
+
+/** "" for what the query bar refuses. */
+function parseAsQuery(source: string): unknown {
+	try {
+		return parse(source, { mode: 'loose' });
+	} catch {
+		return '';
+	}
+}
+
+function evaluateCall(node: RuleNode, isRunning = false): unknown {
 	const call = readCall(node);
 	const { entry, receiver, args, isNew } = call;
 	checkArguments(call);

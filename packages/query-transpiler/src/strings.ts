@@ -3,11 +3,14 @@ const escapes: Record<string, string> = { b: '\b', f: '\f', n: '\n', r: '\r', t:
 /** What the escapes in a piece of shell syntax stand for. Halves of characters become what the server would store. */
 export const resolveEscapes = (text: string): string =>
 	text
-		.replace(/\\(?:x([\dA-Fa-f]{2})|u([\dA-Fa-f]{4})|(\r\n|.))/gs, (_match, byte, unit, character) => {
-			const code = byte ?? unit;
-			if (code) return String.fromCharCode(Number.parseInt(code, 16));
-			return /[\n\r\u2028\u2029]/.test(character) ? '' : (escapes[character] ?? character);
-		})
+		.replace(
+			/\\(?:x([\dA-Fa-f]{2})|u([\dA-Fa-f]{4})|u\{([\dA-Fa-f]+)\}|(\r\n|.))/gs,
+			(_match, byte, unit, point, character) => {
+				const code = byte ?? unit ?? point;
+				if (code) return String.fromCodePoint(Number.parseInt(code, 16));
+				return /[\n\r\u2028\u2029]/.test(character) ? '' : (escapes[character] ?? character);
+			},
+		)
 		.replace(/[\ud800-\udfff]/gu, '\ufffd');
 
 const shortEscapes: Record<string, string> = { '\n': '\\n', '\r': '\\r', '\t': '\\t' };

@@ -1,8 +1,16 @@
 import { Code, DBRef, Decimal128, Long, MinKey, ObjectId } from '@gannet/bson';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { compileObject, type DriverQuery, loadTranspiler, type OutputLanguage, outputLanguages } from '.';
+import { quote } from './strings';
 
 const id = '5f0c1e2d3a4b5c6d7e8f9a0b';
+/** What Go needs for values that are parsed. */
+const must = `func must[T any](value T, err error) T {
+	if err != nil {
+		log.Fatal(err)
+	}
+	return value
+}`;
 
 async function compile(language: OutputLanguage, input: string, isIdiomatic = false): Promise<string> {
 	return (await loadTranspiler(language)).compile(input, isIdiomatic);
@@ -46,12 +54,15 @@ test.each<[string, Record<OutputLanguage, string>]>([
 			csharp: `new Document[] {\n    null,\n    true,\n    -5000000000L,\n    1.5,\n    new ObjectId("${id}")\n}`,
 			javascript: `[\n  null,\n  true,\n  -5000000000,\n  1.5,\n  new ObjectId('${id}'),\n]`,
 			ruby: `[\n  nil,\n  true,\n  -5000000000,\n  1.5,\n  VeltoDB::ObjectId.new('${id}')\n]`,
-			go: `objectID, err := veltodb.ParseObjectId("${id}")
-if err != nil {
-	log.Fatal(err)
-}
+			go: `${must}
 
-[]veltodb.Document{nil, true, -5000000000, 1.5, objectID}`,
+[]veltodb.Document{
+	nil,
+	true,
+	-5000000000,
+	1.5,
+	must(veltodb.ParseObjectId("${id}")),
+}`,
 			rust: `bson!([\n    null,\n    true,\n    -5000000000_i64,\n    1.5,\n    ObjectId::parse("${id}")?\n])`,
 			php: `[\n    null,\n    true,\n    -5000000000,\n    1.5,\n    new ObjectId('${id}'),\n]`,
 		},
@@ -70,17 +81,25 @@ test.each([
 	['Long.fromBits(1, 1)', "new Long('4294967297')"],
 	['Double(5)', 'new Double(5)'],
 	['-Infinity', '-Infinity'],
+	['[Math.floor(7 / 2), ~~(7 / 2) | 0, ({}), (Math.max(1, 2)) + 1]', '[3, 3, {}, 3]'],
+	["'\\u{1f600}'", "'😀'"],
 	['/a\\/b/gi', '/a\\/b/i'],
 	["RegExp('a/b', 'm')", '/a\\/b/m'],
 	// Dates
 	["Date('2020-01-02')", "'Thu, 02 Jan 2020 00:00:00 GMT'"],
 	["new Date('2020-01-02')", "new Date('2020-01-02T00:00:00.000Z')"],
-	['new Date(2020, 0, 2)', "new Date('2020-01-02T00:00:00.000Z')"],
+	["new Date('2020-01-02').getTime() / 2", '788961600000'],
+	['new Date(Date.UTC(2020, 0, 2))', "new Date('2020-01-02T00:00:00.000Z')"],
+	["ISODate('20200102')", "new Date('2020-01-02T00:00:00.000Z')"],
 	["ISODate('2020-01-02T03:04:05')", "new Date('2020-01-02T03:04:05.000Z')"],
 	['[Date(), new Date, new Date(), ISODate()]', '[Date(), new Date(), new Date(), new Date()]'],
 	['new Date().getTime() - 24 * 60', 'Date.now() - 1440'],
 	["new Date('1970-01-01').getTime() + 5", '5'],
-	['-Date.now() - -5', '-Date.now() - -5'],
+	['-Date.now() - -5', '-Date.now() + 5'],
+	['Date.now() / 1000 - 60', '(Date.now() - 60000) / 1000'],
+	['new Date(Date.now() - 24 * 60 * 60 * 1000)', 'new Date(Date.now() - 86400000)'],
+	['new Date(new Date() - new Date(5))', 'new Date(Date.now() - 5)'],
+	['new Date(+new Date())', 'new Date()'],
 	// Ids
 	[`ObjectId('${id}').getTimestamp()`, "new Date('2020-07-13T08:41:17.000Z')"],
 	['ObjectId.createFromTime(1)', "new ObjectId('000000010000000000000000')"],
@@ -89,7 +108,11 @@ test.each([
 	['{ __proto__: 1, "b-c": 2, 1.50: 3, if: 4 }', "{ ['__proto__']: 1, 'b-c': 2, '1.5': 3, if: 4 }"],
 	['{ a: 1, b: 2, a: 3 }', '{ a: 3, b: 2 }'],
 	['[1, , undefined,]', '[1, null, null]'],
-	['{ $where: function ()  { /* any */ return this.a } };', '{ $where: function ()  { /* any */ return this.a } }'],
+	[
+		"{ $where: function ()  { /* 'a' */ return this.a } };",
+		"{ $where: 'function ()  { /* \\'a\\' */ return this.a }' }",
+	],
+	['Timestamp(5, 1)', 'new Timestamp({ t: 5, i: 1 })'],
 	["Code('x', { a: Date.now() })", "new Code('x', { a: Date.now() })"],
 	["DBRef('c', { a: 1 }, 'd')", "new DBRef('c', { a: 1 }, 'd')"],
 ])('%s in Node', async (input, expected) => {
@@ -100,9 +123,9 @@ test.each([
 	'function () { var a = 1; if (this.b) a = 2; else a = 3; return a > 2; }',
 	'function () {\n\t\tvar a = this.b\n\n\t\treturn a > 2\n\t}',
 	'function ({ a } = {}, ...rest) { const f = x => x.length; for (const x of rest) { f(`it`) } return a?.b ?? 1 }',
-])('functions of ordinary JavaScript are copied: %s', async source => {
-	expect(await compile('javascript', `{ $where: ${source}, if: 1 }`)).toContain(`$where: ${source},`);
-	await expect(compile('javascript', `{ $where: ${source.replace('return', 'return return')} }`)).rejects.toThrow();
+])('functions of ordinary JavaScript are sent as their text: %s', async source => {
+	expect(await compile('python', `{ $where: ${source} }`)).toContain(`'$where': ${quote(source, "'")}`);
+	await expect(compile('python', `{ $where: ${source.replace('return', 'return return')} }`)).rejects.toThrow();
 });
 
 test.each([
@@ -119,7 +142,7 @@ test.each([
 	['Binary(1)', 'UNIMPLEMENTED', 'Binary type not supported'],
 	['{ a: b }', 'REFERENCE', "Symbol 'b' is undefined"],
 	['{ a: constructor }', 'REFERENCE', "Symbol 'constructor' is undefined"],
-	['ObjectId().foo()', 'ATTRIBUTE', "'foo' not an attribute of ObjectId"],
+	[`ObjectId('${id}').foo()`, 'ATTRIBUTE', "'foo' not an attribute of ObjectId"],
 	["'x'.length", 'UNIMPLEMENTED', "'GetAttributeExpressionContext' not yet implemented"],
 	['NaN()', 'TYPE', 'NaN is not callable'],
 	['{ a: MinKey }', 'TYPE', 'MinKey must be called'],
@@ -138,35 +161,47 @@ test.each([
 	["ObjectId('1')", 'RUNTIME', 'An ObjectId is 24 hexadecimal digits, 12 bytes or a whole number of seconds'],
 	["BSONRegExp('a', 'q')", 'RUNTIME', "Invalid flag 'q' passed to Regexp"],
 	["RegExp('(')", 'RUNTIME', 'Invalid regular expression: /(/: Unterminated group'],
-	['new Date(Date.now())', 'RUNTIME', 'Date.now() is only known when the code runs'],
-	[
-		'{ $where: function () {} }',
-		'UNIMPLEMENTED',
-		'Support for exporting functions to languages other than javascript is not yet available.',
-	],
 ])('%j fails', async (input, kind, message) => {
 	await expect(compile('python', input)).rejects.toMatchObject({ code: `E_SHELLTRANSPILERS_${kind}`, message });
+});
+
+test.each([
+	'Math.floor(Date.now() / 1000)',
+	'Date.now() % 5',
+	'~~Date.now()',
+	'new Date() + 5',
+	'new Date(Date.now() / 1000)',
+	'new Date(Date.now() - 0.5)',
+])('%s is refused: its value would stay that of today', async input => {
+	await expect(compile('python', `{ a: ${input} }`)).rejects.toThrow('is only known when the code runs');
+});
+
+test('a date of numbers is one of the local time, as in the query bar', async () => {
+	const { TZ } = process.env;
+	process.env.TZ = 'America/New_York';
+	onTestFinished(() => {
+		if (TZ === undefined) delete process.env.TZ;
+		else process.env.TZ = TZ;
+	});
+	expect(await compile('javascript', 'new Date(2020, 0, 2)')).toBe("new Date('2020-01-02T05:00:00.000Z')");
 });
 
 const options = { uri: 'veltodb://localhost', database: 'shop', collection: 'orders' };
 
 test('a program holds all parts, with its imports and declarations', async () => {
 	const go = await loadTranspiler('go');
-	const filter = `{ a: { $in: [ObjectId('${id}'), ObjectId('${id}'), ObjectId('${id.replace('5', '6')}')] } }`;
-	expect(go.compileWithDriver({ options, exportMode: 'Query', filter, sort: "[['a', -1]]", limit: '5' })).toBe(
-		`func main() {
-	objectID, err := veltodb.ParseObjectId("${id}")
-	if err != nil {
-		log.Fatal(err)
-	}
+	const filter = `{ a: { $in: [ObjectId('${id}'), ObjectId('${id.replace('5', '6')}')] } }`;
+	expect(go.compileWithDriver({ options, exportMode: 'Query', filter, sort: "{ a: 'desc' }", limit: '5' })).toBe(
+		`${must}
 
-	objectID1, err := veltodb.ParseObjectId("${id.replace('5', '6')}")
-	if err != nil {
-		log.Fatal(err)
-	}
-
+func main() {
 	filter := veltodb.Document{
-		{"a", veltodb.Document{{"$in", []any{objectID, objectID, objectID1}}}},
+		{"a", veltodb.Document{
+			{"$in", []any{
+				must(veltodb.ParseObjectId("${id}")),
+				must(veltodb.ParseObjectId("${id.replace('5', '6')}")),
+			}},
+		}},
 	}
 
 	client, err := veltodb.NewVeltoClient("veltodb://localhost")
@@ -215,6 +250,14 @@ test.each([
 	['{ a: { $elemMatch: { $gt: 5 } } }', 'elemMatch("a", new Document("$gt", 5))'],
 	['{ a: { $elemMatch: { b: 1, c: { $lt: 2 } } } }', 'elemMatch("a", and(eq("b", 1), lt("c", 2)))'],
 	['{ a: { b: 1, c: 2 } }', 'eq("a", new Document("b", 1).append("c", 2))'],
+	[
+		"{ a: { $near: { $geometry: { type: 'Point', coordinates: [1, 2] }, $maxDistance: 3 } } }",
+		`eq(
+    "a",
+    new Document("$near", new Document("$geometry", new Document("type", "Point").append("coordinates", Arrays.asList(1, 2)))
+            .append("$maxDistance", 3))
+)`,
+	],
 	['{ a: { $eq: /x/ } }', 'eq("a", new Document("$eq", new BSONRegExp("x")))'],
 	['{ a: { $exists: NumberLong(0) } }', 'eq("a", new Document("$exists", 0L))'],
 	['{ a: 1, b: 2, a: 3 }', 'and(eq("a", 3), eq("b", 2))'],
@@ -232,6 +275,10 @@ test.each([
 	[
 		"[{ $match: { a: 1 } }, { $sort: { a: -1, s: { $meta: 'textScore' } } }]",
 		'Arrays.asList(\n    match(eq("a", 1)),\n    sort(orderBy(descending("a"), metaTextScore("s")))\n)',
+	],
+	[
+		'{ $project: { _id: 1, l: { $slice: 5 } } }',
+		'project(\n    fields(\n        include("_id"),\n        computed("l", new Document("$slice", 5))\n    )\n)',
 	],
 	['{ $project: { _id: 0, a: 1, b: 2 } }', 'project(\n    fields(excludeId(), include("a"), computed("b", 2))\n)'],
 	["{ $group: { _id: '$a', n: { $sum: 1 }, m: { $max: '$b' } } }", 'group("$a", sum("n", 1), max("m", "$b"))'],
@@ -254,7 +301,6 @@ test.each([
 	['{ $gt: 5 }', '$gt cannot be top-level'],
 	['{ a: { $mod: [1] } }', '$mod requires an array of 2-elements'],
 	['{ $sort: { a: 1.0 } }', "$sort key ordering must be specified using a number or {$meta: 'textScore'}"],
-	['{ a: { $near: { $geometry: {}, $maxDistance: 1 } } }', 'Missing required field $minDistance in $near'],
 	['{ $sample: { count: 5 } }', 'Unrecognized option to $sample: count'],
 	["{ $lookup: { from: 'a' } }", "Missing option 'localField' in $lookup"],
 	[

@@ -1,5 +1,4 @@
 import { CodeGenerator } from './code-generator';
-import { DeclarationStore } from './declaration-store';
 import {
 	ShellTranspilersError,
 	ShellTranspilersInternalError,
@@ -33,16 +32,22 @@ export class Transpiler {
 		const { compilePart, declarations } = this.#begin(false);
 		return withKnownErrors(() => {
 			const code = compilePart(undefined, input, idiomatic);
-			return declarations.length ? `${declarations}\n\n${code}` : code;
+			return [...declarations, code].join('\n\n');
 		});
 	}
 
-	/** A program that connects and runs the query. */
+	/** A program that connects and runs the query. An error in one of its texts has its name as `part`. */
 	compileWithDriver({ options, exportMode, ...parts }: DriverQuery, idiomatic = true): string {
-		const { write, compilePart } = this.#begin(true);
+		const { write, compilePart, declarations } = this.#begin(true);
 		return withKnownErrors(() => {
 			const compiled = Object.fromEntries(
-				Object.entries(parts).map(([part, text]) => [part, compilePart(part as QueryPart, text, idiomatic)]),
+				Object.entries(parts).map(([part, text]) => {
+					try {
+						return [part, compilePart(part as QueryPart, text, idiomatic)];
+					} catch (error) {
+						throw Object.assign(error as Error, { part });
+					}
+				}),
 			) as Partial<Record<QueryPart, string>>;
 			if (!options?.uri || !options.database || !options.collection)
 				throw new ShellTranspilersInternalError('Missing required metadata to generate drivers syntax');
@@ -55,7 +60,7 @@ export class Transpiler {
 				throw new ShellTranspilersUnimplementedError('Generating driver syntax not implemented for current language');
 			const isPipeline = compiled.aggregation !== undefined;
 			const isDelete = exportMode === 'Delete Query';
-			return write.driver({
+			const program = write.driver({
 				...options,
 				variable: isPipeline ? 'pipeline' : 'filter',
 				code,
@@ -65,6 +70,7 @@ export class Transpiler {
 					return argument === undefined || isPipeline || isDelete ? [] : [[name, argument] as const];
 				}),
 			});
+			return [...declarations, program].join('\n\n');
 		});
 	}
 
@@ -77,8 +83,8 @@ export class Transpiler {
 		const imports = new Map<string, Set<string>>();
 		const need = (module: string, ...names: string[]) =>
 			void imports.set(module, new Set([...(imports.get(module) ?? []), ...names]));
-		const declarations = new DeclarationStore();
-		const write = this.#language({ need, declarations });
+		const declarations = new Set<string>();
+		const write = this.#language({ need, declare: statement => declarations.add(statement) });
 		const generator = new CodeGenerator(write);
 		this.#getImports = () => {
 			const lines = [...imports.keys()]

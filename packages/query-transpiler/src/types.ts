@@ -4,7 +4,7 @@ import {
 	ShellTranspilersReferenceError,
 	ShellTranspilersTypeError,
 } from './errors';
-import { getArguments, getList, getOperands, readString } from './syntax/literals';
+import { getArguments, getKeyValueList, getList, getOperands, readString } from './syntax/literals';
 import type { RuleNode } from './syntax/tree';
 import { attributes, type Entry, numericTypes, symbols } from './vocabulary';
 
@@ -34,8 +34,17 @@ export function readCall(node: RuleNode): Call {
 	return { entry, receiver, args, isNew: false };
 }
 
+/** Nothing for a function that the vocabulary lacks. */
+export function findCall(node: RuleNode): Call | undefined {
+	try {
+		return readCall(node);
+	} catch {
+		return undefined;
+	}
+}
+
 /** `new` belongs to the first call after it, though it holds all that follows. */
-function followsNew(node: RuleNode): boolean {
+export function followsNew(node: RuleNode): boolean {
 	const { parent } = node;
 	if (parent?.baseKind !== 'SingleExpression') return false;
 	return parent.kind === 'NewExpression' || (parent.children[0] === node && followsNew(parent));
@@ -125,12 +134,19 @@ export function checkArguments({ entry, args }: Call): void {
 	}
 }
 
-/** The fields and directions of a sort that is given as a list of pairs. */
-export function readSortPairs(node: RuleNode): [field: string, direction: RuleNode][] | undefined {
-	const pairs = node.kind === 'ArrayLiteralExpression' ? getList(node) : [];
-	const parts = pairs.map(pair => (pair.kind === 'ArrayLiteralExpression' ? getList(pair) : []));
-	const arePairs = parts.every(pair => pair.length === 2 && pair[0].kind === 'LiteralExpression');
-	return node.kind === 'ArrayLiteralExpression' && arePairs
-		? parts.map(([field, direction]) => [readString(field.text), direction])
-		: undefined;
+const directions = new Map([
+	['asc', 1],
+	['desc', -1],
+]);
+
+/** The fields and directions of a sort, which may be given as a list of pairs. Words for directions are ours alone. */
+export function readSort(node: RuleNode): [field: string, direction: RuleNode | number][] | undefined {
+	const readDirection = (direction: RuleNode) =>
+		directions.get(getType(direction) === '_string' ? readString(direction.text) : '') ?? direction;
+	if (node.kind === 'ObjectLiteralExpression')
+		return getKeyValueList(node).map(([field, direction]) => [field, readDirection(direction)]);
+	if (node.kind !== 'ArrayLiteralExpression') return;
+	const parts = getList(node).map(pair => (pair.kind === 'ArrayLiteralExpression' ? getList(pair) : []));
+	if (!parts.every(pair => pair.length === 2 && pair[0].kind === 'LiteralExpression')) return;
+	return parts.map(([field, direction]) => [readString(field.text), readDirection(direction)]);
 }

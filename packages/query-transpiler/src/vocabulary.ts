@@ -13,6 +13,7 @@ import {
 	Timestamp,
 	UUID,
 } from '@gannet/bson';
+import { ISODate } from '@gannet/shell-literal-parser';
 
 /** The types that one argument may have; null when it may be left out. */
 type Slot = readonly (string | null)[];
@@ -57,16 +58,10 @@ function toDate(...args: (number | string | Date)[]): Date {
 	const date =
 		second === undefined
 			? new Date(first)
-			: new Date(Date.UTC(Number(first), Number(second), ...(others as [number, ...number[]])));
+			: new Date(Number(first), Number(second), ...(others as [number, ...number[]]));
 	if (Number.isNaN(date.getTime())) throw new Error(`${JSON.stringify(first)} is not a date`);
 	return date;
 }
-
-/** Unlike that of a date, a time without a zone is one of UTC. */
-const toISODate = (value?: number | string | Date) =>
-	toDate(
-		typeof value === 'string' && /^\d{4}-?\d\d-?\d\d[T ][\d:.]+$/.test(value) ? `${value}Z` : (value ?? Date.now()),
-	);
 
 function toBSONRegExp(pattern: string, flags = ''): BSONRegExp {
 	const unknown = /[^imxslu]/.exec(flags);
@@ -159,7 +154,7 @@ export const symbols: Readonly<Record<string, Entry>> = {
 		id: 'ISODate',
 		type: 'Date',
 		args: [[...number, 'Date', null]],
-		value: toISODate,
+		value: ISODate,
 		isPresent,
 		wrongArguments: 'Invalid argument to Date: requires no args, one string/number, or up to 7 numbers',
 	},

@@ -3,22 +3,11 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } f
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import {
-	BSONRegExp,
-	type BSONValue,
-	Code,
-	DBRef,
-	Double,
-	Int32,
-	Long,
-	MaxKey,
-	MinKey,
-	Timestamp,
-	UUID,
-} from '@gannet/bson';
 import { jsonValue, sample } from 'fast-check';
+import { build } from 'vite';
 import { afterAll, expect, test } from 'vitest';
 import { compileObject, type DriverQuery, loadTranspiler, type OutputLanguage } from '..';
+import { print } from './print';
 
 // Runs the programs that come out, with a module in place of the driver that prints what it is asked to do. Compilers
 // take their time, so this waits to be asked for: GANNET_COMPILERS=1 npm test -- packages/query-transpiler
@@ -48,7 +37,6 @@ const languages: Record<OutputLanguage, Tools> = {
 	javascript: {
 		tools: ['node'],
 		file: 'main.mjs',
-		driver: ['veltodb.mjs', 'node_modules/veltodb/index.mjs'],
 		commands: [['node', 'main.mjs']],
 	},
 	ruby: {
@@ -111,15 +99,21 @@ function writeJavaDriver(target: string) {
 		);
 }
 
+/** Node can't load the classes as they are. */
+async function writeNodeDriver(target: string) {
+	const lib = { entry: join(drivers, 'veltodb.mjs'), formats: ['es' as const], fileName: 'index' };
+	await build({ configFile: false, logLevel: 'warn', build: { lib, outDir: target, emptyOutDir: true } });
+	writeFileSync(join(target, 'package.json'), '{ "type": "module", "exports": "./index.js" }');
+}
+
 /** The calls that a program made, without the differences between the languages' names. */
 async function run(language: OutputLanguage, query: DriverQuery): Promise<unknown> {
 	const { file, driver, commands } = languages[language];
 	const place = join(folder, language);
 	mkdirSync(join(place, 'veltodb'), { recursive: true });
-	if (driver) cpSync(join(drivers, driver[0]), join(place, driver[1]), { recursive: true });
+	if (language === 'javascript') await writeNodeDriver(join(place, 'node_modules/veltodb'));
+	else if (driver) cpSync(join(drivers, driver[0]), join(place, driver[1]), { recursive: true });
 	else writeJavaDriver(join(place, 'veltodb'));
-	if (language === 'javascript')
-		writeFileSync(join(place, 'node_modules/veltodb/package.json'), '{ "exports": "./index.mjs" }');
 	const transpiler = await loadTranspiler(language);
 	const code = transpiler.compileWithDriver(query, false);
 	writeFileSync(join(place, file), `${transpiler.getImports()}\n\n${code}\n`);
@@ -134,27 +128,6 @@ async function run(language: OutputLanguage, query: DriverQuery): Promise<unknow
 		key === '$date' && Array.isArray(value) ? Date.parse(value[0]) : value,
 	);
 	return calls.map(([name, argument]) => [name.replaceAll('_', '').toLowerCase(), argument]);
-}
-
-/** How the modules in place of the driver print a value. */
-function print(value: unknown): unknown {
-	if (value instanceof Date) return { $date: value.getTime() };
-	if (value instanceof RegExp) return { $BSONRegExp: [value.source, value.flags].filter(Boolean) };
-	if (value instanceof Long) return Number.isSafeInteger(Number(value)) ? Number(value) : String(value);
-	if (value instanceof Int32 || value instanceof Double) return value.value;
-	if (Array.isArray(value)) return value.map(print);
-	if (!value || typeof value !== 'object') return value ?? null;
-	const { _bsontype: type } = value as BSONValue & { _bsontype?: string };
-	if (!type) return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, print(member)]));
-	return { [`$${value instanceof UUID ? 'UUID' : type}`]: getArguments(value).map(print) };
-}
-
-function getArguments(value: object): unknown[] {
-	if (value instanceof BSONRegExp) return [value.pattern, value.options].filter(Boolean);
-	if (value instanceof Code) return value.scope ? [value.code, value.scope] : [value.code];
-	if (value instanceof DBRef) return value.db ? [value.collection, value.oid, value.db] : [value.collection, value.oid];
-	if (value instanceof Timestamp) return [value.t, value.i];
-	return value instanceof MinKey || value instanceof MaxKey ? [] : [String(value)];
 }
 
 const texts = [
@@ -174,6 +147,7 @@ const values = `{
 	longs: [NumberLong('9007199254740993'), NumberLong(-5), Long(1, 1), 9007199254740993], int: NumberInt(5),
 	decimals: [NumberDecimal('1.50'), Decimal128('-1E+3')], double: Double(2.5),
 	dates: [ISODate('2020-01-02T03:04:05.678Z'), new Date(0), new Date('1969-12-31T23:59:59.999Z')],
+	where: function () { return 'a' + "b" }, parentheses: [([1, 2]), ({ a: (1) })], many: [${Array.from({ length: 400 }, (_, index) => index).join()}],
 	patterns: [/a\\/b"'\\d$/, /x/im, BSONRegExp('#{x} $y', 'x')],
 	code: [Code('return "1"'), Code('x', { a: [1, { b: 'c' }] })], reference: DBRef('c', ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b'), 'd'),
 	keys: [MinKey(), MaxKey()], timestamp: Timestamp(5, 1), symbol: Symbol('s'),
@@ -227,16 +201,24 @@ test.for(Object.entries(languages))(
 		const deleted = await run(language, { options, exportMode: 'Delete Query', filter: '{ a: { $gt: new Date() } }' });
 		expect(deleted).toEqual([...start, ['deletemany', { a: { $gt: expect.anything() } }]]);
 
-		const present = '{ t: { $gt: Date.now() - 1000 * 60 }, s: Date(), id: ObjectId(), n: Date.now() / 1000 }';
+		const present = `{
+			t: { $gt: Date.now() - 1000 * 60 }, s: Date(), id: ObjectId(), n: Date.now() / 1000 - 60,
+			d: new Date(Date.now() - 30 * 24 * 60 * 60 * 1000), f: new Date(new Date().getTime() + 500)
+		}`;
 		const pipeline = `[{ $match: ${present} }, { $limit: 5 }, { $project: { _id: 0, 'a': '$b' } }]`;
 		const aggregated = await run(language, { options, exportMode: 'Pipeline', aggregation: pipeline });
 		const $match = {
 			t: { $gt: expect.closeTo(Date.now() - 60_000, -6) },
 			s: expect.any(String),
-			id: { $ObjectId: [] },
-			n: expect.closeTo(Date.now() / 1000, -4),
+			id: { $ObjectId: expect.any(Array) },
+			n: expect.closeTo(Date.now() / 1000 - 60, -3),
+			d: { $date: expect.closeTo(Date.now() - 30 * 24 * 3_600_000, -6) },
+			f: { $date: expect.closeTo(Date.now() + 500, -6) },
 		};
 		const stages = [{ $match }, { $limit: 5 }, { $project: { _id: 0, a: '$b' } }];
 		expect(aggregated).toEqual([...start, ['aggregate', stages]]);
+
+		const empty = await run(language, { options, exportMode: 'Pipeline', aggregation: '[]' });
+		expect(empty).toEqual([...start, ['aggregate', []]]);
 	},
 );

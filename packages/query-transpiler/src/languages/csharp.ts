@@ -1,6 +1,6 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { capitalized, fitsInt32, getCalls, indentBy, layOut, operators, utcFields, writeDouble } from './layout';
+import { capitalized, fitsInt32, getCalls, indentBy, layOut, utcFields, writeDouble } from './layout';
 
 const string = (value: string) => quote(value, '"');
 const padding = ' ';
@@ -29,6 +29,7 @@ export const csharp: Language = ({ need }) => {
 			if (!date) return system('DateTime.UtcNow');
 			return system(`new DateTime(${utcFields(date)}, DateTimeKind.Utc)`);
 		},
+		dateFromNow: milliseconds => system(`DateTime.UtcNow.AddMilliseconds(${milliseconds})`),
 		dateText: () => system('DateTime.UtcNow.ToString("R")'),
 		now: () => system('DateTimeOffset.UtcNow.ToUnixTimeMilliseconds()'),
 		construct,
@@ -42,8 +43,7 @@ export const csharp: Language = ({ need }) => {
 			const pairs = members.map(([key, value]) => `{ ${string(key)}, ${value} }`);
 			return `new Document {${layOut(pairs, depth, { padding })}}`;
 		},
-		...operators,
-		binary: (left, operator, right) => operators.binary(operator === '/' ? `(double) ${left}` : left, operator, right),
+		divide: (left, right) => `(double) ${left} / ${right}`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const calls = getCalls(program, string);

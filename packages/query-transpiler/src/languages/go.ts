@@ -1,12 +1,20 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { capitalized, getCalls, indentBy, layOut, operators, utcFields, writeDouble } from './layout';
+import { capitalized, getCalls, indentBy, layOut, utcFields, writeDouble } from './layout';
 
 const string = (value: string) => quote(value, '"');
 const indent = '\t';
 const trailingComma = true;
 
-export const go: Language = ({ need, declarations }) => {
+/** A list of ids would be long if each of them was checked by itself. */
+const must = `func must[T any](value T, err error) T {
+	if err != nil {
+		log.Fatal(err)
+	}
+	return value
+}`;
+
+export const go: Language = ({ need, declare }) => {
 	const from = (name: string, code: string) => {
 		need(name);
 		return code;
@@ -16,8 +24,11 @@ export const go: Language = ({ need, declarations }) => {
 	/** Leaves the program when a call fails. */
 	const checked = (name: string, call: string) =>
 		from('log', `${name}, err := ${call}\nif err != nil {\n\tlog.Fatal(err)\n}`);
-	const parsed = (root: string, type: string, text: string) =>
-		declarations.addVar(root, name => checked(name, from('veltodb', `veltodb.Parse${type}(${string(text)})`)));
+	const parsed = (type: string, text: string) => {
+		declare(must);
+		need('log');
+		return from('veltodb', `must(veltodb.Parse${type}(${string(text)}))`);
+	};
 	return {
 		programHead: 'package main',
 		import: module => `import "${module}"`,
@@ -30,12 +41,13 @@ export const go: Language = ({ need, declarations }) => {
 			if (!Number.isFinite(value)) need('math');
 			return writeDouble(value, 'math.NaN()', 'math.Inf(1)');
 		},
-		decimal128: digits => parsed('decimal', 'Decimal128', digits),
-		objectId: hex => (hex ? parsed('objectID', 'ObjectId', hex) : construct('ObjectId', [])),
+		decimal128: digits => parsed('Decimal128', digits),
+		objectId: hex => (hex ? parsed('ObjectId', hex) : construct('ObjectId', [])),
 		date(date) {
 			if (!date) return from('time', 'time.Now()');
 			return from('time', `time.Date(${utcFields(date, 1e6)}, time.UTC)`);
 		},
+		dateFromNow: milliseconds => from('time', `time.Now().Add(${milliseconds} * time.Millisecond)`),
 		dateText: () => from('time', 'time.Now().UTC().Format(time.RFC1123)'),
 		now: () => from('time', 'time.Now().UnixMilli()'),
 		construct,
@@ -47,9 +59,7 @@ export const go: Language = ({ need, declarations }) => {
 			const pairs = members.map(([key, value]) => `{${string(key)}, ${value}}`);
 			return from('veltodb', `veltodb.Document{${layOut(pairs, depth, { indent, trailingComma })}}`);
 		},
-		...operators,
-		binary: (left, operator, right) =>
-			operator === '/' ? `float64(${left}) / float64(${right})` : operators.binary(left, operator, right),
+		divide: (left, right) => `float64(${left}) / float64(${right})`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const calls = getCalls(program, string);
@@ -60,7 +70,6 @@ export const go: Language = ({ need, declarations }) => {
 				? 'fmt.Println(result.DeletedCount)'
 				: 'for _, document := range result {\n\tfmt.Println(document)\n}';
 			const main = [
-				...(declarations.length ? [declarations.toString()] : []),
 				`${variable} := ${code}`,
 				`${checked('client', construct('VeltoClient', [string(uri)]))}\ndefer client.Close()`,
 				`${checked('result', `client${chain}`)}\n${output}`,

@@ -3,11 +3,12 @@ import { ShellTranspilersRuntimeError, ShellTranspilersUnimplementedError } from
 import { evaluate } from '../evaluate';
 import { getKeyValueList, getList } from '../syntax/literals';
 import type { RuleNode } from '../syntax/tree';
-import { getType, readSortPairs } from '../types';
+import { getType, readSort } from '../types';
 import type { Context, Writers } from './language';
 import { fitsOnLine, indentBy } from './layout';
 
 type Members = [key: string, value: RuleNode][];
+type Sort = NonNullable<ReturnType<typeof readSort>>;
 
 const logicalOperators = ['$and', '$or', '$nor'];
 
@@ -63,14 +64,18 @@ const projectionKinds = new Map([
 	['false', 'exclude'],
 	['0', 'exclude'],
 ]);
+const getProjectionKind = (text: string) => projectionKinds.get(text.toLowerCase());
 const sortDirections = new Map([
 	['1', 'ascending'],
-	['asc', 'ascending'],
-	['ascending', 'ascending'],
 	['-1', 'descending'],
-	['desc', 'descending'],
-	['descending', 'descending'],
 ]);
+
+const hasAllDistances = (near: RuleNode) =>
+	isObject(near) &&
+	getKeyValueList(near)
+		.map(([key]) => key)
+		.sort()
+		.join() === '$geometry,$maxDistance,$minDistance';
 
 /** Whether there are builders for all conditions on a field. Other documents are values, or written as they are. */
 function hasBuilders(conditions: RuleNode): boolean {
@@ -83,6 +88,7 @@ function hasBuilders(conditions: RuleNode): boolean {
 		if (key === '$exists') return /^(true|false|\d+)$/.test(value.text);
 		// Alone, a pattern would be matched and not compared.
 		if (key === '$eq') return !isPattern(value);
+		if (key.startsWith('$near')) return hasAllDistances(value);
 		return !key.startsWith('$bits') || !isArray(value);
 	});
 }
@@ -95,7 +101,7 @@ export function createBuilders(need: Context['need'], write: Writers): NonNullab
 	return (part, expression, generator) => {
 		const writer = new BuilderWriter(need, write, generator);
 		if (part === 'project' && isObject(expression)) return writer.projection(getKeyValueList(expression));
-		const sort = part === 'sort' && (isObject(expression) ? getKeyValueList(expression) : readSortPairs(expression));
+		const sort = part === 'sort' && readSort(expression);
 		if (sort) return writer.sort(sort);
 		if (part !== undefined && part !== 'filter' && part !== 'aggregation') return generator.generate(expression);
 		return isArray(expression) ? writer.pipeline(expression) : writer.filter(expression);
@@ -124,11 +130,12 @@ class BuilderWriter {
 
 	projection(members: Members): string {
 		if (!members.length) return this.#write.object([], 0);
+		// The id comes with what else is included.
+		const includesOthers = members.some(([key, { text }]) => key !== '_id' && getProjectionKind(text) === 'include');
 		const parts = new Map<string, string[]>();
 		for (const [key, value] of members) {
-			const kind = projectionKinds.get(value.text.toLowerCase());
-			// The id is included anyway, unless it is all that is wanted.
-			if (key === '_id' && kind === 'include' && members.length > 1) continue;
+			const kind = getProjectionKind(value.text);
+			if (key === '_id' && kind === 'include' && includesOthers) continue;
 			if (key === '_id' && kind === 'exclude') parts.set('excludeId', []);
 			else if (kind) parts.set(kind, [...(parts.get(kind) ?? []), this.#write.string(key)]);
 			else parts.set(`computed ${key}`, [this.#write.string(key), this.#plain(value)]);
@@ -137,10 +144,10 @@ class BuilderWriter {
 		return codes.length === 1 ? codes[0] : this.#builder('Projections', 'fields', codes);
 	}
 
-	sort(members: Members): string {
+	sort(members: Sort): string {
 		if (!members.length) return this.#write.object([], 0);
 		const codes = members.map(([key, value]) => {
-			const text = getType(value) === '_string' ? String(evaluate(value)) : value.text;
+			const text = typeof value === 'number' ? String(value) : value.text;
 			const isScore = /^\{(["']?)\$meta\1:(["'])textScore\2\}$/.test(text);
 			const direction =
 				(isScore ? 'metaTextScore' : sortDirections.get(text)) ??
@@ -192,9 +199,8 @@ class BuilderWriter {
 		}
 		if (key === '$expr') return this.#builder('Filters', 'expr', [this.#plain(value)]);
 		if (key === '$where') {
-			const source =
-				value.kind === 'FuncDefExpression' ? value.source : getType(value) === '_string' && evaluate(value);
-			if (source !== false) return this.#builder('Filters', 'where', [this.#write.string(String(source))]);
+			if (['_function', '_string'].includes(getType(value)))
+				return this.#builder('Filters', 'where', [this.#plain(value)]);
 		}
 		if (isFieldOperator(key) || accumulators.has(key.slice(1))) fail(`${key} cannot be top-level`);
 		return this.#stage(key, value) ?? this.#document(key, value);
@@ -242,12 +248,8 @@ class BuilderWriter {
 			}
 			case 'near':
 			case 'nearSphere': {
-				const parts = new Map(getMembers(key, value));
-				const [geometry, minimum, maximum] = ['$geometry', '$minDistance', '$maxDistance'].map(
-					part => parts.get(part) ?? fail(`Missing required field ${part} in ${key}`),
-				);
-				if (parts.size > 3) fail(`Too many fields to ${key}`);
-				return onField(this.#geometry(geometry), this.#plain(maximum), this.#plain(minimum));
+				const [geometry, maximum, minimum] = getKeyValueList(value).sort(([a], [b]) => (a < b ? -1 : 1));
+				return onField(this.#geometry(geometry[1]), this.#plain(maximum[1]), this.#plain(minimum[1]));
 			}
 		}
 		return onField(this.#plain(value));
@@ -290,7 +292,8 @@ class BuilderWriter {
 			case 'count':
 				return isObject(value) ? undefined : stage(this.#plain(value));
 			case 'sort':
-				return stage(this.sort(members()));
+				members();
+				return stage(this.sort(readSort(value) ?? []));
 			case 'project':
 				return stage(this.projection(members()));
 			case 'sample':

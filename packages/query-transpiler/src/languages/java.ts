@@ -1,10 +1,12 @@
 import { quote } from '../strings';
 import { createBuilders } from './java-builders';
 import type { Language } from './language';
-import { fitsInt32, fitsOnLine, getCalls, indentBy, layOut, operators, writeDouble } from './layout';
+import { add, fitsInt32, fitsOnLine, getCalls, indentBy, layOut, writeDouble } from './layout';
 
 const indent = '    ';
 const string = (value: string) => quote(value, '"');
+const integer = (digits: string) => (fitsInt32(digits) ? digits : `${digits}L`);
+const now = 'System.currentTimeMillis()';
 
 export const java: Language = ({ need }) => {
 	const from = (name: string, code: string) => {
@@ -18,7 +20,7 @@ export const java: Language = ({ need }) => {
 		null: 'null',
 		boolean: String,
 		string,
-		integer: (digits: string) => (fitsInt32(digits) ? digits : `${digits}L`),
+		integer,
 		long: (digits: string) => `${digits}L`,
 		double: (value: number) => writeDouble(value, 'Double.NaN', 'Double.POSITIVE_INFINITY'),
 		decimal128: (digits: string) => construct('Decimal128', [string(digits)]),
@@ -28,8 +30,9 @@ export const java: Language = ({ need }) => {
 			const instant = from('java.time.Instant', `Instant.parse(${string(date.toISOString())})`);
 			return from('java.util.Date', `Date.from(${instant})`);
 		},
+		dateFromNow: (milliseconds: number) => from('java.util.Date', `new Date(${add(now, milliseconds, integer)})`),
 		dateText: () => from('java.util.Date', 'new Date().toString()'),
-		now: () => 'System.currentTimeMillis()',
+		now: () => now,
 		construct,
 		array(elements: readonly string[], depth: number) {
 			// A null alone would be taken for the list.
@@ -43,9 +46,7 @@ export const java: Language = ({ need }) => {
 			for (const pair of pairs.slice(1)) code += `${separator}.append(${pair})`;
 			return code;
 		},
-		...operators,
-		binary: (left: string, operator: string, right: string) =>
-			operators.binary(operator === '/' ? `(double) ${left}` : left, operator, right),
+		divide: (left: string, right: string) => `(double) ${left} / ${right}`,
 	};
 	return {
 		...writers,
@@ -56,6 +57,9 @@ export const java: Language = ({ need }) => {
 			const chain = getCalls(program, string).map(
 				([call, argument]) => `${inTry}.${call}(${indentBy(inTry, argument)})`,
 			);
+			// Of an empty list nobody could tell what it is a list of.
+			const type =
+				variable === 'pipeline' ? from('java.util.List', `List<${from('veltodb.Document', 'Document')}>`) : 'var';
 			const output =
 				method === 'deleteMany'
 					? 'System.out.println(result.getDeletedCount());'
@@ -64,7 +68,7 @@ export const java: Language = ({ need }) => {
             }`;
 			return `public class Main {
     public static void main(String[] arguments) {
-        var ${variable} = ${indentBy(indent.repeat(2), code)};
+        ${type} ${variable} = ${indentBy(indent.repeat(2), code)};
 
         try (VeltoClient client = ${construct('VeltoClient', [string(uri)])}) {
             var result = client

@@ -1,6 +1,6 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { getCalls, indentBy, layOut, operators } from './layout';
+import { add, getCalls, indentBy, layOut } from './layout';
 
 const indent = '  ';
 const padding = ' ';
@@ -30,10 +30,11 @@ export const javascript: Language = ({ need }) => {
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
 		date: date => `new Date(${date ? string(date.toISOString()) : ''})`,
+		dateFromNow: milliseconds => `new Date(${add('Date.now()', milliseconds)})`,
 		dateText: () => 'Date()',
 		now: () => 'Date.now()',
 		regExp: (pattern, flags) => `/${pattern}/${flags}`,
-		construct,
+		construct: (name, args) => construct(name, name === 'Timestamp' ? [`{ t: ${args[0]}, i: ${args[1]} }`] : args),
 		array: (elements, depth) => `[${layOut(elements, depth, { indent, trailingComma })}]`,
 		object: (members, depth) =>
 			`{${layOut(
@@ -41,9 +42,7 @@ export const javascript: Language = ({ need }) => {
 				depth,
 				{ indent, padding, trailingComma },
 			)}}`,
-		...operators,
-		binary: (left, operator, right) => `${left} ${operator} ${right}`,
-		functionSource: source => source,
+		divide: (left, right) => `${left} / ${right}`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const calls = getCalls(program, string);

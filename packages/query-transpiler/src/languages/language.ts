@@ -1,5 +1,4 @@
 import type { CodeGenerator } from '../code-generator';
-import type { DeclarationStore } from '../declaration-store';
 import type { RuleNode } from '../syntax/tree';
 
 export type ExportMode = 'Pipeline' | 'Query' | 'Delete Query' | 'Update Query';
@@ -33,6 +32,8 @@ export interface Writers {
 	objectId(hex?: string): string;
 	/** The present without a date. */
 	date(value?: Date): string;
+	/** The date that is so many milliseconds after the present, or before it. Never none. */
+	dateFromNow(milliseconds: number): string;
 	/** The present as a text, and in milliseconds. */
 	dateText(): string;
 	now(): string;
@@ -42,12 +43,9 @@ export interface Writers {
 	construct(name: string, args: readonly string[]): string;
 	array(elements: readonly string[], depth: number): string;
 	object(members: readonly (readonly [key: string, value: string])[], depth: number): string;
-	unary(operator: string, operand: string): string;
-	binary(left: string, operator: string, right: string): string;
-	parentheses(inner: string): string;
-	/** Only where the language has the functions of shell syntax. */
-	functionSource?(source: string): string;
-	/** A whole program. */
+	/** Divides whole numbers into a fraction. */
+	divide(left: string, right: string): string;
+	/** A whole program, without what has been declared. */
 	driver?(program: DriverProgram): string;
 	/** The same query with the driver's builders. Without a part it is a filter or a pipeline. */
 	builders?(part: QueryPart | undefined, expression: RuleNode, generator: CodeGenerator): string;
@@ -59,7 +57,8 @@ export interface Writers {
 export interface Context {
 	/** Notes what the code needs of a module. */
 	readonly need: (module: string, ...names: string[]) => void;
-	readonly declarations: DeclarationStore;
+	/** Notes what must stand before the code, once. */
+	readonly declare: (statement: string) => void;
 }
 
 export type Language = (context: Context) => Writers;

@@ -44,12 +44,9 @@ export function writeDouble(value: number, notANumber: string, infinity: string)
 	return Number.isFinite(value) ? doubleLiteral(value) : `${value < 0 ? '-' : ''}${infinity}`;
 }
 
-/** The operators of most languages, in which a sign never meets another one. */
-export const operators = {
-	unary: (operator: string, operand: string) => `${operator}${operand.startsWith(operator) ? ' ' : ''}${operand}`,
-	binary: (left: string, operator: string, right: string) => `${left} ${operator.replace(/^([!=]=)=$/, '$1')} ${right}`,
-	parentheses: (inner: string) => `(${inner})`,
-};
+/** Adds a whole number to what some code gives. */
+export const add = (code: string, number: number, integer: (digits: string) => string = String) =>
+	`${code} ${number < 0 ? '-' : '+'} ${integer(String(Math.abs(number)))}`;
 
 /** Year, month … down to the fraction of a second, of which a millisecond has as many units. */
 export const utcFields = (date: Date, units = 1): string =>

@@ -1,6 +1,6 @@
 import { hasUnseen, quote } from '../strings';
 import type { Language } from './language';
-import { getCalls, indentBy, layOut, operators, writeDouble } from './layout';
+import { getCalls, indentBy, layOut, writeDouble } from './layout';
 
 /** In double quotes a dollar sign can begin code. */
 const string = (value: string) =>
@@ -23,6 +23,7 @@ export const php: Language = ({ need }) => {
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
 		date: date => `new DateTimeImmutable(${date ? string(date.toISOString()) : ''})`,
+		dateFromNow: milliseconds => `new DateTimeImmutable('${milliseconds} milliseconds')`,
 		dateText: () => 'gmdate(DATE_RFC7231)',
 		now: () => '(int) (microtime(true) * 1000)',
 		construct,
@@ -33,8 +34,7 @@ export const php: Language = ({ need }) => {
 			// PHP has one kind of array, and these would count as lists.
 			return members.every(([key], index) => key === String(index)) ? `(object) ${text}` : text;
 		},
-		...operators,
-		binary: (left, operator, right) => `${left} ${operator} ${right}`,
+		divide: (left, right) => `${left} / ${right}`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const calls = getCalls(program, string, `$${variable}`);

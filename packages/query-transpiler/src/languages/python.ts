@@ -1,8 +1,6 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { fitsOnLine, getCalls, indentBy, inWords, layOut, operators, utcFields, writeDouble } from './layout';
-
-const words: Record<string, string> = { '&&': 'and', '||': 'or' };
+import { fitsOnLine, getCalls, indentBy, inWords, layOut, utcFields, writeDouble } from './layout';
 
 export const python: Language = ({ need }) => {
 	const ours = (name: string) => {
@@ -31,6 +29,11 @@ export const python: Language = ({ need }) => {
 			if (!date) return present();
 			return `${datetime()}(${utcFields(date, 1000)}, tzinfo=timezone.utc)`;
 		},
+		dateFromNow(milliseconds) {
+			need('datetime', 'timedelta');
+			const unit = `timedelta(milliseconds=${Math.abs(milliseconds)})`;
+			return `${present()} ${milliseconds < 0 ? '-' : '+'} ${unit}`;
+		},
 		dateText: () => `${present()}.strftime('%a, %d %b %Y %H:%M:%S GMT')`,
 		now: () => `int(${present()}.timestamp() * 1000)`,
 		construct,
@@ -40,9 +43,7 @@ export const python: Language = ({ need }) => {
 				members.map(([key, value]) => `${string(key)}: ${value}`),
 				depth,
 			)}}`,
-		...operators,
-		unary: (operator, operand) => (operator === '!' ? `not ${operand}` : operators.unary(operator, operand)),
-		binary: (left, operator, right) => operators.binary(left, words[operator] ?? operator, right),
+		divide: (left, right) => `${left} / ${right}`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const name = variable === 'filter' ? 'query' : variable; // `filter` is a function of Python

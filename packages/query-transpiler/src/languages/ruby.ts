@@ -1,6 +1,6 @@
 import { hasUnseen, quote } from '../strings';
 import type { Language } from './language';
-import { getCalls, indentBy, inWords, layOut, operators, utcFields, writeDouble } from './layout';
+import { add, getCalls, indentBy, inWords, layOut, utcFields, writeDouble } from './layout';
 
 const indent = '  ';
 const padding = ' ';
@@ -28,6 +28,7 @@ export const ruby: Language = ({ need }) => {
 			if (!date) return 'Time.now';
 			return `Time.utc(${utcFields(date, 1000)})`;
 		},
+		dateFromNow: milliseconds => add('Time.now', milliseconds / 1000),
 		dateText: () => "Time.now.utc.strftime('%a, %d %b %Y %H:%M:%S GMT')",
 		now: () => '(Time.now.to_f * 1000).to_i',
 		construct,
@@ -38,9 +39,7 @@ export const ruby: Language = ({ need }) => {
 				depth,
 				{ indent, padding },
 			)}}`,
-		...operators,
-		binary: (left, operator, right) =>
-			operator === '/' ? `${left} / ${right}.to_f` : operators.binary(left, operator, right),
+		divide: (left, right) => `${left} / ${right}.to_f`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const calls = getCalls(program, string);

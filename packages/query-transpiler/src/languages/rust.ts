@@ -1,8 +1,9 @@
 import { quote } from '../strings';
 import type { Language } from './language';
-import { fitsInt32, getCalls, indentBy, inWords, layOut, operators, writeDouble } from './layout';
+import { add, fitsInt32, getCalls, indentBy, inWords, layOut, writeDouble } from './layout';
 
 const string = (value: string) => quote(value, '"', code => `\\u{${code}}`);
+const integer = (digits: string) => (fitsInt32(digits) ? digits : `${digits}_i64`);
 const padding = ' ';
 
 /** How many arguments the functions have that may get fewer. */
@@ -16,38 +17,49 @@ export const rust: Language = ({ need }) => {
 	};
 	/** Within the macro, documents and lists are written without it. */
 	const bson = (literal: string, depth: number) => (depth ? literal : `${ours('bson')}!(${literal})`);
+	const now = () => `${ours('DateTime')}::now().timestamp_millis()`;
+	/** The macro calls itself for each of them, and may do so 128 times unless the program allows more. */
+	let memberCount = 0;
 	return {
+		get programHead() {
+			const limit = 2 ** Math.ceil(Math.log2(4 * memberCount));
+			return memberCount > 50 ? `#![recursion_limit = "${limit}"]` : undefined;
+		},
 		import: (module, names) => `use ${module}::{${layOut(names, 0, { trailingComma: true })}};`,
 		null: 'null',
 		boolean: String,
 		string,
-		integer: digits => (fitsInt32(digits) ? digits : `${digits}_i64`),
+		integer,
 		long: digits => `${digits}_i64`,
 		double: value => writeDouble(value, 'f64::NAN', 'f64::INFINITY'),
 		decimal128: digits => `${ours('Decimal128')}::parse(${string(digits)})?`,
 		objectId: hex => `${ours('ObjectId')}::${hex ? `parse(${string(hex)})?` : 'new()'}`,
 		date: date => `${ours('DateTime')}::${date ? `parse(${string(date.toISOString())})?` : 'now()'}`,
+		dateFromNow: milliseconds => `${ours('DateTime')}::from_millis(${add(now(), milliseconds, integer)})`,
 		dateText: () => `${ours('DateTime')}::now().to_string()`,
-		now: () => `${ours('DateTime')}::now().timestamp_millis()`,
+		now,
 		construct(name, args) {
 			const optional = args.slice(required[name] ?? args.length).map(argument => `Some(${argument})`);
 			const missing = Array<string>(Math.max(0, (parameters[name] ?? 0) - args.length)).fill('None');
 			const all = [...args.slice(0, required[name]), ...optional, ...missing];
 			return `${ours(name)}::new(${all.join(', ')})`;
 		},
-		array: (elements, depth) => bson(`[${layOut(elements, depth)}]`, depth),
-		object: (members, depth) =>
-			bson(
+		array(elements, depth) {
+			memberCount += elements.length;
+			return bson(`[${layOut(elements, depth)}]`, depth);
+		},
+		object(members, depth) {
+			memberCount += members.length;
+			return bson(
 				`{${layOut(
 					members.map(([key, value]) => `${string(key)}: ${value}`),
 					depth,
 					{ padding },
 				)}}`,
 				depth,
-			),
-		...operators,
-		binary: (left, operator, right) =>
-			operator === '/' ? `${left} as f64 / ${right} as f64` : operators.binary(left, operator, right),
+			);
+		},
+		divide: (left, right) => `${left} as f64 / ${right} as f64`,
 		driver(program) {
 			const { uri, variable, code, method } = program;
 			const calls = getCalls(program, string);

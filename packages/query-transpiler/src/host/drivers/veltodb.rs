@@ -61,6 +61,9 @@ impl DateTime {
     pub fn now() -> DateTime {
         DateTime(SystemTime::now().duration_since(UNIX_EPOCH).unwrap().as_millis().to_string())
     }
+    pub fn from_millis(time: i64) -> DateTime {
+        DateTime(time.to_string())
+    }
     pub fn timestamp_millis(&self) -> i64 {
         self.0.parse().unwrap()
     }
