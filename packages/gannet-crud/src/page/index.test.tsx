@@ -312,6 +312,42 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	await expect.poll(() => findCell('name')).toBeNull();
 });
 
+test('the table keeps all that is typed and pasted, as what it is', async () => {
+	const { screen } = await open(createDataService([{ _id: 0, size: new Double(1), text: 'a' }] as never));
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	const editor = screen.getByTestId('table-view-cell-editor');
+	await userEvent.click(findCell('size'));
+	await userEvent.keyboard('1234{Enter}');
+	await expect.poll(() => findCell('size').textContent).toContain('1234');
+
+	const paste = async (name: string, text: string) => {
+		const clipboardData = new DataTransfer();
+		clipboardData.setData('text/plain', text);
+		const field = editor.getByLabelText(`Value of ${name}`);
+		await expect.element(field).toHaveFocus();
+		field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+	};
+	await userEvent.dblClick(findCell('text'));
+	await paste('text', '{ "b": 1 }');
+	await expect.element(editor.getByLabelText('Value of text')).toHaveValue('{ "b": 1 }');
+	await userEvent.keyboard('{Enter}');
+	await userEvent.dblClick(findCell('size'));
+	await paste('size', '{ "b": 1 }');
+	await expect.element(editor.getByRole('button', { name: 'Expand size' })).toHaveFocus();
+
+	await editor.getByRole('button', { name: 'Add field after size' }).click();
+	await editor.getByLabelText(/^Value of/).fill('kept');
+	await userEvent.keyboard('{Escape}');
+	const update = screen.getByTestId('update-button');
+	await expect.element(update).toHaveAttribute('aria-disabled', 'true');
+	await userEvent.dblClick(findCell(''));
+	await editor.getByLabelText('Field Name').fill('name');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(update).not.toHaveAttribute('aria-disabled', 'true');
+	expect([findCell('text').textContent, findCell('name').textContent]).toEqual(['"{ "b": 1 }"', '"kept"']);
+});
+
 const findCell = (column: string) => document.querySelector(`[col-id="field:${column}"][role=gridcell]`) as Element;
 
 test.each(['light', 'dark'] as const)('all views and dialogs are accessible in the %s theme', async theme => {
