@@ -1,6 +1,7 @@
 import { EJSON, Int32 } from '@gannet/bson';
 import { expect, test } from 'vitest';
 import { CSVRowTransformer } from './csv-row-transformer';
+import { findExclusiveColumns } from './exclusive-columns';
 import { formatFieldPath, generalizeFieldPath } from './field-path';
 import type { FieldType } from './field-types';
 import { parseHeaderPath } from './header-path';
@@ -46,7 +47,12 @@ test('a row becomes a document with the documents and lists that its headers nam
 	expect(convert({ 'a.b': '1', x: '', 'tags[0]': 'p', 'a.c': 'true', 'tags[2]': '/r/' })).toBe(
 		'[{"name":"a","value":{"b":1,"c":true}},{"name":"tags","value":["p",null,"/r/"]}]',
 	);
-	expect(convert({ a: '', b: '' }, {}, false)).toBe('[{"name":"a","value":""},{"name":"b","value":""}]');
+	expect(convert({ _id: ' ', a: '', b: '', c: '' }, { _id: 'int', b: 'int', c: 'string' }, false)).toBe(
+		'[{"name":"a","value":""},{"name":"b","value":null},{"name":"c","value":""}]',
+	);
+	expect(convert({ a: '{"x":{"$binary":"AQI=","$type":"00"}}' })).toBe(
+		'[{"name":"a","value":{"x":{"$binary":{"base64":"AQI=","subType":"00"}}}}]',
+	);
 	expect(convert({ a: '{"x":1}', 'a.y': '2' })).toBe('[{"name":"a","value":{"x":1,"y":2}}]');
 });
 
@@ -59,6 +65,26 @@ test.each([
 ] as const)("the row %j can't become a document", (cells, types, message) => {
 	expect(() => convert(cells, types)).toThrow(message);
 });
+
+test.each([
+	[
+		['fuel', 'size', 'fuel.sys'],
+		['fuel', 'fuel.sys'],
+	],
+	[
+		['a.b[0]', 'a.b.c'],
+		['a.b[0]', 'a.b.c'],
+	],
+	[
+		['a.b', 'a'],
+		['a.b', 'a'],
+	],
+	[
+		['a', 'b', 'a'],
+		['a', 'a'],
+	],
+	[['a.b', 'a.c[0].d', 'a.c[1]', 'a.c[0].e', 'ab'], undefined],
+])('of the columns %j no row fills %j', (headers, columns) => expect(findExclusiveColumns(headers)).toEqual(columns));
 
 test('names of every kind are only names, and keep their order', () => {
 	const transformer = new CSVRowTransformer(

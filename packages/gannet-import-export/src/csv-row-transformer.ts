@@ -18,6 +18,8 @@ export class CSVRowTransformer {
 	/** Under their headers: of those that are the same, the last column counts. */
 	readonly #columns = new Map<string, Column>();
 	#headerCount = 0;
+	/** Rows that have something behind the last column. */
+	rowsWithSurplus = 0;
 
 	constructor(
 		/** Under the paths without positions. A field that isn't there is left out. */
@@ -36,10 +38,13 @@ export class CSVRowTransformer {
 	/** The document is a map, which keeps the order of the columns even where they are named after years. */
 	transform(row: CSVRow): Map<string, unknown> {
 		if (row instanceof Error) throw row;
+		if (row.length > this.#headerCount && row.slice(this.#headerCount).some(cell => cell.trim()))
+			this.rowsWithSurplus++;
 		const document = new Map<string, unknown>();
 		for (const column of this.#columns.values()) {
 			const text = row[column.index] ?? '';
 			if (text === '' && this.ignoreEmptyStrings) continue;
+			if (column.path === '_id' && text.trim() === '') continue;
 			try {
 				setValueAtPath(document, column.segments, this.#cast(text, column));
 			} catch (error) {
@@ -55,11 +60,9 @@ export class CSVRowTransformer {
 	}
 
 	#cast(text: string, { type, path }: Column): unknown {
-		if (type !== 'mixed' && type !== 'number') return castFieldValue(text, type);
-		const detected = detectFieldType(text, path, this.ignoreEmptyStrings);
-		if (type === 'number' && !['int', 'long', 'double'].includes(detected))
-			throw new Error(`"${text}" is not a number (found "${detected}")`);
-		return castFieldValue(text, detected === 'regex' ? 'string' : detected);
+		if (type !== 'mixed') return castFieldValue(text, type);
+		const detected = detectFieldType(text, path);
+		return castFieldValue(text, detected === 'regex' || detected === 'blank' ? 'string' : detected);
 	}
 }
 

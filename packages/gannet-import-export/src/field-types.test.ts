@@ -18,9 +18,10 @@ import { castFieldValue, type DetectedType, detectFieldType, type FieldType, isC
 const hexId = '5f0c1e2d3a4b5c6d7e8f9a0b';
 
 test.each<[type: DetectedType, ...texts: string[]]>([
-	['int', '007', ' 12 ', '0', '1', '-2147483648'],
+	['int', ' 12 ', '0', '1', '-2147483648'],
 	['long', '2147483648', '9223372036854775807', '-9223372036854775808'],
-	['double', '1.', '.5', '1e3', '-2.5E-7'],
+	['leadingZeros', '007', '01.5', ' -00'],
+	['double', '0.5', '1.', '.5', '1e3', '-2.5E-7'],
 	['boolean', 't', 'TRUE', 'False'],
 	['null', 'NULL'],
 	['date', '2024-01-31', '2024-01-31T10:20Z', '2024-01-31 10:20:30.5+01:00'],
@@ -28,36 +29,39 @@ test.each<[type: DetectedType, ...texts: string[]]>([
 	['regex', '/ab+c/i'],
 	['minKey', '$MinKey'],
 	['ejson', '{"a": 1}', '[]'],
-	['string', '+5', 'yes', '9223372036854775808', '{a: 1}', '2024-01-31T10:20:30', '2024-01-31 10:20:30Z', hexId, ''],
-	['string', '0f0e0d0c-0b0a-1908-8706-050403020100', '12-5', '-'],
+	['string', '+5', 'yes', '9223372036854775808', '{a: 1}', '2024-01-31T10:20:30', '2024-01-31 10:20:30Z', hexId],
+	['string', '0f0e0d0c-0b0a-1908-8706-050403020100', '12-5', '-', '2024-02-30', '2023-02-29T10:20Z'],
+	['blank', ''],
 ])('%s is what %j and the like look like', (type, ...texts) => {
-	for (const text of texts) expect([text, detectFieldType(text, 'a', false)]).toEqual([text, type]);
+	for (const text of texts) expect([text, detectFieldType(text, 'a')]).toEqual([text, type]);
 });
 
-test('an id and a blank value depend on more than the text', () => {
-	expect(detectFieldType(hexId, '_id', true)).toBe('objectId');
-	expect(detectFieldType(`ObjectId(${hexId})`, '_id', true)).toBe('objectId');
-	expect(detectFieldType('', 'a', true)).toBe('blank');
+test('only in _id a text looks like an id', () => {
+	expect(detectFieldType(hexId, '_id')).toBe('objectId');
+	expect(detectFieldType(`ObjectId(${hexId})`, '_id')).toBe('objectId');
 });
 
 describe('a value of the chosen type', () => {
 	test.each<[type: FieldType, text: string, value: unknown]>([
 		['int', '12.0', new Int32(12)],
-		['int', '', new Int32(0)],
+		['int', '', null],
+		['int', '01234', new Int32(1234)],
 		['long', '9007199254740993', new Long(9007199254740993n)],
 		['long', '1e3', new Long(1000)],
 		['double', '1', new Double(1)],
-		['double', '', new Double(Number.NaN)],
+		['number', ' ', null],
+		['number', '01234', new Int32(1234)],
+		['number', '1.5', new Double(1.5)],
 		['decimal', '1.50', new Decimal128('1.50')],
 		['timestamp', '4294967298', new Timestamp({ t: 1, i: 2 })],
 		['boolean', '1', true],
 		['boolean', 'True', true],
 		['boolean', 'f', false],
-		['boolean', '', false],
 		['date', '2024-01-31', new Date('2024-01-31T00:00:00Z')],
 		['date', '1700000000000', new Date(1_700_000_000_000)],
-		['date', '', new Date(0)],
+		['date', '', null],
 		['null', 'Null', null],
+		['string', '', ''],
 		['objectId', `ObjectId(${hexId})`, new ObjectId(hexId)],
 		['uuid', '0F0E0D0C-0b0a-1908-8706-050403020100', new UUID('0f0e0d0c0b0a19088706050403020100')],
 		['binData', 'AQ I=', new Binary(Uint8Array.of(1, 2))],
@@ -86,7 +90,8 @@ describe('a value of the chosen type', () => {
 		['double', '1,5', 'is not a number'],
 		['boolean', 'no', 'is not a boolean'],
 		['date', 'soon', 'is not a date'],
-		['null', '', 'is not null'],
+		['date', '2023-02-29T10:20Z', 'is not a date'],
+		['null', 'none', 'is not null'],
 		['objectId', '5f0c', 'is not an ObjectId'],
 		['binData', 'über', 'is not Base64'],
 		['regex', '/a', 'is not a regular expression'],
@@ -119,6 +124,7 @@ test.each<[resolved: FieldType, ...met: DetectedType[]]>([
 	['number', 'int', 'double', 'blank'],
 	['number'],
 	['mixed', 'int', 'string'],
+	['string', 'int', 'leadingZeros', 'blank'],
 	['mixed', 'boolean', 'null', 'blank'],
 ])('%s suits a field with values of %j and the like', (resolved, ...met) => {
 	const occurrence = { count: 1, firstRowIndex: 0, firstColumnIndex: 0, firstValue: '' };

@@ -11,7 +11,7 @@ import {
 	Timestamp,
 	UUID,
 } from '@gannet/bson';
-import { parseOrdered } from './ordered-ejson';
+import { parseOrdered, renewBinaries } from './ordered-ejson';
 
 /** The types that the values of a field can be given, in the order of the menu. */
 export const FIELD_TYPE_LABELS = {
@@ -39,8 +39,8 @@ export const FIELD_TYPE_LABELS = {
 } as const;
 
 export type FieldType = keyof typeof FIELD_TYPE_LABELS;
-/** What a single value looks like. */
-export type DetectedType = Exclude<FieldType, 'number' | 'mixed'> | 'blank';
+/** What a single value looks like. Numbers with leading zeros are such as postcodes, which would lose them as numbers. */
+export type DetectedType = Exclude<FieldType, 'number' | 'mixed'> | 'blank' | 'leadingZeros';
 
 const words = new Map<string, DetectedType>([
 	...['t', 'true', 'TRUE', 'True', 'f', 'false', 'FALSE', 'False'].map(word => [word, 'boolean'] as const),
@@ -51,6 +51,7 @@ const words = new Map<string, DetectedType>([
 
 const objectIdText = /^(ObjectId\()?([0-9a-fA-F]{24})\)?$/;
 const numberText = /^\s*-?(\d+\.?|\.\d+|\d+\.\d+)([eE][-+]?\d+)?\s*$/;
+const leadingZeros = /^\s*-?0\d/;
 const dateTimeText =
 	/^((\d{4}-[01]\d-[0-3]\d[T ][0-2]\d:[0-5]\d:[0-5]\d\.\d+([+-][0-2]\d:[0-5]\d|Z))|(\d{4}-[01]\d-[0-3]\dT[0-2]\d:[0-5]\d:[0-5]\d([+-][0-2]\d:[0-5]\d|Z))|(\d{4}-[01]\d-[0-3]\dT[0-2]\d:[0-5]\d([+-][0-2]\d:[0-5]\d|Z)))$/;
 const dateText = /^\d{4}-[01]\d-[0-3]\d$/;
@@ -60,14 +61,14 @@ const regexText = /^\/.*\/\w*$/;
 const regexParts = /^\/(.*)\/(.*)$/;
 
 /** The type that a cell of a CSV file looks like. The path is that of its field, without positions. */
-export function detectFieldType(text: string, path: string, ignoreEmptyStrings: boolean): DetectedType {
+export function detectFieldType(text: string, path: string): DetectedType {
 	if (path === '_id' && objectIdText.test(text)) return 'objectId';
-	if (text === '') return ignoreEmptyStrings ? 'blank' : 'string';
+	if (text === '') return 'blank';
 	if (isJSON(text)) return 'ejson';
 	const word = words.get(text);
 	if (word) return word;
-	if (numberText.test(text)) return detectNumber(text);
-	if (dateTimeText.test(text) || dateText.test(text)) return 'date';
+	if (numberText.test(text)) return leadingZeros.test(text) ? 'leadingZeros' : detectNumber(text);
+	if ((dateTimeText.test(text) || dateText.test(text)) && isRealDate(text)) return 'date';
 	if (uuidText.test(text)) return 'uuid';
 	return regexText.test(text) ? 'regex' : 'string';
 }
@@ -82,6 +83,13 @@ function isJSON(text: string): boolean {
 	}
 }
 
+/** Not every month has 31 days. */
+function isRealDate(text: string): boolean {
+	const day = Number(text.slice(8, 10));
+	return day <= 28 || new Date(text.slice(0, 10)).getUTCDate() === day;
+}
+
+/** The type of a text that is a number, whatever it begins with. */
 function detectNumber(text: string): DetectedType {
 	if (/[.eE]/.test(text)) return 'double';
 	const number = Number(text);
@@ -98,8 +106,9 @@ function readLong(text: string, isUnsigned = false): bigint | undefined {
 	return (isUnsigned ? BigInt.asUintN(64, value) : BigInt.asIntN(64, value)) === value ? value : undefined;
 }
 
-/** The value that a cell has as one of the type. Fails when it can't be one. */
+/** The value that a cell has as one of the type. Fails when it can't be one. Only texts can be blank. */
 export function castFieldValue(text: string, type: FieldType | DetectedType): unknown {
+	if (type !== 'string' && text.trim() === '') return null;
 	const refuse = (reason: string): never => {
 		throw new Error(`"${text}" ${reason}`);
 	};
@@ -111,18 +120,24 @@ export function castFieldValue(text: string, type: FieldType | DetectedType): un
 			return new Long(readLong(text) ?? refuse('is not a number'));
 		case 'double':
 			if (Number.isNaN(number)) refuse('is not a number');
-			return new Double(text.trim() === '' ? Number.NaN : number);
+			return new Double(number);
+		case 'number': {
+			const detected = numberText.test(text) ? detectNumber(text) : detectFieldType(text, '');
+			if (!['int', 'long', 'double'].includes(detected)) refuse(`is not a number (found "${detected}")`);
+			return castFieldValue(text, detected);
+		}
 		case 'timestamp':
 			return new Timestamp(readLong(text, true) ?? refuse('is not a number'));
 		case 'decimal':
 			return new Decimal128(text);
 		case 'boolean':
 			if (text === '1') return true;
-			if (text === '0' || text === '') return false;
+			if (text === '0') return false;
 			return words.get(text) === 'boolean' ? /^t/i.test(text) : refuse('is not a boolean');
 		case 'date': {
 			const date = new Date(Number.isNaN(number) ? text : number);
-			return Number.isNaN(date.getTime()) ? refuse('is not a date') : date;
+			const isDate = !Number.isNaN(date.getTime()) && (!/^\d{4}-\d\d-\d\d/.test(text) || isRealDate(text));
+			return isDate ? date : refuse('is not a date');
 		}
 		case 'null':
 			return words.get(text) === 'null' ? null : refuse('is not null');
@@ -143,7 +158,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType): un
 		case 'maxKey':
 			return text === '$MaxKey' ? new MaxKey() : refuse('is not $MaxKey');
 		case 'ejson':
-			return parseOrdered(text);
+			return parseOrdered(renewBinaries(text));
 		default:
 			return text;
 	}
@@ -157,16 +172,21 @@ function readBase64(text: string, subtype: number): Binary | undefined {
 	}
 }
 
-const accepted: { readonly [Type in FieldType]?: readonly FieldType[] } = {
-	number: ['int', 'long', 'double'],
-	double: ['int', 'long', 'double'],
-	decimal: ['int', 'long', 'double'],
-	long: ['int', 'long'],
-	date: ['date', 'int', 'long', 'double', 'string'],
+const numbers: readonly DetectedType[] = ['int', 'long', 'double', 'leadingZeros'];
+const accepted: { readonly [Type in FieldType]?: readonly DetectedType[] } = {
+	number: numbers,
+	double: numbers,
+	decimal: numbers,
+	int: ['leadingZeros'],
+	long: ['int', 'leadingZeros'],
+	date: ['string', ...numbers],
 	timestamp: ['long'],
 };
 const acceptsEverything: readonly FieldType[] = ['string', 'mixed', 'objectId', 'uuid', 'md5', 'binData'];
 
 /** Whether values that look like one type are likely to become values of another. */
 export const isCompatibleType = (chosen: FieldType, detected: DetectedType): boolean =>
-	detected === 'blank' || acceptsEverything.includes(chosen) || (accepted[chosen] ?? [chosen]).includes(detected);
+	detected === 'blank' ||
+	detected === chosen ||
+	acceptsEverything.includes(chosen) ||
+	(accepted[chosen]?.includes(detected) ?? false);

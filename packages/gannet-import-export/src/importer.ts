@@ -4,6 +4,7 @@ import type { FieldType } from './field-types';
 
 export interface CSVFormat {
 	delimiter: string;
+	/** What ends the first line. Others may end in another way. */
 	newline: string;
 }
 
@@ -17,7 +18,6 @@ export interface CSVPreview {
 }
 
 export interface AnalysisOptions {
-	ignoreEmptyStrings: boolean;
 	/** Ends the analysis, which then tells what it knows so far. */
 	signal: AbortSignal;
 	/** Hears now and then how many bytes have been read. */
@@ -32,6 +32,8 @@ export interface ImportRequest {
 	format: FileFormat;
 	stopOnErrors: boolean;
 	ignoreEmptyStrings: boolean;
+	/** Of a CSV file, as it was when the user chose the types. */
+	headers: readonly string[];
 	/** The fields of a CSV file that are wanted. */
 	fieldTypes: ReadonlyMap<string, FieldType>;
 }
@@ -43,7 +45,7 @@ export interface ImportProgress {
 }
 
 export interface ImportOptions {
-	/** Ends the import after the batch that is being written. */
+	/** Ends the import after the batch that is being written, but doesn't wait for long. */
 	signal: AbortSignal;
 	/** Hears which file tells of the documents that fail; an empty text when there is none. */
 	onStart(errorLogFilePath: string): void;
@@ -54,7 +56,9 @@ export interface ImportOptions {
 export interface ImportResult {
 	docsProcessed: number;
 	docsWritten: number;
-	/** Characters of JSON. Documents that are far from being too big aren't measured. */
+	/** They were sent, but the server hasn't said that it has them. */
+	docsUnconfirmed: number;
+	/** Bytes of BSON. */
 	biggestDocSize: number;
 	hasUnboundArray: boolean;
 	aborted: boolean;
@@ -69,6 +73,8 @@ export interface ImportError {
 export interface ImportOutcome extends ImportResult {
 	errorCount: number;
 	firstErrors: ImportError[];
+	/** Rows of a CSV file that have something behind the last column, which wasn't imported. */
+	rowsWithSurplus: number;
 	/** What ended the import before the file did. */
 	error?: Error;
 }

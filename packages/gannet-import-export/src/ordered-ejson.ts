@@ -4,6 +4,12 @@ import { isPlainRecord } from '@gannet/gannet-utils';
 const tokens = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{},:]|[^\s"[\]{},:]+/g;
 const canonical = { relaxed: false };
 
+const oldBinary = /"\$binary"\s*:\s*("[^"]*")\s*,\s*"\$type"\s*:\s*("[\da-fA-F]{1,2}")/g;
+
+/** Older files have the two parts of a binary beside each other: writes them as they are read today. */
+export const renewBinaries = (text: string): string =>
+	text.includes('"$type"') ? text.replace(oldBinary, '"$binary":{"base64":$1,"subType":$2}') : text;
+
 /** Reads Extended JSON with its documents as maps: in records, names that are numbers would come first. */
 export function parseOrdered(text: string): unknown {
 	const value = EJSON.parse(text, canonical); // also refuses what is no JSON

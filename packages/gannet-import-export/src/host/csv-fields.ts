@@ -5,7 +5,7 @@ import { generalizeFieldPath } from '../field-path';
 import { detectFieldType } from '../field-types';
 import type { AnalysisOptions, CSVFormat, CSVPreview } from '../importer';
 import { readCSVRows } from './csv-rows';
-import { FileFormatError, FileText } from './file-text';
+import { FileText } from './file-text';
 
 const previewRows = 10;
 
@@ -27,7 +27,7 @@ export async function listCSVFields(path: string, format: CSVFormat): Promise<CS
 export async function analyzeCSVFields(
 	path: string,
 	format: CSVFormat,
-	{ ignoreEmptyStrings, signal, onProgress }: AnalysisOptions,
+	{ signal, onProgress }: AnalysisOptions,
 ): Promise<CSVAnalysis> {
 	const analysis: CSVAnalysis = { totalRows: 0, aborted: false, fields: new Map() };
 	const columns: { path: string; field: FieldAnalysis }[] = [];
@@ -48,7 +48,7 @@ export async function analyzeCSVFields(
 		for (let index = 0; index < columns.length; index++) {
 			const { path, field } = columns[index] as (typeof columns)[number];
 			const value = row[index] ?? '';
-			const type = detectFieldType(value, path, ignoreEmptyStrings);
+			const type = detectFieldType(value, path);
 			const met = field.types.get(type);
 			if (met) met.count++;
 			else {
@@ -63,7 +63,6 @@ export async function analyzeCSVFields(
 	try {
 		for await (const rows of readCSVRows(text, format, headers => headers.forEach(addColumn))) {
 			for (const row of rows) {
-				if (row instanceof FileFormatError) throw row;
 				if (!(row instanceof Error)) addRow(row);
 				analysis.totalRows++;
 			}

@@ -1,56 +1,59 @@
-import Papa from 'papaparse';
+import { nextTask } from '@gannet/gannet-utils';
 import type { CSVRow } from '../csv-row-transformer';
 import type { CSVFormat } from '../importer';
+import { CSVRowReader, maxRowLength } from './csv-row-reader';
 import { FileFormatError } from './file-text';
 
-/** A longer row would make too large a document. It is more likely that a quote never ends. */
-const maxRowLength = 2 ** 26;
+/** So much text is worked on at once. More may be waiting after a row with many lines. */
+const pieceLength = 2 ** 17;
 
-const isBlank = (row: string[]) => row.length === 1 && /^\r?$/.test(row[0] as string);
+/** Spreadsheets end their files with rows of delimiters. */
+const isBlank = (row: CSVRow) => !(row instanceof Error) && row.every(cell => cell === '');
 
-/** The rows of a CSV file without blank lines. The header goes to the listener before the first of them. */
+/** The rows of a CSV file without blank ones. The header goes to the listener before the first of them. */
 export async function* readCSVRows(
 	texts: AsyncIterable<string>,
-	format: CSVFormat,
+	{ delimiter }: Pick<CSVFormat, 'delimiter'>,
 	onHeader: (header: string[]) => void,
 ): AsyncGenerator<CSVRow[]> {
+	let hasHeader = false;
 	let count = 0;
+	let rest = '';
 
-	function parse(text: string, isEnd: boolean) {
-		const { data, errors, meta } = new Papa.Parser(format as Papa.ParseConfig).parse(text, 0, !isEnd);
-		const rows: CSVRow[] = data;
-		for (const { code, row } of errors as Papa.ParseError[]) {
-			const place = row as number;
-			if (place >= rows.length) continue; // of the last row, which isn't whole yet
-			rows[place] =
-				code === 'MissingQuotes'
-					? new FileFormatError('A quote has no end ')
-					: new Error('A quote stands inside a quoted cell ');
+	async function* split(isEnd: boolean): AsyncGenerator<CSVRow[]> {
+		const reader = new CSVRowReader(rest, delimiter, isEnd);
+		let rows: CSVRow[] = [];
+		let pieceEnd = pieceLength;
+		for (let row = reader.next(); row; row = reader.next()) {
+			if (isBlank(row)) continue;
+			if (hasHeader) rows.push(row);
+			else readHeader(row);
+			if (reader.at < pieceEnd) continue;
+			count += rows.length;
+			yield rows;
+			await nextTask();
+			rows = [];
+			pieceEnd = reader.at + pieceLength;
 		}
-		const filled = rows.filter(row => row instanceof Error || !isBlank(row));
-		if (!count && filled.length) readHeader(filled.shift() as CSVRow);
-		count += filled.length;
-		return { rows: filled, end: meta.cursor as number };
+		count += rows.length;
+		yield rows;
+		rest = rest.slice(reader.at);
 	}
 
 	function readHeader(header: CSVRow) {
 		if (header instanceof Error) throw new FileFormatError(`The header can't be read: ${header.message}`);
-		count = 1;
-		header.push((header.pop() as string).replace(/\r$/, ''));
+		hasHeader = true;
 		onHeader(header);
 	}
 
-	let rest = '';
 	let enough = 0;
 	for await (const text of texts) {
 		rest += text;
 		// A long row isn't read again with every piece.
 		if (rest.length < enough) continue;
-		const { rows, end } = parse(rest, false);
-		rest = rest.slice(end);
-		enough = 2 * rest.length;
-		if (rest.length > maxRowLength) throw new FileFormatError(`Row ${count} is too long. Is a quote without its end?`);
-		yield rows;
+		yield* split(false);
+		if (rest.length > maxRowLength) throw new FileFormatError(`Row ${count + 1} is too long`);
+		enough = Math.min(2 * rest.length, maxRowLength + 1);
 	}
-	if (rest) yield parse(rest, true).rows;
+	yield* split(true);
 }

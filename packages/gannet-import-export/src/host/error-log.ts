@@ -1,6 +1,7 @@
 import { mkdir, open } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { basename, join } from 'node:path';
+import { finished } from 'node:stream/promises';
 import { deserialize, EJSON } from '@gannet/bson';
 import { getAppName, getStoragePath } from '@gannet/gannet-utils';
 import type { WriteFailure } from './import-writer';
@@ -30,6 +31,6 @@ export async function createErrorLog(importedFile: string): Promise<ErrorLog> {
 			const document = op && deserialize(op, { promoteValues: false, bsonRegExp: true });
 			stream.write(EJSON.stringify({ name, message, index, code, op: document, errInfo }) + EOL);
 		},
-		close: () => new Promise(resolve => void stream.once('close', resolve).end()),
+		close: () => finished(stream.end()).catch(() => {}),
 	};
 }

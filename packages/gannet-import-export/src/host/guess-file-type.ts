@@ -1,10 +1,11 @@
-import Papa from 'papaparse';
 import type { FileFormat } from '../importer';
+import { CSVRowReader } from './csv-row-reader';
 import { FileText } from './file-text';
 
-const delimiters = [',', '\t', ';', ' '];
 /** So much text must hold two rows. */
 const maxLength = 1_000_000;
+/** So many rows tell what stands between their cells, if there are as many. */
+const comparedRows = 20;
 
 /** Tells from the beginning of a file what it holds; undefined for none of the forms that can be imported. */
 export async function guessFileType(path: string): Promise<FileFormat | undefined> {
@@ -13,28 +14,41 @@ export async function guessFileType(path: string): Promise<FileFormat | undefine
 		text += piece;
 		const [first] = text.trimStart();
 		if (first === '[' || first === '{') return { fileType: 'json', isMultiline: first === '{' };
-		const format = text.length <= maxLength ? guessCSV(text, false) : undefined;
-		if (format || text.length > maxLength) return format;
+		const isEnough = text.length > maxLength;
+		const format = guessCSV(text, isEnough);
+		if (format || isEnough) return format;
 	}
 	return guessCSV(text, true);
 }
 
 function guessCSV(text: string, isEnd: boolean): FileFormat | undefined {
-	const lineFeed = text.indexOf('\n');
-	const newline = text[lineFeed - 1] === '\r' ? '\r\n' : '\n';
-	const { meta, errors } = Papa.parse(text, { delimitersToGuess: delimiters, newline, preview: 2 });
-	const isUnsure = errors.some(({ code }) => code === 'UndetectableDelimiter');
-	const rows: string[][] = new Papa.Parser({ delimiter: meta.delimiter, newline, preview: 3 }).parse(
-		text,
-		0,
-		!isEnd,
-	).data;
-	const [header, ...others] = rows.filter(row => row.length > 1 || row[0]?.trim());
-	if (!header || !others.length) return;
-	const [firstCell = ''] = header;
-	const isGuessed = isUnsure || header.length < 2;
-	const delimiter = isGuessed
-		? ([...firstCell].find(character => delimiters.includes(character)) ?? ',')
-		: meta.delimiter;
-	return { fileType: 'csv', delimiter, newline };
+	if (readRows(text, ',', isEnd).length < (isEnd ? 2 : comparedRows)) return;
+	const newline = text[text.indexOf('\n') - 1] === '\r' ? '\r\n' : '\n';
+	return { fileType: 'csv', delimiter: guessDelimiter(text, isEnd), newline };
+}
+
+function readRows(text: string, delimiter: string, isEnd: boolean): string[][] {
+	const reader = new CSVRowReader(text, delimiter, isEnd);
+	const rows: string[][] = [];
+	for (let row = reader.next(); row && rows.length < comparedRows; row = reader.next()) {
+		if (!(row instanceof Error) && row.some(cell => cell.trim())) rows.push(row);
+	}
+	return rows;
+}
+
+/** Most rows have as many cells as the header, if the delimiter is the right one. */
+function guessDelimiter(text: string, isEnd: boolean): string {
+	let best = { delimiter: ',', fitting: 0, columns: 1 };
+	for (const delimiter of [',', '\t', ';', ' ']) {
+		const [header = [], ...others] = readRows(text, delimiter, isEnd);
+		const columns = header.length;
+		const fitting = others.filter(row => row.length === columns).length;
+		if (columns < 2 || !others.some(row => row.length > 1)) continue;
+		// Blanks also stand between the words of a name.
+		if (delimiter === ' ' && (best.columns > 1 || fitting < others.length)) continue;
+		if (fitting > best.fitting || (fitting === best.fitting && columns > best.columns)) {
+			best = { delimiter, fitting, columns };
+		}
+	}
+	return best.delimiter;
 }

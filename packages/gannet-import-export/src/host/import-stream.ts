@@ -1,4 +1,4 @@
-import { type Document, EJSON, serialize } from '@gannet/bson';
+import { type Document, serialize } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import type { ImportResult } from '../importer';
 import { FileFormatError } from './file-text';
@@ -30,7 +30,8 @@ export async function runImportStream<Value>(
 	let docsProcessed = 0;
 	const getResult = (aborted: boolean) => {
 		const { biggestDocSize, hasUnboundArray } = statistics;
-		return { docsProcessed, docsWritten: writer.docsWritten, biggestDocSize, hasUnboundArray, aborted };
+		const { docsWritten, docsUnconfirmed } = writer;
+		return { docsProcessed, docsWritten, docsUnconfirmed, biggestDocSize, hasUnboundArray, aborted };
 	};
 
 	function encode(value: Value): Uint8Array | undefined {
@@ -77,8 +78,6 @@ export async function runImportStream<Value>(
 
 /** What servers take */
 const maxDocumentSize = 16_777_216;
-/** The JSON of a smaller document can't have ten million characters, from which on the user is told of it. */
-const notableSize = 1_000_000;
 /** A list of 250 values has more bytes. */
 const listSize = 1000;
 
@@ -89,8 +88,7 @@ class ImportDocStats {
 
 	add(document: Document, byteCount: number) {
 		if (byteCount > listSize) this.hasUnboundArray ||= holdsLongList(document);
-		if (byteCount <= notableSize) return;
-		this.biggestDocSize = Math.max(this.biggestDocSize, EJSON.stringify(document).length);
+		this.biggestDocSize = Math.max(this.biggestDocSize, byteCount);
 	}
 }
 

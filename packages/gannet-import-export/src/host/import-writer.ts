@@ -1,4 +1,6 @@
 import type { Document } from '@gannet/bson';
+import { VeltoNetworkError } from '@gannet/driver';
+import { isCancelError, raceWithAbort } from '@gannet/gannet-utils';
 import type { HostDataService } from '@gannet/veltodb-data-service/host';
 
 /** A document that the server has refused. */
@@ -23,6 +25,8 @@ export class ImportWriterError extends Error {
 const refusesBatches = 6_371_202;
 /** A batch also ends here, for the sake of memory. */
 const maxBatchBytes = 16_000_000;
+/** So long a stopped import waits for the answer to its last batch. */
+const patienceMS = 2000;
 
 /** What the driver tells of a bulk write that failed, at least in part. */
 interface BulkWriteFailure extends Error {
@@ -34,6 +38,8 @@ interface BulkWriteFailure extends Error {
 /** Inserts documents, which it gets as BSON, in batches. */
 export class ImportWriter {
 	docsWritten = 0;
+	docsUnconfirmed = 0;
+	readonly #letGo = new AbortController();
 	#batchSize = 1000;
 	#batch: Uint8Array[] = [];
 	#batchBytes = 0;
@@ -42,7 +48,10 @@ export class ImportWriter {
 		private readonly dataService: Pick<HostDataService, 'bulkWrite'>,
 		private readonly ns: string,
 		private readonly stopOnErrors: boolean,
-	) {}
+		private readonly signal: AbortSignal,
+	) {
+		signal.addEventListener('abort', () => setTimeout(() => this.#letGo.abort(), patienceMS).unref(), { once: true });
+	}
 
 	/** Whether it is time to `finish` the batch. */
 	add(document: Uint8Array): boolean {
@@ -69,6 +78,7 @@ export class ImportWriter {
 	async #insertOneByOne(batch: readonly Uint8Array[]) {
 		const writeErrors: WriteFailure[] = [];
 		for (const document of batch) {
+			if (this.signal.aborted) break;
 			try {
 				await this.#insert([document]);
 			} catch (error) {
@@ -84,11 +94,16 @@ export class ImportWriter {
 		// The documents are encoded already: only the server can still add an `_id`.
 		const options = { ordered: this.stopOnErrors, retryWrites: false, checkKeys: false, forceServerObjectId: true };
 		try {
-			const { insertedCount } = await this.dataService.bulkWrite(this.ns, operations, options);
+			const answer = this.dataService.bulkWrite(this.ns, operations, options);
+			const { insertedCount } = await raceWithAbort(answer, this.#letGo.signal);
 			this.docsWritten += insertedCount;
 		} catch (error) {
 			const { result, writeErrors = [] } = error as BulkWriteFailure;
-			this.docsWritten += result?.insertedCount ?? 0;
+			const insertedCount = result?.insertedCount ?? 0;
+			this.docsWritten += insertedCount;
+			if (isCancelError(error) || error instanceof VeltoNetworkError) {
+				this.docsUnconfirmed += batch.length - insertedCount;
+			}
 			if (this.stopOnErrors || !writeErrors.length) throw error;
 			throw new ImportWriterError(writeErrors.map(toWriteFailure));
 		}

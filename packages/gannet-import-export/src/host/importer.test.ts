@@ -1,11 +1,13 @@
-import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { type Document, deserializeToMap, EJSON } from '@gannet/bson';
 import { setApplicationFacts } from '@gannet/gannet-utils';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { FieldType } from '../field-types';
 import type { FileFormat, ImportRequest } from '../importer';
+import { readCSVRows } from './csv-rows';
 import { createImporter } from './importer';
 
 let folder: string;
@@ -66,6 +68,7 @@ async function importText(
 			format: jsonLines,
 			stopOnErrors: false,
 			ignoreEmptyStrings: true,
+			headers: [],
 			fieldTypes: new Map(),
 			...request,
 		},
@@ -90,7 +93,10 @@ describe('a file is told by its beginning', () => {
 		['a,b\r\n1,2', csv(',', '\r\n')],
 		['\ufeffa\tb\n1\t2\n', csv('\t')],
 		['name\nx\n', csv(',')],
-		['a b\n1\n2', csv(' ')],
+		['Date Time,Value Unit\n2024-01-31 10:00,5 kg', csv(',')],
+		['Product Name\nRed Chair\nTable', csv(',')],
+		['name x y\nann 1 2\nbob 3 4', csv(' ')],
+		['Name;Price, EUR;Size\nChair;12,50;3', csv(';')],
 		['a,b\n', undefined],
 		['"text"', undefined],
 		['', undefined],
@@ -166,20 +172,53 @@ describe('CSV', () => {
 		['b', 'string'],
 	]);
 
-	test("rows become documents, blank lines don't, and faulty rows are told", async () => {
-		const text = '\ufeffa,b,c\r\n\r\n1,"x, ""y""\r\nz",left out\r\n2\r\nno,x\r\n"3"4,"x"\r\n5,é';
-		const { documents, firstErrors } = await importText(text, { format, fieldTypes });
-		expect(documents).toEqual(['[["a",1],["b","x, \\"y\\"\\r\\nz"]]', '[["a",2]]', '[["a",5],["b","é"]]']);
-		expect(firstErrors.map(({ message }) => message)).toEqual([
-			'"no" is not a number [Col 0][Row 3]',
-			'A quote stands inside a quoted cell [Row 4]',
+	const importCSV = (text: string, request: Partial<ImportRequest> = {}) =>
+		importText(text, { format, fieldTypes, headers: ['a', 'b'], ...request });
+
+	test('rows become documents, however their lines end', async () => {
+		const text = '\ufeffa,b\r\n\r\n1,"x, ""y""\r\nz"\n2\r\n,\r\nno,x\n"3"4,"7" pipe\n5,"é\r"\r\n6,';
+		const { documents, firstErrors, docsProcessed } = await importCSV(text);
+		expect(documents).toEqual([
+			'[["a",1],["b","x, \\"y\\"\\r\\nz"]]',
+			'[["a",2]]',
+			'[["a",34],["b","7 pipe"]]',
+			'[["a",5],["b","é\\r"]]',
+			'[["a",6]]',
 		]);
+		expect(firstErrors.map(({ message }) => message)).toEqual(['"no" is not a number [Col 0][Row 3]']);
+		expect(docsProcessed).toBe(6);
 	});
 
-	test("a quote without its end doesn't swallow the rest of the file", async () => {
-		const text = `a,b\r\n1,x\r\n1,"x\r\n${'2,y\r\n'.repeat(50_000)}`;
-		const { error, docsWritten } = await importText(text, { format, fieldTypes });
-		expect([error?.message, docsWritten]).toEqual(['A quote has no end [Row 2]', 0]);
+	test('rows stay whole, however the file comes in pieces', async () => {
+		const rows = Array.from({ length: 5000 }, (_, index) => [`${index}`, '"é\n,"" 漢'.repeat(index % 23)]);
+		const text = rows.map(([a, b = '']) => `${a},"${b.replaceAll('"', '""')}"`).join('\r\n');
+		const { documents } = await importCSV(`a,b\r\n${text}`);
+		const expected = rows.map(([a, b]) => [['a', Number(a)], ...(b ? [['b', b]] : [])]);
+		expect(documents.map(document => JSON.parse(document))).toEqual(expected);
+	});
+
+	test("a quote without its end costs its own row, even in a file of which one can't wait for the end", async () => {
+		const text = `a,b\n1,x\n1,"x\n${'2,y\n'.repeat(100)}`;
+		const { firstErrors, docsWritten } = await importCSV(text);
+		expect([firstErrors, docsWritten]).toEqual([[{ name: 'Error', message: 'A quote has no end [Row 2]' }], 101]);
+
+		const long = `"${'x'.repeat(1_000_000)}"\n`;
+		const texts = (function* () {
+			yield 'a\n"x\n';
+			for (let count = 0; count < 70; count++) yield long.replaceAll('"', count ? '' : '""');
+		})();
+		let rowCount = 0;
+		for await (const rows of readCSVRows(Readable.from(texts), format, () => {})) rowCount += rows.length;
+		expect(rowCount).toBe(71);
+	});
+
+	test('a file that was saved with other columns since it was chosen is refused', async () => {
+		const { error, documents } = await importCSV('a;b\n1;x');
+		expect([error?.message, documents]).toEqual(['The file has changed since it was chosen', []]);
+	});
+
+	test('cells behind the last column are counted', async () => {
+		expect(await importCSV('a,b\n1,x,,\n2,y,z')).toMatchObject({ docsWritten: 2, rowsWithSurplus: 1 });
 	});
 
 	test('fields are listed and analysed without positions', async () => {
@@ -193,7 +232,6 @@ describe('CSV', () => {
 		const progress: number[] = [];
 		const controller = new AbortController();
 		const options = {
-			ignoreEmptyStrings: true,
 			signal: controller.signal,
 			onProgress: (bytes: number) => progress.push(bytes),
 		};
@@ -277,11 +315,33 @@ describe('writing', () => {
 		expect(outcome).toMatchObject({ docsWritten: 1000, aborted: true, error: undefined });
 	});
 
+	test("a stop doesn't wait for a server that hangs, and tells what isn't known", async () => {
+		vi.useFakeTimers({ toFake: ['setTimeout'] });
+		const controller = new AbortController();
+		const hang = vi.fn<BulkWrite>(() => new Promise(() => {}));
+		const outcome = importText(lines(1500), {}, hang, controller);
+		await vi.waitFor(() => expect(hang).toHaveBeenCalled());
+		controller.abort();
+		await vi.advanceTimersByTimeAsync(2000);
+		vi.useRealTimers();
+		expect(await outcome).toMatchObject({ aborted: true, docsWritten: 0, docsUnconfirmed: 1000 });
+	});
+
+	test("an error log that can't be written doesn't keep the import", async () => {
+		const file = await open(await save(''));
+		const write = vi.spyOn(Object.getPrototypeOf(file), 'write').mockRejectedValue(new Error('ENOSPC'));
+		const outcome = await importText('5 {"a":1}');
+		expect(write).toHaveBeenCalled();
+		write.mockRestore();
+		await file.close();
+		expect([outcome.docsWritten, outcome.errorCount]).toEqual([1, 1]);
+	});
+
 	test('documents that will make queries slow are noticed', async () => {
 		const list = (length: number) => Array.from({ length }, () => 'abc');
 		const isNoticed = async (document: unknown) => (await importText(JSON.stringify(document))).hasUnboundArray;
 		expect(await isNoticed({ a: { b: list(250) } })).toBe(true);
 		expect(await isNoticed({ a: list(249), b: [list(300)] })).toBe(false);
-		expect((await importText(JSON.stringify({ a: 'x'.repeat(11_000_000) }))).biggestDocSize).toBe(11_000_008);
+		expect((await importText(JSON.stringify({ a: 'x'.repeat(11_000_000) }))).biggestDocSize).toBe(11_000_013);
 	});
 });

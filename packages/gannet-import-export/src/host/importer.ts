@@ -1,12 +1,13 @@
 import { stat } from 'node:fs/promises';
 import type { DataServices } from '@gannet/veltodb-data-service/host';
+import isEqual from 'lodash/isEqual';
 import throttle from 'lodash/throttle';
 import { CSVRowTransformer } from '../csv-row-transformer';
 import type { ImportError, Importer, ImportOptions, ImportRequest } from '../importer';
 import { analyzeCSVFields, listCSVFields } from './csv-fields';
 import { readCSVRows } from './csv-rows';
 import { createErrorLog, type ErrorLog } from './error-log';
-import { FileText } from './file-text';
+import { FileFormatError, FileText } from './file-text';
 import { guessFileType } from './guess-file-type';
 import { runImportStream, type ValueTransformer } from './import-stream';
 import { ImportWriter } from './import-writer';
@@ -30,7 +31,7 @@ const firstErrorCount = 5;
 
 async function importFile(
 	dataServices: Pick<DataServices, 'get'>,
-	{ dataServiceId, ns, fileName, format, stopOnErrors, ignoreEmptyStrings, fieldTypes }: ImportRequest,
+	{ dataServiceId, ns, fileName, format, stopOnErrors, ignoreEmptyStrings, headers, fieldTypes }: ImportRequest,
 	{ signal, onStart, onProgress }: ImportOptions,
 ) {
 	const firstErrors: ImportError[] = [];
@@ -49,9 +50,10 @@ async function importFile(
 	onStart(log?.path ?? '');
 
 	const text = new FileText(fileName, signal);
+	const csvTransformer = new CSVRowTransformer(fieldTypes, ignoreEmptyStrings);
 	const report = throttle(onProgress, 1000);
 	const run = async <Value>(batches: AsyncIterable<Value[]>, transformer: ValueTransformer<Value>) => {
-		const writer = new ImportWriter(dataServices.get(dataServiceId), ns, stopOnErrors);
+		const writer = new ImportWriter(dataServices.get(dataServiceId), ns, stopOnErrors, signal);
 		const { result, error } = await runImportStream(batches, {
 			transformer,
 			writer,
@@ -60,15 +62,15 @@ async function importFile(
 			onProgress: docsWritten => report({ bytesProcessed: text.bytesRead, docsWritten, errorCount }),
 			onError,
 		});
-		return { ...result, error, errorCount, firstErrors };
+		return { ...result, error, errorCount, firstErrors, rowsWithSurplus: csvTransformer.rowsWithSurplus };
 	};
 	try {
 		if (format.fileType === 'json') return await run(readJSONValues(text, !format.isMultiline), JSONValueTransformer);
-		const transformer = new CSVRowTransformer(fieldTypes, ignoreEmptyStrings);
-		const addHeaders = (headers: string[]) => {
-			for (const header of headers) transformer.addHeaderField(header);
+		const addHeaders = (found: string[]) => {
+			if (!isEqual(found, headers)) throw new FileFormatError('The file has changed since it was chosen');
+			for (const header of found) csvTransformer.addHeaderField(header);
 		};
-		return await run(readCSVRows(text, format, addHeaders), transformer);
+		return await run(readCSVRows(text, format, addHeaders), csvTransformer);
 	} finally {
 		report.flush();
 		await log?.close();

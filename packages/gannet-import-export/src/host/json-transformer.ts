@@ -1,6 +1,6 @@
 import { DBRef, type Document, EJSON } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
-import { parseOrdered } from '../ordered-ejson';
+import { parseOrdered, renewBinaries } from '../ordered-ejson';
 import { FileFormatError } from './file-text';
 import type { ValueTransformer } from './import-stream';
 
@@ -8,7 +8,7 @@ const hasNumberAsName = /"\d+"\s*:/;
 
 export const JSONValueTransformer: ValueTransformer<string> = {
 	transform(text) {
-		const value = parse(text);
+		const value = parse(renewBinaries(text));
 		if (value instanceof DBRef) return value.toJSON();
 		if (value instanceof Map || isPlainRecord(value)) return value as Document;
 		throw new Error('Value is not an object');

@@ -38,6 +38,7 @@ async function open() {
 				format,
 				stopOnErrors: false,
 				ignoreEmptyStrings: true,
+				headers: [],
 				fieldTypes: new Map(),
 			},
 			{ signal, onStart() {}, onProgress() {} },

@@ -17,7 +17,7 @@ async function measure() {
 		const rows = Array.from({ length: 10_000 }, (_, index) => row(index)).join('');
 		const repetitions = Math.ceil((megabytes * 1e6) / rows.length);
 		await writeFile(path, `number,date,customer,price,paid,note,city,pattern,_id\n${rows.repeat(repetitions)}`);
-		const options = { ignoreEmptyStrings: true, signal: new AbortController().signal, onProgress() {} };
+		const options = { signal: new AbortController().signal, onProgress() {} };
 		const start = performance.now();
 		await analyzeCSVFields(path, { delimiter: ',', newline: '\n' }, options);
 		return { ours: performance.now() - start, beside: (megabytes / 20) * 1000 };

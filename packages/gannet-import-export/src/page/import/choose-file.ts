@@ -50,7 +50,7 @@ export const skipCSVAnalyze = (): ImportThunk => (_dispatch, getState) => getSta
 const loadCSVPreview =
 	(): ImportThunk<Promise<void>> =>
 	async (dispatch, getState, { importer, logger: { log, veltoLogId } }) => {
-		const { fileName, fileType, delimiter = ',', newline = '\n', fileStats, ignoreBlanks } = getState();
+		const { fileName, fileType, delimiter = ',', newline = '\n', fileStats } = getState();
 		if (fileType !== 'csv') return;
 		const abortController = new AbortController();
 		dispatch({
@@ -67,7 +67,6 @@ const loadCSVPreview =
 			const preview = await importer.listCSVFields(fileName, format);
 			step = { id: 1_001_000_180, message: 'Failed to analyze CSV fields' };
 			const { fields: analyses } = await importer.analyzeCSVFields(fileName, format, {
-				ignoreEmptyStrings: ignoreBlanks,
 				signal: abortController.signal,
 				onProgress(analyzeBytesProcessed) {
 					if (isCurrent()) dispatch({ type: 'import-export/import/ANALYZE_PROGRESS', analyzeBytesProcessed });
@@ -79,7 +78,7 @@ const loadCSVPreview =
 				const result = analyses.get(field.path);
 				return result ? { ...field, type: result.detected, result } : field;
 			});
-			dispatch({ type: 'import-export/import/SET_PREVIEW', fields: typed, values });
+			dispatch({ type: 'import-export/import/SET_PREVIEW', headers: preview.headers, fields: typed, values });
 			dispatch({ type: 'import-export/import/ANALYZE_FINISHED' });
 		} catch (error) {
 			if (!isCurrent()) return;

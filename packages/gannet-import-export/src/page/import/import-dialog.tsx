@@ -1,5 +1,6 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import {
+	Banner,
 	Body,
 	Button,
 	Checkbox,
@@ -22,7 +23,9 @@ import {
 	spacing,
 } from '@gannet/gannet-components/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
-import { useEffect, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
+import { findExclusiveColumns } from '../../exclusive-columns';
+import { generalizeFieldPath } from '../../field-path';
 import { InProgressDialog } from '../in-progress-dialog';
 import { selectImportFileName, setDelimiter, skipCSVAnalyze } from './choose-file';
 import { importStore } from './import-store';
@@ -79,7 +82,13 @@ function ImportModal() {
 		);
 	}
 	return (
-		<Modal open={isOpen} setOpen={close} contentClassName={isCSV ? wideStyle : undefined} data-testid="import-modal">
+		<Modal
+			open={isOpen}
+			setOpen={close}
+			initialFocus={fileName ? '[data-testid=import-button]' : undefined}
+			contentClassName={isCSV ? wideStyle : undefined}
+			data-testid="import-modal"
+		>
 			<ModalHeader title="Import" subtitle={`To collection ${namespace}`} />
 			<ModalBody ref={body}>
 				<ImportOptions />
@@ -191,8 +200,28 @@ function Fields() {
 			<Body>
 				<Link href={makerPage('/docs/veltodb-shell/reference/data-types/')}>Learn more about data types</Link>
 			</Body>
+			{isAnalyzed && <ExclusiveColumns />}
 			{isAnalyzed ? <PreviewTable /> : <AnalysisProgress />}
 		</section>
+	);
+}
+
+/** Says beforehand why rows won't be imported as the file has them. */
+function ExclusiveColumns() {
+	const headers = useSelector(state => state.headers);
+	const fields = useSelector(state => state.fields);
+	const columns = useMemo(() => {
+		const wanted = new Set(fields.filter(({ checked }) => checked).map(({ path }) => path));
+		return findExclusiveColumns(headers.filter(header => wanted.has(generalizeFieldPath(header))));
+	}, [headers, fields]);
+	if (!columns) return null;
+	const [first, second] = columns;
+	return (
+		<Banner variant="warning">
+			{first === second
+				? `Several columns are called "${first}". Only the last of them is imported.`
+				: `"${first}" and "${second}" exclude each other: rows with a value in both can't be imported.`}
+		</Banner>
 	);
 }
 

@@ -43,10 +43,11 @@ export interface ImportState extends ChosenFile {
 	stopOnErrors: boolean;
 	ignoreBlanks: boolean;
 
+	/** Of a CSV file */
+	headers: readonly string[];
 	fields: readonly ImportField[];
 	/** The first rows, with a text for each field. */
 	values: readonly (readonly string[])[];
-	previewLoaded: boolean;
 
 	status: ImportStatus;
 	abortController?: AbortController;
@@ -72,9 +73,9 @@ export const initialImportState: ImportState = {
 	newline: '\n',
 	stopOnErrors: false,
 	ignoreBlanks: true,
+	headers: [],
 	fields: [],
 	values: [],
-	previewLoaded: false,
 	status: 'UNSPECIFIED',
 	firstErrors: [],
 	analyzeStatus: 'UNSPECIFIED',
@@ -94,7 +95,7 @@ export type ImportAction =
 	| Named<'SET_DELIMITER', { delimiter: string }>
 	| Named<'SET_STOP_ON_ERRORS', { stopOnErrors: boolean }>
 	| Named<'SET_IGNORE_BLANKS', { ignoreBlanks: boolean }>
-	| Named<'SET_PREVIEW', { fields: readonly ImportField[]; values: ImportState['values'] }>
+	| Named<'SET_PREVIEW', Pick<ImportState, 'headers' | 'fields' | 'values'>>
 	| Named<'TOGGLE_INCLUDE_FIELD', { path: string }>
 	| Named<'SET_FIELD_TYPE', { path: string; bsonType: FieldType }>
 	| Named<'STARTED', { abortController: AbortController }>
@@ -107,9 +108,9 @@ export type ImportAction =
 
 /** Nothing of an analysis holds for another file or delimiter. */
 const withoutAnalysis = {
+	headers: [],
 	fields: [],
 	values: [],
-	previewLoaded: false,
 	analyzeStatus: 'UNSPECIFIED',
 	analyzeAbortController: undefined,
 	analyzeError: undefined,
@@ -141,8 +142,10 @@ export function reduceImport(state: ImportState, action: ImportAction): ImportSt
 			return { ...state, stopOnErrors: action.stopOnErrors };
 		case 'import-export/import/SET_IGNORE_BLANKS':
 			return { ...state, ignoreBlanks: action.ignoreBlanks };
-		case 'import-export/import/SET_PREVIEW':
-			return { ...state, fields: action.fields, values: action.values, previewLoaded: true };
+		case 'import-export/import/SET_PREVIEW': {
+			const { headers, fields, values } = action;
+			return { ...state, headers, fields, values };
+		}
 		case 'import-export/import/TOGGLE_INCLUDE_FIELD':
 			return updateField(action.path, ({ checked }) => ({ checked: !checked }));
 		case 'import-export/import/SET_FIELD_TYPE':

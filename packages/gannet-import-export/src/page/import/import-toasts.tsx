@@ -6,7 +6,7 @@ import type { ImportError, ImportOutcome, ImportProgress } from '../../importer'
 const toastId = 'import-toast';
 const reviewToastId = 'import-toast-bloated-document';
 
-function showRunning(fileName: string, statusMessage: string, onStop: () => void, progress?: number) {
+function showRunning(fileName: string, statusMessage: string, onStop?: () => void, progress?: number) {
 	openToast(toastId, {
 		title: `Importing ${getBaseName(fileName)}…`,
 		description: <ToastBody statusMessage={statusMessage} actionText="stop" actionHandler={onStop} />,
@@ -16,7 +16,13 @@ function showRunning(fileName: string, statusMessage: string, onStop: () => void
 	});
 }
 
-export const showStart = (fileName: string, onStop: () => void) => showRunning(fileName, 'Starting…', onStop);
+/** In front of all others, even if an older one had its place. */
+export function showStart(fileName: string, onStop: () => void) {
+	closeToast(toastId);
+	showRunning(fileName, 'Starting…', onStop);
+}
+
+export const showStopping = (fileName: string) => showRunning(fileName, 'Stopping…');
 
 export function showProgress(
 	fileName: string,
@@ -32,8 +38,22 @@ export function showProgress(
 /** What the server says of a document that it refuses. */
 type DetailedError = Error & { writeErrors?: { errInfo?: unknown }[] };
 
+/** What isn't imported as the user may think, a line each. */
+function getWarnings({ rowsWithSurplus = 0, docsUnconfirmed = 0 }: Partial<ImportOutcome>): string[] {
+	const warnings: string[] = [];
+	if (rowsWithSurplus) {
+		warnings.push(`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`);
+	}
+	if (docsUnconfirmed) {
+		warnings.push(`${countOf(docsUnconfirmed, 'further document')} may have been stored: the server hasn't answered.`);
+	}
+	return warnings;
+}
+
 /** What has been written before stays there: who imports the file again would have it twice. */
-export function showFailure(error: DetailedError, docsWritten = 0) {
+export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome>) {
+	const { docsWritten = 0 } = outcome;
+	const written = docsWritten ? [`${countOf(docsWritten, 'document')} written.`] : [];
 	const details = error.writeErrors?.[0]?.errInfo;
 	const showDetails = () => {
 		showErrorDetails({ details, closeAction: 'close' });
@@ -49,7 +69,9 @@ export function showFailure(error: DetailedError, docsWritten = 0) {
 						View error details
 					</Link>
 				)}
-				{docsWritten > 0 && <div>{countOf(docsWritten, 'document')} written.</div>}
+				{[...written, ...getWarnings(outcome)].map(line => (
+					<div key={line}>{line}</div>
+				))}
 			</>
 		),
 		variant: 'warning',
@@ -65,18 +87,21 @@ interface Actions {
 
 export function showOutcome(outcome: ImportOutcome, { reviewDocuments, viewLog }: Actions) {
 	const { aborted, docsWritten, docsProcessed, firstErrors } = outcome;
+	const warnings = getWarnings(outcome);
 	if (!aborted) showReview(outcome, reviewDocuments);
 	if (firstErrors.length) {
 		const title = aborted
 			? 'Import aborted with the following errors:'
 			: `Import completed ${docsWritten}/${docsProcessed} with errors:`;
-		const message = <span className={messageStyle}>{summarize(firstErrors)}</span>;
+		const message = <span className={messageStyle}>{[summarize(firstErrors), ...warnings].join('\n')}</span>;
 		const description = <ToastBody statusMessage={message} actionText="view log" actionHandler={viewLog} />;
 		openToast(toastId, { title, description, variant: 'warning' });
-	} else if (aborted) openToast(toastId, { title: 'Import aborted.', variant: 'warning' });
-	else {
-		const description = `${countOf(docsWritten, 'document')} imported.`;
-		openToast(toastId, { title: 'Import completed.', description, variant: 'success' });
+	} else if (aborted) {
+		openToast(toastId, { title: 'Import aborted.', description: warnings.join(' '), variant: 'warning' });
+	} else {
+		const description = [`${countOf(docsWritten, 'document')} imported.`, ...warnings].join(' ');
+		const variant = warnings.length ? 'warning' : 'success';
+		openToast(toastId, { title: 'Import completed.', description, variant });
 	}
 }
 

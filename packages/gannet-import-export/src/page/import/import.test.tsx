@@ -22,6 +22,8 @@ const analysis = (detected: FieldAnalysis['detected'], ...types: DetectedType[])
 const done: ImportOutcome = {
 	docsProcessed: 2,
 	docsWritten: 2,
+	docsUnconfirmed: 0,
+	rowsWithSurplus: 0,
 	biggestDocSize: 10,
 	hasUnboundArray: false,
 	aborted: false,
@@ -96,6 +98,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 		format: csv,
 		stopOnErrors: false,
 		ignoreEmptyStrings: true,
+		headers: ['_id', 'size', 'tags[0]', 'tags[1]'],
 		fieldTypes: new Map([
 			['size', 'int'],
 			['tags[]', 'string'],

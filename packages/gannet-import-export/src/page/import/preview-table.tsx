@@ -191,7 +191,7 @@ function FieldTypeSelect({
 }) {
 	return (
 		<Select
-			aria-label="Field type"
+			aria-label={`Field type of ${path}`}
 			data-testid={`import-preview-field-type-select-menu-${path}`}
 			className={typeStyle}
 			allowDeselect={false}
@@ -208,7 +208,7 @@ function FieldTypeSelect({
 	);
 }
 
-const labelOf = (type: DetectedType) => (type === 'blank' ? 'Blank' : FIELD_TYPE_LABELS[type]);
+const detectedLabels = { ...FIELD_TYPE_LABELS, blank: 'Blank', leadingZeros: 'Number with leading zeros' };
 
 function DetectedTypes({ field, children }: { field: ImportField; children: ReactNode }) {
 	return (
@@ -217,7 +217,7 @@ function DetectedTypes({ field, children }: { field: ImportField; children: Reac
 			<ul>
 				{[...(field.result?.types ?? [])].map(([type, { count }]) => (
 					<li key={type}>
-						{labelOf(type)} * {count}
+						{detectedLabels[type]} * {count}
 					</li>
 				))}
 			</ul>

@@ -40,6 +40,7 @@ export const startImport =
 		const ignoreEmptyStrings = format.fileType === 'csv' && state.ignoreBlanks;
 		const connectionInfo = connections.getConnectionById(connectionId)?.info;
 		const abortController = new AbortController();
+		const { signal } = abortController;
 		const stop = () => dispatch(cancelImport());
 		const size = fileStats?.size ?? 0;
 		let errorLogFilePath = '';
@@ -72,7 +73,7 @@ export const startImport =
 					all_fields: fields.every(({ checked }) => checked),
 					stop_on_error_selected: stopOnErrors,
 					success: !error,
-					aborted: abortController.signal.aborted,
+					aborted: signal.aborted,
 				},
 				connectionInfo,
 			);
@@ -84,12 +85,13 @@ export const startImport =
 			const { name, message } = error;
 			const details = { ns, errorLogFilePath, docsWritten, error: message };
 			log.error(veltoLogId(1_001_000_081), 'Import', 'Import failed', details);
-			toasts.showFailure(error, docsWritten);
+			toasts.showFailure(error, outcome);
 			dispatch({ type: 'import-export/import/FAILED', error: { name, message } });
 		}
 
 		dispatch({ type: 'import-export/import/STARTED', abortController });
 		toasts.showStart(fileName, stop);
+		signal.addEventListener('abort', () => toasts.showStopping(fileName), { once: true });
 		let outcome: ImportOutcome;
 		try {
 			if (!connectionId) throw new Error('ConnectionId not provided');
@@ -102,19 +104,21 @@ export const startImport =
 				format,
 				stopOnErrors,
 				ignoreEmptyStrings,
+				headers: state.headers,
 				fieldTypes: new Map(fields.filter(({ checked }) => checked).map(({ path, type }) => [path, type])),
 			};
 			outcome = await importer.importFile(request, {
-				signal: abortController.signal,
+				signal,
 				onStart: logStart,
-				onProgress: progress => toasts.showProgress(fileName, size, progress, stop),
+				onProgress: progress => signal.aborted || toasts.showProgress(fileName, size, progress, stop),
 			});
 		} catch (error) {
 			reportEnd({ error: error as Error });
 			return;
 		}
 		reportEnd(outcome);
-		if (outcome.docsWritten && isConnected()) globalAppRegistry.emit('documents-written', { ns }, { connectionId });
+		const mayHaveWritten = outcome.docsWritten || outcome.docsUnconfirmed;
+		if (mayHaveWritten && isConnected()) globalAppRegistry.emit('documents-written', { ns }, { connectionId });
 		if (outcome.error) return;
 
 		const { aborted, firstErrors, errorCount } = outcome;

@@ -1,0 +1,102 @@
+import type { CSVRow } from '../csv-row-transformer';
+
+/** A longer row would make too large a document. It is more likely that a quote never ends. */
+export const maxRowLength = 2 ** 26;
+
+/** Finds a character from a place on, and remembers where it was: the next cells mostly ask for the same one. */
+function createFinder(text: string, character: string) {
+	let from = 0;
+	let found = -1;
+	return (start: number): number => {
+		if (start > found || start < from) {
+			from = start;
+			found = text.indexOf(character, start);
+			if (found < 0) found = Number.POSITIVE_INFINITY;
+		}
+		return found;
+	};
+}
+
+/** Reads the rows of a text one after the other. */
+export class CSVRowReader {
+	/** Where the next row begins. */
+	at = 0;
+	readonly #findLineFeed: (start: number) => number;
+	readonly #findDelimiter: (start: number) => number;
+	readonly #findQuote: (start: number) => number;
+
+	constructor(
+		private readonly text: string,
+		private readonly delimiter: string,
+		/** Otherwise more text will follow. */
+		private readonly isEnd: boolean,
+	) {
+		this.#findLineFeed = createFinder(text, '\n');
+		this.#findDelimiter = createFinder(text, delimiter);
+		this.#findQuote = createFinder(text, '"');
+	}
+
+	/** Undefined when there is no further row, or not the whole of it. */
+	next(): CSVRow | undefined {
+		const { text, at } = this;
+		if (at >= text.length) return undefined;
+		const lineEnd = this.#findLineEnd(at);
+		if (lineEnd === undefined) return undefined;
+		if (this.#findQuote(at) < lineEnd) return this.#readCells();
+		this.at = lineEnd + 1;
+		return text.slice(at, this.#skipReturn(at, lineEnd)).split(this.delimiter);
+	}
+
+	#readCells(): CSVRow | undefined {
+		const { text } = this;
+		const row: string[] = [];
+		let { at } = this;
+		while (true) {
+			let quoted = '';
+			if (text[at] === '"') {
+				const end = this.#findQuotedEnd(at + 1);
+				if (end === undefined) return this.#giveUp(at);
+				quoted = text.slice(at + 1, end);
+				if (quoted.includes('"')) quoted = quoted.replaceAll('""', '"');
+				at = end + 1;
+			}
+			// What follows the closing quote belongs to the cell, too, as in: "7" pipe
+			const lineEnd = this.#findLineEnd(at);
+			if (lineEnd === undefined) return undefined;
+			const cellEnd = this.#findDelimiter(at);
+			if (cellEnd > lineEnd) {
+				row.push(quoted + text.slice(at, this.#skipReturn(at, lineEnd)));
+				this.at = lineEnd + 1;
+				return row;
+			}
+			row.push(quoted + text.slice(at, cellEnd));
+			at = cellEnd + 1;
+		}
+	}
+
+	#findLineEnd(start: number): number | undefined {
+		const end = this.#findLineFeed(start);
+		if (end < this.text.length) return end;
+		return this.isEnd ? this.text.length : undefined;
+	}
+
+	/** Lines of one file may end in different ways. A "\r" that ends the row isn't part of it, unless it stands in quotes. */
+	#skipReturn(start: number, lineEnd: number): number {
+		return lineEnd > start && this.text[lineEnd - 1] === '\r' ? lineEnd - 1 : lineEnd;
+	}
+
+	#findQuotedEnd(start: number): number | undefined {
+		let end = this.#findQuote(start);
+		while (this.text[end + 1] === '"') end = this.#findQuote(end + 2);
+		return end < this.text.length ? end : undefined;
+	}
+
+	/** A quote that never ends costs its own row only. */
+	#giveUp(quote: number): CSVRow | undefined {
+		const lineEnd = this.#findLineEnd(quote);
+		const mayEnd = !this.isEnd && this.text.length - this.at <= maxRowLength;
+		if (mayEnd || lineEnd === undefined) return undefined;
+		this.at = lineEnd + 1;
+		return new Error('A quote has no end ');
+	}
+}
