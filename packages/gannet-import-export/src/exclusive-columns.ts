@@ -11,7 +11,7 @@ export function findExclusiveColumns(headers: readonly string[]): [string, strin
 		const path = parseHeaderPath(header);
 		for (let length = 1; length <= path.length; length++) {
 			const place = JSON.stringify(path.slice(0, length));
-			const type: Demand = path[length]?.type ?? 'value';
+			const type: Demand = path.at(length)?.type ?? 'value';
 			const earlier = demands.get(place);
 			if (!earlier) demands.set(place, { type, header });
 			else if (earlier.type !== type || type === 'value') return [earlier.header, header];
