@@ -23,7 +23,8 @@ export interface CollectionTabEvents {
 	'open-query-export-to-language': [texts: Record<string, string>, mode: QueryExportMode];
 	/** With the text of the pipeline. */
 	'open-aggregation-export-to-language': [pipeline: string];
-	'favorites-open-bulk-update-favorite': [query: Partial<AppliedQuery> & { update: Document }];
+	/** With the text that the user has typed, if that is known. */
+	'favorites-open-bulk-update-favorite': [saved: { update: Document; updateText?: string }];
 	'generate-aggregation-from-query': [
 		generated: { userInput: string; aggregation: { pipeline: string }; requestId: string },
 	];
@@ -55,8 +56,10 @@ export interface CollectionEvents {
 	'view-edited': [namespace: string];
 	'open-import': [request: { namespace: string; origin: string }];
 	'open-export': [request: ExportRequest];
-	/** Of the namespace `source`. A duplicate has the pipeline of another view. */
-	'open-create-view': [view: { source: string; pipeline: Document[]; duplicate?: boolean }];
+	/** Of the namespace `source`, or like another view. */
+	'open-create-view': [
+		view: { source: string; pipeline: Document[]; collation: Document | null } | { duplicateOf: string },
+	];
 }
 
 declare module '@gannet/gannet-app-registry' {

@@ -8,6 +8,7 @@ export interface CollectionTabProps extends CollectionMetadata {
 	aggregation?: Document;
 	pipeline?: Document[];
 	pipelineText?: string;
-	/** The view whose pipeline is edited in this tab of its source. */
+	/** The view whose pipeline is edited in this tab of its source, and its collation. */
 	editViewName?: string;
+	collation?: Document | null;
 }

@@ -16,7 +16,7 @@ interface CollectionHeaderActionsProps {
 const actionsStyle = css({ display: 'flex', flexShrink: 0, gap: spacing[200], marginLeft: 'auto' });
 
 export function CollectionHeaderActions({ metadata, editViewName }: CollectionHeaderActionsProps) {
-	const { namespace, isReadonly, sourceName, sourcePipeline } = metadata;
+	const { namespace, isReadonly, sourceName } = metadata;
 	const connection = useConnectionInfo();
 	const { openEditViewWorkspace, openCollectionWorkspace } = useOpenWorkspace();
 	const readOnly = usePreference('readOnly');
@@ -41,11 +41,11 @@ export function CollectionHeaderActions({ metadata, editViewName }: CollectionHe
 					Visualize Your Data
 				</Button>
 			)}
-			{canEditPipelines && isReadonly && sourceName && sourcePipeline && !editViewName && (
+			{canEditPipelines && isReadonly && sourceName && !editViewName && (
 				<Button
 					size="small"
 					leftGlyph={<Icon glyph="Edit" />}
-					onClick={() => openEditViewWorkspace(connection.id, namespace, { sourceName, sourcePipeline })}
+					onClick={() => openEditViewWorkspace(connection.id, namespace, { sourceName })}
 					data-testid="collection-header-actions-edit-button"
 				>
 					Edit Pipeline

@@ -1,4 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import type { CollectionInfo } from '@gannet/data-service-types';
 import { css, ErrorBoundary, LoadingError, spacing, TabNavBar } from '@gannet/gannet-components/page';
 import { useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
@@ -15,6 +16,7 @@ import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store'
 /** Everything in the tab depends on what kind of collection this is, so nothing shows before that is known. */
 export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 	const metadata = collectionStore.useSelector(state => state.metadata);
+	const editedView = collectionStore.useSelector(state => state.editedView);
 	const metadataError = collectionStore.useSelector(state => state.metadataError);
 	const dispatch = collectionStore.useDispatch();
 	if (metadata) {
@@ -22,6 +24,7 @@ export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 			<LoadedCollectionTab
 				{...props}
 				metadata={metadata}
+				editedView={editedView}
 				onSelectSubtab={name => dispatch(selectCollectionSubtab(name))}
 			/>
 		);
@@ -32,6 +35,7 @@ export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 
 interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 	metadata: CollectionMetadata;
+	editedView?: CollectionInfo;
 	onSelectSubtab: (name: CollectionSubtab) => void;
 }
 
@@ -39,7 +43,7 @@ interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 720, minHeight: 440 });
 const modalsStyle = css({ position: 'relative', zIndex: 100 });
 
-function LoadedCollectionTab({ metadata, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {
+function LoadedCollectionTab({ metadata, editedView, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {
 	const { queryBar: QueryBar, modals } = useCollectionTabs();
 	const tabs = useShownTabs(metadata);
 	const connection = useConnectionInfo();
@@ -50,9 +54,10 @@ function LoadedCollectionTab({ metadata, onSelectSubtab, ...tab }: LoadedCollect
 		...metadata,
 		query: tab.initialQuery,
 		aggregation: tab.initialAggregation,
-		pipeline: tab.initialPipeline,
+		pipeline: editedView ? (editedView.pipeline ?? []) : tab.initialPipeline,
 		pipelineText: tab.initialPipelineText,
 		editViewName,
+		collation: editedView?.collation,
 	};
 	return (
 		<QueryBar {...props}>

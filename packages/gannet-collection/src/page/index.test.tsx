@@ -1,5 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
-import { FakeDataService } from '@gannet/data-service-types';
+import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
 import type { TabRegistry } from '@gannet/gannet-app-registry';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
@@ -46,10 +46,13 @@ const kind = {
 } as AnyWorkspacePlugin;
 
 const pipeline = [{ $match: { state: 'paid' } }];
+const shop: FakeDatabases = {
+	shop: { orders: {}, paid: { type: 'view', readonly: true, view_on: 'orders', pipeline } },
+};
 
 function open(
 	namespace: string,
-	{ dataService = createDataService(), preferences = {} as Partial<AllPreferences> } = {},
+	{ dataService = new FakeDataService(shop), preferences = {} as Partial<AllPreferences> } = {},
 ) {
 	return renderTestWindow({
 		workspaces: [kind],
@@ -58,9 +61,6 @@ function open(
 		preferences,
 	});
 }
-
-const createDataService = () =>
-	new FakeDataService({ shop: { orders: {}, paid: { type: 'view', readonly: true, view_on: 'orders', pipeline } } });
 
 test('all sub-tabs are active from the start, and one that fails leaves the others alone', async () => {
 	vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -77,7 +77,7 @@ test('all sub-tabs are active from the start, and one that fails leaves the othe
 });
 
 test('a collection that cannot be loaded says why, and loads when it is tried again', async () => {
-	const dataService = createDataService();
+	const dataService = new FakeDataService(shop);
 	const call = dataService.hold('collectionInfo');
 	const screen = await open('shop.orders', { dataService });
 	await call.called;
@@ -88,14 +88,19 @@ test('a collection that cannot be loaded says why, and loads when it is tried ag
 });
 
 test('the pipeline of a view is edited in a tab of its source, from where a way leads back', async () => {
-	const screen = await open('shop.paid');
+	const databases = structuredClone(shop);
+	const dataService = new FakeDataService(databases);
+	const screen = await open('shop.paid', { dataService });
 	const header = screen.getByTestId('collection-header');
 	await expect.element(header.getByTestId('breadcrumbs')).toHaveTextContent('localhost:27017shoporderspaid');
 	await expect.element(header.getByText('READ-ONLY')).toBeVisible();
 	await expect.element(header.getByText('VIEW', { exact: true })).toBeVisible();
 
+	// Somebody else changes it.
+	const newPipeline = [{ $limit: 5 }];
+	databases.shop.paid.pipeline = newPipeline;
 	await screen.getByRole('button', { name: 'Edit Pipeline' }).click();
-	await expect.element(screen.getByText(`Content of Aggregations ${JSON.stringify(pipeline)}`)).toBeVisible();
+	await expect.element(screen.getByText(`Content of Aggregations ${JSON.stringify(newPipeline)}`)).toBeVisible();
 	await expect.element(header.getByTestId('breadcrumbs')).toHaveTextContent('localhost:27017shoporderspaid');
 	await screen.getByRole('button', { name: 'Return to View' }).click();
 	await expect.element(header.getByText('READ-ONLY')).toBeVisible();

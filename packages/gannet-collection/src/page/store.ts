@@ -1,12 +1,15 @@
-import type { DataService } from '@gannet/data-service-types';
+import type { CollectionInfo, DataService } from '@gannet/data-service-types';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { CollectionSubtab, WorkspacesService } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata, CollectionModel } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
 
 interface CollectionState {
 	workspaceTabId: string;
 	namespace: string;
 	editViewName?: string;
+	/** Of that name, as the server has it now. */
+	editedView?: CollectionInfo;
 	/** Null until it is loaded. */
 	metadata: CollectionMetadata | null;
 	/** Why it couldn't be loaded. */
@@ -14,7 +17,7 @@ interface CollectionState {
 }
 
 type CollectionAction =
-	| { type: 'gannet-collection/CollectionMetadataFetched'; metadata: CollectionMetadata }
+	| { type: 'gannet-collection/CollectionMetadataFetched'; metadata: CollectionMetadata; editedView?: CollectionInfo }
 	| { type: 'gannet-collection/CollectionMetadataFailed'; message: string };
 
 interface Services {
@@ -28,7 +31,7 @@ type CollectionThunk<Result = void> = FeatureThunk<Result, CollectionState, Serv
 function reduce(state: CollectionState, action: CollectionAction): CollectionState {
 	switch (action.type) {
 		case 'gannet-collection/CollectionMetadataFetched':
-			return { ...state, metadata: action.metadata, metadataError: null };
+			return { ...state, metadata: action.metadata, editedView: action.editedView, metadataError: null };
 		case 'gannet-collection/CollectionMetadataFailed':
 			return { ...state, metadataError: action.message };
 		default:
@@ -45,11 +48,22 @@ export const selectCollectionSubtab =
 
 export const fetchMetadata =
 	(): CollectionThunk<Promise<void>> =>
-	async (dispatch, _getState, { collection, dataService }) => {
+	async (dispatch, getState, { collection, dataService }) => {
+		const { editViewName } = getState();
 		try {
-			const metadata = await collection.fetchMetadata({ dataService });
-			dispatch({ type: 'gannet-collection/CollectionMetadataFetched', metadata });
+			const [metadata, editedView] = await Promise.all([
+				collection.fetchMetadata({ dataService }),
+				editViewName ? readView(dataService, editViewName) : undefined,
+			]);
+			dispatch({ type: 'gannet-collection/CollectionMetadataFetched', metadata, editedView });
 		} catch (error) {
 			dispatch({ type: 'gannet-collection/CollectionMetadataFailed', message: (error as Error).message });
 		}
 	};
+
+async function readView(dataService: DataService, name: string): Promise<CollectionInfo> {
+	const { database, collection } = new Namespace(name);
+	const view = await dataService.collectionInfo(database, collection);
+	if (!view) throw new Error(`There is no view "${name}" any more.`);
+	return view;
+}

@@ -166,10 +166,9 @@ test('what changes a deployment is asked of its dialogs', async () => {
 	await choose('paid', 'Duplicate view');
 	await choose('shop', 'Create database');
 	const about = { connectionId: 'a' };
-	const view = { source: 'shop.orders', pipeline: [{ $limit: 1 }], duplicate: true };
 	expect(asked.mock.calls).toEqual([
 		['open-drop-collection', expect.objectContaining({ database: 'shop', collection: 'orders' }), about],
-		['open-create-view', view, about],
+		['open-create-view', { duplicateOf: 'shop.paid' }, about],
 		['open-create-database', about],
 	]);
 });

@@ -29,8 +29,7 @@ export function useItemAction({ onOpenConnectionInfo, onOpenCsfleModal }: Dialog
 		const { id } = info;
 		const about = { connectionId: id };
 		const namespace = new Namespace(getNamespace(item));
-		const view = 'collection' in item ? item.collection : undefined;
-		const { sourceName, pipeline } = view ?? {};
+		const sourceName = 'collection' in item ? item.collection.sourceName : null;
 		const effects: Record<SidebarAction, () => void> = {
 			'select-connection': () => workspaces.openDatabasesWorkspace(id),
 			'select-database': () => workspaces.openCollectionsWorkspace(id, namespace.database),
@@ -42,13 +41,9 @@ export function useItemAction({ onOpenConnectionInfo, onOpenCsfleModal }: Dialog
 			'rename-collection': () => registry.emit('open-rename-collection', namespace, about),
 			'drop-database': () => registry.emit('open-drop-database', namespace.database, about),
 			'drop-collection': () => registry.emit('open-drop-collection', namespace, about),
-			'duplicate-view'() {
-				if (!sourceName || !pipeline) return;
-				registry.emit('open-create-view', { source: sourceName, pipeline, duplicate: true }, about);
-			},
+			'duplicate-view': () => registry.emit('open-create-view', { duplicateOf: namespace.ns }, about),
 			'modify-view'() {
-				if (!sourceName || !pipeline) return;
-				workspaces.openEditViewWorkspace(id, namespace.ns, { sourceName, sourcePipeline: pipeline, newTab: true });
+				if (sourceName) workspaces.openEditViewWorkspace(id, namespace.ns, { sourceName, newTab: true });
 			},
 			'open-shell'() {
 				workspaces.openShellWorkspace(id, { newTab: true, ...getShellStart(item) });

@@ -1,4 +1,3 @@
-import type { Document } from '@gannet/bson';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { createContext, type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import { getActiveTab } from './reducer';
@@ -28,7 +27,7 @@ interface OpenOperations {
 	openEditViewWorkspace(
 		connectionId: string,
 		viewNamespace: string,
-		options: OpenOptions & { sourceName: string; sourcePipeline: Document[] },
+		options: OpenOptions & { sourceName: string },
 	): void;
 }
 
@@ -61,11 +60,8 @@ function createWorkspacesService({
 			open({ type: 'Collections', connectionId, namespace }, options),
 		openCollectionWorkspace: (connectionId, namespace, { newTab, ...options } = {}) =>
 			open({ type: 'Collection', connectionId, namespace, ...options }, { newTab }),
-		openEditViewWorkspace: (connectionId, editViewName, { newTab, sourceName, sourcePipeline }) =>
-			open(
-				{ type: 'Collection', connectionId, namespace: sourceName, initialPipeline: sourcePipeline, editViewName },
-				{ newTab },
-			),
+		openEditViewWorkspace: (connectionId, editViewName, { newTab, sourceName }) =>
+			open({ type: 'Collection', connectionId, namespace: sourceName, editViewName }, { newTab }),
 		openCollectionWorkspaceSubtab: (tabId, subTab) =>
 			void dispatch({ type: 'gannet-workspaces/CollectionSubtabSelected', tabId, subTab }),
 	};

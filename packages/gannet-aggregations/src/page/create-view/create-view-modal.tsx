@@ -13,7 +13,7 @@ export function CreateViewModal() {
 	return (
 		<FormModal
 			open={request !== null}
-			title={request?.duplicate ? 'Duplicate View' : 'Create a View'}
+			title={request && 'duplicateOf' in request.view ? 'Duplicate View' : 'Create a View'}
 			submitButtonText="Create"
 			submitDisabled={isRunning}
 			onSubmit={() => void dispatch(createView())}

@@ -13,11 +13,10 @@ export const CreateView = registerGannetPlugin(
 		activate(_props: object, { connections, workspaces, track, globalAppRegistry }, { on, cleanup }) {
 			const services = { connections, workspaces, track, globalAppRegistry };
 			const activation = createViewStore.activate(closed, services);
-			on(globalAppRegistry, 'open-create-view', ({ source, pipeline, duplicate = false }, about) => {
+			on(globalAppRegistry, 'open-create-view', (view, about) => {
 				const connectionId = about?.connectionId;
 				if (!connectionId) throw new Error('Cannot open CreateViewModal without a connectionId');
-				const request = { connectionId, source, pipeline, duplicate };
-				activation.store.dispatch({ type: 'aggregations/create-view/Open', request });
+				activation.store.dispatch({ type: 'aggregations/create-view/Open', request: { connectionId, view } });
 				track('Screen', { name: 'create_view_modal' }, connections.getConnectionById(connectionId)?.info);
 			});
 			return { ...activation, deactivate: cleanup };

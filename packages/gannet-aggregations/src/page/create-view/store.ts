@@ -1,4 +1,5 @@
-import type { Document } from '@gannet/bson';
+import type { CollectionEvents } from '@gannet/collection-tab-contracts';
+import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
@@ -9,11 +10,7 @@ import { Namespace } from '@gannet/veltodb-ns';
 /** What the dialog was opened with. */
 interface ViewRequest {
 	readonly connectionId: string;
-	/** The namespace that the view shows. */
-	readonly source: string;
-	readonly pipeline: Document[];
-	/** The pipeline is that of another view. */
-	readonly duplicate: boolean;
+	readonly view: CollectionEvents['open-create-view'][0];
 }
 
 interface CreateViewState {
@@ -58,25 +55,41 @@ export const createViewStore = createFeatureStore<CreateViewState, Services, Cre
 	}
 });
 
+/**
+ * What the view consists of. A copy has what the other view has by now. Views don't inherit the collation of what they
+ * show, and would find other documents without it.
+ */
+async function defineView(dataService: DataService, view: ViewRequest['view']) {
+	const { database, collection } = new Namespace('duplicateOf' in view ? view.duplicateOf : view.source);
+	const info = await dataService.collectionInfo(database, collection);
+	if ('source' in view) return { ...view, collation: view.collation ?? info?.collation };
+	if (!info?.view_on) throw new Error(`There is no view "${view.duplicateOf}" any more.`);
+	return { source: `${database}.${info.view_on}`, pipeline: info.pipeline ?? [], collation: info.collation };
+}
+
 /** Makes the view and shows it in a tab of its own. When the server refuses, the dialog says why. */
 export const createView =
 	(): CreateViewThunk<Promise<void>> =>
 	async (dispatch, getState, { connections, workspaces, globalAppRegistry, track }) => {
 		const { request, name, isRunning } = getState();
 		if (!request || isRunning) return;
-		const { connectionId, source, pipeline } = request;
+		const { connectionId } = request;
 		dispatch({ type: 'aggregations/create-view/is-running/ToggleIsRunning' });
 		const isWanted = () => getState().request === request;
+		let view: Awaited<ReturnType<typeof defineView>>;
 		try {
-			await connections.getDataServiceForConnection(connectionId).createView(name, source, pipeline, {});
+			const dataService = connections.getDataServiceForConnection(connectionId);
+			view = await defineView(dataService, request.view);
+			const { source, pipeline, collation } = view;
+			await dataService.createView(name, source, pipeline, collation ? { collation } : {});
 		} catch (error) {
 			if (isWanted()) dispatch({ type: 'aggregations/create-view/error/HandleError', error: error as Error });
 			return;
 		}
-		const namespace = `${new Namespace(source).database}.${name}`;
+		const namespace = `${new Namespace(view.source).database}.${name}`;
 		track(
 			'Aggregation Saved As View',
-			{ num_stages: pipeline.length },
+			{ num_stages: view.pipeline.length },
 			connections.getConnectionById(connectionId)?.info,
 		);
 		globalAppRegistry.emit('view-created', namespace, { connectionId });

@@ -1,16 +1,18 @@
+import type { Document } from '@gannet/bson';
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import type { Environment } from '@gannet/query-vocabulary';
 import { Namespace } from '@gannet/veltodb-ns';
-import { toJSString } from '@gannet/veltodb-query-parser';
+import { stringify, withPlainNumbers } from '@gannet/veltodb-query-parser';
 import { PipelineBuilder } from '../pipeline/pipeline-builder';
+import { layOut } from '../pipeline/stage-texts';
 import { toStageItem } from './cards';
 import { noFocus } from './focus-mode';
 import { noInputDocuments, refreshInputDocuments } from './input-documents';
 import { noInsights } from './insights';
 import { LatestCalls } from './latest-calls';
-import { defaultOptions } from './options';
+import { defaultOptions, fixCollation } from './options';
 import { idleOutputStage } from './output-stage';
 import { modeFor } from './pipeline-mode';
 import { refreshPreviews } from './previews';
@@ -19,21 +21,30 @@ import { restorePipeline, unsavedPipeline } from './saved-pipelines';
 import { readSidePanel } from './side-panel';
 import { type AggregationsServices, aggregationsStore } from './store';
 import { emptyTextEditor } from './text-editor';
+import { printView } from './update-view';
 
 type Facts = Pick<CollectionTabProps, 'namespace' | 'serverVersion' | 'isTimeSeries'> &
 	Partial<
 		Pick<
 			CollectionTabProps,
-			'sourceName' | 'editViewName' | 'pipeline' | 'pipelineText' | 'aggregation' | 'isSearchIndexesSupported'
+			| 'sourceName'
+			| 'editViewName'
+			| 'collation'
+			| 'pipeline'
+			| 'pipelineText'
+			| 'aggregation'
+			| 'isSearchIndexesSupported'
 		>
 	> & {
 		env: Environment;
 		documentCount?: number;
 	};
 
+const printStages = (pipeline: Document[]) => layOut(stringify(withPlainNumbers(pipeline)) ?? '');
+
 /** Makes the store of one tab, with the pipeline that the tab was opened with. The signal ends everything but writes. */
 export function activateAggregations(
-	{ namespace, env, documentCount, editViewName, pipeline, pipelineText, sourceName, ...facts }: Facts,
+	{ namespace, env, documentCount, editViewName, collation, pipeline, pipelineText, sourceName, ...facts }: Facts,
 	services: Omit<AggregationsServices, 'pipelineBuilder' | 'previews' | 'calls'>,
 	closing: AbortSignal,
 ) {
@@ -44,7 +55,7 @@ export function activateAggregations(
 		throw new Error("Aggregation plugin doesn't support database namespaces");
 	}
 	const { preferences } = services;
-	const pipelineBuilder = new PipelineBuilder(pipeline ? toJSString(pipeline) : pipelineText);
+	const pipelineBuilder = new PipelineBuilder(pipeline ? printStages(pipeline) : pipelineText);
 	const { source, syntaxErrors } = pipelineBuilder;
 	const { maxTimeMS } = preferences.getPreferences();
 	const activation = aggregationsStore.activate(
@@ -65,9 +76,14 @@ export function activateAggregations(
 				pipeline: pipelineBuilder.pipeline ?? [],
 				syntaxErrors,
 			},
-			options: { ...defaultOptions, maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS || null) },
+			options: {
+				...defaultOptions,
+				maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS || null),
+				...(editViewName && { collationString: fixCollation(collation ?? null) }),
+			},
 			outputStage: idleOutputStage,
 			saved: unsavedPipeline,
+			storedView: editViewName && pipeline ? printView(namespace, pipeline) : null,
 			updateViewError: null,
 			insights: noInsights,
 			inputDocuments: noInputDocuments,

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
-import { isCollationValid } from '@gannet/veltodb-query-parser';
+import { isCollationValid, stringify, withPlainNumbers } from '@gannet/veltodb-query-parser';
 import { refreshPreviews } from './previews';
 import type { AggregationsAction, AggregationsThunk } from './store';
 
@@ -12,8 +12,11 @@ type SampleSize = number & { readonly [counted]?: 'read' };
 
 interface CollationString {
 	readonly text: string;
+	/** The last one that could be read. */
 	readonly value: Document | null;
 	readonly isValid: boolean;
+	/** It is that of the view that is edited, which servers can't change. */
+	readonly isFixed?: boolean;
 }
 
 /** What the panel of settings shows. Nothing of it counts before the user applies it. */
@@ -60,9 +63,16 @@ export const defaultOptions: PipelineOptions = {
 	settings: { isExpanded: false, isCommentMode: true, isDirty: false, sampleSize: 10, limit: 100_000 },
 };
 
-function readCollation(text: string): CollationString {
+function readCollation(text: string, previous: CollationString): CollationString {
+	if (previous.isFixed) return previous;
 	const value = isCollationValid(text);
-	return { text, value: value || null, isValid: value !== false };
+	return value === false ? { ...previous, text, isValid: false } : { text, value, isValid: true };
+}
+
+/** A view without a collation compares like `simple`, whatever the collection does that it shows. */
+export function fixCollation(collation: Document | null): CollationString {
+	const value = collation ?? { locale: 'simple' };
+	return { text: stringify(withPlainNumbers(value)) ?? '', value, isValid: true, isFixed: true };
 }
 
 export function reduceOptions(state: PipelineOptions, action: AggregationsAction): PipelineOptions {
@@ -88,21 +98,21 @@ export function reduceOptions(state: PipelineOptions, action: AggregationsAction
 				largeLimit: Math.max(settings.limit ?? defaultOptions.largeLimit, 1),
 			};
 		case 'aggregations/collation/COLLATION_STRING_CHANGED':
-			return { ...state, collationString: readCollation(action.value) };
+			return { ...state, collationString: readCollation(action.value, state.collationString) };
 		case 'aggregations/max-time-ms/MAX_TIME_MS_CHANGED':
 			return { ...state, maxTimeMS: action.maxTimeMS };
 		case 'gannet-aggregations/autoPreviewToggled':
 			return { ...state, autoPreview: action.value };
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
 		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
-			return defaultOptions;
+			return { ...defaultOptions, collationString: readCollation('', state.collationString) };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { collationString, comments = true, autoPreview = false } = action.storedOptions;
 			return {
 				...state,
 				comments,
 				autoPreview,
-				...(collationString && { collationString: readCollation(collationString) }),
+				...(collationString && { collationString: readCollation(collationString, state.collationString) }),
 			};
 		}
 		default:
@@ -122,6 +132,14 @@ export const changeMaxTimeMS =
 		const value = readCount(text);
 		const maxTimeMS = value && capMaxTimeMSAtPreferenceLimit(preferences, value);
 		dispatch({ type: 'aggregations/max-time-ms/MAX_TIME_MS_CHANGED', maxTimeMS });
+	};
+
+export const changeCollation =
+	(value: string): AggregationsThunk =>
+	(dispatch, getState) => {
+		const { value: previous } = getState().options.collationString;
+		dispatch({ type: 'aggregations/collation/COLLATION_STRING_CHANGED', value });
+		if (getState().options.collationString.value !== previous) dispatch(refreshPreviews());
 	};
 
 export const toggleAutoPreview =

@@ -72,6 +72,10 @@ export const hasSyntaxErrors = ({ pipelineMode, cards, textEditor }: Aggregation
 		? cards.some(card => isStageItem(card) && !card.empty && !card.disabled && card.syntaxError)
 		: textEditor.syntaxErrors.length > 0;
 
+/** Whether a server can't be asked to run the pipeline as the user has written it. */
+export const hasErrors = (state: AggregationsState): boolean =>
+	hasSyntaxErrors(state) || !state.options.collationString.isValid;
+
 /** How usage events call what the user edits the pipeline with. */
 export const editorViewTypeOf = ({ pipelineMode, focusMode }: AggregationsState) =>
 	focusMode.id !== null ? 'focus' : pipelineMode === 'builder-ui' ? 'stage' : 'text';

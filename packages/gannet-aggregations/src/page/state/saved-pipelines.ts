@@ -246,4 +246,5 @@ export const createView =
 		connectionScopedAppRegistry.emit('open-create-view', {
 			source: getState().namespace,
 			pipeline: pipelineForMode(getState(), pipelineBuilder),
+			collation: getState().options.collationString.value,
 		});

@@ -1,12 +1,13 @@
 import { type Document, Int32 } from '@gannet/bson';
+import type { CollectionInfo } from '@gannet/data-service-types';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
 import type { StageItem } from './cards';
-import { applySettings, toggleAutoPreview } from './options';
+import { applySettings, changeCollation, toggleAutoPreview } from './options';
 import { saveCollection } from './output-stage';
-import { changePipelineMode } from './pipeline-mode';
+import { changePipelineMode, hasErrors } from './pipeline-mode';
 import {
 	cancelAggregation,
 	countAggregationDocuments,
@@ -308,4 +309,56 @@ test('a view is saved once it has the new pipeline, and stays unsaved when that 
 	expect(getState()).toMatchObject({ updateViewError: null, saved: { isModified: false } });
 	expect(events).toHaveBeenCalledWith('view-edited', 'shop.paid');
 	expect(openCollectionWorkspace).toHaveBeenCalledWith('a', 'shop.paid');
+});
+
+test('a view that others have changed meanwhile is replaced only when the user says so', async () => {
+	const view = {
+		editViewName: 'shop.paid',
+		pipeline: [{ $match: { total: new Int32(5) } }, { $sort: { b: 1, a: 1 } }],
+	};
+	const { dispatch, dataService, getStages } = createTab({ view });
+	expect(getStages().map(({ value }) => value)).toEqual(['{ total: 5 }', '{ b: 1, a: 1 }']);
+	const answers = [false, true];
+	onTestFinished(showConfirmationsWith(question => question?.answer(answers.shift() ?? false)));
+	const stored: { view_on: string; pipeline: Document[] } = { view_on: 'orders', pipeline: view.pipeline };
+	dataService.answers.collectionInfo = async () => stored as Partial<CollectionInfo> as CollectionInfo;
+	const updateCollection = vi.fn(async (_ns: string, { pipeline }: Document) => {
+		stored.pipeline = pipeline;
+		return {};
+	});
+	dataService.answers.updateCollection = updateCollection;
+	const update = async (total: string) => {
+		dispatch(changeStageValue(getStages()[0].id, `{ total: ${total} }`));
+		await dispatch(updateView());
+		return stored.pipeline[0].$match.total;
+	};
+	expect([await update('6'), await update('7')]).toEqual([6, 7]);
+	stored.pipeline = [{ $match: { total: new Int32(1) } }, { $sort: { a: 1, b: 1 } }];
+	expect([await update('8'), await update('9')]).toEqual([new Int32(1), 9]);
+	expect(answers).toEqual([]);
+});
+
+test('previews compare as the collation says, which nobody can change for a view', async () => {
+	const getCollations = async ({ aggregate }: ReturnType<typeof createTab>) => {
+		await pause();
+		const collations = aggregate.mock.calls.slice(1).map(([, , options]) => options?.collation);
+		aggregate.mockClear();
+		return collations;
+	};
+	const tab = createTab({ pipelineText: '[{ $match: {} }]' });
+	expect(await getCollations(tab)).toEqual([undefined]);
+	tab.dispatch(changeCollation("{ locale: 'de' }"));
+	tab.dispatch(changeCollation("{ locale: 'de', strengh: 1 }"));
+	await pause();
+	expect(tab.aggregate.mock.lastCall?.[2]).toMatchObject({ collation: { locale: 'de' } });
+	expect(hasErrors(tab.getState())).toBe(true);
+
+	for (const [collation, used] of [
+		[undefined, { locale: 'simple' }],
+		[{ locale: 'fr' }, { locale: 'fr' }],
+	]) {
+		const tab = createTab({ view: { editViewName: 'shop.paid', pipeline: [{ $match: {} }], collation } });
+		tab.dispatch(changeCollation("{ locale: 'de' }"));
+		expect(await getCollations(tab)).toEqual([used]);
+	}
 });

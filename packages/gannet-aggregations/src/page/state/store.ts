@@ -54,6 +54,8 @@ export interface AggregationsState {
 	readonly outputStage: OutputStage;
 	readonly options: PipelineOptions;
 	readonly saved: SavedState;
+	/** That view as it was last read from the server or written to it, as a text. */
+	readonly storedView: string | null;
 	readonly updateViewError: string | null;
 	readonly inputDocuments: InputDocuments;
 	readonly insights: Insights;
@@ -122,6 +124,7 @@ const reduce = (state: AggregationsState, action: AggregationsAction): Aggregati
 	outputStage: reduceOutputStage(state.outputStage, action),
 	options: reduceOptions(state.options, action),
 	saved: reduceSaved(state.saved, action),
+	storedView: action.type === 'aggregations/update-view/VIEW_UPDATED' ? action.storedView : state.storedView,
 	updateViewError: reduceUpdateViewError(state.updateViewError, action),
 	inputDocuments: reduceInputDocuments(state.inputDocuments, action),
 	insights: reduceInsights(state.insights, action),

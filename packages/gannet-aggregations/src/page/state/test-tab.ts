@@ -12,7 +12,7 @@ import { isStageItem } from './cards';
 export interface Setup {
 	pipelineText?: string;
 	preferences?: Partial<AllPreferences>;
-	view?: { editViewName: string; pipeline: Document[] };
+	view?: { editViewName: string; pipeline: Document[]; collation?: Document };
 }
 
 /** A tab over a fake deployment that answers each pipeline with one document, unless a test says otherwise. */

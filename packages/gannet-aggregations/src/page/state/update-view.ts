@@ -1,9 +1,12 @@
+import { type Document, EJSON } from '@gannet/bson';
+import { ConfirmationModalVariant, showConfirmation } from '@gannet/gannet-components/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { editorViewTypeOf, pipelineForMode } from './pipeline-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 
 export type UpdateViewAction =
+	| { type: 'aggregations/update-view/VIEW_UPDATED'; storedView: string }
 	| { type: 'aggregations/update-view/ERROR_UPDATING_VIEW'; error: string }
 	| { type: 'aggregations/update-view/DISMISS_VIEW_UPDATE_ERROR' };
 
@@ -20,6 +23,25 @@ export function reduceUpdateViewError(error: string | null, action: Aggregations
 	}
 }
 
+/** What the view shows, and how: the same text for numbers that the server keeps in another type than they came in. */
+export const printView = (source: string, pipeline: readonly Document[] | null) =>
+	EJSON.stringify([source, pipeline ?? []]);
+
+/** Asks when somebody else has changed the view since this tab has read or written it. */
+const confirmReplacing =
+	(viewName: string): AggregationsThunk<Promise<boolean>> =>
+	async (_dispatch, getState, { dataService }) => {
+		const { database, collection } = new Namespace(viewName);
+		const view = await dataService.collectionInfo(database, collection);
+		if (!view || printView(`${database}.${view.view_on}`, view.pipeline) === getState().storedView) return true;
+		return showConfirmation({
+			title: 'Are you sure you want to replace the view?',
+			description: `"${viewName}" was changed elsewhere since you began to edit it. That change would be lost.`,
+			buttonText: 'Replace View',
+			variant: ConfirmationModalVariant.Danger,
+		});
+	};
+
 /** Gives the view the pipeline of this tab, and shows it. */
 export const updateView =
 	(): AggregationsThunk<Promise<void>> =>
@@ -31,7 +53,10 @@ export const updateView =
 		try {
 			const pipeline = pipelineForMode(getState(), pipelineBuilder);
 			const { cards, textEditor } = getState();
+			if (!(await dispatch(confirmReplacing(editViewName)))) return;
 			await dataService.updateCollection(editViewName, { viewOn: new Namespace(namespace).collection, pipeline });
+			const storedView = printView(namespace, pipeline);
+			dispatch({ type: 'aggregations/update-view/VIEW_UPDATED', storedView });
 			const properties = { num_stages: pipeline.length, editor_view_type: editorViewTypeOf(getState()) };
 			dispatch(trackEvent('View Updated', properties));
 			// Edits that were made meanwhile are still to be saved.

@@ -17,7 +17,7 @@ import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
 import { getAiPrompt } from '../../state/generated-pipeline';
-import { hasSyntaxErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
+import { hasErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
 import { editPipeline, explainAggregation, exportAggregation, runAggregation } from '../../state/results';
 import { addStageAfter } from '../../state/stage-editor';
 import { type AggregationsState, aggregationsStore } from '../../state/store';
@@ -105,13 +105,13 @@ function PipelineActions() {
 	const dispatch = useDispatch();
 	const editViewName = useSelector(state => state.editViewName);
 	const isModified = useSelector(state => state.saved.isModified);
-	const hasErrors = useSelector(hasSyntaxErrors);
 	const writes = useSelector(state => isOutputStage(selectOperators(state).at(-1) ?? ''));
 	const canRun = usePreference('enableAggregationBuilderRunPipeline');
 	const canExplain = usePreference('enableExplainPlan');
 	const canExport = usePreference('enableImportExport');
 	const isReadOnly = usePreference('readOnly');
-	const isBlocked = useIsGenerating(dispatch(getAiPrompt())) || hasErrors;
+	const isGenerating = useIsGenerating(dispatch(getAiPrompt()));
+	const isBlocked = useSelector(hasErrors) || isGenerating;
 	return (
 		<>
 			<PipelineInsight />

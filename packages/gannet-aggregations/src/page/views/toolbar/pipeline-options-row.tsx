@@ -2,7 +2,7 @@ import { css, Label, spacing, TextInput } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { useId } from 'react';
-import { changeMaxTimeMS } from '../../state/options';
+import { changeCollation, changeMaxTimeMS } from '../../state/options';
 import { aggregationsStore } from '../../state/store';
 
 const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
@@ -27,10 +27,9 @@ export function PipelineOptionsRow() {
 				sizeVariant="xsmall"
 				placeholder="{ locale: 'simple' }"
 				state={collationString.isValid ? 'none' : 'error'}
+				disabled={collationString.isFixed}
 				value={collationString.text}
-				onChange={({ currentTarget: { value } }) =>
-					dispatch({ type: 'aggregations/collation/COLLATION_STRING_CHANGED', value })
-				}
+				onChange={({ currentTarget }) => dispatch(changeCollation(currentTarget.value))}
 			/>
 			<Label id={maxTimeId} className={labelStyle}>
 				Max Time MS

@@ -4,7 +4,7 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { useState } from 'react';
-import { hasSyntaxErrors } from '../../state/pipeline-mode';
+import { hasErrors } from '../../state/pipeline-mode';
 import { createView, savePipeline } from '../../state/saved-pipelines';
 import { aggregationsStore } from '../../state/store';
 
@@ -18,7 +18,7 @@ export function SaveMenu() {
 	const dispatch = useDispatch();
 	const name = useSelector(state => state.saved.name);
 	const serverVersion = useSelector(state => state.serverVersion);
-	const hasErrors = useSelector(hasSyntaxErrors);
+	const isBlocked = useSelector(hasErrors);
 	const canSave = usePipelineStorage() !== undefined;
 	const isReadOnly = usePreference('readOnly');
 	const [question, setQuestion] = useState<'save' | 'save-as'>();
@@ -27,7 +27,7 @@ export function SaveMenu() {
 		else if (action === 'save' && name) void dispatch(savePipeline(name));
 		else setQuestion(name ? action : 'save');
 	};
-	const canCreateView = !isReadOnly && !hasErrors && isVersionAtLeast(serverVersion, firstVersionWithViews);
+	const canCreateView = !isReadOnly && !isBlocked && isVersionAtLeast(serverVersion, firstVersionWithViews);
 	return (
 		<>
 			<DropdownMenuButton
