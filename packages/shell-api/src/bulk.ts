@@ -1,4 +1,4 @@
-import type { Document } from '@gannet/bson';
+import { copyDocument, type Document } from '@gannet/bson';
 import { CommonErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type { DriverBulkFindOperation, DriverBulkOperation } from '@gannet/shell-service-provider';
 import type { Collection } from './collection/collection';
@@ -6,7 +6,9 @@ import { asPrintable } from './framework/markers';
 import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
 import { assertArgsDefinedType } from './helpers/arguments';
-import { shallowClone, toBulkWriteResult } from './helpers/results';
+import { withId } from './helpers/documents';
+import { toDriverOptions } from './helpers/driver-options';
+import { toBulkWriteResult } from './helpers/results';
 import type { BulkWriteResult } from './results';
 
 type Counter = 'nInsertOps' | 'nUpdateOps' | 'nRemoveOps';
@@ -37,7 +39,7 @@ export class Bulk extends ShellApiWithVeltoClass {
 	}
 
 	async execute(writeConcern?: Document): Promise<BulkWriteResult> {
-		const reply = await this.#operation.execute(writeConcern && { writeConcern });
+		const reply = await this.#operation.execute(writeConcern && toDriverOptions({ writeConcern }));
 		this._executed = true;
 		const [db, coll] = this._collection._ns;
 		this._instanceState.emitApiCallWithArgs({
@@ -51,13 +53,13 @@ export class Bulk extends ShellApiWithVeltoClass {
 	}
 
 	find(filter: Document): BulkFindOp {
-		assertArgsDefinedType([filter], [true], 'Bulk.find');
+		assertArgsDefinedType([filter], ['document'], 'Bulk.find');
 		return new BulkFindOp(this.#operation.find(filter), this);
 	}
 
 	insert(document: Document): this {
-		assertArgsDefinedType([document], [true], 'Bulk.insert');
-		return this._add('nInsertOps', () => this.#operation.insert(document));
+		assertArgsDefinedType([document], ['document'], 'Bulk.insert');
+		return this._add('nInsertOps', () => this.#operation.insert(withId(document)));
 	}
 
 	toJSON(): Document {
@@ -90,6 +92,9 @@ registerClass(Bulk, {
 		getOperations: {},
 	},
 });
+
+/** Whoever changes an update later doesn't mean the one that waits here. */
+const copyUpdate = (update: Document | Document[]) => (Array.isArray(update) ? [...update] : copyDocument(update));
 
 /** Says what happens to the documents that a filter finds. */
 export class BulkFindOp extends ShellApiWithVeltoClass {
@@ -140,18 +145,18 @@ export class BulkFindOp extends ShellApiWithVeltoClass {
 	}
 
 	replaceOne(replacement: Document): Bulk {
-		assertArgsDefinedType([replacement], [true], 'BulkFindOp.replacement');
-		return this._parentBulk._add('nUpdateOps', () => this.#operation.replaceOne(shallowClone(replacement)));
+		assertArgsDefinedType([replacement], ['document'], 'BulkFindOp.replacement');
+		return this._parentBulk._add('nUpdateOps', () => this.#operation.replaceOne(copyDocument(replacement)));
 	}
 
 	updateOne(update: Document | Document[]): Bulk {
 		assertArgsDefinedType([update], [true], 'BulkFindOp.update');
-		return this._parentBulk._add('nUpdateOps', () => this.#operation.updateOne(shallowClone(update)));
+		return this._parentBulk._add('nUpdateOps', () => this.#operation.updateOne(copyUpdate(update)));
 	}
 
 	update(update: Document | Document[]): Bulk {
 		assertArgsDefinedType([update], [true], 'BulkFindOp.update');
-		return this._parentBulk._add('nUpdateOps', () => this.#operation.update(shallowClone(update)));
+		return this._parentBulk._add('nUpdateOps', () => this.#operation.update(copyUpdate(update)));
 	}
 
 	upsert(): this {

@@ -11,6 +11,8 @@ import { since } from './framework/metadata';
 import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
 import { validateExplainableVerbosity } from './helpers/arguments';
+import { readFlag, readNumber } from './helpers/driver-options';
+import { invalidArgument } from './helpers/errors';
 import { iterate, markAsExplainOutput } from './helpers/results';
 import { CursorIterationResult } from './results';
 import type { Velto } from './velto';
@@ -48,7 +50,8 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 
 	/** Reads as many documents as are shown at a time. */
 	async _it(): Promise<CursorIterationResult> {
-		const result = await iterate(new CursorIterationResult(), this, await this._velto._displayBatchSize());
+		const { _cursor: cursor, _transform: transform } = this;
+		const result = await iterate(new CursorIterationResult(), cursor, await this._velto._displayBatchSize(), transform);
 		result.cursorHasMore = !this.isExhausted();
 		this._currentIterationResult = result;
 		return result;
@@ -68,8 +71,17 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 		for await (const document of documents) yield (await this._transformed(document)) as Document;
 	}
 
+	/** The language asks for it where a list is needed at once, and would take a cursor for an empty one. */
+	[Symbol.iterator](): never {
+		throw invalidArgument('A cursor is no list. Did you mean to call .toArray() first?');
+	}
+
+	toJSON(): never {
+		throw invalidArgument('Cannot serialize a cursor to JSON. Did you mean to call .toArray() first?');
+	}
+
 	batchSize(size: number): this {
-		this._cursor.batchSize(size);
+		this._cursor.batchSize(readNumber('batchSize', size));
 		return this;
 	}
 
@@ -118,12 +130,12 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 	/** A second function gets what the first one makes. */
 	map(transform: (document: Document) => unknown): this {
 		const { _transform: first } = this;
-		this._transform = first ? document => transform(first(document) as Document) : transform;
+		this._transform = first ? async document => transform((await first(document)) as Document) : transform;
 		return this;
 	}
 
 	maxTimeMS(milliseconds: number): this {
-		this._cursor.maxTimeMS(milliseconds);
+		this._cursor.maxTimeMS(readNumber('maxTimeMS', milliseconds));
 		return this;
 	}
 
@@ -165,7 +177,7 @@ export abstract class AggregateOrFindCursor<
 	}
 
 	skip(count: number): this {
-		this._cursor.skip(count);
+		this._cursor.skip(readNumber('skip', count));
 		return this;
 	}
 
@@ -238,8 +250,8 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 		return this;
 	}
 
-	allowDiskUse(allow?: boolean): this {
-		this._cursor.allowDiskUse(allow);
+	allowDiskUse(allow: boolean = true): this {
+		this._cursor.allowDiskUse(readFlag('allowDiskUse', allow));
 		return this;
 	}
 
@@ -272,7 +284,7 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 	}
 
 	limit(count: number): this {
-		this._cursor.limit(count);
+		this._cursor.limit(readNumber('limit', count));
 		return this;
 	}
 
@@ -282,7 +294,7 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 	}
 
 	maxAwaitTimeMS(milliseconds: number): this {
-		this._cursor.maxAwaitTimeMS(milliseconds);
+		this._cursor.maxAwaitTimeMS(readNumber('maxAwaitTimeMS', milliseconds));
 		return this;
 	}
 
@@ -324,7 +336,7 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 	}
 
 	returnKey(value: boolean): this {
-		this._cursor.returnKey(value);
+		this._cursor.returnKey(readFlag('returnKey', value));
 		return this;
 	}
 
@@ -349,13 +361,6 @@ export class Cursor extends AggregateOrFindCursor<DriverFindCursor> {
 
 	readConcern(level: string): this {
 		return this._continueWith(this._cursor.withReadConcern({ level }));
-	}
-
-	toJSON(): never {
-		throw new VeltoshInvalidInputError(
-			'Cannot serialize a cursor to JSON. Did you mean to call .toArray() first?',
-			CommonErrors.InvalidArgument,
-		);
 	}
 }
 registerClass(Cursor, {

@@ -7,7 +7,7 @@ import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
 import { readAggregateArguments } from './helpers/aggregate';
 import { validateExplainableVerbosity } from './helpers/arguments';
-import { processMapReduceOptions, processRemoveOptions } from './helpers/options';
+import { processMapReduceOptions, processRemoveOptions, processUpdateOptions } from './helpers/options';
 import { markAsExplainOutput } from './helpers/results';
 import type { Velto } from './velto';
 
@@ -121,12 +121,18 @@ export class Explainable extends ShellApiWithVeltoClass {
 		return this._collection.findOneAndUpdate(filter, update, this._explained(options));
 	}
 
-	async remove(query: Document, options: boolean | Document = {}): Promise<Document> {
+	async remove(query: Document, options?: boolean | number | Document): Promise<Document> {
 		this._emitExplainableApiCall('remove', { query, options });
 		return this._collection.remove(query, this._explained(processRemoveOptions(options)));
 	}
 
-	async update(filter: Document, update: Document, options: Document = {}): Promise<Document> {
+	async update(
+		filter: Document,
+		update: Document,
+		given?: boolean | number | Document,
+		multi?: boolean | number,
+	): Promise<Document> {
+		const options = processUpdateOptions(given, multi);
 		this._emitExplainableApiCall('update', { filter, update, options });
 		return this._collection.update(filter, update, this._explained(options));
 	}

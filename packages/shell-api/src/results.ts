@@ -1,4 +1,3 @@
-import type { Document } from '@gannet/bson';
 import { asPrintable, shellApiType } from './framework/markers';
 import { registerClass } from './framework/register-class';
 import { ShellApiValueClass } from './framework/shell-classes';
@@ -158,7 +157,7 @@ registerClass(DeleteResult, { name: 'DeleteResult', methods: {}, properties: ['a
 /** As many documents as are shown at a time. */
 export class CursorIterationResult extends ShellApiValueClass {
 	cursorHasMore = true;
-	readonly documents: Document[] = [];
+	readonly documents: unknown[] = [];
 }
 registerClass(CursorIterationResult, {
 	name: 'CursorIterationResult',

@@ -24,6 +24,8 @@ import { ShellApiClass } from './framework/shell-classes';
 import type { ShellState } from './framework/shell-state';
 import { assertArgsDefinedType } from './helpers/arguments';
 import { inCompletionTime } from './helpers/completion-time';
+import { readModels } from './helpers/documents';
+import { readOptions, toDriverOptions, toNumber } from './helpers/driver-options';
 import { invalidArgument } from './helpers/errors';
 import { processFLEOptions, withoutAbsent } from './helpers/options';
 import { watch } from './helpers/watch';
@@ -207,7 +209,8 @@ export class Velto extends ShellApiClass {
 
 	async bulkWrite(models: Document[], options: Document = {}): Promise<ClientBulkWriteResult> {
 		this._emitVeltoApiCall('bulkWrite', { options });
-		return new ClientBulkWriteResult(await this._serviceProvider.clientBulkWrite(models, options));
+		const writes = readModels(models, 'Velto.bulkWrite');
+		return new ClientBulkWriteResult(await this._serviceProvider.clientBulkWrite(writes, toDriverOptions(options)));
 	}
 
 	async getDBNames(options: Document = {}): Promise<string[]> {
@@ -284,9 +287,9 @@ export class Velto extends ShellApiClass {
 		});
 	}
 
-	startSession(given: Document = {}): Session {
-		const { readConcern, writeConcern, readPreference, maxCommitTimeMS } = given;
-		const { causalConsistency, snapshot, defaultTimeoutMS } = given;
+	startSession(given?: Document): Session {
+		const { readConcern, writeConcern, readPreference, maxCommitTimeMS, ...others } = readOptions(given);
+		const { causalConsistency, snapshot, defaultTimeoutMS } = others;
 		const transactionOptions = withoutAbsent({ readConcern, writeConcern, readPreference, maxCommitTimeMS });
 		const options = withoutAbsent({
 			defaultTransactionOptions: Object.keys(transactionOptions).length ? transactionOptions : undefined,
@@ -391,12 +394,14 @@ export class Velto extends ShellApiClass {
 }
 
 /** A record, or its fields one by one. */
-function readWriteConcern(concern: Document | string | number, wtimeout?: number, j?: boolean): Document {
+function readWriteConcern(given: Document | string | number, givenTimeout?: number, j?: boolean): Document {
+	const concern = toNumber(given) ?? given;
+	const wtimeout = toNumber(givenTimeout) ?? givenTimeout;
 	if (typeof concern === 'object' && concern !== null) {
 		if (wtimeout !== undefined || j !== undefined) {
 			throw invalidArgument('If concern is given as an object no other arguments must be specified');
 		}
-		return concern;
+		return readOptions(concern);
 	}
 	if (typeof concern !== 'string' && typeof concern !== 'number') {
 		throw invalidArgument(`w value must be a number or string, got: ${typeof concern}`);

@@ -2,7 +2,10 @@ import type { Document } from '@gannet/bson';
 
 // What the shell's objects wrap. Each object comes from a service provider.
 
-/** Documents that come in batches. What a modifier gives doesn't matter, unless it is said to be the cursor to go on with. */
+/**
+ * Documents that come in batches. What a modifier gives doesn't matter, unless it is said to be the cursor to go on with;
+ * undefined takes back what was set.
+ */
 export interface DriverCursor {
 	/** True once nothing more can come. */
 	readonly closed: boolean;
@@ -16,13 +19,13 @@ export interface DriverCursor {
 	close(): Promise<void>;
 	toArray(): Promise<Document[]>;
 	[Symbol.asyncIterator](): AsyncIterator<Document>;
-	batchSize(size: number): unknown;
-	maxTimeMS(milliseconds: number): unknown;
+	batchSize(size: number | undefined): unknown;
+	maxTimeMS(milliseconds: number | undefined): unknown;
 }
 
 export interface DriverAggregationCursor extends DriverCursor {
 	project(value: Document): unknown;
-	skip(count: number): unknown;
+	skip(count: number | undefined): unknown;
 	sort(value: Document): unknown;
 	explain(verbosity: string): Promise<Document>;
 }
@@ -34,11 +37,11 @@ export interface DriverFindCursor extends DriverAggregationCursor {
 	comment(value: unknown): unknown;
 	count(): Promise<number>;
 	hint(index: string | Document): unknown;
-	limit(count: number): unknown;
+	limit(count: number | undefined): unknown;
 	max(bound: Document): unknown;
-	maxAwaitTimeMS(milliseconds: number): unknown;
+	maxAwaitTimeMS(milliseconds: number | undefined): unknown;
 	min(bound: Document): unknown;
-	returnKey(value: boolean): unknown;
+	returnKey(value: boolean | undefined): unknown;
 	showRecordId(value: boolean): unknown;
 	/** Gives the cursor to go on with, as does the next. */
 	withReadPreference(preference: unknown): DriverFindCursor;

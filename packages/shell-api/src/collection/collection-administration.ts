@@ -5,6 +5,7 @@ import { HIDDEN_COMMANDS } from '@gannet/shell-history';
 import { Bulk } from '../bulk';
 import type { ChangeStreamCursor } from '../change-stream-cursor';
 import { assertArgsDefinedType } from '../helpers/arguments';
+import { isFlag, readFlag } from '../helpers/driver-options';
 import { hasCodeName, invalidArgument } from '../helpers/errors';
 import { processMapReduceOptions } from '../helpers/options';
 import { watch } from '../helpers/watch';
@@ -24,7 +25,8 @@ export abstract class CollectionAdministration extends CollectionIndexes {
 	async renameCollection(newName: string, dropTarget?: boolean): Promise<Document> {
 		assertArgsDefinedType([newName], ['string'], 'Collection.renameCollection');
 		this._emitCollectionApiCall('renameCollection', { newName, dropTarget });
-		const options = { ...(await this._database._baseOptions()), dropTarget: Boolean(dropTarget) };
+		const replaces = readFlag('dropTarget', dropTarget) ?? false;
+		const options = { ...(await this._database._baseOptions()), dropTarget: replaces };
 		try {
 			await this._provider.renameCollection(...this._ns, newName, options);
 			return { ok: 1 };
@@ -64,7 +66,7 @@ export abstract class CollectionAdministration extends CollectionIndexes {
 			options.encryptedFields || this._velto._fleOptions?.encryptedFieldsMap?.[this._fullName]
 				? undefined
 				: await this._findEncryptedFields();
-		const merged = { ...(await this._merge(options)), ...(encryptedFields && { encryptedFields }) };
+		const merged = { ...(await this._database._merge(options)), ...(encryptedFields && { encryptedFields }) };
 		try {
 			return await this._provider.dropCollection(...this._ns, merged);
 		} catch (error) {
@@ -135,7 +137,7 @@ export abstract class CollectionAdministration extends CollectionIndexes {
 
 	async validate(given: boolean | Document = false): Promise<Document> {
 		this._emitCollectionApiCall('validate', { options: given });
-		const options = typeof given === 'boolean' ? { full: given } : given;
+		const options = isFlag(given) ? { full: readFlag('full', given) } : (given as Document);
 		return this._database._runReadCommand({ validate: this._name, ...options });
 	}
 
@@ -146,7 +148,8 @@ export abstract class CollectionAdministration extends CollectionIndexes {
 			name: collection,
 			args: [pipeline, options],
 			announce: args => this._emitCollectionApiCall('watch', args),
-			open: async (stages, given) => this._provider.watch(stages, await this._merge(given), {}, database, collection),
+			open: async (stages, given) =>
+				this._provider.watch(stages, await this._database._merge(given), {}, database, collection),
 		});
 	}
 }

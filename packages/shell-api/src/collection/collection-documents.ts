@@ -1,4 +1,4 @@
-import type { Document } from '@gannet/bson';
+import { copyDocument, type Document } from '@gannet/bson';
 import { CommonErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type {
 	DriverAggregationCursor,
@@ -14,8 +14,10 @@ import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, assertKeysDefined, validateExplainableVerbosity } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
-import { processFindAndModifyOptions, processRemoveOptions } from '../helpers/options';
-import { markAsExplainOutput, maybeMarkAsExplainOutput, shallowClone, toBulkWriteResult } from '../helpers/results';
+import { assertDocument, assertFilter, readOperations, withId } from '../helpers/documents';
+import { readFlag, readOptions } from '../helpers/driver-options';
+import { processFindAndModifyOptions, processRemoveOptions, processUpdateOptions } from '../helpers/options';
+import { markAsExplainOutput, maybeMarkAsExplainOutput, toBulkWriteResult } from '../helpers/results';
 import { type BulkWriteResult, DeleteResult, InsertManyResult, InsertOneResult, UpdateResult } from '../results';
 import type { Velto } from '../velto';
 import type { Collection } from './collection';
@@ -40,10 +42,9 @@ function toFoundDocument(reply: Document | null, { explain }: Document): Documen
 }
 
 /** A false `explain` asks for the write; the driver would take it as a question for the server's plan. */
-function forWrite(options: Document): Document {
-	if (!('explain' in options) || options.explain) return options;
-	const { explain, ...rest } = options;
-	return rest;
+function forWrite(given: Document): Document {
+	const { explain, ...options } = readOptions(given);
+	return explain ? { ...options, explain } : options;
 }
 
 const hasOperators = (update: Document) =>
@@ -91,20 +92,16 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		this._instanceState.emitApiCallWithArgs({ method, class: 'Collection', db, coll, arguments: args });
 	}
 
-	/** The caller's options over those that all operations get. */
-	async _merge(options: Document): Promise<Document> {
-		return { ...(await this._database._baseOptions()), ...options };
-	}
-
 	async _find(
 		method: string,
 		query?: Document,
 		projection?: Document,
 		given: Document = {},
 	): Promise<DriverFindCursor> {
-		const options = projection ? { ...given, projection } : given;
+		assertFilter(query, `Collection.${method}`);
+		const options = projection ? { ...readOptions(given), projection } : given;
 		this._emitCollectionApiCall(method, { query, options });
-		return this._provider.find(...this._ns, query, await this._merge(options));
+		return this._provider.find(...this._ns, query, await this._database._merge(options));
 	}
 
 	async _openAggregation(
@@ -112,7 +109,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		options: Document = {},
 		databaseOptions?: Document,
 	): Promise<DriverAggregationCursor> {
-		const merged = await this._merge(options);
+		const merged = await this._database._merge(options);
 		return this._provider.aggregate(...this._ns, pipeline, merged, databaseOptions);
 	}
 
@@ -133,21 +130,23 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 
 	async bulkWrite(operations: Document[], options: Document = {}): Promise<BulkWriteResult> {
 		this._emitCollectionApiCall('bulkWrite', { options });
-		const merged = await this._merge(options);
-		return toBulkWriteResult(await this._provider.bulkWrite(...this._ns, operations, merged));
+		const read = readOperations(operations, 'Collection.bulkWrite');
+		return toBulkWriteResult(await this._provider.bulkWrite(...this._ns, read, await this._database._merge(options)));
 	}
 
 	async count(query: Document = {}, options: Document = {}): Promise<number> {
 		await this._instanceState.printDeprecationWarning(
 			'Collection.count() is deprecated. Use countDocuments or estimatedDocumentCount.',
 		);
+		assertFilter(query, 'Collection.count');
 		this._emitCollectionApiCall('count', { query, options });
-		return this._provider.count(...this._ns, query, await this._merge(options));
+		return this._provider.count(...this._ns, query, await this._database._merge(options));
 	}
 
 	async countDocuments(query?: Document, options: Document = {}): Promise<number> {
+		assertFilter(query, 'Collection.countDocuments');
 		this._emitCollectionApiCall('countDocuments', { query, options });
-		return this._provider.countDocuments(...this._ns, query, await this._merge(options));
+		return this._provider.countDocuments(...this._ns, query, await this._database._merge(options));
 	}
 
 	async deleteMany(filter: Document, options: Document = {}): Promise<DeleteResult | Document> {
@@ -159,22 +158,24 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 	}
 
 	async _delete(method: 'deleteMany' | 'deleteOne', filter: Document, options: Document) {
-		assertArgsDefinedType([filter], [true], `Collection.${method}`);
+		assertArgsDefinedType([filter], ['document'], `Collection.${method}`);
 		this._emitCollectionApiCall(method, { filter, options });
-		const merged = await this._merge(forWrite(options));
-		return toDeleteResult(await this._provider[method](...this._ns, filter, merged), options);
+		const given = forWrite(options);
+		const merged = await this._database._merge(given);
+		return toDeleteResult(await this._provider[method](...this._ns, filter, merged), given);
 	}
 
 	async distinct(field: string, query?: Document, options: Document = {}): Promise<unknown[] | Document> {
+		assertFilter(query, 'Collection.distinct');
 		this._emitCollectionApiCall('distinct', { field, query, options });
-		const merged = await this._merge(options);
+		const merged = await this._database._merge(options);
 		const values = await this._provider.distinct(...this._ns, field, query, merged);
-		return maybeMarkAsExplainOutput(values, options);
+		return maybeMarkAsExplainOutput(values, merged);
 	}
 
 	async estimatedDocumentCount(options: Document = {}): Promise<number> {
 		this._emitCollectionApiCall('estimatedDocumentCount', { options });
-		return this._provider.estimatedDocumentCount(...this._ns, await this._merge(options));
+		return this._provider.estimatedDocumentCount(...this._ns, await this._database._merge(options));
 	}
 
 	async find(query?: Document, projection?: Document, options?: Document): Promise<Cursor> {
@@ -196,7 +197,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		}
 		const shown = projection ?? fields;
 		const options = shown === undefined ? rest : { ...rest, projection: shown };
-		if (options.remove) return this.findOneAndDelete(query, options);
+		if (readFlag('remove', options.remove)) return this.findOneAndDelete(query, options);
 		if (!update) {
 			throw new VeltoshInvalidInputError('Must specify options.update or options.remove', CommonErrors.InvalidArgument);
 		}
@@ -212,32 +213,38 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 	}
 
 	async findOneAndDelete(filter: Document, options: Document = {}): Promise<Document | null | undefined> {
-		assertArgsDefinedType([filter], [true], 'Collection.findOneAndDelete');
+		assertArgsDefinedType([filter], ['document'], 'Collection.findOneAndDelete');
 		this._emitCollectionApiCall('findOneAndDelete', { filter, options });
-		const merged = await this._merge(forWrite(options));
+		const given = forWrite(options);
+		const merged = await this._database._merge(given);
 		const reply = await this._provider.findOneAndDelete(...this._ns, filter, merged);
-		return toFoundDocument(reply, options);
+		return toFoundDocument(reply, given);
 	}
 
 	async findOneAndReplace(filter: Document, replacement: Document, options: Document = {}) {
-		assertArgsDefinedType([filter], [true], 'Collection.findOneAndReplace');
+		assertArgsDefinedType([filter, replacement], ['document', 'document'], 'Collection.findOneAndReplace');
 		const processed = processFindAndModifyOptions(forWrite(options));
 		this._emitCollectionApiCall('findOneAndReplace', { filter, findOneAndReplaceOptions: processed });
 		const reply = await this._provider.findOneAndReplace(
 			...this._ns,
 			filter,
 			replacement,
-			await this._merge(processed),
+			await this._database._merge(processed),
 		);
-		return toFoundDocument(reply, options);
+		return toFoundDocument(reply, processed);
 	}
 
 	async findOneAndUpdate(filter: Document, update: Document, options: Document = {}) {
-		assertArgsDefinedType([filter], [true], 'Collection.findOneAndUpdate');
+		assertArgsDefinedType([filter], ['document'], 'Collection.findOneAndUpdate');
 		const processed = processFindAndModifyOptions(forWrite(options));
 		this._emitCollectionApiCall('findOneAndUpdate', { filter, findOneAndUpdateOptions: processed });
-		const reply = await this._provider.findOneAndUpdate(...this._ns, filter, update, await this._merge(processed));
-		return toFoundDocument(reply, options);
+		const reply = await this._provider.findOneAndUpdate(
+			...this._ns,
+			filter,
+			update,
+			await this._database._merge(processed),
+		);
+		return toFoundDocument(reply, processed);
 	}
 
 	async insert(documents: Document | Document[], options: Document = {}): Promise<InsertManyResult> {
@@ -255,29 +262,32 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 	async _insertMany(method: string, documents: Document[], given: unknown, options: Document) {
 		assertArgsDefinedType([given], [true], `Collection.${method}`);
 		this._emitCollectionApiCall(method, { options });
-		const copies = Array.isArray(documents) ? documents.map(shallowClone) : documents;
-		const merged = await this._merge(options);
+		const copy = (document: Document, index: number) => {
+			assertDocument(document, `The document at index ${index}`, `Collection.${method}`);
+			return withId(copyDocument(document));
+		};
+		const copies = Array.isArray(documents) ? documents.map(copy) : documents;
+		const merged = await this._database._merge(options);
 		return toInsertManyResult(await this._provider.insertMany(...this._ns, copies, merged));
 	}
 
 	async insertOne(document: Document, options: Document = {}): Promise<InsertOneResult> {
-		assertArgsDefinedType([document], [true], 'Collection.insertOne');
+		assertArgsDefinedType([document], ['document'], 'Collection.insertOne');
 		this._emitCollectionApiCall('insertOne', { options });
-		const merged = await this._merge(options);
-		const reply = await this._provider.insertOne(...this._ns, shallowClone(document), merged);
+		const merged = await this._database._merge(options);
+		const reply = await this._provider.insertOne(...this._ns, withId(copyDocument(document)), merged);
 		return new InsertOneResult(Boolean(reply.acknowledged), reply.insertedId);
 	}
 
-	async remove(query: Document, options?: boolean | Document): Promise<DeleteResult | Document> {
+	async remove(query: Document, options?: boolean | number | Document): Promise<DeleteResult | Document> {
 		await this._instanceState.printDeprecationWarning(
 			'Collection.remove() is deprecated. Use deleteOne, deleteMany, findOneAndDelete, or bulkWrite.',
 		);
-		assertArgsDefinedType([query], [true], 'Collection.remove');
-		const { justOne, ...removeOptions } = processRemoveOptions(options);
+		assertArgsDefinedType([query], ['document'], 'Collection.remove');
+		const { justOne, ...removeOptions } = forWrite(processRemoveOptions(options));
 		this._emitCollectionApiCall('remove', { query, removeOptions });
 		const method = justOne ? 'deleteOne' : 'deleteMany';
-		const merged = await this._merge(forWrite(removeOptions));
-		const reply = await this._provider[method](...this._ns, query, merged);
+		const reply = await this._provider[method](...this._ns, query, await this._database._merge(removeOptions));
 		return toDeleteResult(reply, removeOptions);
 	}
 
@@ -285,16 +295,21 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return this._update('replaceOne', filter, replacement, options);
 	}
 
-	async update(query: Document, update: Document, options: Document = {}): Promise<UpdateResult | Document> {
+	async update(
+		query: Document,
+		update: Document,
+		options?: boolean | number | Document,
+		multi?: boolean | number,
+	): Promise<UpdateResult | Document> {
 		await this._instanceState.printDeprecationWarning(
 			'Collection.update() is deprecated. Use updateOne, updateMany, or bulkWrite.',
 		);
-		assertArgsDefinedType([query, update], [true, true], 'Collection.update');
-		this._emitCollectionApiCall('update', { filter: query, options });
-		const method = options.multi ? 'updateMany' : 'updateOne';
-		const merged = await this._merge(forWrite(options));
-		const reply = await this._provider[method](...this._ns, query, update, merged);
-		return toUpdateResult(reply, options);
+		assertArgsDefinedType([query, update], ['document', true], 'Collection.update');
+		const given = forWrite(processUpdateOptions(options, multi));
+		this._emitCollectionApiCall('update', { filter: query, options: given });
+		const method = given.multi ? 'updateMany' : 'updateOne';
+		const reply = await this._provider[method](...this._ns, query, update, await this._database._merge(given));
+		return toUpdateResult(reply, given);
 	}
 
 	async updateMany(filter: Document, update: Document, options: Document = {}): Promise<UpdateResult | Document> {
@@ -311,11 +326,13 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		update: Document,
 		options: Document,
 	) {
-		assertArgsDefinedType([filter], [true], `Collection.${method}`);
+		assertArgsDefinedType([filter], ['document'], `Collection.${method}`);
+		if (method === 'replaceOne') assertDocument(update, 'The replacement', 'Collection.replaceOne');
 		this._emitCollectionApiCall(method, { filter, options });
-		const merged = await this._merge(forWrite(options));
+		const given = forWrite(options);
+		const merged = await this._database._merge(given);
 		const reply = await this._provider[method](...this._ns, filter, update, merged);
-		return toUpdateResult(reply, options);
+		return toUpdateResult(reply, given);
 	}
 
 	getDB(): Database {

@@ -42,7 +42,10 @@ export abstract class CollectionIndexes extends CollectionDocuments {
 	/** The driver takes from the options what belongs to an index and what to the command. */
 	async _createIndexes(keyPatterns: Document[], options: Document, commitQuorum: unknown): Promise<string[]> {
 		checkIndexOptions(options);
-		const merged = { ...(await this._merge(options)), ...(commitQuorum !== undefined && { commitQuorum }) };
+		const merged = {
+			...(await this._database._merge(options)),
+			...(commitQuorum !== undefined && { commitQuorum }),
+		};
 		return this._provider.createIndexes(...this._ns, withKeys(keyPatterns, options), merged);
 	}
 
@@ -144,7 +147,7 @@ export abstract class CollectionIndexes extends CollectionDocuments {
 			? [undefined, nameOrOptions]
 			: [nameOrOptions ?? undefined, given ?? {}];
 		this._emitCollectionApiCall('getSearchIndexes', { options });
-		return this._provider.getSearchIndexes(...this._ns, name, await this._merge(options));
+		return this._provider.getSearchIndexes(...this._ns, name, await this._database._merge(options));
 	}
 
 	async createSearchIndex(

@@ -10,6 +10,7 @@ import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, isValidCollectionName } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
+import { toDriverOptions } from '../helpers/driver-options';
 import { hasCodeName } from '../helpers/errors';
 import { adjustRunCommand } from '../helpers/options';
 import { getBadge } from '../helpers/results';
@@ -48,7 +49,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this[asPrintable]();
 	}
 
-	/** What every operation is given, under the options of the caller. */
+	/** What every operation is given. */
 	async _baseOptions(): Promise<Document> {
 		const maxTimeMS = await this._instanceState.shellApi.config._get('maxTimeMS');
 		return {
@@ -57,8 +58,13 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		};
 	}
 
+	/** The caller's options over those that all operations get. */
+	async _merge(options?: Document): Promise<Document> {
+		return { ...(await this._baseOptions()), ...toDriverOptions(options) };
+	}
+
 	async _readOptions(options?: Document): Promise<Document> {
-		return { ...this._velto._getExplicitlyRequestedReadPref(), ...(await this._baseOptions()), ...options };
+		return { ...this._velto._getExplicitlyRequestedReadPref(), ...(await this._merge(options)) };
 	}
 
 	_emitDatabaseApiCall(method: string, args: Document = {}): void {
@@ -66,7 +72,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 	}
 
 	async _runCommand(command: Document, options?: Document): Promise<Document> {
-		return this._send(command, { ...(await this._baseOptions()), ...options });
+		return this._send(command, await this._merge(options));
 	}
 
 	async _runReadCommand(command: Document, options?: Document): Promise<Document> {
@@ -108,7 +114,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		options?: Document,
 		databaseOptions?: Document,
 	): Promise<DriverAggregationCursor> {
-		const merged = { ...(await this._baseOptions()), ...options };
+		const merged = await this._merge(options);
 		return this._velto._serviceProvider.aggregateDb(this._name, pipeline, merged, databaseOptions);
 	}
 
@@ -225,14 +231,14 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 	}
 
 	async dropDatabase(writeConcern?: unknown): Promise<Document> {
-		const options = { ...(await this._baseOptions()), writeConcern };
+		const options = await this._merge({ writeConcern });
 		return this._velto._serviceProvider.dropDatabase(this._name, options);
 	}
 
 	async createCollection(name: string, options: Document = {}): Promise<Document> {
 		assertArgsDefinedType([name], ['string'], 'Database.createCollection');
 		this._emitDatabaseApiCall('createCollection', { name, options });
-		const merged = { ...(await this._baseOptions()), ...options };
+		const merged = await this._merge(options);
 		return this._velto._serviceProvider.createCollection(this._name, name, merged);
 	}
 
@@ -283,7 +289,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 			args: [pipeline, options],
 			announce: args => this._emitDatabaseApiCall('watch', args),
 			open: async (stages, given) => {
-				const merged = { ...(await this._baseOptions()), ...given };
+				const merged = await this._merge(given);
 				return this._velto._serviceProvider.watch(stages, merged, {}, this._name);
 			},
 		});

@@ -36,7 +36,7 @@ type DescriptionOf<Result> = [Result] extends [never]
 	: MethodDescription & (Result extends Promise<unknown> ? { returnsPromise: true } : { returnsPromise?: false });
 type PublicMethods<T> = {
 	[Name in keyof T as T[Name] extends Method
-		? Exclude<Name, symbol | `_${string}` | 'toJSON'>
+		? Exclude<Name, symbol | `_${string}` | 'toBSON' | 'toJSON'>
 		: never]: T[Name] extends (...args: never[]) => infer Result ? DescriptionOf<Result> : never;
 };
 

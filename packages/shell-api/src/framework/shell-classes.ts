@@ -1,6 +1,7 @@
 import { VeltoshInternalError } from '@gannet/shell-errors';
+import { invalidArgument } from '../helpers/errors';
 import type { Velto } from '../velto';
-import { asPrintable, inspectHook, shellApiType } from './markers';
+import { asPrintable, inspectHook, shellApiType, syntheticAsyncIterable } from './markers';
 import type { ShellState } from './shell-state';
 
 /**
@@ -46,6 +47,12 @@ export abstract class ShellApiWithVeltoClass extends ShellApiClass {
 
 	get _velto(): Velto {
 		return this.#velto;
+	}
+
+	/** What leads to a connection would be stored as a heap of its inner parts. */
+	toBSON(): never {
+		const advice = syntheticAsyncIterable in this ? '. Did you mean to call .toArray() first?' : '';
+		throw invalidArgument(`A ${this[shellApiType]} can't be stored in a document${advice}`);
 	}
 
 	/** A list of collections shows their names, and not what they are made of. */

@@ -2,6 +2,7 @@ import type { Document } from '@gannet/bson';
 import type { DriverAggregationCursor } from '@gannet/shell-service-provider';
 import { AggregationCursor } from '../cursors';
 import type { ShellApiWithVeltoClass } from '../framework/shell-classes';
+import { isRecord } from './arguments';
 import { adaptAggregateOptions } from './options';
 import { shouldRunAggregationImmediately } from './results';
 
@@ -31,7 +32,7 @@ export async function aggregate(
 ): Promise<AggregationCursor | Document> {
 	const { pipeline, options } = readAggregateArguments(args);
 	const { _instanceState: state, _velto: velto } = target;
-	if ('background' in options) await state.printWarning(aggregateBackgroundOptionNotSupportedHelp);
+	if (isRecord(options) && 'background' in options) await state.printWarning(aggregateBackgroundOptionNotSupportedHelp);
 	announce({ options, pipeline });
 	const { aggOptions, dbOptions, explain } = adaptAggregateOptions(options);
 	const cursor = new AggregationCursor(velto, await target._openAggregation(pipeline, aggOptions, dbOptions));

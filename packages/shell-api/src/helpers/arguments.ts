@@ -1,8 +1,9 @@
 import type { Document } from '@gannet/bson';
 import { CommonErrors, VeltoshUnimplementedError } from '@gannet/shell-errors';
+import { assertDocument } from './documents';
 import { invalidArgument } from './errors';
 
-/** True for anything that is there, or names of types, where "bson:Long" stands for a BSON value; undefined is allowed if listed. */
+/** True for anything that is there, "document" for what can be stored, or names of types, where "bson:Long" stands for a BSON value; undefined is allowed if listed. */
 export type Expected = true | string | readonly (string | undefined)[];
 
 export function assertArgsDefinedType(
@@ -18,6 +19,10 @@ export function assertArgsDefinedType(
 			throw invalidArgument(`Missing required argument at position ${position}${suffix}`);
 		}
 		if (types === true) continue;
+		if (types === 'document') {
+			assertDocument(value, `Argument at position ${position}`, caller);
+			continue;
+		}
 		const allowed = [types].flat().filter(type => type !== undefined);
 		const bsonType = (value as { _bsontype?: string } | null)?._bsontype;
 		if (allowed.includes(typeof value) || (bsonType && allowed.includes(`bson:${bsonType}`))) continue;

@@ -4,6 +4,7 @@ import { VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type { BSONLibrary } from '@gannet/shell-service-provider';
 import type { Velto } from '../velto';
 import { assertKeysDefined, validateExplainableVerbosity } from './arguments';
+import { isFlag, readFlag, readOptions } from './driver-options';
 import { invalidArgument } from './errors';
 
 // What users write, in the form that the driver and the server expect.
@@ -28,7 +29,8 @@ interface AggregateOptions {
 	explain?: string;
 }
 
-export function adaptAggregateOptions(options: Document = {}): AggregateOptions {
+export function adaptAggregateOptions(given?: Document): AggregateOptions {
+	const options = readOptions(given);
 	const { readConcern, writeConcern, explain, ...aggOptions } = options;
 	return {
 		aggOptions,
@@ -52,8 +54,14 @@ export function processFindAndModifyOptions(options: Document): Document {
 	return { ...others, returnDocument: wantsNew ? 'after' : 'before' };
 }
 
-export function processRemoveOptions(options?: boolean | Document): Document {
-	return typeof options === 'boolean' ? { justOne: options } : { justOne: false, ...options };
+export function processRemoveOptions(options?: unknown): Document {
+	return { justOne: false, ...(isFlag(options) ? { justOne: readFlag('justOne', options) } : readOptions(options)) };
+}
+
+/** Old scripts say by two values whether to insert what isn't found, and whether to change all that is found. */
+export function processUpdateOptions(options?: unknown, multi?: unknown): Document {
+	const given = isFlag(options) ? { upsert: readFlag('upsert', options) } : readOptions(options);
+	return multi === undefined ? given : { ...given, multi: readFlag('multi', multi) };
 }
 
 export function processMapReduceOptions(options: string | Document | undefined): Document {

@@ -23,11 +23,12 @@ export const toBulkWriteResult = (reply: BulkWriteReply) =>
 		reply.upsertedIds,
 	);
 
-/** Adds as many of a cursor's documents as are there by now. */
+/** Adds as many of a cursor's documents as are there by now, each in the form that `transform` gives it. */
 export async function iterate(
 	result: CursorIterationResult,
 	cursor: { tryNext(): Promise<Document | null> },
 	count: number,
+	transform: (document: Document) => unknown = document => document,
 ): Promise<CursorIterationResult> {
 	for (let index = 0; index < count; index++) {
 		const document = await cursor.tryNext();
@@ -35,7 +36,7 @@ export async function iterate(
 			result.cursorHasMore = false;
 			break;
 		}
-		result.documents.push(document);
+		result.documents.push(await transform(document));
 	}
 	return result;
 }
@@ -51,10 +52,4 @@ export function getBadge({ name, type }: Document, names: ReadonlySet<string>): 
 	const isEncrypted =
 		!name.startsWith('enxcol_.') && names.has(`enxcol_.${name}.esc`) && names.has(`enxcol_.${name}.ecoc`);
 	return isEncrypted ? '[queryable-encryption]' : '';
-}
-
-/** One level deep, so that what is done to the copy doesn't show in the user's own value. */
-export function shallowClone<T>(value: T): T {
-	if (Array.isArray(value)) return [...value] as T;
-	return typeof value === 'object' && value !== null ? { ...value } : value;
 }

@@ -69,7 +69,19 @@ test('a cursor can be changed, mapped and looped over', async () => {
 	expect(seen).toEqual([0, 1, 2]);
 	expect(await (await find({ rank: 1 })).itcount()).toBe(10);
 	expect(await (await find({ rank: 1 })).limit(3).size()).toBe(3);
-	expect(() => JSON.stringify({ cursor: names })).toThrow('Did you mean to call .toArray() first?');
+	const aggregation = await crew.aggregate([]);
+	for (const cursor of [names, aggregation]) {
+		expect(() => JSON.stringify(cursor)).toThrow('Did you mean to call .toArray() first?');
+		expect(() => Array.from(cursor)).toThrow('Did you mean to call .toArray() first?');
+	}
+	const ranks = (await find())
+		.sort({ _id: 1 })
+		.limit(3)
+		.map(async ({ rank }: Document) => rank || null)
+		.map(String);
+	expect(await shell.show(ranks)).toEqual({ cursorHasMore: false, documents: ['null', '1', '2'] });
+	const missing = (await find()).limit(3).map(() => null);
+	expect(await shell.show(missing)).toMatchObject({ documents: [null, null, null] });
 
 	const flagged = (await find()).addOption(16).readPref('primary', undefined, { enabled: true }).readConcern('local');
 	await flagged.next();
@@ -167,6 +179,115 @@ test('a filter never loses what it can’t say', async () => {
 	const [first, second] = sent('delete').map(({ deletes }) => deletes[0].q);
 	expect(first.$where.code).toContain('this.rank > 3');
 	expect(second).toEqual({ rank: null });
+});
+
+const promise = Promise.resolve({ a: 1 });
+test.each<[string, () => unknown, string]>([
+	['insertOne', () => crew.insertOne(promise), 'got Promise instead (Collection.insertOne). Is there an "await"'],
+	['insertOne', () => crew.insertOne(crew.find()), 'got Promise instead'],
+	['insertOne', async () => crew.insertOne(await crew.find()), 'got Cursor instead'],
+	[
+		'insertOne',
+		async () => crew.insertOne({ list: await crew.find() }),
+		"A Cursor can't be stored in a document. Did you",
+	],
+	['insertMany', () => crew.insertMany([{}, [{}]]), 'The document at index 1 must be a document, got Array instead'],
+	['insertMany', () => crew.insertMany([new Date()]), 'got Date instead'],
+	['bulkWrite', () => crew.bulkWrite([{ insertOne: { document: 'a' } }]), 'got string instead (Collection.bulkWrite)'],
+	['bulkWrite', () => crew.bulkWrite([{ deleteMany: { filter: [] } }]), 'The filter of the operation at index 0'],
+	['replaceOne', () => crew.replaceOne({}, new Error('x')), 'The replacement must be a document, got Error instead'],
+	['deleteMany', () => crew.deleteMany([]), 'got Array instead (Collection.deleteMany)'],
+	['deleteMany', () => crew.deleteMany(shell.context.ObjectId()), 'got ObjectId instead'],
+	['remove', () => crew.remove('x'), 'got string instead (Collection.remove)'],
+	['updateMany', () => crew.updateMany(shell.context.db.crew, { $set: { a: 1 } }), 'got Collection instead'],
+	['countDocuments', () => crew.countDocuments([]), 'The filter must be a document, got Array instead'],
+	[
+		'Bulk.replaceOne',
+		async () => (await crew.initializeOrderedBulkOp()).find({}).replaceOne(promise),
+		'got Promise instead',
+	],
+])('%s refuses what is no document: %s', async (_, write, message) => {
+	await expect(write).rejects.toThrow(message);
+	expect(await crew.countDocuments({ rank: { $exists: true } })).toBe(50);
+	expect(received.filter(({ name }) => /insert|update|delete/.test(name))).toEqual([]);
+});
+
+test('maps, instances and results are documents', async () => {
+	class Ship {
+		name = 'Anna';
+	}
+	const log = shell.context.db.log;
+	const fields = new Map([
+		['b', 1],
+		['1', 2],
+	]);
+	const { insertedId } = await log.insertOne(fields);
+	await log.insertMany([new Ship(), await crew.deleteOne({ _id: 0 })]);
+	expect(fields.size).toBe(2);
+	expect(await log.findOne({ _id: insertedId })).toEqual({ _id: insertedId, b: 1, 1: 2 });
+	expect(await log.find({}, { _id: 0 }).then((cursor: Document) => cursor.toArray())).toEqual([
+		{ b: 1, 1: 2 },
+		{ name: 'Anna' },
+		{ acknowledged: true, deletedCount: 1 },
+	]);
+});
+
+const set = { $set: { b: 1 } };
+test.each<[string, (bson: Document) => unknown, Document]>([
+	['one is removed by 1', () => crew.remove({}, 1), { deletedCount: 1 }],
+	['one is removed by a number', ({ NumberInt }) => crew.remove({}, NumberInt(1)), { deletedCount: 1 }],
+	['one is removed by an option', () => crew.remove({}, { justOne: 1 }), { deletedCount: 1 }],
+	['all are removed by 0', ({ NumberInt }) => crew.remove({}, NumberInt(0)), { deletedCount: 50 }],
+	['upsert: 1', () => crew.updateOne({ _id: -1 }, set, { upsert: 1 }), { upsertedCount: 1 }],
+	[
+		'upsert: 0',
+		({ NumberLong }) => crew.updateOne({ _id: -1 }, set, { upsert: NumberLong('0') }),
+		{ upsertedCount: 0 },
+	],
+	['upsert: null', () => crew.updateOne({ _id: -1 }, set, { upsert: null }), { upsertedCount: 0 }],
+	['no options', () => crew.updateOne({ _id: -1 }, set, null), { upsertedCount: 0 }],
+	[
+		'upsert in a bulk write',
+		() => crew.bulkWrite([{ updateOne: { filter: { _id: -1 }, update: set, upsert: 1 } }]),
+		{ upsertedCount: 1 },
+	],
+	['all are updated by the fourth value', () => crew.update({}, set, false, true), { modifiedCount: 50 }],
+	['the third value inserts', () => crew.update({ _id: -1 }, set, true), { upsertedCount: 1 }],
+	['a 64-bit skip', async ({ NumberLong }) => (await crew.find()).skip(NumberLong('45')).toArray(), { length: 5 }],
+	[
+		'a decimal limit',
+		async ({ NumberDecimal }) => (await crew.find({}, {}, { limit: NumberDecimal('3') })).toArray(),
+		{ length: 3 },
+	],
+	[
+		'new: 0',
+		({ NumberInt }) => crew.findAndModify({ query: { _id: 1 }, update: { $set: { rank: 7 } }, new: NumberInt(0) }),
+		{ rank: 1 },
+	],
+])('options are understood as scripts write them: %s', async (_, call, result) =>
+	expect(await call(shell.context)).toMatchObject(result),
+);
+
+test('options that mean nothing are refused by their names', async () => {
+	await expect(crew.updateOne({}, set, { upsert: 'yes' })).rejects.toThrow(
+		'[COMMON-10001] "upsert" must be true or false, got string',
+	);
+	await expect(crew.remove({}, { justOne: {} })).rejects.toThrow('"justOne" must be true or false, got object');
+	await expect(crew.find({}, {}, 5)).rejects.toThrow('The options must be an object, got number');
+	const cursor = await crew.find();
+	expect(() => cursor.limit('5')).toThrow('"limit" must be a number, got string');
+	await expect(crew.insertMany([{ _id: 1 }, { _id: 'new' }], { ordered: 0 })).rejects.toThrow();
+	expect(await crew.countDocuments({ _id: 'new' })).toBe(1);
+});
+
+test('a document that is written back keeps its whole doubles', async () => {
+	const { Double } = shell.context;
+	await crew.insertOne({ _id: 'x', price: Double(10), place: [Double(7), Double(1.5)], count: 3 });
+	const document = await crew.findOne({ _id: 'x' });
+	await crew.replaceOne({ _id: 'x' }, document);
+	await shell.context.db.copies.insertMany(await (await crew.find({ _id: 'x' })).toArray());
+	const types = { price: { $type: 'double' }, 'place.0': { $type: 'double' }, count: { $type: 'int' } };
+	expect([await crew.countDocuments(types), await shell.context.db.copies.countDocuments(types)]).toEqual([1, 1]);
 });
 
 test.each([

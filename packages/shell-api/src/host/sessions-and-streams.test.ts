@@ -31,6 +31,14 @@ test('what happens in a session is seen by others when its transaction is commit
 	await session.commitTransaction();
 	expect(await crew.countDocuments({})).toBe(1);
 
+	session.startTransaction();
+	await crew.insertOne({ _id: 3 }, { session });
+	await session.abortTransaction();
+	expect(await crew.countDocuments({})).toBe(1);
+	await expect(crew.insertOne({}, { session: session.id })).rejects.toThrow(
+		'"session" must be what startSession() gives',
+	);
+
 	const failing = session.withTransaction(async () => {
 		await own.insertOne({ _id: 2 });
 		throw new Error('changed my mind');

@@ -1,0 +1,66 @@
+import { BSONValue, type Document, ObjectId } from '@gannet/bson';
+import { getShellApiType, isObject } from '../framework/markers';
+import { ShellApiClass, ShellApiValueClass } from '../framework/shell-classes';
+import { readOptions } from './driver-options';
+import { invalidArgument } from './errors';
+
+/** The type of what isn't a document, though it may look like an empty one. */
+function findOtherType(value: unknown): string | undefined {
+	if (typeof value !== 'object') return typeof value;
+	if (value === null) return 'null';
+	if (value instanceof BSONValue) return (value as { _bsontype?: string })._bsontype;
+	// What calls give are records that can be stored; cursors, collections and the like lead to a connection.
+	if (value instanceof ShellApiClass && !(value instanceof ShellApiValueClass))
+		return getShellApiType(value) ?? 'object';
+	// Unlike the class, the tag also tells values of the scripts' own realm.
+	const tag = Object.prototype.toString.call(value).slice(8, -1);
+	return tag === 'Object' || tag === 'Map' ? undefined : tag;
+}
+
+/** The server would get something empty or senseless, and say that all is well. */
+export function assertDocument(value: unknown, what: string, caller?: string): void {
+	const type = findOtherType(value);
+	if (!type) return;
+	const advice = type === 'Promise' ? '. Is there an "await" missing?' : '';
+	throw invalidArgument(`${what} must be a document, got ${type} instead${caller ? ` (${caller})` : ''}${advice}`);
+}
+
+/** A filter that may be left out; an id alone finds its document. */
+export function assertFilter(value: unknown, caller: string): void {
+	if (value !== undefined && !(value instanceof ObjectId)) assertDocument(value, 'The filter', caller);
+}
+
+/** The driver gives an `_id` to records, and tells the user which. In a map it has to stand already. */
+export function withId(document: Document): Document {
+	if (Object.prototype.toString.call(document) !== '[object Map]') return document;
+	const fields = new Map(document as Map<unknown, unknown>);
+	if (!fields.has('_id')) fields.set('_id', new ObjectId());
+	return Object.assign(fields, { _id: fields.get('_id') });
+}
+
+/** One write of a bulk write, which holds documents and options of its own. */
+function readWrite(kind: unknown, write: Document, index: number, caller: string): Document {
+	const check = (part: string) => assertDocument(write[part], `The ${part} of the operation at index ${index}`, caller);
+	if (kind === 'insertOne') {
+		check('document');
+		return { ...write, document: withId(write.document) };
+	}
+	check('filter');
+	if (kind === 'replaceOne') check('replacement');
+	return readOptions(write);
+}
+
+/** Writes to one collection, in the form of { updateOne: { filter, update } }. The driver refuses what has another form. */
+export function readOperations(operations: readonly Document[], caller: string): Document[] {
+	return operations.map((operation, index) => {
+		const [kind] = isObject(operation) ? Object.keys(operation) : [];
+		const details = kind && operation[kind];
+		if (!isObject(details)) return operation;
+		const isDocument = kind === 'insertOne' && !('document' in details);
+		return { [kind as string]: readWrite(kind, isDocument ? { document: details } : details, index, caller) };
+	});
+}
+
+/** Writes to several collections, in the form of { namespace, name: 'updateOne', filter, update }. */
+export const readModels = (models: readonly Document[], caller: string): Document[] =>
+	models.map((model, index) => (isObject(model) ? readWrite((model as Document).name, model, index, caller) : model));
