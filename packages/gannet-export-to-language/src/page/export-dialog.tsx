@@ -38,19 +38,13 @@ const panesStyle = css({
 const paneStyle = css({ minWidth: 0 });
 /** The choices below stay in view. */
 const codeStyle = css({ maxHeight: 'max(40vh, 200px)', overflowY: 'auto' });
-const boxesStyle = css({ display: 'grid', gap: spacing[200] });
+const boxesStyle = css({ display: 'flex', flexWrap: 'wrap', gap: `${spacing[200]}px ${spacing[600]}px` });
 
-/** Shows a query or pipeline beside its translation. The choices stay for as long as the collection's tab. */
+/** Shows a query or pipeline beside its translation. */
 export function ExportToLanguageDialog() {
 	const dispatch = exportStore.useDispatch();
 	const isOpen = exportStore.useSelector(state => state.modalOpen);
 	const mode = exportStore.useSelector(state => state.inputExpression.exportMode);
-	const [choices, setChoices] = useState<Choices>({
-		outputLanguage: 'python',
-		includeImports: false,
-		includeDrivers: false,
-		useBuilders: false,
-	});
 	return (
 		<InfoModal
 			open={isOpen}
@@ -59,18 +53,15 @@ export function ExportToLanguageDialog() {
 			contentClassName={modalStyle}
 			data-testid="export-to-language-modal"
 		>
-			<Translation choices={choices} onChange={changes => setChoices({ ...choices, ...changes })} />
+			<Translation />
 		</InfoModal>
 	);
 }
 
-interface TranslationProps {
-	choices: Choices;
-	onChange: (changes: Partial<Choices>) => void;
-}
-
-function Translation({ choices, onChange }: TranslationProps) {
+function Translation() {
 	const dispatch = exportStore.useDispatch();
+	const choices = exportStore.useSelector(state => state.choices);
+	const onChange = (choices: Partial<Choices>) => dispatch({ type: 'export-to-language/Choose', choices });
 	const input = exportStore.useSelector(state => state.inputExpression);
 	const { code, error } = useTranspiler(input, choices);
 	const { outputLanguage, includeImports, includeDrivers, useBuilders } = choices;
@@ -173,6 +164,22 @@ function formatInput(input: InputExpression): string {
 	}
 }
 
+const fieldNames: Readonly<Record<string, string>> = {
+	project: 'Project',
+	sort: 'Sort',
+	collation: 'Collation',
+	skip: 'Skip',
+	limit: 'Limit',
+	maxTimeMS: 'Max Time MS',
+};
+
+/** With the place in the text, and the text's name unless it is shown. */
+function describeError(error: Error & { line?: number; column?: number; part?: string }): string {
+	const { message, line, column = 0, part = '' } = error;
+	const place = line === undefined ? '' : ` (line ${line}, column ${column + 1})`;
+	return `${part in fieldNames ? `${fieldNames[part]}: ` : ''}${message}${place}`;
+}
+
 /** Either code or the reason why there is none. The transpilers are loaded when the first dialog opens. */
 function useTranspiler(input: InputExpression, choices: Choices): { code: string; error?: string } {
 	const uri = exportStore.useSelector(state => state.uri);
@@ -188,7 +195,7 @@ function useTranspiler(input: InputExpression, choices: Choices): { code: string
 			)
 			.then(
 				code => show({ code }),
-				(error: Error) => show({ code: '', error: error.message }),
+				(error: Error) => show({ code: '', error: describeError(error) }),
 			);
 		return () => {
 			isCurrent = false;

@@ -91,9 +91,17 @@ test('a query becomes code of the chosen language, alone or as a program', async
 test('a wrong text shows why it has no translation, and stays as it was typed', async () => {
 	const registry = await open();
 	registry.emit('open-query-export-to-language', { filter: '{ a: }' }, 'Query');
-	await expect.element(page.getByRole('alert')).toHaveTextContent("no viable alternative at input '}'");
+	await expect
+		.element(page.getByRole('alert'))
+		.toHaveTextContent("no viable alternative at input '}' (line 1, column 6)");
 	await expect.element(page.getByTestId('export-to-language-input')).toHaveTextContent('{ a: }');
 	await expect.element(output).toHaveTextContent(/^$/);
+
+	registry.emit('open-query-export-to-language', { filter: '{}', sort: '{\n  a }' }, 'Query');
+	await page.getByText('Include Driver Syntax').click();
+	await expect.element(page.getByRole('alert')).toHaveTextContent('Sort: ');
+	await expect.element(page.getByRole('alert')).toHaveTextContent('(line 2, column 5)');
+	await page.getByText('Include Driver Syntax').click();
 
 	expect(() => registry.emit('open-query-export-to-language', {}, 'Pipeline' as never)).toThrow(
 		'Export mode "Pipeline" is not a valid export mode value for query export',

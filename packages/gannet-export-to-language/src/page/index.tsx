@@ -4,7 +4,7 @@ import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { ExportToLanguageDialog } from './export-dialog';
-import { exportStore, type InputExpression, initialExpression, openModal, queryParts } from './store';
+import { exportStore, type InputExpression, initialChoices, initialExpression, openModal, queryParts } from './store';
 
 const queryModes: readonly QueryExportMode[] = ['Query', 'Delete Query', 'Update Query'];
 
@@ -20,6 +20,7 @@ export const ExportToLanguage = registerGannetPlugin(
 					inputExpression: initialExpression,
 					uri: connectionStringForExport(dataService),
 					namespace,
+					choices: initialChoices,
 				},
 				{ track, connectionInfoRef },
 			);

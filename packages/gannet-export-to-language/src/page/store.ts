@@ -2,6 +2,7 @@ import type { QueryExportMode } from '@gannet/collection-tab-contracts';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import { parse } from '@gannet/shell-literal-parser';
+import type { Choices } from './translate';
 
 export const queryParts = ['filter', 'project', 'sort', 'collation', 'skip', 'limit', 'maxTimeMS'] as const;
 
@@ -17,11 +18,13 @@ interface ExportState {
 	/** What the code connects to. */
 	uri: string;
 	namespace: string;
+	choices: Choices;
 }
 
 type ExportAction =
 	| { type: 'export-to-language/OPEN_MODAL'; inputExpression: InputExpression }
-	| { type: 'export-to-language/CLOSE_MODAL' };
+	| { type: 'export-to-language/CLOSE_MODAL' }
+	| { type: 'export-to-language/Choose'; choices: Partial<Choices> };
 
 interface Services {
 	track: TrackFunction;
@@ -36,12 +39,20 @@ export const exportStore = createFeatureStore<ExportState, Services, ExportActio
 			return { ...state, modalOpen: true, inputExpression: action.inputExpression };
 		case 'export-to-language/CLOSE_MODAL':
 			return { ...state, modalOpen: false };
+		case 'export-to-language/Choose':
+			return { ...state, choices: { ...state.choices, ...action.choices } };
 		default:
 			return state;
 	}
 });
 
 export const initialExpression: InputExpression = { exportMode: 'Query', filter: '' };
+export const initialChoices: Choices = {
+	outputLanguage: 'python',
+	includeImports: false,
+	includeDrivers: false,
+	useBuilders: false,
+};
 
 const eventNames = {
 	Query: 'Query',
