@@ -7,19 +7,22 @@ export const isOptionalChain = (node: t.Node): node is Chain =>
 
 /**
  * Writes a chain such as `a?.b.c()` with conditions, so that each link can be waited for. What follows the chain within the
- * same short circuit is added by `finish`.
+ * same short circuit is added by `finish`; `missing` is the value without it.
  */
 export function expandOptionalChain(
 	chain: Chain,
 	createTemporary: () => t.Identifier,
+	/** Lets the engine call a value in its messages what the user calls it. */
+	withName: (value: t.Expression, original: t.Expression) => t.Expression,
 	finish = (value: t.Expression) => value,
+	missing: t.Expression = t.identifier('undefined'),
 ): t.Expression {
 	const at = <Node extends t.Node>(node: Node, { loc }: t.Node) => Object.assign(node, { loc });
 	/** Goes on with a value that is there; without one, the whole chain is undefined. */
-	const unlessMissing = (value: t.Expression, goOn: (value: t.Identifier) => t.Expression) => {
+	const unlessMissing = (value: t.Expression, goOn: (value: t.Expression) => t.Expression) => {
 		const kept = createTemporary();
 		const isMissing = t.binaryExpression('==', t.assignmentExpression('=', kept, value), t.nullLiteral());
-		return t.conditionalExpression(isMissing, t.identifier('undefined'), goOn(t.cloneNode(kept)));
+		return t.conditionalExpression(isMissing, t.cloneNode(missing), goOn(withName(t.cloneNode(kept), value)));
 	};
 
 	function expand(node: t.Expression, goOn: (value: t.Expression) => t.Expression): t.Expression {

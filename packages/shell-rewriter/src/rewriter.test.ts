@@ -39,6 +39,7 @@ function createShell() {
 		fail: (message: string) => later(new Error(message)),
 		interrupt: () => later(Object.assign(new Error('interrupted'), { [uncatchable]: true })),
 		log: [] as unknown[],
+		process,
 	});
 	runInContext(writer.runtimeSupportCode(), context);
 	return {
@@ -67,6 +68,7 @@ describe('the value of a script', () => {
 		['class A { static a = 1 }; A.a', 1],
 		['[(() => {}).name, (() => () => later(1))().name]', ['', '']],
 		['(function () { let Map = 5; Map = 6; return Map })()', 6],
+		['if (typeof BigInt === "undefined") BigInt = 5; var JSON = JSON || {}; JSON.stringify(1)', '1'],
 		['switch (2) { case 1: 1; case 2: 2; break; default: 3 }', 2],
 		['await Promise.resolve(7)', 7],
 		['for (var k in { a: 1 }); for (var v of [3]); k + v', 'a3'],
@@ -195,10 +197,29 @@ test.each([
 		'new (class { constructor() { for (const x of cursor("a", 1)); } })',
 		'[ASYNC-10013] Result of expression "cursor("a", 1)" cannot be iterated in this context',
 	],
-	['new (class { x = later(1) })', '[ASYNC-10012] Result of expression "later(1)" cannot be used in this context'],
+	...[
+		['new (class { x = later(1) })', 'later(1)'],
+		['({ set x(value) { later(value) } }).x = 5', 'later(value)'],
+		['JSON.stringify({ a: 1 }, (key, value) => later(value))', '(key, value) => later(value)'],
+		['JSON.parse("[1]", (key, value) => later(value))', '(key, value) => later(value)'],
+		['JSON.stringify({ toJSON() { return later(1) } })', 'later(1)'],
+		['for (const x of { [Symbol.iterator]: () => ({ next: () => later({}) }) });', '() => later({})'],
+		['[...{ [Symbol.iterator]: () => ({ next: () => later({}) }) }]', '() => later({})'],
+		[
+			'[...(function* () { for (x of { [Symbol.iterator]: () => ({ next: () => later({}) }) }); })()]',
+			'() => later({})',
+		],
+	].map(([script, excerpt]) => [
+		script,
+		`[ASYNC-10012] Result of expression "${excerpt}" cannot be used in this context`,
+	]),
+	['[...5]', '5 is not iterable'],
+	['(db?.none)()', 'db.none is not a function'],
+	['(db.none?.none)()', 'db.none?.none is not a function'],
 	['a b', 'Missing semicolon. (1:1)'],
 	['var Map = 5', '"Map" can\'t be replaced: the shell needs it itself'],
 	['function Promise() {}', '"Promise" can\'t be replaced: the shell needs it itself'],
+	['globalThis.Promise = 5; Promise()', "Promise constructor cannot be invoked without 'new'"],
 ])('%s fails with a message in terms of the script', async (script, message) => {
 	const error = await run(script).catch(error => error);
 	expect(error.message.split('\n')[0]).toBe(message);

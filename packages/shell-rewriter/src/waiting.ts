@@ -2,95 +2,54 @@ import { type NodePath, types as t, template } from '@babel/core';
 import { isHelper, withoutName } from './hoist';
 import { expandOptionalChain, isOptionalChain } from './optional-chain';
 import { standardGlobals } from './standard-globals';
-import { listMethods, sourceMarker } from './support-code';
+import { callingMethods, sourceMarker } from './support-code';
 
-/**
- * Stand beside rewritten code and can be told from all names in it.
- *
- * Answers of the database come as promises with a mark, "synthetic" ones; nothing else is waited for.
- */
-const helpers = template.statements(`
-	const SYNTHETIC_PROMISE = Symbol.for('@@veltosh.syntheticPromise');
-	const SYNTHETIC_ITERABLE = Symbol.for('@@veltosh.syntheticAsyncIterable');
-	const UNCATCHABLE = Symbol.for('@@veltosh.uncatchable');
+/** What rewritten code calls, by the names in the templates below. */
+const supportNames = {
+	IS_SYNTHETIC: 'isSynthetic',
+	LATER: 'later',
+	REFUSE: 'refuse',
+	READABLE: 'readable',
+	CAUGHT: 'caught',
+	UNCATCHABLE: 'uncatchable',
+	INTERRUPTIONS: 'interruptions',
+	GO_ON: 'goOn',
+	REPLACE_GLOBAL: 'replaceGlobal',
+	LOOP: 'loop',
+	ITEMS: 'items',
+	RECEIVER: 'receiver',
+};
+/** What the names in the code begin with. */
+const nameHints = {
+	...supportNames,
+	VALUE: 'value',
+	START: 'start',
+	STATE: 'state',
+	RESULT: 'result',
+	PROMISE: 'promise',
+	ERROR: 'error',
+};
+type Name = keyof typeof nameHints;
+
+const support = template.statements(`
+	const NAMES = globalThis[Symbol.for('@@veltosh.support')];
 	let VALUE;
-
-	function IS_SYNTHETIC(value) {
-		return typeof value === 'object' && value !== null && value[SYNTHETIC_PROMISE];
-	}
-	function MARK(promise, instance) {
-		if (instance) promise = promise.then(value => (Object(value) === value ? value : instance));
-		return Object.defineProperty(promise, SYNTHETIC_PROMISE, { value: true });
-	}
-	function REFUSE(value, excerpt, isIterated) {
-		if (IS_SYNTHETIC(value))
-			throw new VeltoshAsyncWriterError(
-				'Result of expression "' + excerpt + '" cannot be used in this context',
-				'SyntheticPromiseInAlwaysSyncContext'
-			);
-		if (isIterated && value && value[SYNTHETIC_ITERABLE])
-			throw new VeltoshAsyncWriterError(
-				'Result of expression "' + excerpt + '" cannot be iterated in this context',
-				'SyntheticAsyncIterableInAlwaysSyncContext'
-			);
-		return value;
-	}
-	function READABLE(error) {
-		if (Object.prototype.toString.call(error) === '[object Error]' && String(error.message).includes('\\ufeff'))
-			error.message = error.message.replace(
-				/\\(\\s*"\\ufeff(.+?)\\ufeff"\\s*,(?:[^(]|\\([^)]*\\))*\\)/gs,
-				(quoted, excerpt) => excerpt
-			);
-		return error;
-	}
-	function CAUGHT(error) {
-		if (error && error[UNCATCHABLE]) throw error;
-		return READABLE(error);
-	}
-	function INTERRUPTIONS() {
-		return globalThis[Symbol.for('@@veltosh.interruptions')];
-	}
-	function GO_ON(value, interruptions) {
-		if (INTERRUPTIONS() === interruptions) return value;
-		throw Object.assign(new Error('execution was interrupted'), { [UNCATCHABLE]: true });
-	}
-	function LIST(value) {
-		return Array.isArray(value) ? globalThis[Symbol.for('@@veltosh.waitingList')](value) : value;
-	}
-	function LOOP(value) {
-		if (!value || !value[SYNTHETIC_ITERABLE]) return { items: value, waits: false };
-		const iterator = value[Symbol.asyncIterator]();
-		let isOpen = false;
-		const next = async () => {
-			isOpen = false;
-			const result = await iterator.next();
-			isOpen = !result.done;
-			return result;
-		};
-		return {
-			waits: true,
-			items: { [Symbol.iterator]: () => ({ next: () => ({ done: false, value: next() }) }) },
-			async close() {
-				try {
-					if (isOpen && iterator.return) await iterator.return();
-				} catch {}
-			},
-		};
-	}
 `);
 
 /**
  * Runs a function's statements at once as far as they get without waiting. If that is to their end, the caller gets value
  * or error as ever; otherwise a promise that the caller, being rewritten as well, waits for.
+ *
+ * Nothing is called between an error and its place in RESULT: the stack may be full.
  */
 const ordinaryBody = template.statements(`
 	let STATE = 'sync', RESULT;
 	const PROMISE = (async () => {
 		try {
 			BODY;
+			RESULT = undefined;
 		} catch (ERROR) {
-			ERROR = READABLE(ERROR);
-			if (STATE !== 'sync') throw ERROR;
+			if (STATE !== 'sync') throw READABLE(ERROR);
 			STATE = 'threw';
 			RESULT = ERROR;
 		} finally {
@@ -98,9 +57,9 @@ const ordinaryBody = template.statements(`
 		}
 	})();
 	if (STATE === 'returned') return RESULT;
-	if (STATE === 'threw') throw RESULT;
+	if (STATE === 'threw') throw READABLE(RESULT);
 	STATE = 'async';
-	return MARK(PROMISE.then(() => RESULT), INSTANCE);
+	return LATER(PROMISE.then(() => RESULT), INSTANCE);
 `);
 
 const otherBody = template.statements('try { BODY; } catch (ERROR) { throw READABLE(ERROR); }');
@@ -143,26 +102,6 @@ const eachItem = template.statement(
 	{ allowAwaitOutsideFunction: true },
 );
 
-/** Names in the templates, and what the names in the code begin with. */
-const helperHints = {
-	SYNTHETIC_PROMISE: 'sp',
-	SYNTHETIC_ITERABLE: 'sai',
-	UNCATCHABLE: 'uc',
-	VALUE: 'ex',
-	IS_SYNTHETIC: 'isp',
-	MARK: 'msp',
-	REFUSE: 'ansp',
-	READABLE: 'de',
-	CAUGHT: 'ce',
-	INTERRUPTIONS: 'ints',
-	GO_ON: 'go',
-	LIST: 'list',
-	LOOP: 'loop',
-};
-const nameHints = { ...helperHints, START: 'start', STATE: 'fs', RESULT: 'srv', PROMISE: 'arv', ERROR: 'err' };
-type Name = keyof typeof nameHints;
-const helperNames = Object.keys(helperHints) as Name[];
-
 type FunctionNode = Extract<t.Function, { body: t.BlockStatement | t.Expression }>;
 
 /** The function around the code that is being rewritten. */
@@ -179,12 +118,36 @@ interface Surroundings {
 	returns: t.ReturnStatement[];
 	/** How many `try` statements are around the code. */
 	tries: number;
+	/** What exists before the function's own code runs: its parameters, and the variables of a script. */
+	given: ReadonlySet<string>;
 	temporaries: t.Identifier[];
 }
 
 /**
  * Makes code wait for answers of the database wherever a value is used, which the user writes as if it were there at once.
  * Functions that need no answer stay synchronous.
+ *
+ * Of `function next(id) { return last(id) + 1 }` it makes this, and adds what keeps the user's text for messages:
+ *
+ *     function next(id) {
+ *         let state = 'sync', result;
+ *         const promise = (async () => {
+ *             try {
+ *                 return void (result = (value = last(id), isSynthetic(value) ? await value : value) + 1);
+ *                 result = undefined; // what a `finally` has stopped from being returned
+ *             } catch (error) {
+ *                 if (state !== 'sync') throw readable(error);
+ *                 state = 'threw';
+ *                 result = error;
+ *             } finally {
+ *                 if (state !== 'threw') state = 'returned';
+ *             }
+ *         })();
+ *         if (state === 'returned') return result;
+ *         if (state === 'threw') throw readable(result);
+ *         state = 'async';
+ *         return later(promise.then(() => result), new.target && this);
+ *     }
  */
 export function addWaiting(program: NodePath<t.Program>, code: string): void {
 	const { scope } = program;
@@ -195,16 +158,16 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 
 	/** Globals that may have been defined anywhere. */
 	const unbound = new Set<t.Node>();
+	const replacedGlobals = new Set<t.Node>();
 	program.traverse({
 		ReferencedIdentifier({ node, scope }) {
 			if (!scope.hasBinding(node.name)) unbound.add(node);
 		},
 		AssignmentExpression(path) {
-			const { left } = path.node;
-			if (!t.isIdentifier(left) || !standardGlobals.has(left.name)) return;
+			const { left, operator } = path.node;
+			if (operator !== '=' || !t.isIdentifier(left) || !standardGlobals.has(left.name)) return;
 			const binding = path.scope.getBinding(left.name);
-			if (binding && binding.scope !== scope) return;
-			throw new TypeError(`"${left.name}" can't be replaced: the shell needs it itself`);
+			if (!binding || binding.scope === scope) replacedGlobals.add(path.node);
 		},
 	});
 
@@ -240,19 +203,8 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 
 	function visit(node: t.Node, around: Surroundings, parent: t.Node, key: string): t.Node {
 		if (t.isFunction(node)) return visitFunction(node as FunctionNode, around);
-		if (isOptionalChain(node)) {
-			const isDeleted = t.isUnaryExpression(parent, { operator: 'delete' });
-			const expanded = expandOptionalChain(
-				node,
-				() => {
-					const temporary = scope.generateUidIdentifier('oc');
-					around.temporaries.push(temporary);
-					return t.cloneNode(temporary);
-				},
-				isDeleted ? value => t.unaryExpression('delete', value) : undefined,
-			);
-			return visit(expanded, around, parent, key);
-		}
+		const expanded = expandChain(node, around);
+		if (expanded) return visit(expanded, around, parent, key);
 		switch (node.type) {
 			case 'ClassProperty':
 			case 'ClassPrivateProperty':
@@ -277,20 +229,84 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 				return call('GO_ON', node, t.identifier(names.START));
 		}
 		visitChildren(node, around);
-		if (t.isCallExpression(node)) letListsWait(node);
+		switch (node.type) {
+			case 'BlockStatement':
+				// Otherwise the function would also become a variable of the inner function.
+				node.body = functionsFirst(node.body, 'let', name => around.given.has(name));
+				return node;
+			case 'VariableDeclaration':
+				return keepGiven(node, around, parent);
+			case 'SpreadElement':
+				node.argument = withoutWaiting(node.argument, around);
+				return node;
+			case 'ForOfStatement':
+				if (!node.await) node.right = withoutWaiting(node.right, around);
+				return node;
+			case 'AssignmentExpression':
+				if (!replacedGlobals.has(node)) return node;
+				return call('REPLACE_GLOBAL', t.stringLiteral((node.left as t.Identifier).name), node.right);
+			case 'CallExpression':
+				letMethodWait(node);
+		}
 		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
 		const isIterated = t.isYieldExpression(parent) ? parent.delegate : t.isForOfStatement(parent);
 		return waitFor(node, around, isIterated);
 	}
 
-	/** The list's method may get a function that asks the database. */
-	function letListsWait({ callee, arguments: args }: t.CallExpression): void {
+	/** The language takes the items of this value. It can't wait for them. */
+	function withoutWaiting(value: t.Expression, around: Surroundings): t.Expression {
+		if (t.isArrayExpression(value)) return value;
+		around.isRewritten = true;
+		const items = t.assignmentExpression('=', t.identifier(names.VALUE), call('ITEMS', value));
+		return named(excerptOf(value), items, t.identifier(names.VALUE));
+	}
+
+	/** Writes `a?.b` with conditions, and what has to know of its end: `delete a?.b` and `(a?.b)()`. */
+	function expandChain(node: t.Node, around: Surroundings): t.Expression | undefined {
+		const createTemporary = () => {
+			const temporary = scope.generateUidIdentifier('oc');
+			around.temporaries.push(temporary);
+			return t.cloneNode(temporary);
+		};
+		const withName = (value: t.Expression, original: t.Expression) => named(excerptOf(original), value);
+		if (isOptionalChain(node)) return expandOptionalChain(node, createTemporary, withName);
+		if (t.isUnaryExpression(node, { operator: 'delete' }) && isOptionalChain(node.argument)) {
+			const finish = (place: t.Expression) => t.unaryExpression('delete', place);
+			return expandOptionalChain(node.argument, createTemporary, withName, finish, t.booleanLiteral(true));
+		}
+		if (t.isCallExpression(node) && isOptionalChain(node.callee)) {
+			const finish = (method: t.Expression) =>
+				Object.assign(t.callExpression(method, node.arguments), { loc: node.loc });
+			const missing = named(excerptOf(node.callee), t.identifier('undefined'));
+			return expandOptionalChain(node.callee, createTemporary, withName, finish, t.callExpression(missing, []));
+		}
+		return undefined;
+	}
+
+	/** The language's method may get a function that asks the database. */
+	function letMethodWait({ callee, arguments: args }: t.CallExpression): void {
 		if (!args.length || !t.isMemberExpression(callee) || callee.computed || t.isSuper(callee.object)) return;
 		const { name } = callee.property as t.Identifier;
-		if (!listMethods.includes(name)) return;
+		if (!callingMethods.has(name)) return;
 		const source = sourceOf(callee);
 		const excerpt = excerptOf(callee, source?.slice(0, source.lastIndexOf(name)).replace(/\s*\??\.\s*$/, ''));
-		callee.object = named(excerpt, call('LIST', callee.object));
+		callee.object = named(excerpt, call('RECEIVER', callee.object, t.stringLiteral(name)));
+	}
+
+	/**
+	 * The statements move into an inner function, where a variable would hide the parameter of its name. What it begins with
+	 * goes to the parameter.
+	 */
+	function keepGiven(node: t.VariableDeclaration, { given }: Surroundings, parent: t.Node): t.Node {
+		if (node.kind !== 'var') return node;
+		for (const declarator of node.declarations) {
+			const { id, init } = declarator;
+			if (!t.isIdentifier(id) || !given.has(id.name)) continue;
+			if (t.isForXStatement(parent)) return id;
+			if (init) declarator.init = t.assignmentExpression('=', id, init);
+			declarator.id = scope.generateUidIdentifier(id.name);
+		}
+		return node;
 	}
 
 	/** Whether a value that may have to be waited for is used here, and not a place written to or a method called. */
@@ -342,25 +358,32 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		}
 		if (!t.isBlockStatement(node.body)) node.body = t.blockStatement([t.returnStatement(node.body)]);
 		const { body } = node;
-		const isConstructor = t.isClassMethod(node, { kind: 'constructor' });
+		const isSynchronous = node.generator || (t.isMethod(node) && isCalledByLanguage(node));
 		const inside: Surroundings = {
-			kind: node.async ? 'asynchronous' : node.generator || isConstructor ? 'synchronous' : 'ordinary',
+			kind: node.async ? 'asynchronous' : isSynchronous ? 'synchronous' : 'ordinary',
 			isRewritten: false,
 			awaits: false,
 			returns: [],
 			tries: 0,
 			temporaries: [],
+			given: new Set(around ? getGivenNames(node) : Object.keys(scope.bindings)),
 		};
 		visitChildren(body, inside);
 		if (inside.isRewritten) body.body = wrapBody(node, body.body, inside);
 		const source = sourceOf(node) ?? 'function () { [unknown code] }';
 		if (around) body.body.unshift(t.expressionStatement(t.stringLiteral(sourceMarker(source))));
-		else body.body.unshift(...helpers(use(...helperNames)));
+		else {
+			const properties = (Object.keys(supportNames) as (keyof typeof supportNames)[]).map(name =>
+				t.objectProperty(t.identifier(supportNames[name]), t.identifier(names[name])),
+			);
+			body.body.unshift(...support({ NAMES: t.objectPattern(properties), ...use('VALUE') }));
+		}
 		return node;
 	}
 
 	function wrapBody(node: FunctionNode, statements: t.Statement[], surroundings: Surroundings) {
 		const { kind, awaits, returns, temporaries } = surroundings;
+		statements = functionsFirst(statements, 'var');
 		if (awaits) {
 			const start = t.variableDeclarator(t.identifier(names.START), call('INTERRUPTIONS'));
 			statements.unshift(t.variableDeclaration('const', [start]));
@@ -376,14 +399,14 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		const BODY = t.blockStatement(statements);
 		if (kind !== 'ordinary') return otherBody({ BODY, ...use('ERROR', 'READABLE') });
 		for (const statement of returns) {
-			if (!statement.argument) continue;
-			const keep = t.assignmentExpression('=', t.identifier(names.RESULT), withoutName(statement.argument));
+			const value = withoutName(statement.argument ?? t.identifier('undefined'));
+			const keep = t.assignmentExpression('=', t.identifier(names.RESULT), value);
 			statement.argument = t.unaryExpression('void', keep);
 		}
 		const canConstruct = t.isFunctionDeclaration(node) || t.isFunctionExpression(node);
 		const target = t.metaProperty(t.identifier('new'), t.identifier('target'));
 		const INSTANCE = canConstruct ? t.logicalExpression('&&', target, t.thisExpression()) : t.nullLiteral();
-		return ordinaryBody({ BODY, INSTANCE, ...use('STATE', 'RESULT', 'PROMISE', 'ERROR', 'READABLE', 'MARK') });
+		return ordinaryBody({ BODY, INSTANCE, ...use('STATE', 'RESULT', 'PROMISE', 'ERROR', 'READABLE', 'LATER') });
 	}
 
 	function visitTry(node: t.TryStatement, around: Surroundings): t.Statement {
@@ -437,4 +460,30 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 
 	const last = program.node.body.at(-1) as t.ExpressionStatement;
 	visitFunction((last.expression as t.CallExpression).callee as t.ArrowFunctionExpression);
+}
+
+/** Nobody waits for what these methods do. */
+const isCalledByLanguage = ({ kind, key }: t.ClassMethod | t.ObjectMethod | t.ClassPrivateMethod) =>
+	kind === 'constructor' || kind === 'set' || t.isIdentifier(key, { name: 'toJSON' });
+
+function getGivenNames(node: FunctionNode): string[] {
+	const parameters = node.params.flatMap(parameter => Object.keys(t.getBindingIdentifiers(parameter)));
+	return t.isArrowFunctionExpression(node) ? parameters : [...parameters, 'arguments'];
+}
+
+/**
+ * In a block, a function can't be declared twice or have the name of a variable. As variables, functions can, and are there
+ * from the start as before.
+ */
+function functionsFirst(statements: t.Statement[], kind: 'var' | 'let', isConcerned = (_name: string) => true) {
+	const functions = new Map<string, t.Statement>();
+	const others = statements.filter(statement => {
+		if (!t.isFunctionDeclaration(statement) || isHelper(statement)) return true;
+		const { id, params, body, generator, async } = statement;
+		if (!id || !isConcerned(id.name)) return true;
+		const value = t.functionExpression(null, params, body, generator, async);
+		functions.set(id.name, t.variableDeclaration(kind, [t.variableDeclarator(id, value)]));
+		return false;
+	});
+	return [...functions.values(), ...others];
 }

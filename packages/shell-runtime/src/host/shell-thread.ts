@@ -11,7 +11,8 @@ export interface ShellThread {
 }
 
 export function startShellThread(path: string): ShellThread {
-	const worker = new Worker(path, { name: 'Gannet Shell Worker' });
+	// Rewritten functions take more room on the stack than the user's own.
+	const worker = new Worker(path, { name: 'Gannet Shell Worker', resourceLimits: { stackSizeMb: 16 } });
 	// The thread's end says enough.
 	worker.on('error', () => {});
 	return {
