@@ -68,11 +68,11 @@ const GannetDocuments = registerGannetPlugin(
 				if (isHere(ns, about)) store.followWrite();
 			});
 			if (workspaces.onTabClose) addCleanup(workspaces.onTabClose(() => !store.hasUnsavedEdits()));
-			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', ({ update }) =>
-				store.actions.openSavedUpdate(update),
+			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', store.actions.openSavedUpdate);
+			const { update, updateText } = props.query ?? {};
+			queueMicrotask(() =>
+				update ? store.actions.openSavedUpdate({ update, updateText }) : store.actions.refreshDocuments(),
 			);
-			const { update } = props.query ?? {};
-			queueMicrotask(() => (update ? store.actions.openSavedUpdate(update) : store.actions.refreshDocuments()));
 			return { store, actions: store.actions, deactivate: cleanup };
 		},
 	},

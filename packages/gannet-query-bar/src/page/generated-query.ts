@@ -4,7 +4,7 @@ import {
 	type AiPrompt,
 	UnusableAnswerError,
 } from '@gannet/gannet-generative-ai/page';
-import { createFields, editField, isQueryDefault, queryOptions } from './query-options';
+import { areFieldsValid, createFields, editField, isQueryDefault, queryOptions } from './query-options';
 import type { QueryBarThunk } from './store';
 
 export const getAiPrompt =
@@ -43,5 +43,5 @@ export const acceptGeneratedQuery =
 		]);
 		const fields = { ...defaults, ...Object.fromEntries(generated) };
 		dispatch({ type: 'gannet-query-bar/ai-query/AIQuerySucceeded', fields });
-		return { shape, isEmpty: isQueryDefault(fields) };
+		return { shape, isEmpty: areFieldsValid(fields) && isQueryDefault(fields) };
 	};

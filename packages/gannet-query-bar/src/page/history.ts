@@ -1,6 +1,7 @@
 import { EJSON } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import type { FavoriteQuery, QueryProperties, RecentQuery } from '@gannet/my-queries-storage/page';
+import parseQuery from '@gannet/veltodb-query-parser';
 import isEmpty from 'lodash/isEmpty';
 import pick from 'lodash/pick';
 import uniqBy from 'lodash/uniqBy';
@@ -9,9 +10,18 @@ import { applyQuery, type QueryBarThunk } from './store';
 
 const historyProperties = ['filter', 'collation', 'sort', 'project', 'limit', 'skip', 'update', 'hint'] as const;
 
-/** What the history keeps of a query: the options that were set. */
+/** The text knows the types of its numbers. */
+function readUpdate({ update, updateText }: QueryProperties): unknown {
+	try {
+		return updateText ? parseQuery(updateText) : update;
+	} catch {
+		return update;
+	}
+}
+
+/** What the history shows of a query: the options that were set. */
 export function toHistoryQuery(query: QueryProperties | AppliedQuery): QueryProperties {
-	const properties: QueryProperties = query;
+	const properties: QueryProperties = { ...query, update: readUpdate(query) };
 	return Object.fromEntries(
 		historyProperties
 			.map(name => [name, properties[name]] as const)
@@ -49,14 +59,19 @@ export const fetchQueryHistory = (): QueryBarThunk => dispatch => {
 	void dispatch(fetchFavoriteQueries());
 };
 
+/** As the files have it, where small numbers are of no special type. */
+const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(EJSON.stringify(toHistoryQuery(query)));
+
 /** Brings an applied query to the top of the history. */
 export const recordQuery = (applied: AppliedQuery) =>
 	attempt('Failed to save recent query', async (dispatch, getState, services) => {
-		const { favoriteQueries, recentQueries, namespace: _ns, host } = getState();
-		// Compared as the files have it, where small numbers are of no special type.
-		const query: QueryProperties = EJSON.parse(EJSON.stringify(toHistoryQuery(applied)));
+		const { favoriteQueries, recentQueries, recordedQueries, namespace: _ns, host } = getState();
+		const query = toStoredQuery(applied);
 		if (isEmpty(query)) return;
-		const isSame = (stored: RecentQuery) => isQueryEqual(toHistoryQuery(stored), query);
+		// With `new Date()` in its text it was another one when it ran before.
+		const before = recordedQueries.filter(recorded => isQueryEqual(recorded, applied)).map(toStoredQuery);
+		const isSame = (stored: RecentQuery) => [query, ...before].some(one => isQueryEqual(toHistoryQuery(stored), one));
+		dispatch({ type: 'gannet-query-bar/QueryRecorded', query: applied });
 
 		const favorite = favoriteQueries.find(isSame);
 		if (favorite) {
@@ -64,7 +79,7 @@ export const recordQuery = (applied: AppliedQuery) =>
 			return;
 		}
 		const recent = recentQueries.find(isSame);
-		if (recent) await services.recentQueryStorage?.updateAttributes(recent._id, touched(recent, host));
+		if (recent) await services.recentQueryStorage?.updateAttributes(recent._id, { ...touched(recent, host), ...query });
 		else await services.recentQueryStorage?.saveQuery({ ...query, _ns, _host: host });
 		await dispatch(fetchRecentQueries());
 	});
@@ -121,9 +136,9 @@ export const applyFromHistory =
 		const kept = Object.fromEntries(keptOptions.map(option => [option, current[option]]));
 		const fields = { ...createFields(query), ...kept };
 		dispatch({ type: 'gannet-query-bar/ApplyFromHistory', fields });
-		const { update } = query;
+		const { update, updateText } = query;
 		if (update && dispatch(applyQuery('crud')))
-			localAppRegistry.emit('favorites-open-bulk-update-favorite', { ...query, update });
+			localAppRegistry.emit('favorites-open-bulk-update-favorite', { update, updateText });
 	};
 
 /** What the editor of an option offers of the history, the oldest first: whole queries for the filter, else that option. */

@@ -105,8 +105,23 @@ function printValue(value: unknown): string {
 	}
 }
 
-export const queryFromFields = (fields: QueryBarFields) =>
-	Object.fromEntries(queryOptions.map(option => [option, fields[option].value])) as unknown as AppliedQuery;
+/** The fields with what their texts mean now: `new Date()` is another moment each time. */
+export const readAnew = (fields: QueryBarFields, maxTimeMSLimit?: number) =>
+	Object.fromEntries(
+		queryOptions.map(option => [option, editField(fields[option], option, fields[option].string, maxTimeMSLimit)]),
+	) as unknown as QueryBarFields;
+
+/** What each query was read from. By its text it is the same query at any time. */
+const textsOf = new WeakMap<object, readonly string[]>();
+
+export function queryFromFields(fields: QueryBarFields): AppliedQuery {
+	const query = Object.fromEntries(queryOptions.map(option => [option, fields[option].value]));
+	textsOf.set(
+		query,
+		queryOptions.map(option => fields[option].string),
+	);
+	return query as unknown as AppliedQuery;
+}
 
 export const isQueryDefault = (fields: QueryBarFields) => isEqual(queryFromFields(fields), defaultQuery);
 
@@ -119,4 +134,6 @@ export const hasOptionsBesideFilter = (fields: QueryBarFields) =>
 
 /** The order of fields counts, as it does for sort orders and embedded documents. */
 export const isQueryEqual = (first: object, second: object) =>
-	first === second || toJSString(first, 0) === toJSString(second, 0);
+	first === second ||
+	(textsOf.has(first) && isEqual(textsOf.get(first), textsOf.get(second))) ||
+	toJSString(first, 0) === toJSString(second, 0);

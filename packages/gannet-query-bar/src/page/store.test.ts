@@ -1,10 +1,19 @@
 import { Long } from '@gannet/bson';
 import { FavoriteQueryStorage, RecentQueryStorage } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { acceptGeneratedQuery } from './generated-query';
 import { applyFromHistory, fetchQueryHistory, historyItemsFor, recordQuery, saveRecentAsFavorite } from './history';
-import { defaultQuery, type QueryOption, queryFromFields } from './query-options';
-import { activateQueryBar, applyQuery, changeField, changeQuery, getLastAppliedQuery, resetQuery } from './store';
+import { defaultQuery, isQueryEqual, type QueryOption, queryFromFields } from './query-options';
+import {
+	activateQueryBar,
+	applyQuery,
+	changeField,
+	changeQuery,
+	getLastAppliedQuery,
+	openExplainPlan,
+	resetQuery,
+} from './store';
 
 function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) {
 	const backend = createMemoryBackend();
@@ -69,7 +78,7 @@ test('a saved update is applied with its filter before its dialog opens, unless 
 	store.dispatch(applyFromHistory({ filter: { a: 1 }, update }));
 	expect(getLastAppliedQuery(store.getState(), 'crud').filter).toEqual({ a: 1 });
 	store.dispatch(applyFromHistory({ filter: [], update }));
-	expect(emit.mock.calls).toEqual([['favorites-open-bulk-update-favorite', { filter: { a: 1 }, update }]]);
+	expect(emit.mock.calls).toEqual([['favorites-open-bulk-update-favorite', { update }]]);
 });
 
 test('each sub-tab has its own applied query and learns of newer ones', () => {
@@ -126,6 +135,32 @@ test('applied queries come to the top of the history, each of them once', async 
 	expect(recents()).toHaveLength(3);
 	expect(recents()[0]).toMatchObject({ a: 5 });
 	expect(store.getState().recentQueries[0]).toMatchObject({ _ns: 'shop.orders', _host: 'localhost:27017' });
+});
+
+test('only a generated query that is valid can be known to find all documents', () => {
+	const { store } = open();
+	const accept = (filter: string) =>
+		store.dispatch(acceptGeneratedQuery({ query: { filter } }, { userInput: '', requestId: '' })).isEmpty;
+	expect(['{}', '{ a: 1 }', '{ a: '].map(accept)).toEqual([true, false, false]);
+});
+
+test('each Find goes by its own clock, and is the same query all the same', async () => {
+	vi.useFakeTimers({ toFake: ['Date'], now: 1000 });
+	onTestFinished(() => void vi.useRealTimers());
+	const { store, find, emit } = open();
+	const queryBar = () => queryFromFields(store.getState().fields);
+	const first = await find({ filter: '{ t: { $lt: new Date() } }' });
+	vi.setSystemTime(2000);
+	expect(isQueryEqual(queryBar(), first as object)).toBe(true);
+	store.dispatch(openExplainPlan());
+	const second = await find({});
+	const filters = [{ t: { $lt: new Date(1000) } }, { t: { $lt: new Date(2000) } }];
+	expect([first?.filter, second?.filter]).toEqual(filters);
+	expect(emit.mock.calls).toMatchObject([['open-explain-plan-modal', { query: { filter: filters[1] } }]]);
+	expect(isQueryEqual(first as object, second as object)).toBe(true);
+	expect(store.getState().recentQueries).toMatchObject([{ filter: filters[1] }]);
+	store.dispatch(changeField('filter', '{ t: { $lt: new Date(0) } }'));
+	expect(isQueryEqual(queryBar(), second as object)).toBe(false);
 });
 
 test('a recent query becomes a favourite, which later finds bring up in its place', async () => {

@@ -23,11 +23,13 @@ import {
 	editField,
 	hasOptionsBesideFilter,
 	isQueryDefault,
+	isQueryEqual,
 	type QueryBarField,
 	type QueryBarFields,
 	type QueryOption,
 	queryFromFields,
 	queryOptions,
+	readAnew,
 } from './query-options';
 
 export interface QueryBarState {
@@ -46,6 +48,8 @@ export interface QueryBarState {
 	};
 	/** Counts how often a query was applied. */
 	applyId: number;
+	/** Those that this tab has brought into the history, each as it ran last. */
+	recordedQueries: readonly AppliedQuery[];
 	/** Those of the namespace, the last executed one first. */
 	recentQueries: readonly RecentQuery[];
 	favoriteQueries: readonly FavoriteQuery[];
@@ -58,6 +62,7 @@ type QueryBarAction =
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
 	| { type: 'gannet-query-bar/ResetQuery'; fields: QueryBarFields; source: QuerySource }
 	| { type: 'gannet-query-bar/ApplyFromHistory' | 'gannet-query-bar/ai-query/AIQuerySucceeded'; fields: QueryBarFields }
+	| { type: 'gannet-query-bar/QueryRecorded'; query: AppliedQuery }
 	| { type: 'gannet-query-bar/RecentQueriesFetched'; recents: RecentQuery[] }
 	| { type: 'gannet-query-bar/FavoriteQueriesFetched'; favorites: FavoriteQuery[] };
 
@@ -97,6 +102,10 @@ function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
 				fields: action.fields,
 				expanded: state.expanded || hasOptionsBesideFilter(action.fields),
 			};
+		case 'gannet-query-bar/QueryRecorded': {
+			const others = state.recordedQueries.filter(query => !isQueryEqual(query, action.query));
+			return { ...state, recordedQueries: [...others, action.query] };
+		}
 		case 'gannet-query-bar/RecentQueriesFetched':
 			return { ...state, recentQueries: action.recents };
 		case 'gannet-query-bar/FavoriteQueriesFetched':
@@ -128,6 +137,7 @@ export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServi
 		expanded: !areFieldsValid(fields),
 		lastAppliedQuery: { source: null, query: {} },
 		applyId: 0,
+		recordedQueries: [],
 		recentQueries: [],
 		favoriteQueries: [],
 	};
@@ -160,8 +170,8 @@ export const applyQuery =
 	(dispatch, getState, services) => {
 		// The preferences may have changed since the text was typed.
 		const limit = getMaxTimeMSLimit(services);
-		const { fields } = getState();
-		if (!queryOptions.every(option => editField(fields[option], option, fields[option].string, limit).valid)) return;
+		const fields = readAnew(getState().fields, limit);
+		if (!areFieldsValid(fields)) return;
 		const query = queryFromFields(fields);
 		dispatch({ type: 'gannet-query-bar/ApplyQuery', query, source });
 		return query;
@@ -180,7 +190,7 @@ export const resetQuery =
 export const openExplainPlan =
 	(): QueryBarThunk =>
 	(_dispatch, getState, { localAppRegistry }) => {
-		const { project: projection, ...query } = queryFromFields(getState().fields);
+		const { project: projection, ...query } = queryFromFields(readAnew(getState().fields));
 		localAppRegistry.emit('open-explain-plan-modal', { query: { ...query, projection } });
 	};
 

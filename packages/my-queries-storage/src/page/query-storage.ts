@@ -10,6 +10,8 @@ const queryProperties = {
 	limit: z.number().optional(),
 	/** The changes of a bulk update. */
 	update: z.any().optional(),
+	/** The same as the user has typed it, with the types of its numbers. */
+	updateText: z.string().optional(),
 	hint: z.any().optional(),
 };
 

@@ -40,9 +40,10 @@ function parseUpdateText(text: string): PlainDocument | PlainDocument[] {
 	return update;
 }
 
-/** What the user sees is what changes: documents are found as those that are shown. */
+/** What the user sees is what changes: documents are found as those that are shown. An index may leave some out. */
 function getShownQuery({ state: { query } }: Crud) {
-	return { filter: query.filter, options: query.collation ? { collation: query.collation } : {} };
+	const { filter, collation, hint } = query;
+	return { filter, options: { ...(collation && { collation }), ...(hint && { hint }) } };
 }
 
 const trackUpdate = (crud: Crud, name: string) => {
@@ -63,13 +64,16 @@ export async function openBulkUpdateModal(crud: Crud, updateText = initialUpdate
  * Opens the dialog with an update that was saved, over the documents that it was saved for. Who may not write sees only
  * these.
  */
-export async function openSavedUpdate(crud: Crud, update: unknown): Promise<void> {
+export async function openSavedUpdate(
+	crud: Crud,
+	{ update, updateText = toJSString(update) }: { update: unknown; updateText?: string },
+): Promise<void> {
 	cancelOperation(crud);
 	await crud.fetching;
 	await refreshDocuments(crud);
 	const { isReadonly, isDataLake } = crud.collection;
 	if (isReadonly || isDataLake || crud.services.preferences.getPreferences().readOnly) return;
-	await openBulkUpdateModal(crud, toJSString(update));
+	await openBulkUpdateModal(crud, updateText);
 }
 
 export function closeBulkUpdateModal(crud: Crud): void {
@@ -114,11 +118,12 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 	const { dataService, logger, openToast, recentQueryStorage } = services;
 	const { namespace } = collection;
 	const { filter, options } = getShownQuery(crud);
-	const update = parseUpdateText(state.bulkUpdate.updateText);
+	const { updateText } = state.bulkUpdate;
+	const update = parseUpdateText(updateText);
 	trackUpdate(crud, 'Bulk Update Executed');
 	closeBulkUpdateModal(crud);
 	recentQueryStorage
-		?.saveQuery({ _ns: namespace, filter, ...options, update })
+		?.saveQuery({ _ns: namespace, filter, ...options, update, updateText })
 		.catch(error => logger.debug('Failed to save the update among the recent queries', error));
 
 	const affected = state.count ?? undefined;
@@ -138,10 +143,12 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 export async function saveUpdateQuery(crud: Crud, name: string): Promise<void> {
 	const { favoriteQueryStorage, openToast } = crud.services;
 	trackUpdate(crud, 'Bulk Update Favorited');
-	const update = parseUpdateText(crud.state.bulkUpdate.updateText);
+	const { updateText } = crud.state.bulkUpdate;
+	const update = parseUpdateText(updateText);
 	const { filter, options } = getShownQuery(crud);
+	const _ns = crud.collection.namespace;
 	try {
-		await favoriteQueryStorage?.saveQuery({ _name: name, _ns: crud.collection.namespace, filter, ...options, update });
+		await favoriteQueryStorage?.saveQuery({ _name: name, _ns, filter, ...options, update, updateText });
 	} catch (error) {
 		openToast('saved-favorite-update-query', {
 			title: `${name} could not be saved`,

@@ -453,8 +453,8 @@ test('a text in which fields were put in other places replaces the document, unl
 
 test('exactly the update that stands in the editor runs, on the documents that are shown', async () => {
 	const { dataService, answers, apply, store, openToast, saveRecent, saveFavorite } = create();
-	const collation = { locale: 'de' };
-	await apply({ filter: { a: 1 }, collation });
+	const [collation, hint] = [{ locale: 'de' }, { b: 1 }];
+	await apply({ filter: { a: 1 }, collation, hint });
 	const updateMany = vi.fn(async () => ({ matchedCount: 9, modifiedCount: 7 }) as never);
 	answers.updateMany = updateMany;
 	answers.previewUpdate = async () => ({ changes: [{ before: {}, after: { b: 1 } }] });
@@ -465,13 +465,14 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	const call = dataService.hold('previewUpdate');
 	const preview = store.actions.updateBulkUpdatePreview('{ $set: { b: 2 } }');
 	const [, , update, options] = (await call.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
-	expect([update, options]).toMatchObject([{ $set: { b: 2 } }, { collation, sample: 3 }]);
+	expect([update, options]).toMatchObject([{ $set: { b: 2 } }, { collation, hint, sample: 3 }]);
 	await store.actions.saveUpdateQuery('mine');
 	await store.actions.runBulkUpdate();
-	const saved = { _ns: namespace, filter: { a: 1 }, collation, update: { $set: { b: 2 } } };
+	const updateText = '{ $set: { b: 2 } }';
+	const saved = { _ns: namespace, filter: { a: 1 }, collation, hint, update: { $set: { b: 2 } }, updateText };
 	expect([saveRecent.mock.calls, saveFavorite.mock.calls]).toEqual([[[saved]], [[{ _name: 'mine', ...saved }]]]);
 	expect(options.abortSignal.aborted).toBe(true);
-	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation }]]);
+	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation, hint }]]);
 	expect(readToast(openToast)).toEqual(['success', '7 documents have been updated.']);
 	call.release();
 	await preview;
@@ -485,8 +486,8 @@ test('exactly the update that stands in the editor runs, on the documents that a
 
 test('a deletion takes exactly what is shown, after the last question, and a fetch under way hears of it', async () => {
 	const { dataService, answers, apply, store, openToast, events } = create();
-	const collation = { locale: 'de' };
-	await apply({ filter: { a: 1 }, collation });
+	const [collation, hint] = [{ locale: 'de' }, { b: 1 }];
+	await apply({ filter: { a: 1 }, collation, hint });
 	await expect.poll(() => store.state.count).toBe(100);
 	const deleteMany = vi.fn(async () => ({ acknowledged: true, deletedCount: 98 }));
 	answers.deleteMany = deleteMany;
@@ -511,7 +512,7 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 	await store.actions.runBulkDelete();
 	call.release();
 	await refresh;
-	expect(deleteMany.mock.calls).toEqual([[namespace, { a: 1 }, { collation }]]);
+	expect(deleteMany.mock.calls).toEqual([[namespace, { a: 1 }, { collation, hint }]]);
 	expect(titles).toEqual(['Delete 100 documents', 'Delete 100 documents']);
 	expect(readToast(openToast)).toEqual(['success', '98 documents have been deleted.']);
 	expect(find.mock.calls.filter(([ns]) => ns === namespace)).toHaveLength(2);
@@ -581,7 +582,7 @@ test('who may not write sees the documents of a saved update, and the server is 
 	const previewUpdate = vi.fn(async () => ({ changes: [] }));
 	answers.previewUpdate = previewUpdate;
 	void apply({ filter: { saved: 1 } });
-	await store.actions.openSavedUpdate({ $set: { b: 1 } });
+	await store.actions.openSavedUpdate({ update: { $set: { b: 1 } } });
 	expect(store.state).toMatchObject({ query: { filter: { saved: 1 } }, bulkUpdate: { isOpen: false } });
 	expect(previewUpdate).not.toHaveBeenCalled();
 });
@@ -594,10 +595,12 @@ test('a saved update opens over the documents that it was saved for, also while 
 	await call.called;
 	answers.previewUpdate = async () => ({ changes: [] });
 	void apply({ filter: { saved: 1 } });
-	await store.actions.openSavedUpdate({ $set: { b: 1 } });
+	await store.actions.openSavedUpdate({ update: { $set: { b: 1 } } });
 	await fetch;
 	expect(store.state).toMatchObject({ query: { filter: { saved: 1 } }, bulkUpdate: { isOpen: true } });
 	expect(store.state.bulkUpdate.updateText).toMatch('b: 1');
+	await store.actions.openSavedUpdate({ update: { $set: { b: 1 } }, updateText: '{ $set: { b: Double(1) } }' });
+	expect(store.state.bulkUpdate.updateText).toBe('{ $set: { b: Double(1) } }');
 });
 
 test('the dialog changes between text and fields', async () => {

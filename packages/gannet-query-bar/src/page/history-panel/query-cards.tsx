@@ -76,7 +76,7 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 		if (isDisabled) return;
 		if (isUpdate) onClose();
 		onApply();
-		dispatch(applyFromHistory(properties));
+		dispatch(applyFromHistory(query));
 	};
 	const act = (action: Action) => {
 		// Nobody waits for the outcome of copying.
