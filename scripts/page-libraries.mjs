@@ -1,6 +1,6 @@
 // Which npm packages the page's code imports, by their full names ("lodash/isEqual").
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 
 const isPageSource = file =>
 	/\.tsx?$/.test(file) && !/(^|\/)src\/(host|main)\/|node_modules|__screenshots__|\.(bench|config)\./.test(file);
@@ -8,7 +8,7 @@ const isPageSource = file =>
 /** Vite prepares them before the first test: a library found later would reload the page in the middle of one. */
 export function pageLibraries() {
 	const files = ['packages', 'src/app', 'gallery']
-		.flatMap(folder => readdirSync(folder, { recursive: true }).map(file => join(folder, file)))
+		.flatMap(folder => readdirSync(folder, { recursive: true }).map(file => join(folder, file).split(sep).join('/')))
 		.filter(file => file.includes('src/') || file.startsWith('gallery'))
 		.filter(isPageSource);
 	const found = new Set(['react/jsx-dev-runtime', 'react/jsx-runtime', 'react-dom/client', 'vitest-browser-react']);

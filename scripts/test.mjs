@@ -1,7 +1,7 @@
 // Types, lint and tests; with folders as arguments, only theirs.
 import { spawn } from 'node:child_process';
 import { readdirSync, rmSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { startVitest } from 'vitest/node';
 import { startDisplay } from './display.mjs';
 import { findUnusedPackages } from './unused-packages.mjs';
@@ -87,7 +87,7 @@ async function runProgramTests(filters, build) {
 }
 
 export async function test(args, build) {
-	const filters = args.map(path => relative('.', path).replace(/\/$/, ''));
+	const filters = args.map(path => relative('.', path).split(sep).join('/'));
 	process.env.GANNET_TEST_SCOPE =
 		filters
 			.join('+')
