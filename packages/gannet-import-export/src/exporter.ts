@@ -3,7 +3,8 @@ import type { AggregateOptions, FindOptions } from '@gannet/data-service-types';
 import { serviceName } from '@gannet/ferrule-ipc';
 
 /** What a find takes of the query bar. */
-export interface ExportQuery extends Pick<FindOptions, 'projection' | 'sort' | 'limit' | 'skip' | 'collation'> {
+export interface ExportQuery
+	extends Pick<FindOptions, 'projection' | 'sort' | 'limit' | 'skip' | 'collation' | 'hint'> {
 	filter?: Document;
 }
 

@@ -3,23 +3,24 @@ import { escapeCSVCell, joinCSVRow } from '../csv-cells';
 import type { ExportResult } from '../exporter';
 import { ColumnRecorder } from './csv-columns';
 import { DocumentStore } from './export-file';
-import type { ExportStream } from './exporter';
+import { convertDocument, type ExportStream } from './export-stream';
 
 const delimiter = ',';
 const linebreak = '\n';
 
-const read = (document: Uint8Array) => deserializeToMap(document, { promoteValues: false, bsonRegExp: true });
-
 /** Writes a column for each value that some document has. The documents wait on the disk until all columns are known. */
-export async function exportCSV({ documents, output, signal, onProgress }: ExportStream): Promise<ExportResult> {
-	const store = await DocumentStore.open();
+export async function exportCSV(stream: ExportStream): Promise<ExportResult> {
+	const { documents, enableUtf8Validation, output, signal, onProgress } = stream;
+	const read = (document: Uint8Array) =>
+		deserializeToMap(document, { promoteValues: false, bsonRegExp: true, enableUtf8Validation });
+	const store = await DocumentStore.open(output.path);
 	const columns = new ColumnRecorder();
 	let docsWritten = 0;
 	try {
 		let count = 0;
 		for await (const document of documents) {
 			signal.throwIfAborted();
-			columns.addToColumns(read(document));
+			columns.addToColumns(convertDocument(document, read));
 			count++;
 			const writing = store.write(document);
 			if (writing) {

@@ -1,7 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { type FileHandle, mkdtemp, open, rm } from 'node:fs/promises';
+import { access, copyFile, type FileHandle, lstat, mkdtemp, open, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 const enoughBytes = 2 ** 18;
 
@@ -34,20 +35,63 @@ export class FileWriter {
 	}
 }
 
-/** The file that the user has chosen for an export. Until there is something to write, it keeps what it holds. */
+/**
+ * The file that the user has chosen for an export. Until the export has ended, it keeps what it holds: the new file grows
+ * beside it, where that is possible.
+ */
 export class ExportFile extends FileWriter {
+	#isBegun = false;
+
+	private constructor(
+		file: FileHandle,
+		readonly path: string,
+		/** Where the new file grows. */
+		private readonly unfinished?: string,
+	) {
+		super(file);
+	}
+
 	static async open(path: string): Promise<ExportFile> {
-		return new ExportFile(await open(path, constants.O_WRONLY | constants.O_CREAT));
+		const old = await lstat(path).catch(() => undefined);
+		if (old) await access(path, constants.W_OK);
+		// A link, a pipe or a device would be replaced by a file.
+		if (!old || (old.isFile() && old.nlink === 1)) {
+			const unfinished = `${path}.${randomUUID().slice(0, 8)}.part`;
+			const file = await open(unfinished, 'wx', old && old.mode & 0o777).catch(() => undefined);
+			if (file && (!old || (await takeOver(file, old)))) return new ExportFile(file, path, unfinished);
+			await file?.close();
+			if (file) await rm(unfinished);
+		}
+		return new ExportFile(await open(path, constants.O_WRONLY | constants.O_CREAT), path);
 	}
 
+	/** From here on there is something to write. */
 	async begin(): Promise<void> {
-		if ((await this.file.stat()).size > 0) await this.file.truncate();
+		this.#isBegun = true;
+		if (!this.unfinished && (await this.file.stat()).size > 0) await this.file.truncate();
 	}
 
-	/** A full disk may not be noticed before. */
-	close(): Promise<void> {
-		return this.file.close();
+	/** Puts the new file into its place, if it was begun. */
+	async finish(): Promise<void> {
+		await this.file.close(); // a full disk may not be noticed before
+		if (!this.unfinished || !this.#isBegun) return;
+		// Some systems replace no file that somebody reads, but let others write into it.
+		await rename(this.unfinished, this.path).catch(() => copyFile(this.unfinished as string, this.path));
 	}
+
+	/** Leaves nothing behind of an export that wasn't finished. */
+	async close(): Promise<void> {
+		await this.file.close();
+		if (this.unfinished) await rm(this.unfinished, { force: true });
+	}
+}
+
+/** Whether the new file can belong to the same people as the old one. */
+async function takeOver(file: FileHandle, { uid, gid, mode }: { uid: number; gid: number; mode: number }) {
+	const own = await file.stat();
+	if (own.uid !== uid || own.gid !== gid) return false;
+	if (own.mode !== mode) await file.chmod(mode & 0o7777);
+	return true;
 }
 
 /** Keeps documents on the disk until they are read again. */
@@ -59,9 +103,13 @@ export class DocumentStore extends FileWriter {
 		super(file);
 	}
 
-	/** The file can be found by nobody else, and loses its name at once: however this process ends, nothing is left of it. */
-	static async open(): Promise<DocumentStore> {
-		const folder = await mkdtemp(join(tmpdir(), 'gannet-export-'));
+	/**
+	 * It lies beside the file that is exported: the folder for temporary files is often small. The file can be found by nobody
+	 * else, and loses its name at once: however this process ends, nothing is left of it.
+	 */
+	static async open(exportedFile: string): Promise<DocumentStore> {
+		const createFolder = (parent: string) => mkdtemp(join(parent, '.gannet-export-'));
+		const folder = await createFolder(dirname(exportedFile)).catch(() => createFolder(tmpdir()));
 		const remove = () => rm(folder, { recursive: true, force: true });
 		try {
 			const file = await open(join(folder, 'documents'), 'wx+', 0o600);

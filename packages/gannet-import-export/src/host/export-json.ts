@@ -1,12 +1,13 @@
 import { type EJSONFormat, print } from '@gannet/bson';
 import type { ExportResult } from '../exporter';
-import type { ExportStream } from './exporter';
+import { convertDocument, type ExportStream } from './export-stream';
 
 /** Writes the documents as one JSON array, which is closed even when the export ends too early. */
 export async function exportJSON(
-	{ documents, output, signal, onProgress }: ExportStream,
+	{ documents, enableUtf8Validation, output, signal, onProgress }: ExportStream,
 	format: EJSONFormat,
 ): Promise<ExportResult> {
+	const toText = (document: Uint8Array) => print(document, format, { enableUtf8Validation });
 	let docsWritten = 0;
 	let isBegun = false;
 	const begin = async () => {
@@ -18,7 +19,7 @@ export async function exportJSON(
 		for await (const document of documents) {
 			signal.throwIfAborted();
 			if (!isBegun) await begin();
-			const text = print(document, format);
+			const text = convertDocument(document, toText);
 			if (docsWritten) await output.write(',\n');
 			docsWritten++;
 			const writing = output.write(text);

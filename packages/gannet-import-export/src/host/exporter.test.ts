@@ -1,4 +1,4 @@
-import { chmod, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { chmod, link, lstat, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
@@ -41,12 +41,13 @@ async function exportAll(
 	format: ExportFormat,
 	request: Partial<ExportRequest> = {},
 	controller = new AbortController(),
+	client = { options: {} },
 ) {
 	const calls: unknown[][] = [];
 	async function* read() {
 		for (const item of items) {
 			if (typeof item === 'function') await item();
-			else yield serialize(item);
+			else yield item instanceof Uint8Array ? item : serialize(item);
 		}
 	}
 	const open = (...args: unknown[]) => {
@@ -55,7 +56,7 @@ async function exportAll(
 		const next = async () => (await documents.next()).value ?? null;
 		return { next, bufferedCount: () => 0, close: async () => {} };
 	};
-	const exporter = createExporter({ get: () => ({ findCursor: open, aggregateCursor: open }) as never });
+	const exporter = createExporter({ get: () => ({ client, findCursor: open, aggregateCursor: open }) as never });
 	const result = await exporter.exportDocuments(
 		{ dataServiceId: 0, ns: 'shop.orders', query: {}, filePath, format, ...request },
 		{ signal: controller.signal, onStart() {}, onProgress() {} },
@@ -81,8 +82,6 @@ describe('JSON', () => {
 		const controller = new AbortController();
 		const stopped = await exportAll([{ a: 1 }, { a: 2 }, () => controller.abort(), { a: 3 }], json, {}, controller);
 		expect(stopped).toMatchObject({ docsWritten: 1, aborted: true, text: '[{\n  "a": 1\n}]' });
-		await expect(exportAll([{ a: 1 }, fail], json)).rejects.toThrow('not authorised');
-		expect(await readFile(filePath, 'utf8')).toBe('[{\n  "a": 1\n}]');
 	});
 
 	test('reads what the request says, as bytes', async () => {
@@ -93,6 +92,7 @@ describe('JSON', () => {
 			limit: 5,
 			skip: 2,
 			collation: { locale: 'de' },
+			hint: { a: 1 },
 		};
 		const { filter, ...options } = query;
 		const found = await exportAll([], json, { query });
@@ -148,22 +148,49 @@ describe('CSV', () => {
 
 	test('a stop or a failure while the columns are sought leaves nothing behind, and the file as it was', async () => {
 		await writeFile(filePath, 'older');
-		const leftovers = async () => (await readdir(tmpdir())).filter(name => name.startsWith('gannet-export-'));
-		const before = await leftovers();
 		const controller = new AbortController();
 		const stopped = await exportAll([{ a: 1 }, () => controller.abort(), { a: 2 }], csv, {}, controller);
 		expect(stopped).toMatchObject({ docsWritten: 0, aborted: true, text: 'older' });
 		await expect(exportAll([{ a: 1 }, fail], csv)).rejects.toThrow('not authorised');
-		expect(await leftovers()).toEqual(before);
+		expect(await readdir(folder)).toEqual(['file']);
+	});
+});
+
+describe('text that is no UTF-8', () => {
+	const broken = serialize({ _id: 7, a: 'x\u00ff' });
+	broken[broken.length - 4] = 0xff;
+
+	test.each([
+		[json, '[{\n  "_id": 7,\n  "a": "x\ufffd\ufffd"\n}]'],
+		[csv, '_id,a\n7,x\ufffd\ufffd\n'],
+	])('%j', async (format, text) => {
+		const message = "The document with the _id 7 can't be exported: Text is not valid UTF-8";
+		await expect(exportAll([broken], format)).rejects.toThrow(message);
+		const client = { options: { enableUtf8Validation: false } };
+		expect((await exportAll([broken], format, {}, undefined, client)).text).toBe(text);
 	});
 });
 
 describe('the file', () => {
-	test('keeps an older export until there is a new one', async () => {
-		await writeFile(filePath, 'older and longer');
-		await expect(exportAll([fail], json)).rejects.toThrow('not authorised');
+	test.each([json, csv])('keeps an older export until there is a new one: %j', async format => {
+		await writeFile(filePath, 'older and longer', { mode: 0o640 });
+		const documents = Array.from({ length: 10_000 }, (_, index) => ({ index, text: 'x'.repeat(100) }));
+		await expect(exportAll([...documents, fail], format)).rejects.toThrow('not authorised');
 		expect(await readFile(filePath, 'utf8')).toBe('older and longer');
+		const { text } = await exportAll([{ a: 1 }], format);
+		expect(text).toHaveLength(format === json ? 14 : 4);
+		expect([(await stat(filePath)).mode & 0o777, await readdir(folder)]).toEqual([0o640, ['file']]);
+	});
+
+	test.runIf(process.platform !== 'win32')("is written itself where another can't take its place", async () => {
+		const target = join(folder, 'target');
+		await writeFile(target, 'older and longer');
+		await symlink(target, filePath);
 		expect((await exportAll([], json)).text).toBe('[]');
+		expect((await lstat(filePath)).isSymbolicLink()).toBe(true);
+		await link(target, join(folder, 'other'));
+		await exportAll([{ a: 1 }], json, { filePath: target });
+		expect(await readFile(join(folder, 'other'), 'utf8')).toContain('"a": 1');
 	});
 
 	test("that can't be written is refused before anything starts", async () => {

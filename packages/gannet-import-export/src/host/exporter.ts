@@ -4,23 +4,17 @@ import type { FindCursor } from '@gannet/driver/host';
 import type { DataServices, HostDataService } from '@gannet/veltodb-data-service/host';
 import { SchemaAnalyzer } from '@gannet/veltodb-schema';
 import throttle from 'lodash/throttle';
-import type { Exporter, ExportOptions, ExportRequest } from '../exporter';
+import type { Exporter, ExportRequest } from '../exporter';
 import { exportCSV } from './export-csv';
 import { ExportFile } from './export-file';
 import { exportJSON } from './export-json';
 
-/** What both formats are made from. */
-export interface ExportStream extends Pick<ExportOptions, 'signal' | 'onProgress'> {
-	/** As BSON */
-	documents: AsyncIterable<Uint8Array>;
-	output: ExportFile;
-}
-
 const sampleSize = 50;
 
 export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporter => ({
-	async gatherFields(dataServiceId, ns, { filter = {}, projection, sort, skip, limit }, { signal }) {
-		const options = { projection, sort, skip, limit: Math.min(limit || sampleSize, sampleSize), signal };
+	async gatherFields(dataServiceId, ns, { filter = {}, ...query }, { signal }) {
+		const limit = Math.min(query.limit || sampleSize, sampleSize);
+		const options = { ...query, limit, signal, enableUtf8Validation: false };
 		const analyzer = new SchemaAnalyzer();
 		for await (const document of dataServices.get(dataServiceId).findCursor(ns, filter, options)) {
 			await analyzer.analyzeDoc(document);
@@ -33,10 +27,16 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 		const report = throttle(onProgress, 1000);
 		try {
 			onStart();
-			const documents = openCursor(dataServices.get(request.dataServiceId), request, signal);
-			const stream = { documents, output, signal, onProgress: report };
+			const service = dataServices.get(request.dataServiceId);
+			const { enableUtf8Validation } = service.client.options;
+			const documents = openCursor(service, request, signal);
+			const stream = { documents, enableUtf8Validation, output, signal, onProgress: report };
 			const { format } = request;
-			return await (format.fileType === 'csv' ? exportCSV(stream) : exportJSON(stream, format.jsonFormatVariant));
+			const result = await (format.fileType === 'csv'
+				? exportCSV(stream)
+				: exportJSON(stream, format.jsonFormatVariant));
+			await output.finish();
+			return result;
 		} finally {
 			report.flush();
 			await output.close();
@@ -47,10 +47,10 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 /** Documents come as the server has sent them. */
 function openCursor(service: HostDataService, { ns, aggregation, query }: ExportRequest, signal: AbortSignal) {
 	const asBytes = { raw: true, signal };
-	const { filter = {}, projection, sort, limit, skip, collation } = query;
+	const { filter = {}, ...options } = query;
 	const cursor = aggregation
 		? service.aggregateCursor(ns, aggregation.stages, { ...aggregation.options, ...asBytes })
-		: service.findCursor(ns, filter, { projection, sort, limit, skip, collation, ...asBytes } as FindOptions);
+		: service.findCursor(ns, filter, { ...options, ...asBytes } as FindOptions);
 	return readAhead(cursor as unknown as FindCursor<Uint8Array>);
 }
 

@@ -10,11 +10,12 @@ import { type ExportState, exportStore, getExportQuery } from './export-store';
 const printCollection = (namespace: string) => `db.getCollection(${stringify(new Namespace(namespace).collection)})`;
 
 function printQuery(namespace: string, query: ExportQuery): string {
-	const { filter = {}, projection, collation, sort, limit, skip } = query;
+	const { filter = {}, projection, collation, hint, sort, limit, skip } = query;
 	const args = [filter, ...(queryHasProjection(query) ? [projection] : [])].map(stringify);
 	return [
 		`${printCollection(namespace)}.find(${args.join(',')})`,
 		collation && `.collation(${stringify(collation)})`,
+		hint && `.hint(${stringify(hint)})`,
 		sort && `.sort(${stringify(sort)})`,
 		limit && `.limit(${limit})`,
 		skip && `.skip(${skip})`,

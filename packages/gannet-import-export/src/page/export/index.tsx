@@ -28,8 +28,8 @@ export const ExportPlugin = registerGannetPlugin(
 				const { namespace, exportFullCollection, origin, aggregation } = request;
 				const type = aggregation ? 'aggregation' : 'query';
 				track('Export Opened', { type, origin }, connections.getConnectionById(connectionId)?.info);
-				const { filter, project, collation, sort, limit, skip } = request.query ?? {};
-				const query = withoutNulls({ filter, projection: project, collation, sort, limit, skip }) as ExportQuery;
+				const { filter, project, collation, hint, sort, limit, skip } = request.query ?? {};
+				const query = withoutNulls({ filter, projection: project, collation, hint, sort, limit, skip }) as ExportQuery;
 				dispatch({
 					type: 'gannet-import-export/export/OpenExport',
 					target: {
