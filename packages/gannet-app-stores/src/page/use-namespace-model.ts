@@ -25,9 +25,9 @@ export function useNamespaceModel(
 	{ dataService, instance }: Deployment,
 	onFallback?: (database: string | null) => void,
 ): NamespaceModel | undefined {
-	const [found, setFound] = useState(() => findModel(instance, namespace));
-	// A renamed collection keeps its model, which has the new name by now.
-	const model = found?._id === namespace ? found : undefined;
+	const [found, setFound] = useState(() => ({ namespace, model: findModel(instance, namespace) }));
+	// A renamed collection keeps its model, and those who know it by the old name keep it, too.
+	const model = found.namespace === namespace ? found.model : findModel(instance, namespace);
 
 	const latest = useRef({ namespace, onFallback });
 	useEffect(() => {
@@ -44,7 +44,7 @@ export function useNamespaceModel(
 			if (collection) await database?.fetchCollections({ dataService }).catch(() => {});
 			const model = findModel(instance, namespace);
 			if (model) {
-				if (isShown) setFound(model);
+				if (isShown) setFound({ namespace, model });
 			} else if (latest.current.namespace === namespace) {
 				latest.current.onFallback?.(database ? name : null);
 			}

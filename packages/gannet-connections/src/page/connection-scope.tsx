@@ -1,7 +1,8 @@
 import type { DataService } from '@gannet/data-service-types';
 import { type ConnectionScopedAppRegistry, createServiceLocator, scopeToConnection } from '@gannet/gannet-app-registry';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
-import { createContext, type ReactNode, useContext } from 'react';
+import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import { guardDataService } from './guarded-data-service';
 import { connectionsLocator, useConnectionForId, useConnectionInfoForId, useConnectionInfoRefForId } from './hooks';
 
 const ConnectionIdContext = createContext<string | null>(null);
@@ -38,16 +39,23 @@ export function useConnectionInfoRef(): ConnectionInfoRef {
 
 export const connectionInfoRefLocator = createServiceLocator(useConnectionInfoRef, 'connectionInfoRefLocator');
 
+const DataServiceCheckContext = createContext<(() => void) | null>(null);
+
+/** Runs its function before each operation of the data services inside. They fail when it does. */
+export const DataServiceCheckProvider = DataServiceCheckContext.Provider;
+
 /** Hands a plugin the data service of the enclosing connection. */
 export const dataServiceLocator = createServiceLocator(function useDataService(): DataService {
 	const id = useContext(ConnectionIdContext);
+	const check = useContext(DataServiceCheckContext);
 	const { getDataServiceForConnection } = connectionsLocator();
 	if (!id) {
 		throw new Error(
 			'ConnectionInfo for an active connection not available in context. Did you forget to setup ConnectionInfoProvider',
 		);
 	}
-	return getDataServiceForConnection(id);
+	const dataService = getDataServiceForConnection(id);
+	return useMemo(() => (check ? guardDataService(dataService, check) : dataService), [dataService, check]);
 }, 'dataServiceLocator');
 
 export const connectionScopedAppRegistryLocator = createServiceLocator(

@@ -4,6 +4,7 @@ export {
 	ConnectionInfoProvider,
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
+	DataServiceCheckProvider,
 	dataServiceLocator,
 	useConnectionInfo,
 	useConnectionInfoRef,

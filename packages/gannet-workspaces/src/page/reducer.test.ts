@@ -143,6 +143,28 @@ test('what the guards of a tab say counts for other workspaces of the same conne
 	clearTabGuards(id);
 });
 
+test('a tab with unsaved texts outlives its collection, and is no place for it any more', () => {
+	const rename = { type: 'gannet-workspaces/CollectionRenamed', connectionId, from: 'db.a', to: 'db.b' } as const;
+	const before = createStrip('one/db.a* one/db.a one/db.c');
+	const [unsaved, , other] = before.tabs;
+	for (const { id } of [unsaved, other]) addTabGuard('close', id, () => false);
+	const renamed = workspacesReducer(before, rename);
+	expect(describeStrip(renamed)).toBe('one/db.a* one/db.b one/db.c');
+	expect(renamed.tabs[0]).toEqual({ ...unsaved, lost: { renamedTo: 'db.b' } });
+	const dropped = workspacesReducer(renamed, {
+		type: 'gannet-workspaces/DatabaseRemoved',
+		connectionId,
+		namespace: 'db',
+	});
+	expect(dropped.tabs).toEqual([
+		{ ...unsaved, lost: {} },
+		{ ...other, lost: {} },
+	]);
+	// A collection that has the old name later gets a tab of its own.
+	expect(describeStrip(workspacesReducer(dropped, open('one/db.a')))).toBe('one/db.a one/db.a* one/db.c');
+	for (const { id } of [unsaved, other]) clearTabGuards(id);
+});
+
 test('a strip that stays the same stays the same object', () => {
 	const state = createStrip('one/db.a*');
 	const { id } = state.tabs[0];

@@ -1,5 +1,5 @@
 import { Namespace } from '@gannet/veltodb-ns';
-import { canReplaceTab } from './tab-guards';
+import { canCloseTab, canReplaceTab } from './tab-guards';
 import {
 	type CollectionSubtab,
 	type CollectionTabRecord,
@@ -110,11 +110,25 @@ function closeTabsWhere(state: WorkspacesState, isClosed: (tab: WorkspaceTabReco
 	return { ...state, tabs, activeTabId: next?.id ?? null };
 }
 
-/** Makes the tabs of a renamed collection anew, so that nothing in them holds on to the old name. */
+/**
+ * Closes tabs whose collection or database is gone. One with unsaved texts stays, so that these can be copied.
+ */
+function dropTabsWhere(state: WorkspacesState, isGone: (tab: WorkspaceTabRecord) => boolean): WorkspacesState {
+	const isKept = (tab: WorkspaceTabRecord) => tab.type === 'Collection' && !canCloseTab(tab);
+	const rest = closeTabsWhere(state, tab => isGone(tab) && !isKept(tab));
+	if (!rest.tabs.some(isGone)) return rest;
+	return { ...rest, tabs: rest.tabs.map(tab => (isGone(tab) ? { ...tab, lost: {} } : tab)) };
+}
+
+/**
+ * Makes the tabs of a renamed collection anew, so that nothing in them holds on to the old name. One with unsaved texts
+ * stays as it is, for these to be copied.
+ */
 function renameCollection(state: WorkspacesState, connectionId: string, from: string, to: string): WorkspacesState {
 	let { activeTabId } = state;
 	const tabs = state.tabs.map(tab => {
 		if (tab.type !== 'Collection' || tab.connectionId !== connectionId || tab.namespace !== from) return tab;
+		if (!canCloseTab(tab)) return { ...tab, lost: { renamedTo: to } };
 		const renamed = createTabRecord({ ...tab, namespace: to });
 		if (tab.id === activeTabId) activeTabId = renamed.id;
 		return renamed;
@@ -183,14 +197,14 @@ export function workspacesReducer(state: WorkspacesState, action: WorkspacesActi
 			return renameCollection(state, action.connectionId, action.from, action.to);
 
 		case 'gannet-workspaces/CollectionRemoved':
-			return closeTabsWhere(
+			return dropTabsWhere(
 				state,
 				tab =>
 					tab.type === 'Collection' && tab.connectionId === action.connectionId && tab.namespace === action.namespace,
 			);
 
 		case 'gannet-workspaces/DatabaseRemoved':
-			return closeTabsWhere(
+			return dropTabsWhere(
 				state,
 				tab =>
 					(tab.type === 'Collection' || tab.type === 'Collections') &&

@@ -23,7 +23,7 @@ const consents = (kind: GuardKind, tabId: string) => guards[kind].get(tabId)?.ev
 export const canCloseTab = ({ id }: { id: string }): boolean => consents('close', id);
 
 /** Whether another workspace may take the tab's place. */
-export const canReplaceTab = ({ id }: { id: string }): boolean => consents('replace', id);
+export const canReplaceTab = ({ id }: { id: string }): boolean => consents('replace', id) && consents('close', id);
 
 export function clearTabGuards(tabId: string): void {
 	guards.close.delete(tabId);

@@ -1,8 +1,14 @@
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { NamespaceProvider } from '@gannet/gannet-app-stores/page';
 import { css, rafraf } from '@gannet/gannet-components/page';
-import { ConnectionInfoProvider, ConnectionTabThemeProvider } from '@gannet/gannet-connections/page';
-import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
+import {
+	ConnectionInfoProvider,
+	ConnectionTabThemeProvider,
+	DataServiceCheckProvider,
+} from '@gannet/gannet-connections/page';
+import { type ComponentType, type ReactNode, useCallback, useEffect, useRef } from 'react';
+import { describeLoss, isLost } from './lost-collection';
+import { workspacesStore } from './store';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import { useOnTabReplace, useTabState, WorkspaceTabStateProvider } from './tab-state';
 import type { WorkspaceTabRecord } from './workspace';
@@ -15,7 +21,7 @@ export function getWorkspaceProps(tab: WorkspaceTabRecord): object {
 		case 'Collections':
 			return { namespace: tab.namespace };
 		case 'Collection': {
-			const { id: tabId, type: _type, connectionId: _connectionId, ...props } = tab;
+			const { id: tabId, type: _type, connectionId: _connectionId, lost: _lost, ...props } = tab;
 			return { tabId, ...props };
 		}
 		default:
@@ -33,11 +39,17 @@ interface TabScopeProps {
 
 /** Everything that a tab's header and content find around them. */
 export function TabScope({ tab, provider: Provider, onNamespaceFallback, children }: TabScopeProps) {
+	const { getState } = workspacesStore.useStore();
+	/** An insert would create the collection anew under its old name. */
+	const failWithoutCollection = useCallback(() => {
+		const latest = getState().tabs.find(({ id }) => id === tab.id);
+		if (latest && isLost(latest)) throw new Error(describeLoss(latest));
+	}, [getState, tab.id]);
 	let scoped = <Provider {...getWorkspaceProps(tab)}>{children}</Provider>;
 	if ('namespace' in tab) {
 		scoped = (
 			<NamespaceProvider namespace={tab.namespace} onNamespaceFallbackSelect={onNamespaceFallback}>
-				{scoped}
+				<DataServiceCheckProvider value={failWithoutCollection}>{scoped}</DataServiceCheckProvider>
 			</NamespaceProvider>
 		);
 	}

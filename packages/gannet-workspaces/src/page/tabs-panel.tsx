@@ -15,6 +15,7 @@ import { useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { memo, type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { isLost, LostCollectionBanner } from './lost-collection';
 import { getNamespaceId, type WorkspacesState } from './reducer';
 import { closeAllOtherTabs, closeTab, workspacesStore } from './store';
 import { getWorkspaceProps, TabInteractionTracker, TabScope } from './tab-scope';
@@ -34,6 +35,11 @@ const panelStyle = css({
 	height: '100%',
 });
 const contentStyle = css({ minHeight: 0, overflow: 'auto', outline: 'none' });
+const withBannerStyle = css({
+	display: 'grid',
+	gridTemplateRows: 'auto minmax(0, 1fr)',
+	gridTemplateColumns: 'minmax(0, 1fr)',
+});
 const emptyStyle = css({ display: 'grid', placeItems: 'center', opacity: 0.05 });
 const markColors = { light: css({ color: palette.black }), dark: css({ color: palette.white }) };
 
@@ -109,8 +115,9 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries'
 						role="tabpanel"
 						aria-labelledby={getTabTitleId(activeTab.id)}
 						tabIndex={-1}
-						className={contentStyle}
+						className={cx(contentStyle, isLost(activeTab) && withBannerStyle)}
 					>
+						{isLost(activeTab) && <LostCollectionBanner {...activeTab} />}
 						<TabPart part="content" type={activeTab.type}>
 							<TabContent tab={activeTab} />
 						</TabPart>

@@ -52,7 +52,18 @@ export type Workspace =
 
 export type WorkspaceType = Workspace['type'];
 
-export type CollectionTabRecord = Omit<CollectionWorkspace, 'initialSubtab'> & { id: string; subTab: CollectionSubtab };
+/** What has become of a collection whose tab couldn't go with it. */
+export interface LostCollection {
+	/** Its new namespace; none when it was dropped. */
+	renamedTo?: string;
+}
+
+export type CollectionTabRecord = Omit<CollectionWorkspace, 'initialSubtab'> & {
+	id: string;
+	subTab: CollectionSubtab;
+	/** Nothing but the texts in the tab is left. */
+	lost?: LostCollection;
+};
 
 /** A tab. It keeps its id for as long as it shows the same workspace. */
 export type WorkspaceTabRecord = (Exclude<Workspace, CollectionWorkspace> & { id: string }) | CollectionTabRecord;
@@ -71,7 +82,7 @@ function chooseSubtab(workspace: CollectionWorkspace | CollectionTabRecord): Col
 export function createTabRecord(workspace: Workspace | WorkspaceTabRecord): WorkspaceTabRecord {
 	const id = ObjectId.generate();
 	if (workspace.type !== 'Collection') return { ...workspace, id };
-	const { initialSubtab: _, ...fields } = workspace as CollectionWorkspace;
+	const { initialSubtab: _, lost: __, ...fields } = workspace as CollectionWorkspace & CollectionTabRecord;
 	return { ...fields, id, subTab: chooseSubtab(workspace) };
 }
 

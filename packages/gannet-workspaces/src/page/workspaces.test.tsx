@@ -1,10 +1,15 @@
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
-import { FakeDataService } from '@gannet/data-service-types';
+import { type DataService, FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry, scopeToConnection } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import { DrawerSection, GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
-import { type ConnectionsService, connectionsLocator, GannetConnections } from '@gannet/gannet-connections/page';
+import {
+	type ConnectionsService,
+	connectionsLocator,
+	dataServiceLocator,
+	GannetConnections,
+} from '@gannet/gannet-connections/page';
 import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -26,6 +31,8 @@ let workspaces: WorkspacesService;
 let connections: ConnectionsService;
 let activated: string[];
 let deactivated: string[];
+/** Of the collection that was opened last. */
+let dataService: DataService;
 const onActiveWorkspaceTabChange = vi.fn();
 beforeEach(async () => {
 	await page.viewport(1200, 700);
@@ -44,6 +51,18 @@ const Spy = registerGannetPlugin(
 		},
 	},
 	{ workspaces: workspacesServiceLocator, connections: connectionsLocator },
+);
+
+const DataSpy = registerGannetPlugin(
+	{
+		name: 'DataSpy',
+		component: () => null,
+		activate: (_props, services) => {
+			({ dataService } = services);
+			return { store: {} };
+		},
+	},
+	{ dataService: dataServiceLocator },
 );
 
 type Props = Partial<WorkspaceProps<'Collection'>>;
@@ -75,6 +94,7 @@ function createKind(name: WorkspaceType, parts: object = {}) {
 		return (
 			<>
 				<h1>{`Content of ${getTitle(props)}`}</h1>
+				{name === 'Collection' && <DataSpy />}
 				<button type="button" onClick={() => setClicks(count => count + 1)}>
 					Clicked {clicks} times
 				</button>
@@ -235,6 +255,27 @@ test('tabs follow the deployment that they show, and no other', async () => {
 
 	await connections.disconnect('one');
 	await expectTabs('Welcome', 'shop.customers');
+});
+
+test('what was typed into the tab of a collection stays when that is renamed, and nothing is saved from there', async () => {
+	const { screen, expectTabs } = await openWindow('one');
+	workspaces.openCollectionWorkspace('one', 'shop.unsaved');
+	await screen.getByText('Clicked 0 times').click();
+	const banner = screen.getByTestId('lost-collection');
+	await expect.element(banner).not.toBeInTheDocument();
+	expect(await dataService.listDatabases()).toHaveLength(2);
+
+	const { emit } = scopeToConnection(globalAppRegistry, () => 'one');
+	emit('collection-renamed', { from: 'shop.unsaved', to: 'shop.sales' });
+	await expect.element(banner).toHaveTextContent('shop.unsaved was renamed to shop.sales.');
+	await expect.element(screen.getByText('Clicked 1 times')).toBeVisible();
+	await expect(dataService.listDatabases()).rejects.toThrow('was renamed to shop.sales');
+	expect(deactivated).toEqual(['Welcome']);
+	await banner.getByRole('button', { name: 'Open shop.sales' }).click();
+	await expectTabs('shop.unsaved', 'shop.sales');
+	await expect.element(banner).not.toBeInTheDocument();
+	expect(dataService.isConnected()).toBe(true);
+	expect(await dataService.listDatabases()).toHaveLength(2);
 });
 
 test('a tab whose collection is missing shows the database instead', async () => {
