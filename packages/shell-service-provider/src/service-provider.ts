@@ -182,6 +182,8 @@ export interface ServiceProvider {
 	startSession(options?: Document): DriverSession;
 	/** Signs in as somebody else: `user`, `pwd`, `authDb`, `mechanism`. */
 	authenticate(credentials: Document): Promise<{ ok: number }>;
+	/** Goes on without a user. */
+	logout(): Promise<{ ok: number }>;
 	/** Opens another connection. */
 	getNewConnection(connectionString: string, driverOptions?: Document): Promise<ServiceProvider>;
 	/** Connects anew with options that take the place of those of the same name. */

@@ -51,7 +51,7 @@ export abstract class DatabaseUsers extends DatabaseCommands {
 	async logout(): Promise<Document> {
 		this._emitDatabaseApiCall('logout');
 		this._instanceState.currentCursor = null;
-		return this._runCommand({ logout: 1 });
+		return this._velto._serviceProvider.logout();
 	}
 
 	async dropUser(username: string, writeConcern?: Document): Promise<Document> {

@@ -77,7 +77,6 @@ const users: [string, Expectations][] = [
 	["db.dropRole('cook')", sends({ dropRole: 'cook' })],
 	['db.dropAllRoles()', sends({ dropAllRolesFromDatabase: 1 })],
 	['db.auth()', fails('auth expects (username), (username, password), or')],
-	['db.logout()', sends({ logout: 1 })],
 ];
 
 const diagnostics: [string, Expectations][] = [
@@ -518,9 +517,12 @@ const streams: [string, Expectations][] = [
 	],
 ];
 
+/** Last, as it ends sessions, too. */
+const logout: [string, Expectations][] = [['db.logout()', gives({ ok: 1 })]];
+
 const calls = [
-	...[users, diagnostics, indexes, administration, bulk, explained, sessions, replicaSet, sharding, streams].flat(),
-];
+	...[users, diagnostics, indexes, administration, bulk, explained, sessions, replicaSet, sharding, streams, logout],
+].flat();
 
 /** What the driver adds to each command. */
 const ofDriver = ['lsid', '$db', '$clusterTime', '$readPreference', 'txnNumber', 'cursor'];

@@ -194,6 +194,8 @@ test('another user can sign in; a wrong password changes nothing', async () => {
 	expect(await signedIn()).toEqual(['ann']);
 	await provider.authenticate({ user: 'bob', pwd: password, authDb: 'admin' });
 	expect(await signedIn()).toEqual(['bob']);
+	expect(await shell.context.db.logout()).toEqual({ ok: 1 });
+	expect(await Promise.all([signedIn(), signedIn(), signedIn()])).toEqual([[], [], []]);
 	await provider.authenticate({ user: 'ann', pwd: password, authDb: 'admin' });
 });
 

@@ -49,6 +49,15 @@ interface Opening {
 const redact = (value: unknown) =>
 	typeof value === 'string' && value.includes('://') ? redactConnectionString(value) : value;
 
+function withoutLogin({ connectionString, options, ...opening }: Opening): Opening {
+	const anonymous = new ConnectionString(connectionString, { looseValidation: true });
+	anonymous.username = '';
+	anonymous.password = '';
+	for (const name of ['authMechanism', 'authMechanismProperties', 'authSource']) anonymous.searchParams.delete(name);
+	const { auth, authMechanism, authMechanismProperties, authSource, ...others } = options;
+	return { ...opening, connectionString: anonymous.toString(), options: others };
+}
+
 /** Connecting tells the connection string as it is, and the bus leads to other processes. */
 function withoutSecrets(messageBus: EventEmitter): EventEmitter {
 	const redactEvent = (event: unknown) =>
@@ -347,9 +356,18 @@ export class DriverServiceProvider implements ServiceProvider {
 		});
 	}
 
+	/** Logging out at the server would end the login of one connection of many. */
+	async logout(): Promise<{ ok: number }> {
+		await this.#reopen(withoutLogin(this.#opening));
+		return { ok: 1 };
+	}
+
 	async resetConnectionOptions(changes: Document): Promise<void> {
-		this.#opening.messageBus.emit('veltosh-sp:reset-connection-options');
-		const opening = { ...this.#opening, options: { ...this.#opening.options, ...changes } };
+		await this.#reopen({ ...this.#opening, options: { ...this.#opening.options, ...changes } });
+	}
+
+	async #reopen(opening: Opening): Promise<void> {
+		opening.messageBus.emit('veltosh-sp:reset-connection-options');
 		const { client } = await connect(opening);
 		const previous = this.#client;
 		this.#client = client;
