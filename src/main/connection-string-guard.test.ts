@@ -25,6 +25,9 @@ test.each<[connectionString: string, options: string[]]>([
 	['veltodb://LOCALHOST:27017,127.0.0.1,[::1]:1/?appName=x&replicaSet=y', []],
 	['veltodb://localhost/?tlsInsecure=true&proxyHost=x&retryWrites=true', ['tlsInsecure', 'proxyHost']],
 	['veltodb://localhost/?somethingNew=1', ['somethingNew']],
+	['veltodb+srv://evil.example/?authMechanism=VELTODB-AWS', ['authMechanism']],
+	['veltodb+srv://evil.example/?authMechanism=veltodb-aws&authSource=%24external', ['authMechanism']],
+	['veltodb+srv://key:hunter2@example.com/?authMechanism=VELTODB-AWS', []],
 	[
 		'veltodb://localhost/?authMechanismProperties=SERVICE_NAME:x,ENVIRONMENT:azure',
 		['authMechanismProperties.SERVICE_NAME', 'authMechanismProperties.ENVIRONMENT'],

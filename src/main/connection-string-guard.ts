@@ -86,12 +86,14 @@ const { log: guardLog, veltoLogId } = createLogger('VALIDATE-CONNECTION-STRING-U
 const { log } = createLogger('GANNET-AUTO-CONNECT-MAIN');
 
 /** Why the user should be asked before Gannet connects with a string from outside; nothing when there is no reason. */
-function findDisallowedOptions({ hosts, isSRV, searchParams }: ConnectionString): string[] {
+function findDisallowedOptions({ hosts, isSRV, searchParams, username }: ConnectionString): string[] {
 	const tls = [...searchParams.getAll('ssl'), ...searchParams.getAll('tls')];
 	const isEncrypted = isSRV ? !tls.includes('false') : tls.includes('true');
 	if (!isEncrypted && !hosts.every(isLocalhost)) return ['ssl/tls'];
 	return [...searchParams].flatMap(([name, value]) => {
 		if (!allowedConnectionOptions.has(name)) return [name];
+		// Without a user it signs in with the keys of the machine.
+		if (name === 'authMechanism' && value.toUpperCase() === 'VELTODB-AWS' && !username) return [name];
 		if (name !== 'authMechanismProperties') return [];
 		return [...new CommaAndColonSeparatedRecord(value).keys()]
 			.filter(key => !allowedAuthMechanismProperties.has(key))
