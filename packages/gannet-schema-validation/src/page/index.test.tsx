@@ -2,7 +2,7 @@ import { type Document, Int32, ObjectId } from '@gannet/bson';
 import { type CollectionInfo, FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import { type CollectionTabPlugin, CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
@@ -15,6 +15,13 @@ import { ValidationTab } from '.';
 
 const metadata = { field_types: {}, geo_data: false, optional_field_count: 0, schema_depth: 1, variable_type_count: 0 };
 const generated = '{\n  "$jsonSchema": {}\n}';
+
+const otherTab: CollectionTabPlugin = {
+	name: 'Documents',
+	provider: ({ children }) => children,
+	content: () => null,
+	header: () => 'Documents',
+};
 
 type Info = CollectionInfo | null;
 
@@ -42,7 +49,7 @@ async function open(
 		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
 			<HostProvider value={connection}>
 				<FieldStore>
-					<CollectionTabsProvider value={{ tabs: [ValidationTab] }}>
+					<CollectionTabsProvider value={{ tabs: [ValidationTab, otherTab] }}>
 						<Provider {...props} />
 					</CollectionTabsProvider>
 				</FieldStore>
@@ -93,8 +100,9 @@ test('rules keep their values when others are added, and what is typed meanwhile
 	await expect.element(editor).toHaveFocus();
 	await expect.element(screen.getByRole('button', { name: 'Apply' })).not.toBeInTheDocument();
 	await write(`${editor.element().textContent?.replace('owner', 'paid: true, owner')}`);
-	const reload = dataService.hold('collectionInfo');
+	const [look, reload] = [1, 2].map(() => dataService.hold('collectionInfo'));
 	await apply();
+	look.release();
 	await reload.called;
 	expect(saved).toEqual([
 		{ validator: { paid: true, owner, size: { $gt: 1 } }, validationAction: 'error', validationLevel: 'strict' },
@@ -117,6 +125,39 @@ test('rules keep their values when others are added, and what is typed meanwhile
 	await expect.element(editor).toHaveTextContent('paid: true');
 	await closeTab();
 	await expect.element(editor).not.toBeInTheDocument();
+});
+
+test('rules that somebody else has stored meanwhile are not replaced unseen', async () => {
+	const { screen, dataService, saved, editor, press, apply } = await open({ owner });
+	const storeElsewhere = (validator: Document) => dataService.updateCollection('shop.orders', { validator });
+	await expect.element(editor).toHaveTextContent('owner');
+	const selectLevel = async () => {
+		await press('Edit rules');
+		await screen.getByRole('button', { name: 'Level' }).click();
+		await screen.getByRole('option', { name: 'Moderate' }).click();
+	};
+	await selectLevel();
+	await storeElsewhere({ owner, paid: true });
+	// Another look at the tab reads the new rules, but doesn't show them to somebody who edits the old ones.
+	await screen.getByRole('tab', { name: 'Documents' }).click();
+	await expect.element(editor).not.toBeInTheDocument();
+	await screen.getByRole('tab', { name: 'Validation' }).click();
+	await apply();
+	const question = screen.getByRole('dialog', { name: 'Replace rules that you have not seen?' });
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
+	expect(saved).toHaveLength(1);
+	await press('Cancel');
+	await expect.element(editor).toHaveTextContent('paid: true');
+
+	await selectLevel();
+	await apply();
+	await expect.element(screen.getByText('New validation rules applied')).toBeVisible();
+	expect(saved.at(-1)).toEqual({
+		validator: { owner, paid: true },
+		validationAction: 'error',
+		validationLevel: 'moderate',
+	});
 });
 
 test('rules that could not be read cannot be replaced', async () => {

@@ -1,7 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { openToast, showConfirmation } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -25,7 +25,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 		component: (_props: CollectionTabProps) => <Validation />,
 		activate(
 			{ namespace, isTimeSeries, isReadonly }: CollectionTabProps,
-			{ instance, workspaces, ...services },
+			{ globalAppRegistry, instance, workspaces, ...services },
 			{ on, addCleanup, cleanup },
 		) {
 			const serverVersion = instance.build.version;
@@ -53,13 +53,13 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 						isEditingEnabledByUser: false,
 					},
 				},
-				{ ...services, openToast, current: {} },
+				{ ...services, openToast, showConfirmation, current: { reads: 0 } },
 			);
 			const { dispatch, getState } = activation.store;
 			on(instance, 'change:description', () =>
 				dispatch({ type: 'validation/edit-mode/EDIT_MODE_CHANGED', editMode: readWriteState() }),
 			);
-			void dispatch(fetchValidation());
+			on(globalAppRegistry, 'refresh-data', () => void dispatch(fetchValidation()));
 			const isSaved = () => !getState().validation.isChanged;
 			addCleanup(workspaces.onTabClose?.(isSaved));
 			addCleanup(workspaces.onTabReplace?.(isSaved));

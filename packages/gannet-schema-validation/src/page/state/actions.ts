@@ -13,10 +13,9 @@ export type ValidationAction =
 	| { type: `${typeof rules}/ValidationActionChanged`; validationAction: string }
 	| { type: `${typeof rules}/ValidationLevelChanged`; validationLevel: string }
 	| { type: `${typeof rules}/ValidationFetchStarted` }
-	| ({ type: `${typeof rules}/ValidationFetched`; validator: Document } & Omit<Rules, 'validator'>)
 	| { type: `${typeof rules}/EmptyValidationFetched`; validationTemplate: string }
 	| { type: `${typeof rules}/ValidationFetchErrored`; error: Error }
-	| { type: `${typeof rules}/ValidationSaved`; rules: Rules }
+	| { type: `${typeof rules}/${'ValidationFetched' | 'ValidationSaved'}`; rules: Rules }
 	| { type: `${typeof rules}/ValidationSaveFailed`; error: Error }
 	| { type: `${typeof rules}/${'ValidationCanceled' | 'ValidationSaveStarted' | 'ValidationSaveEnded'}` }
 	| { type: `${typeof editMode}/EDIT_MODE_CHANGED`; editMode: Partial<EditMode> }

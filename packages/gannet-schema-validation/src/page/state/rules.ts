@@ -20,8 +20,10 @@ export interface Validation extends Rules {
 	readonly syntaxError?: Error;
 	/** Why the rules couldn't be loaded or saved. */
 	readonly error?: Error;
-	/** Those that the collection has. */
+	/** Those that the collection has, as the server tells them. */
 	readonly prevValidation?: Rules;
+	/** Those that the collection had when the user began to change them. */
+	readonly editedValidation?: Rules;
 }
 
 const defaultRules: Rules = { validator: '{}', validationAction: 'error', validationLevel: 'strict' };
@@ -46,6 +48,12 @@ function receive(validation: Validation, stored: Rules, shown = stored): Validat
 }
 
 export function reduceValidation(validation: Validation, action: ValidationAction): Validation {
+	const next = react(validation, action);
+	const { isChanged, prevValidation, editedValidation } = next;
+	return isChanged || editedValidation === prevValidation ? next : { ...next, editedValidation: prevValidation };
+}
+
+function react(validation: Validation, action: ValidationAction): Validation {
 	switch (action.type) {
 		case 'gannet-schema-validation/validation/ValidatorChanged': {
 			const { validator } = action;
@@ -61,7 +69,7 @@ export function reduceValidation(validation: Validation, action: ValidationActio
 		case 'gannet-schema-validation/validation/ValidationFetchStarted':
 			return { ...validation, error: undefined };
 		case 'gannet-schema-validation/validation/ValidationFetched':
-			return receive(validation, { ...rulesOf({ ...action, validator: printValidator(action.validator) }) });
+			return receive(validation, action.rules);
 		case 'gannet-schema-validation/validation/EmptyValidationFetched':
 			return receive(validation, defaultRules, { ...defaultRules, validator: action.validationTemplate });
 		case 'gannet-schema-validation/validation/ValidationFetchErrored':
@@ -69,7 +77,7 @@ export function reduceValidation(validation: Validation, action: ValidationActio
 		case 'gannet-schema-validation/validation/ValidationSaveStarted':
 			return { ...validation, error: undefined, isSaving: true };
 		case 'gannet-schema-validation/validation/ValidationSaved':
-			return change(validation, { prevValidation: action.rules });
+			return { ...validation, ...action.rules, prevValidation: action.rules, isChanged: false };
 		case 'gannet-schema-validation/validation/ValidationSaveFailed':
 			return { ...validation, error: action.error };
 		case 'gannet-schema-validation/validation/ValidationSaveEnded':
@@ -83,31 +91,36 @@ export function reduceValidation(validation: Validation, action: ValidationActio
 	}
 }
 
-export const fetchValidation =
-	(): ValidationThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, preferences }) => {
+/** Asks the server. An answer that has been overtaken by another one changes nothing on the screen. */
+const readRules =
+	(): ValidationThunk<Promise<Rules>> =>
+	async (dispatch, getState, { dataService, preferences, current }) => {
+		const read = ++current.reads;
 		const { database, collection } = new Namespace(getState().namespace);
-		dispatch({ type: 'gannet-schema-validation/validation/ValidationFetchStarted' });
-		try {
-			const info = await dataService.collectionInfo(database, collection);
-			// Rules may be there all the same, and saving others would replace them.
-			if (!info) throw new Error('The server does not list this collection for you.');
-			const { validator, validationAction = 'error', validationLevel = 'strict' } = info.validation ?? {};
-			if (validator) {
-				dispatch({
-					type: 'gannet-schema-validation/validation/ValidationFetched',
-					validator,
-					validationAction,
-					validationLevel,
-				});
-				return;
-			}
+		const info = await dataService.collectionInfo(database, collection);
+		// Rules may be there all the same, and saving others would replace them.
+		if (!info) throw new Error('The server does not list this collection for you.');
+		const { validator, validationAction = 'error', validationLevel = 'strict' } = info.validation ?? {};
+		const rules = validator
+			? { validator: printValidator(validator), validationAction, validationLevel }
+			: defaultRules;
+		if (read !== current.reads) return rules;
+		if (validator) dispatch({ type: 'gannet-schema-validation/validation/ValidationFetched', rules });
+		else {
 			const validationTemplate = preferences.getPreferences().enableExportSchema ? VALIDATION_TEMPLATE : '{}';
 			dispatch({ type: 'gannet-schema-validation/validation/EmptyValidationFetched', validationTemplate });
-		} catch (error) {
-			dispatch({ type: 'gannet-schema-validation/validation/ValidationFetchErrored', error: error as Error });
 		}
+		return rules;
 	};
+
+export const fetchValidation = (): ValidationThunk<Promise<void>> => async dispatch => {
+	dispatch({ type: 'gannet-schema-validation/validation/ValidationFetchStarted' });
+	try {
+		await dispatch(readRules());
+	} catch (error) {
+		dispatch({ type: 'gannet-schema-validation/validation/ValidationFetchErrored', error: error as Error });
+	}
+};
 
 /** Begins with the template, without asking the server. */
 export const addRules =
@@ -120,11 +133,10 @@ export const addRules =
 
 export const saveValidation =
 	(): ValidationThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, track, connectionInfoRef, openToast }) => {
+	async (dispatch, getState, { dataService, track, connectionInfoRef, openToast, showConfirmation }) => {
 		const { namespace, validation } = getState();
-		const rules = rulesOf(validation);
-		const { validationAction, validationLevel } = rules;
-		const read = readValidator(rules.validator);
+		const { validationAction, validationLevel } = validation;
+		const read = readValidator(validation.validator);
 		if ('error' in read) return;
 		track(
 			'Schema Validation Updated',
@@ -133,7 +145,21 @@ export const saveValidation =
 		);
 		dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveStarted' });
 		try {
-			await dataService.updateCollection(namespace, { validator: read.validator, validationAction, validationLevel });
+			const stored = await dispatch(readRules());
+			const { isChanged, editedValidation } = getState().validation;
+			if (isChanged && !isEqual(stored, editedValidation)) {
+				const isConfirmed = await showConfirmation({
+					title: 'Replace rules that you have not seen?',
+					description:
+						'The rules of this collection have changed since you began to edit them. To see them first, cancel here and then in the editor.',
+					buttonText: 'Replace',
+					variant: 'danger',
+				});
+				if (!isConfirmed) return;
+			}
+			const { validator } = read;
+			await dataService.updateCollection(namespace, { validator, validationAction, validationLevel });
+			const rules = { validator: printValidator(validator), validationAction, validationLevel };
 			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaved', rules });
 			dispatch({ type: 'validation/edit-mode/DISABLE_EDIT_RULES' });
 			openToast('schema-validation-update', {

@@ -1,6 +1,6 @@
 import type { DataService } from '@gannet/data-service-types';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { openToast } from '@gannet/gannet-components/page';
+import type { openToast, showConfirmation } from '@gannet/gannet-components/page';
 import type { AnalysisServices } from '@gannet/gannet-schema/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { ValidationAction } from './actions';
@@ -27,8 +27,13 @@ export interface ValidationServices extends AnalysisServices {
 	connectionInfoRef: { readonly current: { id: string } };
 	track: TrackFunction;
 	openToast: typeof openToast;
-	/** What is under way. */
-	current: { generation?: AbortController };
+	showConfirmation: typeof showConfirmation;
+	current: {
+		/** Under way. */
+		generation?: AbortController;
+		/** How often the rules were read. */
+		reads: number;
+	};
 }
 
 export type ValidationThunk<Result = void> = FeatureThunk<

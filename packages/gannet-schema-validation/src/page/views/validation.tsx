@@ -17,6 +17,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { FieldLimitBanner } from '@gannet/gannet-schema/page';
+import { useEffect } from 'react';
 import { generateValidationRules, stopRulesGeneration } from '../state/generation';
 import { addRules, fetchValidation } from '../state/rules';
 import { validationStore } from '../state/store';
@@ -38,15 +39,20 @@ const centredStyle = css({ margin: 'auto' });
 const buttonsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: spacing[200] });
 
 /** The whole sub-tab. */
-export const Validation = () => (
-	<WorkspaceContainer data-testid="gannet-schema-validation">
-		<div {...useKeptFocus()} className={statesStyle} data-testid="schema-validation-states">
-			<GenerationError />
-			<EditModeWarning />
-			<Content />
-		</div>
-	</WorkspaceContainer>
-);
+export function Validation() {
+	const dispatch = useDispatch();
+	// Others may have changed the rules since they were last looked at.
+	useEffect(() => void dispatch(fetchValidation()), [dispatch]);
+	return (
+		<WorkspaceContainer data-testid="gannet-schema-validation">
+			<div {...useKeptFocus()} className={statesStyle} data-testid="schema-validation-states">
+				<GenerationError />
+				<EditModeWarning />
+				<Content />
+			</div>
+		</WorkspaceContainer>
+	);
+}
 
 function Content() {
 	const dispatch = useDispatch();
