@@ -113,6 +113,22 @@ test('a failure is told, leaves nothing open and offers its connection to the ed
 	expect(store.getState().editingConnectionInfoId).toBe('a');
 });
 
+test('whoever connects without the saved password is told why it is missing', async () => {
+	const locked = { ...info, lacksSecrets: true };
+	const { connectFn, connectionStorage, dataService, notifications, service } = createTestConnections([locked]);
+	connectionStorage.load.mockResolvedValueOnce(locked);
+	dataService.hold('connect').fail(new Error('Authentication failed.'));
+	await service.connect(locked);
+	const [, error] = notifications.openConnectionFailedToast.mock.calls[0];
+	expect(error.message).toMatch(/^The saved passwords could not be read.*locked. Authentication failed.$/);
+
+	// The keyring was opened when the connection was saved.
+	const complete = createInfo('a', { connectionOptions: { connectionString: 'veltodb://u:pw@a:27017/' } });
+	connectionStorage.load.mockResolvedValueOnce(complete);
+	await service.saveAndConnect(locked);
+	expect(connectFn.mock.lastCall?.[0].connectionOptions.connectionString).toContain('u:pw@a');
+});
+
 test('only so many connections are open at a time', async () => {
 	const infos = [info, createInfo('b')];
 	const { getStatus, notifications, service } = createTestConnections(infos, { maximumNumberOfActiveConnections: 1 });

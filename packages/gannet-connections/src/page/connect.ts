@@ -92,10 +92,16 @@ const runConnect =
 		// Before anything can fail: whoever asked to save will look for the connection at the next start.
 		if (forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
 
-		const latest = forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal);
+		// What was listed without its passwords may have them by now.
+		const isComplete = forceSave && !info.lacksSecrets;
+		const latest = isComplete ? info : await raceWithAbort(dispatch(findLatest(info)), signal);
 		const { prepareOptions } = await import('./prepare-options');
 		const connectionOptions = dispatch(prepareOptions(latest, ended));
-		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal));
+		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal)).catch(
+			(error: Error) => {
+				throw latest.lacksSecrets ? explainMissingSecrets(error) : error;
+			},
+		);
 		dispatch(watchDataService(info, dataService));
 		dataServices.set(id, dataService);
 		if (!isKnown && !forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
@@ -130,6 +136,12 @@ const findLatest =
 		const latest = saved ?? info;
 		return { ...latest, connectionOptions: merge({}, latest.connectionOptions, updatedSecrets.get(info.id)) };
 	};
+
+/** The server only says that the password is wrong. */
+const explainMissingSecrets = (cause: Error) =>
+	new Error(`The saved passwords could not be read, because the keyring of your system is locked. ${cause.message}`, {
+		cause,
+	});
 
 interface Opened {
 	dataService: DataService;
