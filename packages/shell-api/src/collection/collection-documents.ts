@@ -79,6 +79,10 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return this[asPrintable]();
 	}
 
+	[Symbol.toPrimitive](): string {
+		return this[asPrintable]();
+	}
+
 	[namespaceInfo](): { db: string; collection: string } {
 		return { db: this._database._name, collection: this._name };
 	}

@@ -49,6 +49,10 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this[asPrintable]();
 	}
 
+	[Symbol.toPrimitive](): string {
+		return this[asPrintable]();
+	}
+
 	/** What every operation is given. */
 	async _baseOptions(): Promise<Document> {
 		const maxTimeMS = await this._instanceState.shellApi.config._get('maxTimeMS');

@@ -346,6 +346,11 @@ test('counts and distinct values', async () => {
 	expect(await crew.distinct('rank', { _id: { $lt: 3 } })).toEqual([0, 1, 2]);
 });
 
+test('a collection and a database are named by a text', () => {
+	const { db } = shell.context;
+	expect([`${db}`, String(db.crew.old)]).toEqual(['test', 'test.crew.old']);
+});
+
 test('missing arguments are told before anything is sent', async () => {
 	await expect(crew.insertOne()).rejects.toThrow(
 		'[COMMON-10001] Missing required argument at position 0 (Collection.insertOne)',
