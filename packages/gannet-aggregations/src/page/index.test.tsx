@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
@@ -10,7 +11,7 @@ import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspac
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import type { ReactNode } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { AggregationsTab } from '.';
 import { useCases } from './wizard/use-cases';
@@ -91,6 +92,20 @@ test('a pipeline that writes cannot be run in read-only mode', async () => {
 	await expect
 		.element(screen.getByRole('button', { name: 'Run aggregation' }))
 		.toHaveAttribute('aria-disabled', 'true');
+});
+
+test('what others write is previewed once somebody sees it', async () => {
+	const { screen, pipelines } = await open('[{ $match: {} }]');
+	const isPreviewed = () => vi.waitFor(() => expect(pipelines).toContainEqual([{ $match: {} }, { $limit: 10 }]));
+	await isPreviewed();
+	await screen.getByRole('button', { name: 'Run aggregation' }).click();
+	await expect.element(screen.getByTestId('aggregation-results')).toBeVisible();
+	pipelines.length = 0;
+	globalAppRegistry.emit('documents-written', { ns: 'shop.orders' }, { connectionId: 'a' });
+	await expect.element(screen.getByTestId('aggregation-results')).toBeVisible();
+	expect(pipelines).toEqual([]);
+	await screen.getByRole('button', { name: 'Edit' }).click();
+	await isPreviewed();
 });
 
 test('stages are moved, added and deleted by the keyboard, and the focus stays with them', async () => {

@@ -17,9 +17,7 @@ import { pipelineStorageLocator } from '@gannet/my-queries-storage/page';
 import { activateAggregations } from './state/activate';
 import { acceptGeneratedPipeline, takeFromQuery } from './state/generated-pipeline';
 import { handOverStore } from './state/hand-over';
-import { refreshInputDocuments } from './state/input-documents';
 import { editorViewTypeOf } from './state/pipeline-mode';
-import { refreshPreviews } from './state/previews';
 import { Aggregations } from './views/aggregations';
 
 /** The pipeline of one collection's tab. */
@@ -59,15 +57,14 @@ export const GannetAggregations = registerGannetPlugin(
 			addCleanup(handOver?.subscribe(takeGenerated));
 			takeGenerated();
 
-			const refresh = () => {
-				void dispatch(refreshInputDocuments());
-				dispatch(refreshPreviews());
-			};
-			on(globalAppRegistry, 'refresh-data', refresh);
-			on(globalAppRegistry, 'documents-written', ({ ns }, { connectionId }) => {
+			const followWrite = () => dispatch({ type: 'gannet-aggregations/DocumentsChanged' });
+			const followWriteTo = (ns: string, { connectionId }: { connectionId: string }) => {
 				const isHere = connectionId === connectionInfoRef.current.id;
-				if (isHere && [props.namespace, props.sourceName].includes(ns)) refresh();
-			});
+				if (isHere && [props.namespace, props.sourceName].includes(ns)) followWrite();
+			};
+			on(globalAppRegistry, 'refresh-data', followWrite);
+			on(globalAppRegistry, 'documents-written', ({ ns }, about) => followWriteTo(ns, about));
+			on(globalAppRegistry, 'view-edited', followWriteTo);
 			on(collection, 'change:status', (_model: unknown, status: string) => {
 				if (status !== 'ready') return;
 				const type = 'gannet-aggregations/collection-stats/CollectionStatsFetched';

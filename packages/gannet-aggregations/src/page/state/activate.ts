@@ -9,13 +9,12 @@ import { PipelineBuilder } from '../pipeline/pipeline-builder';
 import { layOut } from '../pipeline/stage-texts';
 import { toStageItem } from './cards';
 import { noFocus } from './focus-mode';
-import { noInputDocuments, refreshInputDocuments } from './input-documents';
+import { noInputDocuments, showChanges } from './input-documents';
 import { noInsights } from './insights';
 import { LatestCalls } from './latest-calls';
 import { defaultOptions, fixCollation } from './options';
 import { idleOutputStage } from './output-stage';
 import { modeFor } from './pipeline-mode';
-import { refreshPreviews } from './previews';
 import { noAggregation } from './results';
 import { restorePipeline, unsavedPipeline } from './saved-pipelines';
 import { readSidePanel } from './side-panel';
@@ -86,6 +85,7 @@ export function activateAggregations(
 			storedView: editViewName && pipeline ? printView(namespace, pipeline) : null,
 			updateViewError: null,
 			insights: noInsights,
+			isOutdated: false,
 			inputDocuments: noInputDocuments,
 			workspace: 'builder',
 			focusMode: noFocus,
@@ -97,7 +97,6 @@ export function activateAggregations(
 	);
 	const { dispatch } = activation.store;
 	if (facts.aggregation && !editViewName) dispatch(restorePipeline(facts.aggregation as SavedPipeline));
-	void dispatch(refreshInputDocuments());
-	dispatch(refreshPreviews());
+	dispatch(showChanges());
 	return activation;
 }

@@ -1,5 +1,6 @@
 import { Document } from '@gannet/document-model';
 import { aggregatePipeline } from './aggregate-pipeline';
+import { refreshPreviews } from './previews';
 import type { AggregationsAction, AggregationsThunk } from './store';
 
 /** What the first stage gets, or at least the beginning of it. */
@@ -52,3 +53,10 @@ export const refreshInputDocuments =
 			finish([], error as Error);
 		}
 	};
+
+/** Shows anew what others have written, from the documents of the collection down to the last stage. */
+export const showChanges = (): AggregationsThunk => dispatch => {
+	dispatch({ type: 'gannet-aggregations/ChangesShown' });
+	void dispatch(refreshInputDocuments());
+	dispatch(refreshPreviews());
+};

@@ -48,6 +48,7 @@ export function reduceCards(cards: readonly Card[], action: AggregationsAction):
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRunSuccess':
 			return update([action.id], { serverError: null, loading: false, previewDocs: action.previewDocs });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchError':
+			return keepFirstError(update([action.id], { serverError: action.error, loading: false }));
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRunError':
 			return update([action.id], { serverError: action.error, loading: false });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageValueChange':
@@ -72,6 +73,14 @@ export function reduceCards(cards: readonly Card[], action: AggregationsAction):
 		default:
 			return cards;
 	}
+}
+
+/** A mistake in one stage lets the previews of all that follow fail, too. */
+function keepFirstError(cards: readonly Card[]): readonly Card[] {
+	const first = cards.find(card => isStageItem(card) && card.serverError);
+	return cards.map(card =>
+		isStageItem(card) && card.serverError && card !== first ? { ...card, serverError: null } : card,
+	);
 }
 
 const moveCard = (cards: readonly Card[], from: ListPosition, to: ListPosition) =>

@@ -8,6 +8,7 @@ import type { StageItem } from './cards';
 import { applySettings, changeCollation, toggleAutoPreview } from './options';
 import { saveCollection } from './output-stage';
 import { changePipelineMode, hasErrors } from './pipeline-mode';
+import { refreshPreviews } from './previews';
 import {
 	cancelAggregation,
 	countAggregationDocuments,
@@ -67,6 +68,31 @@ test('each stage shows what the pipeline gives up to it, from the edited one on'
 	expect(getStages()).toMatchObject([{ disabled: true }, { id: sort.id, idxInPipeline: 1 }]);
 	dispatch(toggleAutoPreview(false));
 	expect(getStages().map(shownIds)).toEqual([undefined, undefined]);
+});
+
+test('a mistake is told at its stage only, in whichever order the answers come', async () => {
+	const { dispatch, dataService, getStages } = createTab({
+		pipelineText: '[{ $limit: 1 }, { $match: { $or: 1 } }, { $skip: 1 }, { $skip: 2 }]',
+	});
+	await pause();
+	const fetches = getStages().map(() => dataService.hold('aggregate'));
+	dispatch(refreshPreviews());
+	await pause();
+	const message = '$or must be an array';
+	fetches[3].fail(new Error(message));
+	await pause();
+	fetches[1].fail(new Error(message));
+	await pause();
+	fetches[2].fail(new Error(message));
+	fetches[0].release();
+	await pause();
+	expect(getStages().map(({ serverError }) => serverError?.message)).toEqual([
+		undefined,
+		message,
+		undefined,
+		undefined,
+	]);
+	expect(getStages().every(({ loading }) => !loading)).toBe(true);
 });
 
 test('an old preview never lands on another card, nor in the place of a newer one', async () => {

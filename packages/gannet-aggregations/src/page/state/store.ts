@@ -57,6 +57,8 @@ export interface AggregationsState {
 	/** That view as it was last read from the server or written to it, as a text. */
 	readonly storedView: string | null;
 	readonly updateViewError: string | null;
+	/** Documents have changed since the latest previews. */
+	readonly isOutdated: boolean;
 	readonly inputDocuments: InputDocuments;
 	readonly insights: Insights;
 	/** The list of tasks that a form helps with. */
@@ -68,6 +70,7 @@ export interface AggregationsState {
 }
 
 export type AggregationsAction =
+	| { type: 'gannet-aggregations/DocumentsChanged' | 'gannet-aggregations/ChangesShown' }
 	| { type: 'gannet-aggregations/collection-stats/CollectionStatsFetched'; documentCount?: number }
 	| PipelineReplacement
 	| StageEditorAction
@@ -126,6 +129,9 @@ const reduce = (state: AggregationsState, action: AggregationsAction): Aggregati
 	saved: reduceSaved(state.saved, action),
 	storedView: action.type === 'aggregations/update-view/VIEW_UPDATED' ? action.storedView : state.storedView,
 	updateViewError: reduceUpdateViewError(state.updateViewError, action),
+	isOutdated:
+		action.type === 'gannet-aggregations/DocumentsChanged' ||
+		(action.type !== 'gannet-aggregations/ChangesShown' && state.isOutdated),
 	inputDocuments: reduceInputDocuments(state.inputDocuments, action),
 	insights: reduceInsights(state.insights, action),
 	isSidePanelOpen: reduceSidePanel(state.isSidePanelOpen, action),

@@ -7,6 +7,8 @@ import { trackEvent } from './track-event';
 
 /** A pipeline as one text. */
 export interface TextEditor {
+	/** Counts the pipelines that were opened: none shares its history of edits with the one before. */
+	readonly pipelineNumber: number;
 	readonly pipelineText: string;
 	/** The last text that could be read. */
 	readonly pipeline: PlainDocument[];
@@ -36,6 +38,7 @@ export type TextEditorAction =
 	| { type: Type<'TextEditorPreviewFetchError'>; serverError: Error };
 
 export const emptyTextEditor: TextEditor = {
+	pipelineNumber: 0,
 	pipelineText: '',
 	pipeline: [],
 	syntaxErrors: [],
@@ -49,7 +52,8 @@ export const emptyTextEditor: TextEditor = {
 export function reduceTextEditor(state: TextEditor, action: AggregationsAction): TextEditor {
 	if ('stages' in action) {
 		const { pipelineText, pipeline, syntaxErrors } = action;
-		const content = { pipelineText, pipeline: pipeline ?? [], syntaxErrors };
+		const pipelineNumber = state.pipelineNumber + 1;
+		const content = { pipelineNumber, pipelineText, pipeline: pipeline ?? [], syntaxErrors };
 		return { ...state, ...content, serverError: null, isPreviewStale: false };
 	}
 	switch (action.type) {

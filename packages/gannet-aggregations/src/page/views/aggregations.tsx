@@ -1,4 +1,6 @@
 import { Banner, css, spacing, WorkspaceContainer } from '@gannet/gannet-components/page';
+import { useEffect } from 'react';
+import { showChanges } from '../state/input-documents';
 import { aggregationsStore } from '../state/store';
 import { Results } from './results/results';
 import { StageBuilder } from './stages/stage-builder';
@@ -18,6 +20,7 @@ export function Aggregations() {
 	const isPanelOpen = useSelector(state => state.options.settings.isExpanded);
 	const workspace = useSelector(state => state.workspace);
 	const mode = useSelector(state => state.pipelineMode);
+	useFreshPreviews();
 	const toolbar = (
 		<>
 			<PipelineToolbar />
@@ -43,6 +46,15 @@ export function Aggregations() {
 			</WorkspaceContainer>
 		</div>
 	);
+}
+
+/** Others write whenever they like. Previews are asked for again only while somebody sees them. */
+function useFreshPreviews() {
+	const dispatch = aggregationsStore.useDispatch();
+	const isOutdated = aggregationsStore.useSelector(state => state.isOutdated && state.workspace === 'builder');
+	useEffect(() => {
+		if (isOutdated) dispatch(showChanges());
+	}, [dispatch, isOutdated]);
 }
 
 function UpdateViewError() {

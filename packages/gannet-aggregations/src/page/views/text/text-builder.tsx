@@ -45,6 +45,7 @@ export function TextBuilder() {
 
 function PipelineTextEditor() {
 	const dispatch = useDispatch();
+	const pipelineNumber = useSelector(state => state.textEditor.pipelineNumber);
 	const text = useSelector(state => state.textEditor.pipelineText);
 	const syntaxErrors = useSelector(state => state.textEditor.syntaxErrors);
 	const serverError = useSelector(({ textEditor, outputStage }) => textEditor.serverError ?? outputStage.serverError);
@@ -59,6 +60,7 @@ function PipelineTextEditor() {
 	return (
 		<div className={editorStyle}>
 			<CodemirrorMultilineEditor
+				key={pipelineNumber}
 				id="pipeline-text-editor"
 				aria-label="Pipeline"
 				minLines={16}
