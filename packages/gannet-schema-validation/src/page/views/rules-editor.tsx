@@ -27,7 +27,17 @@ import { useIsEditable } from './use-is-editable';
 
 const { useDispatch, useSelector } = validationStore;
 
-const cardStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
+/** Long rules scroll between what belongs to them, unless the window is too low for that. */
+const cardStyle = css({
+	display: 'flex',
+	flexDirection: 'column',
+	flex: 'none',
+	gap: spacing[400],
+	boxSizing: 'border-box',
+	maxHeight: `max(calc(100cqh - ${2 * spacing[400]}px), 400px)`,
+	padding: spacing[400],
+});
+const textStyle = css({ minHeight: 0, overflow: 'auto' });
 const footerStyle = css({
 	display: 'flex',
 	flexWrap: 'wrap',
@@ -55,22 +65,24 @@ export function RulesEditor() {
 	return (
 		<KeylineCard className={cardStyle} data-testid="validation-editor">
 			<RulesToolbar isEditing={isEditing} />
-			<CodemirrorMultilineEditor
-				ref={editor}
-				id="validation-code-editor"
-				data-testid="validation-code-editor"
-				aria-label="Validation rules"
-				text={validator}
-				onChangeText={text => {
-					if (text === validator) return;
-					dispatch({ type: 'gannet-schema-validation/validation/ValidatorChanged', validator: text });
-					handlePause(text);
-				}}
-				readOnly={!isEditing}
-				formattable={isEditing}
-				completer={completer}
-				minLines={16}
-			/>
+			<div className={textStyle}>
+				<CodemirrorMultilineEditor
+					ref={editor}
+					id="validation-code-editor"
+					data-testid="validation-code-editor"
+					aria-label="Validation rules"
+					text={validator}
+					onChangeText={text => {
+						if (text === validator) return;
+						dispatch({ type: 'gannet-schema-validation/validation/ValidatorChanged', validator: text });
+						handlePause(text);
+					}}
+					readOnly={!isEditing}
+					formattable={isEditing}
+					completer={completer}
+					minLines={16}
+				/>
+			</div>
 			{shownError && <Banner variant="danger">{shownError.message}</Banner>}
 			{isEditable && (isEditingEnabled ? <EditingFooter /> : <ReadingFooter onEdit={() => editor.current?.focus()} />)}
 		</KeylineCard>

@@ -27,6 +27,8 @@ import { useIsEditable } from './use-is-editable';
 
 const { useDispatch, useSelector } = validationStore;
 
+/** The editor goes by its height. */
+const scrollerStyle = css({ containerType: 'size', height: '100%', overflow: 'auto' });
 const statesStyle = css({
 	display: 'flex',
 	flexDirection: 'column',
@@ -41,15 +43,21 @@ const buttonsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'c
 /** The whole sub-tab. */
 export function Validation() {
 	const dispatch = useDispatch();
+	const focus = useKeptFocus();
 	// Others may have changed the rules since they were last looked at.
 	useEffect(() => void dispatch(fetchValidation()), [dispatch]);
 	return (
 		<WorkspaceContainer data-testid="gannet-schema-validation">
-			<div {...useKeptFocus()} className={statesStyle} data-testid="schema-validation-states">
-				<GenerationError />
-				<EditModeWarning />
-				<Content />
-			</div>
+			{topRef => (
+				<div className={scrollerStyle}>
+					<div ref={topRef} />
+					<div {...focus} className={statesStyle} data-testid="schema-validation-states">
+						<GenerationError />
+						<EditModeWarning />
+						<Content />
+					</div>
+				</div>
+			)}
 		</WorkspaceContainer>
 	);
 }
