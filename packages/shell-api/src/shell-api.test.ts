@@ -78,8 +78,11 @@ test('scripts name functions, values and the help', async () => {
 	const kept = { own: 1, log: null };
 	context = { console: kept };
 	state.setCtx(context);
-	await context.console.warn('a', context.NumberLong('5'));
-	expect(printed).toEqual(['a', context.NumberLong('5'), 'print']);
+	await context.console.warn(context.NumberLong('5'));
+	expect(printed).toEqual([context.NumberLong('5'), 'print']);
+	printed.length = 0;
+	await context.print('a', 600, context.NumberLong('5'), null, new Date(0), { a: 1 }, [], true, context.MinKey());
+	expect(printed).toEqual(['a 600 5 null 1970-01-01T00:00:00.000Z', { a: 1 }, [], 'true MinKey()', 'print']);
 	expect(context.console).toBe(kept);
 	expect(context.version()).toBe('2.5.5');
 	expect(await toShellResult(context.help)).toMatchObject({ type: 'Help', printable: { help: 'Shell Help' } });

@@ -11,6 +11,7 @@ import type { ShellState } from './framework/shell-state';
 import { toShellResult } from './framework/to-shell-result';
 import { assertArgsDefinedType, assertCLI } from './helpers/arguments';
 import { isPrintableName, startsWithIgnoringCase } from './helpers/names';
+import { joinPrinted } from './helpers/printed-line';
 import { type CommandResult, CursorIterationResult } from './results';
 import { ShellConfig } from './shell-config';
 import type { ShellLog } from './shell-log';
@@ -153,7 +154,8 @@ export class ShellApi extends ShellApiClass {
 
 	async _print(values: unknown[], kind: 'print' | 'printjson'): Promise<void> {
 		const results = await Promise.all(values.map(toShellResult));
-		await this._instanceState.evaluationListener.onPrint?.(results, kind);
+		const lines = kind === 'print' ? joinPrinted(results) : results;
+		await this._instanceState.evaluationListener.onPrint?.(lines, kind);
 	}
 
 	async print(...values: unknown[]): Promise<void> {
