@@ -1,12 +1,14 @@
 import { type NodePath, type ParseResult, transformSync, traverse } from '@babel/core';
-import { generate } from '@babel/generator';
+import { type GeneratorOptions, generate } from '@babel/generator';
 import destructuring from '@babel/plugin-transform-destructuring';
 import parameters from '@babel/plugin-transform-parameters';
 import type * as t from '@babel/types';
 import { hoist } from './hoist';
+import { createPlaceFinder, type PlaceFinder } from './script-places';
 import { runtimeSupportCode } from './support-code';
 import { addWaiting } from './waiting';
 
+export type { CallSite, PlaceFinder } from './script-places';
 export { AsyncRewriterErrors } from './support-code';
 
 /** Longer inputs are printed without line breaks and indentation. */
@@ -18,28 +20,41 @@ const maxReadableLength = 10_000;
  */
 export class AsyncWriter {
 	process(code: string): string {
-		try {
-			const ast = normalize(code);
-			traverse.cache.clear();
-			traverse(ast, {
-				Program(program: NodePath<t.Program>) {
-					hoist(program);
-					program.scope.crawl();
-					addWaiting(program, code);
-					program.stop();
-				},
-			});
-			return generate(ast, { compact: code.length > maxReadableLength, comments: false }).code;
-		} catch (error) {
-			// What the parser calls a file without a name.
-			(error as Error).message = (error as Error).message.replace('unknown: ', '');
-			throw error;
-		}
+		return rewrite(code).code;
+	}
+
+	/** Finds the places in a script that calls within its rewritten code come from. It costs little until then. */
+	createPlaceFinder(code: string): PlaceFinder {
+		let find: PlaceFinder | undefined;
+		return call => {
+			find ??= createPlaceFinder(rewrite(code, { sourceMaps: true, sourceFileName: 'script' }));
+			return find(call);
+		};
 	}
 
 	/** Has to run once where rewritten code runs, before any of it. */
 	runtimeSupportCode(): string {
 		return runtimeSupportCode;
+	}
+}
+
+function rewrite(code: string, options?: GeneratorOptions) {
+	try {
+		const ast = normalize(code);
+		traverse.cache.clear();
+		traverse(ast, {
+			Program(program: NodePath<t.Program>) {
+				hoist(program);
+				program.scope.crawl();
+				addWaiting(program, code);
+				program.stop();
+			},
+		});
+		return generate(ast, { compact: code.length > maxReadableLength, comments: false, ...options });
+	} catch (error) {
+		// What the parser calls a file without a name.
+		(error as Error).message = (error as Error).message.replace('unknown: ', '');
+		throw error;
 	}
 }
 

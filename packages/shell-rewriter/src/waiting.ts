@@ -26,6 +26,7 @@ const nameHints = {
 	START: 'start',
 	STATE: 'state',
 	RESULT: 'result',
+	RUN: 'run',
 	PROMISE: 'promise',
 	ERROR: 'error',
 };
@@ -44,7 +45,7 @@ const support = template.statements(`
  */
 const ordinaryBody = template.statements(`
 	let STATE = 'sync', RESULT;
-	const PROMISE = (async () => {
+	const RUN = async () => {
 		try {
 			BODY;
 			RESULT = undefined;
@@ -55,7 +56,8 @@ const ordinaryBody = template.statements(`
 		} finally {
 			if (STATE !== 'threw') STATE = 'returned';
 		}
-	})();
+	};
+	const PROMISE = RUN();
 	if (STATE === 'returned') return RESULT;
 	if (STATE === 'threw') throw READABLE(RESULT);
 	STATE = 'async';
@@ -131,7 +133,7 @@ interface Surroundings {
  *
  *     function next(id) {
  *         let state = 'sync', result;
- *         const promise = (async () => {
+ *         const run = async () => {
  *             try {
  *                 return void (result = (value = last(id), isSynthetic(value) ? await value : value) + 1);
  *                 result = undefined; // what a `finally` has stopped from being returned
@@ -142,7 +144,8 @@ interface Surroundings {
  *             } finally {
  *                 if (state !== 'threw') state = 'returned';
  *             }
- *         })();
+ *         };
+ *         const promise = run();
  *         if (state === 'returned') return result;
  *         if (state === 'threw') throw readable(result);
  *         state = 'async';
@@ -406,7 +409,7 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		const canConstruct = t.isFunctionDeclaration(node) || t.isFunctionExpression(node);
 		const target = t.metaProperty(t.identifier('new'), t.identifier('target'));
 		const INSTANCE = canConstruct ? t.logicalExpression('&&', target, t.thisExpression()) : t.nullLiteral();
-		return ordinaryBody({ BODY, INSTANCE, ...use('STATE', 'RESULT', 'PROMISE', 'ERROR', 'READABLE', 'LATER') });
+		return ordinaryBody({ BODY, INSTANCE, ...use('STATE', 'RESULT', 'RUN', 'PROMISE', 'ERROR', 'READABLE', 'LATER') });
 	}
 
 	function visitTry(node: t.TryStatement, around: Surroundings): t.Statement {

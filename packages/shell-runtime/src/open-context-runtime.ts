@@ -1,5 +1,6 @@
 import { type EvaluationListener, ShellInstanceState, toShellResult } from '@gannet/shell-api';
 import type { MessageBus } from '@gannet/shell-logging';
+import type { PlaceFinder } from '@gannet/shell-rewriter';
 import type { ServiceProvider } from '@gannet/shell-service-provider';
 import { ShellApiAutocompleter } from './completion/shell-api-autocompleter';
 import type { EvaluationOptions, InterpreterEnvironment, Runtime, RuntimeResult } from './runtime';
@@ -9,6 +10,8 @@ import { ShellEvaluator } from './shell-evaluator';
 export class OpenContextRuntime implements Runtime {
 	readonly instanceState: ShellInstanceState;
 	readonly #evaluator: ShellEvaluator;
+	/** Where a call of the engine's stands in what was typed. */
+	readonly findPlace: PlaceFinder;
 	#autocompleter?: ShellApiAutocompleter;
 	#evaluationListener: EvaluationListener | null = null;
 
@@ -20,6 +23,7 @@ export class OpenContextRuntime implements Runtime {
 		this.instanceState = new ShellInstanceState(serviceProvider, messageBus);
 		this.instanceState.isInteractive = true;
 		this.#evaluator = new ShellEvaluator(this.instanceState);
+		this.findPlace = this.#evaluator.findPlace;
 		this.instanceState.setCtx(interpreterEnvironment.getContextObject());
 	}
 

@@ -1,6 +1,8 @@
 import { createContext, runInContext } from 'node:vm';
 import type { ShellResult } from '@gannet/shell-api';
+import type { CallSite } from '@gannet/shell-rewriter';
 import { beforeEach, expect, test } from 'vitest';
+import { describeStack } from './script-stack';
 import { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';
 
 let calls: unknown[][];
@@ -37,7 +39,7 @@ beforeEach(() => {
 
 const evaluate: EvaluationFunction = code => {
 	scripts.push(code);
-	return runInContext(code, context);
+	return runInContext(code, context, { displayErrors: false });
 };
 const run = async (input: string) => (await evaluator.customEval(evaluate, input, context, '')).printable;
 
@@ -81,6 +83,17 @@ test('inputs are announced without their secrets, and not at all when they may h
 	expect(events).toEqual([['veltosh:evaluate-input', { input: expect.not.stringContaining('secret') }]]);
 	expect(scripts[0]).toContain('VeltoshAsyncWriterError');
 	expect(scripts[1]).not.toContain('class VeltoshAsyncWriterError');
+});
+
+test("an error's stack names the lines that were typed, and nothing of the program", async () => {
+	Object.assign(runInContext('Error', context), {
+		stackTraceLimit: 50,
+		prepareStackTrace: (error: Error, calls: CallSite[]) => describeStack(error, calls, evaluator.findPlace),
+	});
+	const script =
+		'const own = () => { throw new TypeError("no") }\n[later].map(\n\tf => f()\n)\nfunction later() {\n\town()\n}';
+	const { stack } = (await run(script).catch(error => error)) as Error;
+	expect(stack).toBe('TypeError: no\n    at own (line 1)\n    at later (line 6)\n    at line 3\n    at line 2');
 });
 
 test('scripts fail with errors made for users', async () => {

@@ -1,6 +1,6 @@
 import { type ShellInstanceState, type ShellResult, toShellResult } from '@gannet/shell-api';
 import { HIDDEN_COMMANDS, redactSensitiveData } from '@gannet/shell-history';
-import type { AsyncWriter } from '@gannet/shell-rewriter';
+import type { AsyncWriter, PlaceFinder } from '@gannet/shell-rewriter';
 
 /** Runs a script in the shell's global scope. */
 export type EvaluationFunction = (code: string, context: object, filename: string) => unknown;
@@ -12,6 +12,8 @@ type Command = ((...args: string[]) => unknown) & { isDirectShellCommand?: boole
 export class ShellEvaluator {
 	#asyncWriter?: Promise<AsyncWriter>;
 	#hasSupportCode = false;
+	/** By the names under which the scripts run. */
+	readonly #placeFinders = new Map<string, PlaceFinder>();
 
 	constructor(
 		private readonly instanceState: State,
@@ -27,6 +29,9 @@ export class ShellEvaluator {
 		this.#asyncWriter ??= import('@gannet/shell-rewriter').then(({ AsyncWriter }) => new AsyncWriter());
 		return this.#asyncWriter;
 	}
+
+	/** Where a call of the engine's stands in what was typed. */
+	readonly findPlace: PlaceFinder = call => this.#placeFinders.get(call.getScriptNameOrSourceURL() ?? '')?.(call);
 
 	async customEval(
 		evaluate: EvaluationFunction,
@@ -94,7 +99,7 @@ export class ShellEvaluator {
 			Object.assign(context, { __asyncRewrite: (code: string) => asyncWriter.process(code) });
 		}
 		this.markTime?.('AsyncRewrite', 'start async rewrite');
-		let code = asyncWriter.process(input);
+		const code = asyncWriter.process(input);
 		this.markTime?.('AsyncRewrite', 'done async rewrite');
 
 		const hidden = new RegExp(HIDDEN_COMMANDS);
@@ -103,11 +108,13 @@ export class ShellEvaluator {
 		}
 		if (!this.#hasSupportCode) {
 			this.#hasSupportCode = true;
-			code = `${asyncWriter.runtimeSupportCode()};\n${code}`;
+			evaluate(asyncWriter.runtimeSupportCode(), context, filename);
 		}
+		const name = `script-${this.#placeFinders.size + 1}`;
+		this.#placeFinders.set(name, asyncWriter.createPlaceFinder(input));
 		this.markTime?.('Eval', 'started evaluating processed code');
 		try {
-			return await evaluate(code, context, filename);
+			return await evaluate(`${code}\n//# sourceURL=${name}`, context, filename);
 		} catch (error) {
 			throw instanceState.transformError(error);
 		} finally {

@@ -20,13 +20,14 @@ export function runShellThread(): void {
 	forwardLogLines(line => parent.send(line));
 	makePrintableBson();
 	deferCallbacks();
-	const printError = serveShell(parent, {
+	const { printError, describeStack } = serveShell(parent, {
 		sloppyEval: code => runInThisContext(code, { displayErrors: false }),
 		getContextObject: () => globalThis,
 	});
 	// Otherwise they would end the thread, and with it all variables.
 	process.on('uncaughtException', printError);
 	process.on('unhandledRejection', printError);
+	Error.prepareStackTrace = describeStack;
 }
 
 type Callback = (...args: unknown[]) => unknown;

@@ -5,8 +5,10 @@ import { track } from '@gannet/gannet-telemetry';
 import type { EvaluationListener } from '@gannet/shell-api';
 import { uncatchable } from '@gannet/shell-errors';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
+import type { CallSite } from '@gannet/shell-rewriter';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
 import { type InterpreterEnvironment, interruptions, OpenContextRuntime, type RuntimeResult } from '..';
+import { describeStack } from '../script-stack';
 import { toSendable } from './sendable-result';
 import { type ShellListener, shellWorkerName } from './worker-service';
 
@@ -32,8 +34,16 @@ function createBus(connection: { id: string }): EventEmitter {
 	return bus;
 }
 
-/** Runs a shell for whoever is at the other end. Gives what prints errors that no evaluation has waited for. */
-export function serveShell(caller: Connection, environment: InterpreterEnvironment): (error: unknown) => void {
+/** What the thread around a shell asks of it. */
+interface ServedShell {
+	/** For errors that no evaluation has waited for. */
+	printError(error: unknown): void;
+	/** To be given to the engine as `Error.prepareStackTrace`. */
+	describeStack(error: Error, calls: readonly CallSite[]): string;
+}
+
+/** Runs a shell for whoever is at the other end. */
+export function serveShell(caller: Connection, environment: InterpreterEnvironment): ServedShell {
 	let open: { runtime: OpenContextRuntime; listener: WorkerListener } | undefined;
 
 	const getRuntime = () => {
@@ -80,10 +90,13 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			return (await instanceState.onResumeExecution()) && isSuspended;
 		},
 	});
-	return error => {
-		// Whoever interrupts a shell needn't hear of each call that ends with it.
-		if ((error as { [uncatchable]?: true } | null)?.[uncatchable]) return;
-		void open?.listener.print([{ type: null, printable: error }]);
+	return {
+		printError(error) {
+			// Whoever interrupts a shell needn't hear of each call that ends with it.
+			if ((error as { [uncatchable]?: true } | null)?.[uncatchable]) return;
+			void open?.listener.print([{ type: null, printable: error }]);
+		},
+		describeStack: (error, calls) => describeStack(error, calls, call => open?.runtime.findPlace(call)),
 	};
 }
 
