@@ -11,6 +11,17 @@ export interface FocusTrapSettings {
 	endsOnOutsideClick?: boolean;
 }
 
+/** What had the focus before each trap, by the trap's element. */
+const openers = new WeakMap<Element, HTMLElement | null>();
+
+/** The opener, or what had opened the dialog that it has left the page with. */
+function findRemaining(opener: HTMLElement | null | undefined): HTMLElement | undefined {
+	if (!opener || opener.isConnected) return opener ?? undefined;
+	let around: HTMLElement | null = opener;
+	while (around && !openers.has(around)) around = around.parentElement;
+	return around ? findRemaining(openers.get(around)) : undefined;
+}
+
 /**
  * Keeps the keyboard inside an element and gives the focus back afterwards to what had it when the calling component
  * mounted. Clicks outside pass, and the focus may enter popovers that lie over the element, such as context menus.
@@ -26,13 +37,14 @@ export function useFocusTrap(
 	useEffect(() => {
 		const element = container.current;
 		if (!active || !element) return;
+		openers.set(element, opener);
 		let hasStarted = false;
 		const trap = createFocusTrap(element, {
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
 			// The outer one of two dialogs gets the focus back even when both have just left the page.
 			fallbackFocus: () => document.querySelector<HTMLElement>(fallbackFocus) ?? document.body,
 			// A menu's item is gone by then; the menu has given the focus to its trigger before the trap began.
-			setReturnFocus: before => (opener?.isConnected ? opener : !element.contains(before) && before),
+			setReturnFocus: before => findRemaining(opener) ?? (!element.contains(before) && before),
 			onPostActivate: () => {
 				hasStarted = true;
 			},

@@ -57,6 +57,30 @@ test('gives it back after a field inside has taken it for itself', async () => {
 	await vi.waitFor(() => expect(focused()).toBe('Open Dialog'));
 });
 
+test('gives it back to what opened the first of two dialogs, of which one followed the other', async () => {
+	function Steps() {
+		const [step, setStep] = useState(0);
+		return (
+			<>
+				<button type="button" onClick={() => setStep(1)}>
+					Open First
+				</button>
+				<Modal open={step === 1} aria-label="First">
+					<button type="button" onClick={() => setStep(2)}>
+						Next
+					</button>
+				</Modal>
+				<Modal open={step === 2} setOpen={() => setStep(0)} aria-label="Second" />
+			</>
+		);
+	}
+	const screen = await open(<Steps />, 'First');
+	await screen.getByText('Next').click();
+	await vi.waitFor(() => expect(dialogs()).toEqual(['Second']));
+	await press('{Escape}');
+	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([[], 'Open First']));
+});
+
 test('starts on the asked element of its own, or on the close button when there is nothing else', async () => {
 	const screen = await render(
 		<>
