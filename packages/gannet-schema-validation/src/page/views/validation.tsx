@@ -43,7 +43,7 @@ const buttonsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'c
 /** The whole sub-tab. */
 export function Validation() {
 	const dispatch = useDispatch();
-	const focus = useKeptFocus();
+	const focus = useKeptFocus<HTMLDivElement>();
 	// Others may have changed the rules since they were last looked at.
 	useEffect(() => void dispatch(fetchValidation()), [dispatch]);
 	return (
