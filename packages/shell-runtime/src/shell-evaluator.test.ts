@@ -2,6 +2,7 @@ import { createContext, runInContext } from 'node:vm';
 import type { ShellResult } from '@gannet/shell-api';
 import type { CallSite } from '@gannet/shell-rewriter';
 import { beforeEach, expect, test } from 'vitest';
+import { interruptions } from './runtime';
 import { describeStack } from './script-stack';
 import { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';
 
@@ -47,6 +48,8 @@ test.each([
 	['show dbs;', ['show', 'dbs']],
 	['  use   admin ', ['use', 'admin']],
 	['it', ['it']],
+	['show dbs ;', ['show', 'dbs']],
+	["use 'my; shop'", ['use', 'my; shop']],
 	['raw  a  b;', ['raw', 'a  b;']],
 ])('"%s" is a command', async (input, call) => {
 	expect(await run(input)).toBe(`${call[0]} done`);
@@ -54,10 +57,13 @@ test.each([
 	expect(scripts).toEqual([]);
 });
 
-test.each(['use (1)', 'print 1', 'constructor x'])('"%s" is a script', async input => {
-	await run(input).catch(() => {});
-	expect(calls).toEqual([]);
-});
+test.each(['use (1)', 'print 1', 'constructor x', 'it = 3', 'it => it.x', 'it >>= 1', 'it, 1', 'it.x'])(
+	'"%s" is a script',
+	async input => {
+		await run(input).catch(() => {});
+		expect(calls).toEqual([]);
+	},
+);
 
 test('a command ends with its line; what follows is evaluated after it', async () => {
 	expect(await run('use shop\r\nshow dbs\n\n1 +\n1')).toBe(2);
@@ -66,6 +72,22 @@ test('a command ends with its line; what follows is evaluated after it', async (
 		['show', 'dbs'],
 	]);
 	expect(printed).toEqual(['use done', 'show done']);
+});
+
+test('a command ends with its semicolon', async () => {
+	expect(await run('use "shop"; 1 + 1; 3')).toBe(3);
+	expect(await run('use shop;show dbs;\nvar quit = 3\nquit')).toBe(3);
+	expect(calls).toEqual([
+		['use', 'shop'],
+		['use', 'shop'],
+		['show', 'dbs'],
+	]);
+});
+
+test('pasted text ends with the part in which it was interrupted', async () => {
+	Object.assign(context, { interrupt: async () => Object.assign(context, { [interruptions]: 1 }) });
+	await expect(run('interrupt()\nuse shop\nuse admin')).rejects.toThrow('interrupted');
+	expect(calls).toEqual([]);
 });
 
 test('a script ends before a command, unless that is a part of it', async () => {
@@ -91,9 +113,9 @@ test("an error's stack names the lines that were typed, and nothing of the progr
 		prepareStackTrace: (error: Error, calls: CallSite[]) => describeStack(error, calls, evaluator.findPlace),
 	});
 	const script =
-		'const own = () => { throw new TypeError("no") }\n[later].map(\n\tf => f()\n)\nfunction later() {\n\town()\n}';
+		'use shop\n1;\nuse shop\nconst own = () => { throw new TypeError("no") }\n[later].map(\n\tf => f()\n)\nfunction later() {\n\town()\n}';
 	const { stack } = (await run(script).catch(error => error)) as Error;
-	expect(stack).toBe('TypeError: no\n    at own (line 1)\n    at later (line 6)\n    at line 3\n    at line 2');
+	expect(stack).toBe('TypeError: no\n    at own (line 4)\n    at later (line 9)\n    at line 6\n    at line 5');
 });
 
 test('scripts fail with errors made for users', async () => {

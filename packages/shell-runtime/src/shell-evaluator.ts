@@ -1,12 +1,21 @@
 import { type ShellInstanceState, type ShellResult, toShellResult } from '@gannet/shell-api';
+import { VeltoshInterruptedError } from '@gannet/shell-errors';
 import { HIDDEN_COMMANDS, redactSensitiveData } from '@gannet/shell-history';
 import type { AsyncWriter, PlaceFinder } from '@gannet/shell-rewriter';
+import { interruptions } from './runtime';
 
 /** Runs a script in the shell's global scope. */
 export type EvaluationFunction = (code: string, context: object, filename: string) => unknown;
 
 type State = Pick<ShellInstanceState, 'shellApi' | 'messageBus' | 'transformError' | 'evaluationListener'>;
 type Command = ((...args: string[]) => unknown) & { isDirectShellCommand?: boolean; acceptsRawInput?: boolean };
+
+/** What is evaluated at once: a command, or a script that ends before the next command. */
+interface Part {
+	command?: () => unknown;
+	script: string;
+	following: string;
+}
 
 /** Evaluates what is typed into a shell: scripts, and commands such as "use test". */
 export class ShellEvaluator {
@@ -43,43 +52,43 @@ export class ShellEvaluator {
 	}
 
 	async innerEval(evaluate: EvaluationFunction, input: string, context: object, filename: string): Promise<unknown> {
-		const command = this.#findCommand(input.trim());
-		if (!command) return this.#evaluateScript(evaluate, input, context, filename);
-		const result = await command.run();
-		if (!command.following) return result;
-		await this.#show(result);
-		return this.innerEval(evaluate, command.following, context, filename);
-	}
-
-	async #show(result: unknown): Promise<void> {
-		await this.instanceState.evaluationListener.onPrint?.([await this.resultHandler(result)], 'print');
-	}
-
-	/** A command ends with its line, as in pasted text that goes on with a script. */
-	#findCommand(input: string) {
-		const [line = '', ...following] = input.split(/[\r\n]+/);
-		const [name = '', ...args] = line.trimEnd().replace(/;$/, '').split(/\s+/);
-		const commands = this.instanceState.shellApi as unknown as Record<string, Command | undefined>;
-		const { isDirectShellCommand, acceptsRawInput } = commands[name] ?? {};
-		if (!isDirectShellCommand || args[0]?.startsWith('(')) return undefined;
-		if (acceptsRawInput) return { run: () => commands[name]?.(input.replace(/^\S+\s*/, '')) };
-		return { run: () => commands[name]?.(...args), following: following.join('\n') };
-	}
-
-	/** Pasted text may go on with a command after a script. */
-	#splitBeforeCommand(input: string, asyncWriter: AsyncWriter): { script: string; following: string } | undefined {
-		const lines = input.split('\n');
-		for (const [index, line] of lines.entries()) {
-			if (!index || !this.#findCommand(line.trim())) continue;
-			const script = lines.slice(0, index).join('\n');
-			try {
-				asyncWriter.process(script);
-				return { script, following: lines.slice(index).join('\n') };
-			} catch {
-				// the line is a part of something
-			}
+		const globals = context as { [interruptions]?: number };
+		const start = globals[interruptions];
+		let part = await this.#takePart(input);
+		for (;;) {
+			const { command, script, following } = part;
+			const result = await (command ? command() : this.#evaluateScript(evaluate, script, context, filename));
+			if (!following.trim()) return result;
+			await this.instanceState.evaluationListener.onPrint?.([await this.resultHandler(result)], 'print');
+			if (globals[interruptions] !== start) throw new VeltoshInterruptedError();
+			part = await this.#takePart(following);
 		}
-		return undefined;
+	}
+
+	/** Pasted text may hold commands between its scripts. */
+	async #takePart(input: string): Promise<Part> {
+		const command = this.#findCommand(input);
+		if (command) return command;
+		return splitBeforeCommand(input, await this.prepare(), line => this.#findCommand(line) !== undefined);
+	}
+
+	/** A command ends with its line or a semicolon. */
+	#findCommand(input: string): Part | undefined {
+		const commands = this.instanceState.shellApi as unknown as Record<string, Command | undefined>;
+		const [name = ''] = /(?<=^\s*)[^\s;]+/.exec(input) ?? [];
+		const { isDirectShellCommand, acceptsRawInput } = commands[name] ?? {};
+		if (!isDirectShellCommand) return undefined;
+		const [text = ''] = /^\s*("[^"\r\n]*"|'[^'\r\n]*'|[^;\r\n])+/.exec(input) ?? [];
+		const [, ...words] = text.match(/"[^"]*"|'[^']*'|\S+/g) ?? [];
+		// As in "use (name)", "quit = 3" and "it => it.name": these are names in a script.
+		if (/^(\(|=|[-+*/%&|^<>!?:,.]+=*$)/.test(words[0] ?? '')) return undefined;
+		if (acceptsRawInput) {
+			const rest = input.trim().replace(/^\S+\s*/, '');
+			return { command: () => commands[name]?.(rest), script: '', following: '' };
+		}
+		const args = words.map(word => word.replace(/^(["'])(.*)\1$/, '$2'));
+		const following = keepLines(text) + input.slice(text.length).replace(/^;/, '');
+		return { command: () => commands[name]?.(...args), script: '', following };
 	}
 
 	async #evaluateScript(
@@ -90,11 +99,6 @@ export class ShellEvaluator {
 	): Promise<unknown> {
 		const { instanceState } = this;
 		const asyncWriter = await this.prepare();
-		const parts = this.#splitBeforeCommand(input, asyncWriter);
-		if (parts) {
-			await this.#show(await this.#evaluateScript(evaluate, parts.script, context, filename));
-			return this.innerEval(evaluate, parts.following, context, filename);
-		}
 		if (this.exposeAsyncRewriter) {
 			Object.assign(context, { __asyncRewrite: (code: string) => asyncWriter.process(code) });
 		}
@@ -121,4 +125,22 @@ export class ShellEvaluator {
 			this.markTime?.('Eval', 'finished evaluating processed code');
 		}
 	}
+}
+
+/** Errors in what follows tell its lines in the whole text. */
+const keepLines = (before: string) => before.replace(/[^\n]+/g, '');
+
+function splitBeforeCommand(input: string, asyncWriter: AsyncWriter, isCommand: (line: string) => boolean): Part {
+	const lines = input.split('\n');
+	for (const [index, line] of lines.entries()) {
+		if (!index || !isCommand(line.trim())) continue;
+		const script = `${lines.slice(0, index).join('\n')}\n`;
+		try {
+			asyncWriter.process(script);
+			return { script, following: keepLines(script) + lines.slice(index).join('\n') };
+		} catch {
+			// the line is a part of something
+		}
+	}
+	return { script: input, following: '' };
 }
