@@ -9,3 +9,4 @@ export * from './is-version-at-least';
 export * from './next-task';
 export * from './plain-record';
 export * from './protect-connection-string';
+export * from './to-file-name';

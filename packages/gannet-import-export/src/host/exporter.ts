@@ -11,6 +11,9 @@ import { exportJSON } from './export-json';
 
 const sampleSize = 50;
 
+/** In a projection, a dot leads into a record, and a dollar sign to the value of another field. */
+const hasNoProjection = (name: string) => name.includes('.') || name.startsWith('$');
+
 export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporter => ({
 	async gatherFields(dataServiceId, ns, { filter = {}, ...query }, { signal }) {
 		const limit = Math.min(query.limit || sampleSize, sampleSize);
@@ -19,7 +22,7 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 		for await (const document of dataServices.get(dataServiceId).findCursor(ns, filter, options)) {
 			await analyzer.analyzeDoc(document);
 		}
-		return analyzer.getSchemaPaths().filter(([name = '']) => !isInternalFieldKey(name));
+		return analyzer.getSchemaPaths().filter(path => !isInternalFieldKey(path[0] ?? '') && !path.some(hasNoProjection));
 	},
 
 	async exportDocuments(request, { signal, onStart, onProgress }) {

@@ -94,11 +94,13 @@ test('documents that the server refuses are told, and an import can be stopped w
 	expect(await stopped).toMatchObject({ aborted: true, docsWritten: 0, errorCount: 1000 });
 });
 
-test('the fields of a query are those of its first documents', async () => {
+test('the fields of a query are those of its first documents, if they can be asked for', async () => {
 	const { dataServiceId, exporter } = await open();
-	const gather = (query: object) =>
-		exporter.gatherFields(dataServiceId, 'shop.orders', query, { signal: new AbortController().signal });
-	expect(await gather({ limit: 0, projection: { status: 1, items: 1 } })).toEqual([
+	const gather = (ns: string, query: object) =>
+		exporter.gatherFields(dataServiceId, ns, query, { signal: new AbortController().signal });
+	expect(await gather('shop.orders', { limit: 0, projection: { status: 1, items: 1 } })).toEqual([
 		...[['_id'], ['items'], ['items', 'price'], ['items', 'product'], ['items', 'quantity'], ['status']],
 	]);
+	await deployment.run('examples', { insert: 'dots', documents: [{ _id: 1, 'a.b': 1, c: { 'd.e': 1, f: 1 } }] });
+	expect(await gather('examples.dots', {})).toEqual([['_id'], ['c'], ['c', 'f']]);
 });

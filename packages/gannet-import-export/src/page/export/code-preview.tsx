@@ -46,7 +46,9 @@ function layOut(code: string): string {
 
 const previewStyle = css({ display: 'grid', gap: spacing[200], marginBottom: spacing[400] });
 
-const codeStyle = css({ '&:focus': { outline: 'none' } });
+const unmarkedStyle = css({ '&:focus': { outline: 'none' } });
+/** However long it is, what must be chosen below it stays in sight. */
+const codeStyle = css({ maxHeight: '30vh', overflow: 'auto' });
 
 /** The code with which the shell gives the same documents. */
 export function CodePreview() {
@@ -59,9 +61,9 @@ export function CodePreview() {
 				id="export-collection-code-preview-wrapper"
 				data-testid="export-collection-code-preview-wrapper"
 				tabIndex={-1}
-				className={codeStyle}
+				className={unmarkedStyle}
 			>
-				<Code language={Language.JavaScript} copyable>
+				<Code language={Language.JavaScript} copyable className={codeStyle}>
 					{layOut(code)}
 				</Code>
 			</div>

@@ -21,6 +21,7 @@ import {
 	useId,
 } from '@gannet/gannet-components/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
+import { toFileName } from '@gannet/gannet-utils';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { ExportFormat } from '../../exporter';
 import { queryHasProjection } from '../../projection';
@@ -65,6 +66,19 @@ export function ExportDialogs() {
 
 const bodyStyle = css({ paddingTop: spacing[400] });
 
+interface Action {
+	text: string;
+	testId: string;
+	disabled?: boolean;
+	act: () => void;
+}
+
+interface Step {
+	body: ReactNode;
+	primary: Action;
+	secondary: Action;
+}
+
 /** A step of the dialog: what it shows, and its buttons, which stay the same elements so that the focus stays with them. */
 function ExportForm() {
 	const dispatch = useDispatch();
@@ -74,6 +88,7 @@ function ExportForm() {
 	const hasProjection = useSelector(state => queryHasProjection(state.query)) && !isWhole;
 	const selectsFields = useSelector(state => state.selectedFieldOption === 'select-fields');
 	const isLoading = useSelector(state => state.fieldsToExportAbortController !== undefined);
+	const hasFields = useSelector(({ fieldsToExport }) => [...fieldsToExport.values()].some(({ selected }) => selected));
 	const [fieldOption, setFieldOption] = useState('all-fields');
 	const [fileType, setFileType] = useState<ExportFormat['fileType']>('json');
 	const [variant, setVariant] = useState<EJSONFormat>('default');
@@ -96,7 +111,10 @@ function ExportForm() {
 		},
 		'select-fields-to-export': {
 			body: <FieldsTable isLoading={isLoading} />,
-			primary: next(() => dispatch({ type: 'gannet-import-export/export/ReadyToExport' })),
+			primary: {
+				...next(() => dispatch({ type: 'gannet-import-export/export/ReadyToExport' })),
+				disabled: isLoading || !hasFields,
+			},
 			secondary: backToOptions,
 		},
 		'ready-to-export': {
@@ -107,7 +125,7 @@ function ExportForm() {
 				act: () =>
 					chooseFile({
 						title: 'Target output file',
-						defaultPath: `${namespace}.${fileType}`,
+						defaultPath: toFileName(`${namespace}.${fileType}`),
 						buttonLabel: 'Select',
 						filters: [
 							{ name: fileType, extensions: [fileType] },
@@ -123,12 +141,17 @@ function ExportForm() {
 						: backToOptions,
 		},
 	};
-	const { body, primary, secondary } = steps[!status || status === 'in-progress' ? 'ready-to-export' : status];
+	const { body, primary, secondary }: Step = steps[!status || status === 'in-progress' ? 'ready-to-export' : status];
 	return (
 		<>
 			<ModalBody className={bodyStyle}>{body}</ModalBody>
 			<ModalFooter>
-				<ModalFooterButton variant="primary" data-testid={primary.testId} disabled={isLoading} onClick={primary.act}>
+				<ModalFooterButton
+					variant="primary"
+					data-testid={primary.testId}
+					disabled={primary.disabled}
+					onClick={primary.act}
+				>
 					{primary.text}
 				</ModalFooterButton>
 				<ModalFooterButton data-testid={secondary.testId} onClick={secondary.act}>

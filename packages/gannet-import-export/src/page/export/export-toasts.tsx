@@ -1,5 +1,5 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
-import { openToast, ToastBody } from '@gannet/gannet-components/page';
+import { closeToast, openToast, ToastBody } from '@gannet/gannet-components/page';
 import type { ExportPhase } from '../../exporter';
 import { countOf } from '../../file-name';
 
@@ -14,8 +14,11 @@ const showRunning = (title: string, statusMessage: string, onStop: () => void) =
 		dismissible: false,
 	});
 
-export const showStart = (namespace: string, onStop: () => void) =>
+/** In front of all others, even if an older one had its place. */
+export function showStart(namespace: string, onStop: () => void) {
+	closeToast(toastId);
 	showRunning(`Exporting "${namespace}"…`, 'Starting…', onStop);
+}
 
 export const showProgress = (
 	namespace: string,

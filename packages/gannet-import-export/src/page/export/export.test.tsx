@@ -4,7 +4,7 @@ import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Exporter, ExportOptions, ExportRequest, ExportResult } from '../../exporter';
-import { defer, renderDialogs, toggle } from '../test-dialogs';
+import { defer, renderDialogs } from '../test-dialogs';
 import { ExportPlugin } from '.';
 
 type OpenRequest = Parameters<typeof openExport>[1];
@@ -35,20 +35,31 @@ async function open(request: OpenRequest, { exporter }: { exporter: Exporter }, 
 	return { ...window, code, next };
 }
 
-const query = { filter: { a: 1 }, project: null, collation: null, sort: [['a', -1]], limit: 5, skip: 0 };
+const query = {
+	filter: { a: 1 },
+	project: null,
+	collation: null,
+	hint: { a: 1 },
+	sort: [['a', -1]],
+	limit: 5,
+	skip: 0,
+};
 
 test('the result of a query is narrowed to some fields and written', async () => {
 	const { exporter, exportDocuments, result } = createExporter([['_id'], ['size'], ['size', 'width'], ['tags']]);
 	const { screen, code, next, dialogs, globalAppRegistry, disconnect } = await open({ query }, { exporter });
 	await expect
 		.element(code)
-		.toHaveTextContent(`db.getCollection('o"r\\'ders') .find({ a: 1 }) .sort([['a', -1]]) .limit(5);`);
+		.toHaveTextContent(`db.getCollection('o"r\\'ders') .find({ a: 1 }) .hint({ a: 1 }) .sort([['a', -1]]) .limit(5);`);
 	await expectAccessible('a query');
 	await screen.getByText('Select fields in table').click();
 	await next();
 	const field = (name: string) => screen.getByRole('checkbox', { name: `Include ${name} in exported collection` });
 	await expect.element(field('size')).toBeInTheDocument();
-	toggle(field('size'));
+	const nextButton = screen.getByTestId('export-next-step-button');
+	await expect.element(nextButton).toHaveAttribute('aria-disabled', 'true');
+	await screen.getByText('size', { exact: true }).click();
+	await expect.element(nextButton).not.toHaveAttribute('aria-disabled', 'true');
 	await expect.element(field('size.width')).not.toBeInTheDocument();
 	await screen.getByTestId('export-add-new-field-button').click();
 	await userEvent.keyboard('a.b{Enter}');
@@ -59,13 +70,19 @@ test('the result of a query is narrowed to some fields and written', async () =>
 
 	await screen.getByTestId('export-button').click();
 	await expect.poll(() => exportDocuments.mock.calls.length).toBe(1);
-	expect(dialogs.showSaveDialog).toHaveBeenCalledWith(expect.objectContaining({ defaultPath: `shop.o"r'ders.json` }));
+	expect(dialogs.showSaveDialog).toHaveBeenCalledWith(expect.objectContaining({ defaultPath: "shop.o_r'ders.json" }));
 	const [request, { onStart, onProgress, signal }] = exportDocuments.mock.calls[0] as [ExportRequest, ExportOptions];
 	expect(request).toMatchObject({
 		dataServiceId: 7,
 		ns: `shop.o"r'ders`,
 		filePath: '/home/ann/a.json',
-		query: { filter: { a: 1 }, sort: [['a', -1]], limit: 5, projection: { size: 1, a: { b: 1 }, _id: 0 } },
+		query: {
+			filter: { a: 1 },
+			hint: { a: 1 },
+			sort: [['a', -1]],
+			limit: 5,
+			projection: { size: 1, a: { b: 1 }, _id: 0 },
+		},
 		format: { fileType: 'json', jsonFormatVariant: 'default' },
 	});
 	await expect.element(screen.getByTestId('export-modal')).toBeVisible();

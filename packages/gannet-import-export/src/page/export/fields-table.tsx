@@ -31,6 +31,9 @@ const headingStyle = css({ display: 'flex', justifyContent: 'space-between', ali
 const layoutStyle = css({ display: 'grid', gap: spacing[200] });
 const tableStyle = css({ maxHeight: 320, overflow: 'auto' });
 const checkboxCellStyle = css({ width: spacing[800] });
+const rowStyle = css({ position: 'relative' });
+/** It reaches over the whole row, so that a click anywhere ticks the field. */
+const nameStyle = css({ cursor: 'pointer', '&::after': { content: '""', position: 'absolute', inset: 0 } });
 const addFieldStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 
 export function FieldsTable({ isLoading }: { isLoading: boolean }) {
@@ -97,6 +100,8 @@ const LoadingTable = () => (
 	</Table>
 );
 
+const getCheckboxId = (fieldId: string) => `export-field-checkbox-${fieldId}`;
+
 /** A field comes with all that is inside it. */
 const isCovered = (fields: ReadonlyMap<string, FieldToExport>, { path }: FieldToExport) =>
 	path.some((_, length) => length > 0 && fields.get(fieldIdFromPath(path.slice(0, length)))?.selected);
@@ -135,16 +140,20 @@ function Fields({ input, showInput }: { input: React.RefObject<HTMLInputElement 
 				</TableHead>
 				<TableBody>
 					{shown.slice(0, limit).map(([fieldId, { path, selected }]) => (
-						<Row key={fieldId}>
+						<Row key={fieldId} className={rowStyle}>
 							<Cell>
 								<Checkbox
-									id={`export-field-checkbox-${fieldId}`}
+									id={getCheckboxId(fieldId)}
 									aria-label={`${selected ? 'Exclude' : 'Include'} ${path.join('.')} in exported collection`}
 									checked={selected}
 									onChange={() => dispatch({ type: 'gannet-import-export/export/ToggleFieldToExport', fieldId })}
 								/>
 							</Cell>
-							<Cell>{path.join('.')}</Cell>
+							<Cell>
+								<label htmlFor={getCheckboxId(fieldId)} className={nameStyle}>
+									{path.join('.')}
+								</label>
+							</Cell>
 						</Row>
 					))}
 					{shown.length > limit && (

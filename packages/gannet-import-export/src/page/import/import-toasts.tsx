@@ -142,5 +142,5 @@ function summarize(errors: readonly ImportError[]): string {
 		.map(({ message }) => message)
 		.join('\n');
 	const shown = text.length > maxSummaryLength ? `${text.slice(0, maxSummaryLength)}…` : text;
-	return errors.length > 2 ? `${shown}\nMore errors occurred, open the error log to view.\n` : shown;
+	return errors.length > 2 ? `${shown}\nMore errors occurred, open the error log to view.` : shown;
 }

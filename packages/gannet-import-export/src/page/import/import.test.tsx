@@ -107,6 +107,22 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 	expect(finished).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 });
 
+test('Enter imports what was chosen, and the outcome tells what is missing', async () => {
+	const headers = ['fuel', 'size', 'fuel.sys'];
+	const listCSVFields = async () => ({ headers, rows: [['1', '2', '3']] });
+	const importFile = async () => ({ ...done, rowsWithSurplus: 3 });
+	const { screen } = await openImport(createImporter(csv, { listCSVFields, importFile }));
+	const warning = screen.getByText('"fuel" and "fuel.sys" exclude each other');
+	await expect.element(warning).toBeVisible();
+	await expect.element(screen.getByTestId('import-button')).toHaveFocus();
+	toggle(screen.getByRole('checkbox', { name: 'fuel.sys values will be imported' }));
+	await expect.element(warning).not.toBeInTheDocument();
+	await userEvent.keyboard('{Enter}');
+	await expect
+		.element(screen.getByTestId('toast-import-toast'))
+		.toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
+});
+
 test('only an analysis of the current file and delimiter counts', async () => {
 	const calls: ReturnType<typeof defer<CSVAnalysis>>[] = [];
 	const analyzeCSVFields = vi.fn((..._: Parameters<Importer['analyzeCSVFields']>) => {
@@ -180,6 +196,8 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	await screen.getByRole('button', { name: 'Cancel' }).click();
 	disconnect();
 	expect(options?.signal.aborted).toBe(true);
+	options?.onProgress({ bytesProcessed: 150, docsWritten: 2, errorCount: 2 });
+	await expect.element(toast).toHaveTextContent(/Stopping…$/);
 	const firstErrors = ['a', 'b', 'c'].map(message => ({ name: 'Error', message: message.repeat(100) }));
 	outcome.resolve({ ...done, aborted: true, firstErrors, errorCount: 3 });
 	await expect
