@@ -5,6 +5,7 @@ import {
 	isShardedAggregationExplain,
 	isShardedFindExplain,
 } from './convert-explain-compat';
+import type { Stage } from './stages';
 
 export interface UsedIndex {
 	index: string | null;
@@ -25,14 +26,38 @@ const listIndexes = ({ stages = [] }: Document, shard: string | null): UsedIndex
 		indexesUsed.map((index: string) => ({ index, shard, fields: {} })),
 	);
 
+/** How much a pipeline has examined, with those inside its stages. */
+function countExamined(stages: Document[], field: 'totalDocsExamined' | 'totalKeysExamined'): number {
+	const counts = stages.map(stage => {
+		const cursor = stage[getStageCursorKey(stage) ?? ''];
+		const inner = [...Object.values<Document[]>(stage.$facet ?? {}), stage.$unionWith?.pipeline ?? []];
+		const own = Number(cursor?.executionStats?.[field] ?? stage[field] ?? 0);
+		return own + inner.reduce((sum, pipeline) => sum + countExamined(pipeline, field), 0);
+	});
+	return counts.reduce((sum, count) => sum + count, 0);
+}
+
+/** The later stages of a pipeline as part of the plan: each is fed by the one before it. */
+const addPipelineStages = (cursorStages: Stage, later: Document[]) =>
+	later.reduce<Stage>(
+		(inputStage, stage) => ({ stage: Object.keys(stage).find(name => name.startsWith('$')), ...stage, inputStage }),
+		cursorStages,
+	);
+
 function getPipelineStats(explain: Document): Document {
 	const { executionStats } = getCursor(explain);
-	const last = explain.stages.at(-1);
+	const { stages } = explain;
+	const last = stages.at(-1);
+	const cursorStages = executionStats?.executionStages;
 	return {
 		...executionStats,
 		nReturned: last.nReturned,
 		stageIndexes: listIndexes(explain, null),
-		executionTimeMillis: executionStats?.executionTimeMillis ?? last.executionTimeMillisEstimate ?? 0,
+		// The time of each stage includes that of the stages before it.
+		executionTimeMillis: Math.max(executionStats?.executionTimeMillis ?? 0, last.executionTimeMillisEstimate ?? 0),
+		totalKeysExamined: countExamined(stages, 'totalKeysExamined'),
+		totalDocsExamined: countExamined(stages, 'totalDocsExamined'),
+		executionStages: cursorStages && addPipelineStages(cursorStages, stages.slice(1)),
 	};
 }
 
@@ -57,6 +82,17 @@ function getShardedPipelineStats({ shards: byName }: Document): Document {
 		stageIndexes: entries.flatMap(([shardName, explain]) => listIndexes(explain, shardName)),
 		executionStages: { stage: shards.length === 1 ? 'SINGLE_SHARD' : 'SHARD_MERGE', ...totals, shards },
 	};
+}
+
+/** What the server says of a query that it couldn't carry out, on any shard. */
+export function listFailures(stats: Document | undefined): string[] {
+	const parts: Document[] = [stats ?? {}, ...(stats?.executionStages?.shards ?? [])];
+	const messages = parts
+		.filter(({ executionSuccess }) => executionSuccess === false)
+		.map(({ errorMessage = 'The server gives no reason.', shardName }) =>
+			shardName ? `${shardName}: ${errorMessage}` : errorMessage,
+		);
+	return [...new Set(messages)];
 }
 
 /** Nothing when the query was only planned. */

@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { expect, test } from 'vitest';
-import { ExplainPlan } from '.';
+import { ExplainPlan, listFailures } from '.';
 
 const planner = { namespace: 'shop.orders', parsedQuery: { a: { $eq: 1 } } };
 const explainFind = (winningPlan: Document, executionStats?: Document) => ({
@@ -32,6 +32,12 @@ test.each<[string, Document, Document, Partial<ExplainPlan>]>([
 		{ stage: 'IDHACK' },
 		{ totalDocsExamined: 1 },
 		{ indexType: 'INDEX', usedIndexes: [{ index: '_id_', shard: null, fields: { _id: 1 } }] },
+	],
+	[
+		'skips from value to value of the index',
+		{ stage: 'PROJECTION_COVERED', inputStage: { ...indexScan('a'), stage: 'DISTINCT_SCAN' } },
+		{ totalDocsExamined: 0 },
+		{ indexType: 'COVERED', usedIndexes: [{ index: 'a', shard: null, fields: { a: 1 } }] },
 	],
 	[
 		'has the key of its index as a text',
@@ -96,6 +102,53 @@ test('a pipeline counts what comes out at its end', () => {
 	expect(plan).toMatchObject({ nReturned: 3, totalDocsExamined: 10, executionTimeMillis: 0, isCollectionScan: true });
 	expect(plan.usedIndexes).toEqual([{ index: 'x', shard: null, fields: {} }]);
 	expect(() => new ExplainPlan({ stages: [{ $match: {} }] })).toThrow('Can not find a cursor stage.');
+});
+
+test('the later steps of a pipeline count as much as its first, on each shard', () => {
+	const explain = {
+		stages: [
+			{
+				$cursor: {
+					queryPlanner: { ...planner, winningPlan: fetch(indexScan('a')) },
+					executionStats: {
+						executionTimeMillis: 1,
+						totalDocsExamined: 5,
+						totalKeysExamined: 6,
+						executionStages: { ...fetch(indexScan('a')), executionTimeMillisEstimate: 1 },
+					},
+				},
+				executionTimeMillisEstimate: 1,
+			},
+			{ $lookup: { from: 'big' }, totalDocsExamined: 1000, totalKeysExamined: 0, executionTimeMillisEstimate: 700 },
+			{
+				$facet: { all: [{ $teeConsumer: {} }, { $lookup: {}, totalDocsExamined: 20 }] },
+				executionTimeMillisEstimate: 800,
+			},
+			{ $sort: { sortKey: { a: 1 } }, nReturned: 5, executionTimeMillisEstimate: 900 },
+		],
+	};
+	const facts = { totalDocsExamined: 1025, totalKeysExamined: 6, executionTimeMillis: 900, inMemorySort: true };
+	const plan = new ExplainPlan(explain);
+	expect(plan).toMatchObject({ ...facts, nReturned: 5, indexType: 'INDEX' });
+	const names = [...plan._getStageIterator()].map(({ stage, shardName }) => stage ?? shardName);
+	expect(names).toEqual(['$sort', '$facet', '$lookup', 'FETCH', 'IXSCAN']);
+
+	const sharded = new ExplainPlan({ shards: { a: explain } });
+	expect(sharded).toMatchObject({ ...facts, usedIndexes: [{ index: 'a', shard: 'a' }] });
+	const sortedAtLast = {
+		splitPipeline: { mergerPart: [{ $sort: { sortKey: { n: 1 } } }] },
+		shards: { a: explainPipeline(1) },
+	};
+	expect(new ExplainPlan(sortedAtLast).inMemorySort).toBe(true);
+});
+
+test('a failed run tells why, on any shard', () => {
+	const failed = { executionSuccess: false, errorMessage: 'Sort exceeded memory limit' };
+	const failuresOf = (explain: Document) => listFailures(new ExplainPlan(explain).executionStats);
+	expect(failuresOf(explainFind({ stage: 'COLLSCAN' }, {}))).toEqual([]);
+	expect(failuresOf(explainFind({ stage: 'COLLSCAN' }, failed))).toEqual([failed.errorMessage]);
+	const good = explainPipeline(3, { executionSuccess: true });
+	expect(failuresOf({ shards: { a: good, b: explainPipeline(0, failed) } })).toEqual([`b: ${failed.errorMessage}`]);
 });
 
 test('a pipeline on several shards is summed up', () => {

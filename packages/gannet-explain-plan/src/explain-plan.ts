@@ -61,7 +61,7 @@ export class ExplainPlan {
 		const idHack = this.findStageByName('IDHACK');
 		const used: UsedIndex[] = [
 			...(this.executionStats?.stageIndexes ?? []),
-			...['IXSCAN', 'EXPRESS_IXSCAN', 'COUNT_SCAN']
+			...['IXSCAN', 'EXPRESS_IXSCAN', 'COUNT_SCAN', 'DISTINCT_SCAN']
 				.flatMap(name => this.findAllStagesByName(name))
 				.map(stage => ({
 					index: stage.indexName ?? null,
@@ -85,16 +85,18 @@ export class ExplainPlan {
 	/** Whether the index held all that was asked for, so that no document was read. */
 	get isCovered(): boolean {
 		if (this.totalDocsExamined && this.totalDocsExamined > 0) return false;
-		const scan = this.findStageByName('IXSCAN') ?? this.findStageByName('EXPRESS_IXSCAN');
+		const scan = ['IXSCAN', 'EXPRESS_IXSCAN', 'DISTINCT_SCAN'].map(name => this.findStageByName(name)).find(Boolean);
 		return !scan || parents.get(scan)?.stage !== 'FETCH';
 	}
 
 	get isMultiKey(): boolean {
-		return this.findAllStagesByName('IXSCAN').some(({ isMultiKey }) => isMultiKey);
+		return [...this._getStageIterator()].some(({ isMultiKey }) => isMultiKey);
 	}
 
 	get inMemorySort(): boolean {
-		return Boolean(this.findStageByName('SORT'));
+		// What a cluster does with the results of its shards has no figures, and isn't among the stages.
+		const merged: Document[] = this.originalExplainData.splitPipeline?.mergerPart ?? [];
+		return Boolean(this.findStageByName('SORT') ?? this.findStageByName('$sort') ?? merged.find(stage => stage.$sort));
 	}
 
 	get isCollectionScan(): boolean {

@@ -10,6 +10,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, prettify } from '@gannet/gannet-editor/page';
 import { useId, useMemo, useState } from 'react';
+import { listFailures } from '..';
 import { PlanSummary } from './plan-summary';
 import { explainPlanStore } from './store';
 import { PlanTree } from './tree/plan-tree';
@@ -61,6 +62,11 @@ export function ExplainPlanView() {
 					to the raw json output of the explain for insight into the operation.
 				</Banner>
 			)}
+			{listFailures(plan?.executionStats).map(failure => (
+				<Banner key={failure} variant="danger">
+					The server could not finish this query, so the figures below are incomplete. {failure}
+				</Banner>
+			))}
 			<div className={contentStyle}>
 				<div id={contentId} className={mainStyle}>
 					{view === 'raw' ? (

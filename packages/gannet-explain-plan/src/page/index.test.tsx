@@ -114,6 +114,16 @@ test('a plan is shown as a tree whose stages open one at a time, with the index 
 	await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test('a query that the server gave up is not shown as one that found nothing', async () => {
+	const { dataService, explain } = await open();
+	const { executionStats, ...answer } = explainOf(0);
+	const failure = { executionSuccess: false, errorMessage: 'Sort exceeded memory limit of 104857600 bytes' };
+	dataService.answers.explainFind = async () => ({ ...answer, executionStats: { ...executionStats, ...failure } });
+	explain({});
+	await expect.element(dialog.getByText(/could not finish this query.* Sort exceeded memory limit/)).toBeVisible();
+	await expect.element(stages.first()).toBeVisible();
+});
+
 test('only the last of several runs counts, and closing cancels it', async () => {
 	const { dataService, explain } = await open();
 	let returned = 0;

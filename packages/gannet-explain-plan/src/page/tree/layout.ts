@@ -54,7 +54,8 @@ export function layOutPlan(root: PlanNode): PlanLayout {
 	};
 }
 
-const middleOf = ({ left }: NodeBox) => left + nodeWidth / 2;
+/** From the left edge of the plan. */
+export const middleOf = ({ left }: NodeBox) => left + nodeWidth / 2;
 
 function linkBoxes(from: NodeBox, to: NodeBox): Link[] {
 	const hasShard = from.node.isShard || to.node.isShard;

@@ -24,6 +24,7 @@ const readIndexScan = ({ indexName, isMultiKey }: Stage): [string, unknown][] =>
 const highlightReaders: { readonly [Name in string]?: (stage: Stage) => [label: string, value: unknown][] } = {
 	IXSCAN: readIndexScan,
 	EXPRESS_IXSCAN: readIndexScan,
+	DISTINCT_SCAN: readIndexScan,
 	PROJECTION: ({ transformBy }) => [['Transform by', transformBy && JSON.stringify(transformBy)]],
 	COLLSCAN: ({ docsExamined }) => [['Documents Examined', docsExamined]],
 };

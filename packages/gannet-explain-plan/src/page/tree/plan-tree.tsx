@@ -1,8 +1,8 @@
-import { css, Icon, IconButton, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { css, Icon, IconButton, palette, spacing, useDarkMode, useMergeRefs } from '@gannet/gannet-components/page';
 import groupBy from 'lodash/groupBy';
-import { memo, useCallback, useMemo, useState } from 'react';
+import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { Stage } from '../..';
-import { type Link, layOutPlan, type NodeBox, nodeWidth } from './layout';
+import { type Link, layOutPlan, middleOf, type NodeBox, nodeWidth } from './layout';
 import { buildPlanNodes } from './plan-nodes';
 import { ShardCard, StageCard } from './stage-card';
 import { useVisibleArea } from './use-visible-area';
@@ -36,7 +36,14 @@ export function PlanTree({ executionStages }: { executionStages: Stage | undefin
 	const [openId, setOpenId] = useState<string | null>(null);
 	const [focusedId, setFocusedId] = useState<string | null>(null);
 	const toggle = useCallback((id: string) => setOpenId(current => (current === id ? null : id)), []);
-	const [scroller, isVisible] = useVisibleArea();
+	const [areaRef, isVisible] = useVisibleArea();
+	const scroller = useRef<HTMLDivElement>(null);
+	const scrollerRef = useMergeRefs([scroller, areaRef]);
+	useLayoutEffect(() => {
+		// Wide plans have their root far from the left edge.
+		if (plan && scroller.current)
+			scroller.current.scrollLeft = middleOf(plan.boxes[0]) - scroller.current.clientWidth / 2;
+	}, [plan]);
 	if (!plan) return;
 
 	const { width, height, boxes, links, totalTime } = plan;
@@ -62,7 +69,7 @@ export function PlanTree({ executionStages }: { executionStages: Stage | undefin
 				</IconButton>
 			</div>
 			{/* biome-ignore lint/a11y: the keyboard scrolls it */}
-			<div ref={scroller} tabIndex={0} className={scrollerStyle}>
+			<div ref={scrollerRef} tabIndex={0} className={scrollerStyle}>
 				<div className={zoomStyle} style={{ width: width * scale, height: height * scale }}>
 					<div className={drawingStyle} style={{ width, height, transform: `scale(${scale})` }}>
 						<Links links={links} />
