@@ -1,9 +1,8 @@
-import { Accordion, css, SpinLoader, spacing, Tooltip } from '@gannet/gannet-components/page';
-import { lazy, Suspense } from 'react';
+import { Accordion, css, loadWhenDrawn, spacing, Tooltip } from '@gannet/gannet-components/page';
 import type { TabProps } from './advanced/tab-props';
 
 // Most connections need no more than their string, and the code behind these includes an editor.
-const AdvancedOptionsTabs = lazy(async () => ({ default: (await import('./advanced')).AdvancedOptionsTabs }));
+const AdvancedOptionsTabs = loadWhenDrawn(async () => (await import('./advanced')).AdvancedOptionsTabs);
 
 const contentStyle = css({ position: 'relative', marginTop: spacing[200] });
 const layerStyle = css({ position: 'absolute', inset: 0, zIndex: 1, cursor: 'not-allowed' });
@@ -24,9 +23,7 @@ export const AdvancedConnectionOptions = ({ disabled, onToggle, ...props }: Adva
 					</Tooltip>
 				)}
 				<div inert={disabled}>
-					<Suspense fallback={<SpinLoader title="Loading" />}>
-						<AdvancedOptionsTabs {...props} />
-					</Suspense>
+					<AdvancedOptionsTabs {...props} />
 				</div>
 			</div>
 		</Accordion>

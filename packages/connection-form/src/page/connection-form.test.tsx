@@ -65,6 +65,27 @@ test('a pasted connection string takes the place of the default one, and is save
 	});
 });
 
+test('Escape asks before what was typed is lost, and the name that follows the hosts is there to be replaced', async () => {
+	const { screen, handlers } = await show(createInfo(defaultConnectionString));
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });
+	await userEvent.keyboard('veltodb://prod/');
+	await screen.getByRole('textbox', { name: 'Name' }).click();
+	await userEvent.keyboard('Shop');
+	await expect.element(screen.getByRole('textbox', { name: 'Name' })).toHaveValue('Shop');
+	await userEvent.keyboard('{Escape}');
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
+	expect(handlers.setOpen).not.toHaveBeenCalled();
+	await userEvent.keyboard('{Escape}');
+	await question.getByRole('button', { name: 'Close dialog' }).click();
+	await vi.waitFor(() => expect(handlers.setOpen).toHaveBeenCalledExactlyOnceWith(false));
+	await screen.unmount();
+
+	const untouched = await show(createInfo(defaultConnectionString));
+	await userEvent.keyboard('{Escape}');
+	expect(untouched.handlers.setOpen).toHaveBeenCalledExactlyOnceWith(false);
+});
+
 test('only whoever types in the connection string sees its password', async () => {
 	const { screen, field, getText, change } = await show(
 		createInfo('veltodb://ann:a-long-password@prod/', { lastUsed: new Date() }),

@@ -1,4 +1,5 @@
 import { Checkbox, css, Option, Select, spacing, TextInput } from '@gannet/gannet-components/page';
+import type { MouseEvent } from 'react';
 import type { PersonalizationOptions } from '../personalization';
 import { ColorCircle } from './color-circle';
 import { useConnectionColorPalette } from './connection-colors';
@@ -16,6 +17,14 @@ interface PersonalizationFormProps {
 	onChange: (changes: Partial<PersonalizationOptions>) => void;
 }
 
+/** A name that the form has made up gives way to what the user types. */
+function selectOnFirstClick(event: MouseEvent<HTMLInputElement>) {
+	if (document.activeElement === event.currentTarget) return;
+	event.preventDefault();
+	event.currentTarget.focus();
+	event.currentTarget.select();
+}
+
 /** By what the user recognises the connection. */
 export function ConnectionPersonalizationForm({ options, onChange }: PersonalizationFormProps) {
 	const { connectionColorCodes, connectionColorToHex, connectionColorToName } = useConnectionColorPalette();
@@ -24,8 +33,10 @@ export function ConnectionPersonalizationForm({ options, onChange }: Personaliza
 		<div className={columnsStyle}>
 			<TextInput
 				label="Name"
+				required={false}
 				value={options.name}
 				onChange={({ target }) => onChange({ name: target.value, isNameDirty: true })}
+				onMouseDown={options.isNameDirty ? undefined : selectOnFirstClick}
 				data-testid="personalization-name-input"
 			/>
 			<Select

@@ -1,6 +1,7 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { useEffectOnChange } from '@gannet/gannet-components/page';
-import { useEffect, useReducer, useRef } from 'react';
+import isEqual from 'lodash/isEqual';
+import { useEffect, useReducer, useState } from 'react';
 import { connectionFormReducer, getInitialConnectionFormState } from '../form-state';
 import { validateConnectionOptions } from '../validation';
 import { useConnectionFormSetting } from './connection-form-settings';
@@ -13,6 +14,8 @@ export interface ConnectionFormInput {
 	onSaveClicked?: (info: ConnectionInfo) => void | Promise<void>;
 	onConnectClicked?: (info: ConnectionInfo) => void;
 	onSaveAndConnectClicked?: (info: ConnectionInfo) => void;
+	/** Told whether the form holds anything that the user would lose with it. */
+	onTouchedChange?: (isTouched: boolean) => void;
 }
 
 /** The edited connection, and the ways to hand it over. */
@@ -22,6 +25,7 @@ export function useConnectionForm({
 	onSaveClicked,
 	onConnectClicked,
 	onSaveAndConnectClicked,
+	onTouchedChange,
 }: ConnectionFormInput) {
 	const isLockedAtFirst = useConnectionFormSetting('protectConnectionStringsForNewConnections');
 	const getInitialState = () => {
@@ -29,16 +33,18 @@ export function useConnectionForm({
 		return isLockedAtFirst ? { ...state, enableEditingConnectionString: false } : state;
 	};
 	const [state, dispatch] = useReducer(connectionFormReducer, undefined, getInitialState);
-	const untouched = useRef(state);
+	const [untouched, setUntouched] = useState(state);
+	const isTouched =
+		!isEqual(state.connectionOptions, untouched.connectionOptions) ||
+		!isEqual(state.personalizationOptions, untouched.personalizationOptions);
 	useEffectOnChange(() => {
 		// What the user has typed stays, whatever becomes of the saved connection meanwhile.
-		const { connectionOptions, personalizationOptions } = untouched.current;
-		const isTouched =
-			state.connectionOptions !== connectionOptions || state.personalizationOptions !== personalizationOptions;
 		if (isTouched) return;
-		untouched.current = getInitialState();
-		dispatch({ type: 'set-connection-form-state', newState: untouched.current });
+		const newState = getInitialState();
+		setUntouched(newState);
+		dispatch({ type: 'set-connection-form-state', newState });
 	}, [initialConnectionInfo, isLockedAtFirst]);
+	useEffect(() => onTouchedChange?.(isTouched), [isTouched]);
 	useEffect(() => {
 		if (connectionErrorMessage) dispatch({ type: 'set-form-errors', errors: [{ message: connectionErrorMessage }] });
 	}, [connectionErrorMessage]);

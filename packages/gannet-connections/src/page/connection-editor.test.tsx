@@ -55,7 +55,7 @@ test('what is typed while the editor loads stands in its connection string', asy
 	await expect.element(field).toHaveValue('veltodb://db');
 	await userEvent.keyboard('.example');
 	await expect.element(field).toHaveValue('veltodb://db.example');
-	await userEvent.keyboard('{Escape}');
+	await screen.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(uri).not.toBeInTheDocument();
 	await expect.element(create).toHaveFocus();
 });

@@ -260,6 +260,7 @@ test('an option that the string has can’t be added twice, and what is typed be
 	await expect.element(screen.getByRole('option', { name: 'appName' })).toHaveAttribute('aria-disabled', 'true');
 	await screen.getByRole('option', { name: 'maxPoolSize' }).click();
 	expect((await getOptions()).connectionString).toBe('veltodb://a/?appName=x&foo=1&maxPoolSize=10');
+	await expect.element(screen.getByRole('listbox')).not.toBeInTheDocument(); // it fades out
 	await panel.getByRole('button', { name: 'appName select' }).click();
 	await screen.getByRole('option', { name: 'retryWrites' }).click();
 	expect((await getOptions()).connectionString).toBe('veltodb://a/?foo=1&maxPoolSize=10&retryWrites=x');
