@@ -246,6 +246,31 @@ test('nothing can be typed into what is being saved', async () => {
 	expect(input.value).toBe('17');
 });
 
+test('whoever edits keeps their field while others write, and sees what these wrote afterwards', async () => {
+	const documents = [{ _id: 0, size: new Double(1) }];
+	const dataService = createDataService(documents);
+	const { screen } = await open(dataService);
+	const card = screen.getByTestId('editable-document').first();
+	await expect.element(card).toBeVisible();
+	const call = dataService.hold('find');
+	const write = () => globalAppRegistry.emit('documents-written', { ns: 'shop.orders' }, { connectionId: 'a' });
+	write();
+	await call.called;
+	await card.getByText('1', { exact: true }).dblClick();
+	await new Promise(resolve => setTimeout(resolve, 250));
+	call.release();
+	await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('1 – 1 of 100');
+	await userEvent.keyboard('7');
+	await expect.element(card.getByRole('textbox', { name: 'Value of size' })).toHaveValue('17');
+
+	documents.push({ _id: 1, size: new Double(2) });
+	write();
+	await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('There are newer documents.');
+	await card.getByRole('button', { name: 'Cancel' }).click();
+	expect(screen.getByTestId('editable-document').length).toBe(1);
+	await expect.poll(() => screen.getByTestId('editable-document').length, { timeout: 4000 }).toBe(2);
+});
+
 test('the place in a list is found again, and another page begins at its top', async () => {
 	const { screen } = await open(createDataService());
 	const getScroller = () => screen.getByTestId('virtual-list-inner-container').element().parentElement as HTMLElement;

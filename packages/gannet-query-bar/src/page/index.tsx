@@ -16,6 +16,7 @@ import { activateQueryBar, applyQuery, queryBarStore } from './store';
 export { isQueryEqual } from './query-options';
 export {
 	queryBarServiceLocator,
+	useHasUnappliedText,
 	useIsLastAppliedQueryOutdated,
 	useLastAppliedQuery,
 	useQueryBarQuery,

@@ -1,7 +1,7 @@
 import type { AppliedQuery, QueryBarService, QuerySource } from '@gannet/collection-tab-contracts';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { useMemo } from 'react';
-import { isQueryEqual, queryFromFields } from './query-options';
+import { areFieldsValid, isQueryEqual, queryFromFields } from './query-options';
 import { changeQuery, getLastAppliedQuery, queryBarStore } from './store';
 
 /** The query bar of the enclosing collection. Asking it draws nothing again when the query changes. */
@@ -29,6 +29,13 @@ export function useQueryBarQuery(): AppliedQuery {
 /** What was applied last in a sub-tab, or in any. */
 export const useLastAppliedQuery = (source?: QuerySource) =>
 	queryBarStore.useSelector(state => getLastAppliedQuery(state, source));
+
+/** Whether the user has typed something else than what was applied last in a sub-tab. What isn't valid can't be that. */
+export const useHasUnappliedText = (source: QuerySource) =>
+	queryBarStore.useSelector(
+		state =>
+			!areFieldsValid(state.fields) || !isQueryEqual(queryFromFields(state.fields), getLastAppliedQuery(state, source)),
+	);
 
 /** Whether another sub-tab has applied a different query since. */
 export function useIsLastAppliedQueryOutdated(source: QuerySource): boolean {

@@ -1,7 +1,7 @@
 import { Button, css, FormModal, Icon, KeylineCard, spacing } from '@gannet/gannet-components/page';
 import { ReadonlyDocument } from '../cards/readonly-document';
 import { useCrudActions, useCrudState } from '../crud-context';
-import { ReadonlyFilter } from './readonly-filter';
+import { ReadonlyFilter, UnappliedTextNotice } from './readonly-filter';
 
 const bodyStyle = css({
 	paddingTop: spacing[400],
@@ -47,6 +47,7 @@ export function BulkDeleteModal({ namespace }: { namespace: string }) {
 						Export
 					</Button>
 				</div>
+				<UnappliedTextNotice />
 				<b>
 					Preview (sample of {previews.length} document{previews.length === 1 ? '' : 's'})
 				</b>

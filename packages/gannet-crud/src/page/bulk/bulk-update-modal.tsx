@@ -19,9 +19,10 @@ import { CodemirrorMultilineEditor, type EditorAnnotation } from '@gannet/gannet
 import { useFavoriteQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { useId, useMemo } from 'react';
 import { ChangeView } from '../change-view/change-view';
+import { confirmClosing } from '../confirm-closing';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { InlineSaveQueryModal } from './inline-save-query-modal';
-import { ReadonlyFilter } from './readonly-filter';
+import { ReadonlyFilter, UnappliedTextNotice } from './readonly-filter';
 
 const wideStyle = css({ width: 'min(1200px, 100%)' });
 /** The same for every preview, which changes with each letter. */
@@ -49,7 +50,7 @@ const emptyStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[2
 /** Where the user writes an update for all documents that are found, and sees first what it would do. */
 export function BulkUpdateModal({ namespace }: { namespace: string }) {
 	const { closeBulkUpdateModal, updateBulkUpdatePreview, runBulkUpdate, saveUpdateQuery } = useCrudActions();
-	const { isOpen, updateText, syntaxError, serverError } = useCrudState(state => state.bulkUpdate);
+	const { isOpen, updateText, initialText, syntaxError, serverError } = useCrudState(state => state.bulkUpdate);
 	const filter = useCrudState(state => state.query.filter);
 	const count = useCrudState(state => state.count);
 	const isPreviewed = useCrudState(state => state.isUpdatePreviewSupported);
@@ -58,10 +59,17 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 	const annotations = useMemo(() => locate(syntaxError), [syntaxError]);
 	const title = count === null ? 'Update documents' : `Update ${count} document${count === 1 ? '' : 's'}`;
 	const hasError = Boolean(syntaxError ?? serverError);
+	/** The Cancel button says what it does. Escape may have been meant for something else. */
+	const closeUnlessEdited = () => {
+		if (updateText === initialText) return true;
+		void confirmClosing().then(isConfirmed => isConfirmed && closeBulkUpdateModal());
+		return false;
+	};
 	return (
 		<Modal
 			open={isOpen}
 			setOpen={() => closeBulkUpdateModal()}
+			shouldClose={closeUnlessEdited}
 			initialFocus=".cm-content"
 			contentClassName={cx(isPreviewed && wideStyle)}
 			data-testid="bulk-update-dialog"
@@ -71,6 +79,7 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 				<div className={cx(columnsStyle, isPreviewed && twoColumnsStyle)}>
 					<div className={columnStyle}>
 						<ReadonlyFilter filter={filter} />
+						<UnappliedTextNotice />
 						<div>
 							<Label id={editorId} htmlFor={editorId}>
 								Update
@@ -134,7 +143,7 @@ function locate(error: (Error & { loc?: { index?: number } }) | undefined): Edit
 }
 
 function BulkUpdatePreview({ count }: { count: number | null }) {
-	const { changes } = useCrudState(state => state.bulkUpdate.preview);
+	const { changes, timedOut } = useCrudState(state => state.bulkUpdate.preview);
 	return (
 		<section className={columnStyle} aria-label="Preview" data-testid="bulk-update-preview">
 			<div>
@@ -143,6 +152,9 @@ function BulkUpdatePreview({ count }: { count: number | null }) {
 					(sample of {changes.length} document{changes.length === 1 ? '' : 's'})
 				</Description>
 			</div>
+			{timedOut && (
+				<Banner variant="info">Trying the update on a few documents took too long. It can run all the same.</Banner>
+			)}
 			{count === 0 ? (
 				<div className={emptyStyle}>
 					<DocumentIcon />

@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/bson';
 import {
+	Banner,
 	css,
 	cx,
 	fontFamilies,
@@ -9,6 +10,7 @@ import {
 	spacing,
 	useDarkMode,
 } from '@gannet/gannet-components/page';
+import { useHasUnappliedText } from '@gannet/gannet-query-bar/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
 import { useId } from 'react';
 
@@ -25,6 +27,14 @@ const boxStyle = css({
 	whiteSpace: 'nowrap',
 });
 const boxColors = { light: css({ borderColor: gray.light2 }), dark: css({ borderColor: gray.dark2 }) };
+
+/** The filter that the user sees behind the dialog may be another one by now. */
+export const UnappliedTextNotice = () =>
+	useHasUnappliedText('crud') && (
+		<Banner variant="warning">
+			The query bar says something else by now, which hasn't run. This change is for the documents that are shown.
+		</Banner>
+	);
 
 /** The filter that decides which documents a bulk change is for. */
 export function ReadonlyFilter({ queryLabel = 'Filter', filter }: { queryLabel?: string; filter: Document }) {

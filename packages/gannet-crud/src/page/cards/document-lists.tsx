@@ -1,6 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type { Document } from '@gannet/document-model';
 import { css, cx, KeylineCard, spacing } from '@gannet/gannet-components/page';
+import { CardList, cardMark } from '../content/card-list';
 import type { DocumentCallbacks } from './document-callbacks';
 import { DocumentView, type DocumentViewProps } from './document-view';
 import { EditableJsonDocument } from './editable-json-document';
@@ -25,15 +26,17 @@ const listStyle = css({
 /** All documents as trees of fields. */
 export function DocumentListView({ docs, isEditable, className, ...rest }: ListProps<Document | PlainDocument>) {
 	return (
-		<ol className={cx(listStyle, className)}>
-			{docs.map((doc, index) => (
-				<li key={index}>
-					<KeylineCard>
-						<DocumentView {...({ ...rest, doc, editable: isEditable } as DocumentViewProps)} />
-					</KeylineCard>
-				</li>
-			))}
-		</ol>
+		<CardList count={docs.length}>
+			<ol className={cx(listStyle, className)}>
+				{docs.map((doc, index) => (
+					<li key={index}>
+						<KeylineCard {...cardMark(index)} role="group" aria-label={`Document ${index + 1}`}>
+							<DocumentView {...({ ...rest, doc, editable: isEditable } as DocumentViewProps)} />
+						</KeylineCard>
+					</li>
+				))}
+			</ol>
+		</CardList>
 	);
 }
 
@@ -46,14 +49,16 @@ export function DocumentJsonView({
 	...rest
 }: ListProps<Document> & { namespace: string }) {
 	return (
-		<ol className={cx(listStyle, className)}>
-			{docs.map(doc => (
-				<li key={doc.uuid}>
-					<KeylineCard>
-						<EditableJsonDocument doc={doc} namespace={namespace} editable={isEditable} {...rest} />
-					</KeylineCard>
-				</li>
-			))}
-		</ol>
+		<CardList count={docs.length}>
+			<ol className={cx(listStyle, className)}>
+				{docs.map((doc, index) => (
+					<li key={doc.uuid}>
+						<KeylineCard {...cardMark(index)} role="group" aria-label={`Document ${index + 1}`}>
+							<EditableJsonDocument doc={doc} namespace={namespace} editable={isEditable} {...rest} />
+						</KeylineCard>
+					</li>
+				))}
+			</ol>
+		</CardList>
 	);
 }

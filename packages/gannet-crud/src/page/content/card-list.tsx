@@ -2,7 +2,7 @@ import { css } from '@gannet/gannet-components/page';
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import type { VariableSizeList } from 'react-window';
 
-const frameStyle = css({ height: '100%' });
+const frameStyle = css({ height: '100%', minWidth: 0 });
 const tabbable =
 	':is(button, input, textarea, select, a[href], [contenteditable=true], [tabindex="0"]):not(:disabled, [tabindex="-1"])';
 
@@ -10,13 +10,14 @@ const tabbable =
 export const cardMark = (index: number) => ({ 'data-card': index, tabIndex: -1 });
 
 interface CardListProps {
-	list: RefObject<Pick<VariableSizeList, 'scrollToItem'> | null>;
+	/** Of cards that are drawn only where they are in sight. */
+	list?: RefObject<Pick<VariableSizeList, 'scrollToItem'> | null>;
 	count: number;
 	children: ReactNode;
 }
 
 /**
- * All cards are one stop for Tab. Up and Down lead from card to card, Enter leads into one and Escape back. Inside, Up and
+ * All cards are one stop for Tab. The arrow keys lead from card to card, Enter leads into one and Escape back. Inside, Up and
  * Down lead through the fields, Right and Left open and close them, and Tab leads to the buttons.
  */
 export function CardList({ list, count, children }: CardListProps) {
@@ -32,7 +33,7 @@ export function CardList({ list, count, children }: CardListProps) {
 		current.current = Math.max(0, Math.min(index, count - 1));
 		const card = findCard(current.current);
 		if (card) return card.focus();
-		list.current?.scrollToItem(current.current);
+		list?.current?.scrollToItem(current.current);
 		requestAnimationFrame(() => findCard(current.current)?.focus());
 	}
 
@@ -93,7 +94,15 @@ export function CardList({ list, count, children }: CardListProps) {
 
 	function handleCardKey(key: string, card: HTMLElement): boolean {
 		const index = Number(card.dataset.card);
-		const places: Record<string, number> = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: count - 1 };
+		const [next, previous] = [index + 1, index - 1];
+		const places: Record<string, number> = {
+			ArrowDown: next,
+			ArrowRight: next,
+			ArrowUp: previous,
+			ArrowLeft: previous,
+			Home: 0,
+			End: count - 1,
+		};
 		if (key in places) goTo(places[key]);
 		else if (key === 'Enter') card.querySelector<HTMLElement>('[data-document-element], .cm-content')?.focus();
 		else return false;

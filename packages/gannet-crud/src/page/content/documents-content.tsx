@@ -9,12 +9,15 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { lazy, Suspense, useEffect, useId } from 'react';
+import { lazy, Suspense, useId, useRef } from 'react';
 import { BulkDeleteModal } from '../bulk/bulk-delete-modal';
 import { BulkUpdateModal } from '../bulk/bulk-update-modal';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { InsertDocumentDialog } from '../insert/insert-document-dialog';
+import { hasOpenDialog } from '../store/crud-state';
 import { CrudToolbar } from './crud-toolbar';
+import { useFocusAfterLast } from './use-focus-after-last';
+import { useNewer } from './use-newer';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
 
 // The margin of what stands there instead of documents belongs to the height.
@@ -45,16 +48,11 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 	const isProjected = useCrudState(({ query }) => Object.keys(query.project ?? {}).length > 0);
 	const isEditable = !(isReadonlyPreferred || isDataLake || isReadonly || isProjected);
 	// What the user was writing when the read-only mode began stays in sight.
-	const hasDialog = useCrudState(
-		({ insert, bulkUpdate, bulkDelete }) => insert.isOpen || bulkUpdate.isOpen || bulkDelete.status === 'open',
-	);
+	const hasDialog = useCrudState(hasOpenDialog);
 	const documentsId = useId();
-	const { showNewer } = useCrudActions();
-	const hasNewer = useCrudState(state => state.hasNewer);
-	// A tab in the background waits until somebody looks.
-	useEffect(() => {
-		if (hasNewer) void showNewer();
-	}, [hasNewer, showNewer]);
+	useNewer();
+	const documents = useRef<HTMLDivElement>(null);
+	useFocusAfterLast(documents);
 	return (
 		<>
 			<Status />
@@ -63,7 +61,7 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 				data-testid="documents-content"
 			>
 				{topRef => (
-					<div id={documentsId} className={documentsStyle}>
+					<div ref={documents} id={documentsId} className={documentsStyle}>
 						<Documents topRef={topRef} namespace={namespace} isEditable={isEditable} isTimeSeries={isTimeSeries} />
 					</div>
 				)}

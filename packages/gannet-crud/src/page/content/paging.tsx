@@ -77,7 +77,7 @@ export function Paging() {
 			<IconButton
 				aria-label="Next Page"
 				title="Next Page"
-				disabled={count !== null && docsPerPage * (page + 1) >= count}
+				disabled={start === 0 || (count !== null && docsPerPage * (page + 1) >= count)}
 				onClick={() => getPage(page + 1)}
 			>
 				<Icon glyph="ChevronRight" />

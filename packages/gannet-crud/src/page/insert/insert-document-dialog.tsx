@@ -8,13 +8,13 @@ import {
 	Icon,
 	SegmentedControl,
 	SegmentedControlOption,
-	showConfirmation,
 	showErrorDetails,
 	spacing,
 	useComplaintAfterPause,
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } from '@gannet/gannet-editor/page';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { confirmClosing } from '../confirm-closing';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { useJSONMistake } from '../is-json';
 import type { InsertState } from '../store/crud-state';
@@ -106,14 +106,6 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 		</FormModal>
 	);
 }
-
-const confirmClosing = () =>
-	showConfirmation({
-		title: 'Are you sure you want to close the dialog?',
-		description: 'You will lose what you have written if you close it.',
-		buttonText: 'Close dialog',
-		variant: 'danger',
-	});
 
 const help = '/** \n* Paste one or more documents here\n*/\n';
 /** What isn't part of the document. A comment further down makes the text invalid: nothing that is written there gets lost. */

@@ -12,6 +12,8 @@ export interface BulkUpdateState {
 	isOpen: boolean;
 	/** As the user has typed it. */
 	updateText: string;
+	/** What the dialog was opened with. */
+	initialText: string;
 	/** What the update makes of a few documents. */
 	preview: UpdatePreview;
 	/** The text is no update. */
@@ -27,7 +29,12 @@ export interface BulkDeleteState {
 	affected?: number;
 }
 
-export const closedBulkUpdate: BulkUpdateState = { isOpen: false, updateText: '', preview: { changes: [] } };
+export const closedBulkUpdate: BulkUpdateState = {
+	isOpen: false,
+	updateText: '',
+	initialText: '',
+	preview: { changes: [] },
+};
 export const closedBulkDelete: BulkDeleteState = { status: 'closed', previews: [] };
 
 const initialUpdateText = '{\n  $set: {\n\n  },\n}';
@@ -56,7 +63,7 @@ const changeUpdate = (crud: Crud, changes: Partial<BulkUpdateState>) =>
 
 export async function openBulkUpdateModal(crud: Crud, updateText = initialUpdateText): Promise<void> {
 	trackUpdate(crud, 'Bulk Update Opened');
-	crud.setState({ bulkUpdate: { ...closedBulkUpdate, isOpen: true } });
+	crud.setState({ bulkUpdate: { ...closedBulkUpdate, isOpen: true, initialText: updateText } });
 	await updateBulkUpdatePreview(crud, updateText);
 }
 
@@ -130,7 +137,7 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 	openBulkProgressToast(openToast, 'update', affected);
 	try {
 		const write = dataService.updateMany(namespace, filter, update, options);
-		const { modifiedCount } = await write.finally(() => noteWrite(crud));
+		const { modifiedCount } = await write.finally(() => noteWrite(crud, false));
 		openBulkSuccessToast(openToast, 'update', modifiedCount, () => void refreshDocuments(crud));
 	} catch (error) {
 		openBulkWriteErrorToast(openToast, 'update', affected, error as Error);
@@ -198,7 +205,7 @@ export async function runBulkDelete(crud: Crud): Promise<void> {
 	openBulkProgressToast(openToast, 'delete', affected);
 	try {
 		const write = dataService.deleteMany(namespace, filter, options);
-		const { deletedCount } = await write.finally(() => noteWrite(crud));
+		const { deletedCount } = await write.finally(() => noteWrite(crud, false));
 		openBulkSuccessToast(openToast, 'delete', deletedCount, () => void refreshDocuments(crud));
 		const deleted = { view: crud.state.view, ns: namespace };
 		services.localAppRegistry.emit('document-deleted', deleted);

@@ -61,7 +61,7 @@ export interface InsertState {
 export interface CrudState {
 	status: FetchStatus;
 	error: Error | null;
-	/** True in the first moments of a fetch, in which what was there before stays on the screen. */
+	/** What was there before stays on the screen: in the first moments of a fetch, or because the user is at work there. */
 	debouncingLoad: boolean;
 	/** One page of what `query` finds. */
 	docs: Document[];
@@ -125,6 +125,9 @@ export interface CrudServices {
 	favoriteQueryStorage?: Pick<FavoriteQueryStorage, 'saveQuery'>;
 }
 
+export const hasOpenDialog = ({ insert, bulkUpdate, bulkDelete }: CrudState): boolean =>
+	insert.isOpen || bulkUpdate.isOpen || bulkDelete.status === 'open';
+
 /** Where the table begins. */
 export const topOfDocuments: TablePlace = { path: [], types: [] };
 
@@ -147,7 +150,7 @@ export interface Crud {
 	edited: Document[];
 	/** Counts what was written to the collection: a fetch that runs meanwhile may have missed it. */
 	writes: number;
-	/** As the other tabs were told of it. */
+	/** The last write that this tab shows already, as the other tabs were told of it. */
 	lastWrite: { ns: string } | null;
 	/** The pattern by which the collection is sharded, {} if it isn't. */
 	shardKeys: Promise<PlainDocument>;
@@ -160,11 +163,15 @@ export const trackEvent = (
 	properties: Record<string, unknown> = {},
 ) => track(name, properties, connectionInfoRef.current);
 
-/** Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. */
-export function noteWrite(crud: Crud): void {
+/**
+ * Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. What this tab
+ * doesn't show by itself then, it follows as it does the writes of others.
+ */
+export function noteWrite(crud: Crud, isShown = true): void {
 	crud.writes++;
-	crud.lastWrite = { ns: crud.collection.namespace };
-	crud.services.connectionScopedAppRegistry.emit('documents-written', crud.lastWrite);
+	const written = { ns: crud.collection.namespace };
+	if (isShown) crud.lastWrite = written;
+	crud.services.connectionScopedAppRegistry.emit('documents-written', written);
 }
 
 /** The view as usage events call it. */

@@ -233,8 +233,7 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	expect(store.state.error?.message).toBe('connection closed');
 	answers.find = find;
 	await store.actions.refreshDocuments();
-	expect(store.state.docs[0]).toBe(edited);
-	expect(store.state.docs[1]).not.toBe(other);
+	expect(store.state.docs.slice(0, 2)).toEqual([edited, other]);
 
 	await store.actions.getPage(1);
 	expect(store.hasUnsavedEdits()).toBe(true);
@@ -242,6 +241,7 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	expect(store.state.docs[0]).not.toBe(edited);
 	await apply();
 	expect(store.state.docs[0]).toBe(edited);
+	expect(store.state.docs[1]).not.toBe(other);
 
 	edited.finishEditing();
 	await store.actions.refreshDocuments();

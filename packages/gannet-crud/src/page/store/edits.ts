@@ -5,6 +5,7 @@ import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { getIdText, getOriginalId } from './document-id';
 import { findAndModifyWithFallback, lacksFieldExpressions, type Write } from './find-and-modify';
+import { keepOpenFields } from './keep-open-fields';
 import { getPage } from './refresh';
 
 export function copyToClipboard(crud: Crud, document: Document): Promise<void> {
@@ -88,7 +89,9 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		if (!written) return onNotFound();
 		noteWrite(crud);
 		document.onUpdateSuccess(written);
-		showUpdated(crud, new Document(written));
+		const updated = new Document(written);
+		keepOpenFields([document], [updated]);
+		showUpdated(crud, updated);
 	} catch (error) {
 		document.onUpdateError(explain(error as Error));
 	}

@@ -7,7 +7,7 @@ import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model'
 import { isQueryEqual } from '@gannet/gannet-query-bar/page';
 import { AbortError } from '@gannet/gannet-utils';
 import { validate } from '@gannet/veltodb-query-parser';
-import { type Crud, type CrudState, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
+import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
 import { keepOpenFields } from './keep-open-fields';
@@ -86,14 +86,12 @@ export async function getPage(crud: Crud, page: number): Promise<void> {
  * on another query. The page stays the same, as long as there is one.
  */
 export async function showNewer(crud: Crud): Promise<void> {
-	const { status, docs, query, page, view, table, insert, bulkUpdate, bulkDelete } = crud.state;
+	const { status, docs, query, page, view, table } = crud.state;
 	const isShown = status !== 'initial' && status !== 'fetching' && status !== 'error';
 	const isAtWork =
-		docs.some(doc => doc.editing || doc.markedForDeletion) ||
+		docs.some(isInUse) ||
 		(view === 'Table' && table.path.length > 0) ||
-		insert.isOpen ||
-		bulkUpdate.isOpen ||
-		bulkDelete.status === 'open' ||
+		hasOpenDialog(crud.state) ||
 		!isQueryEqual(crud.services.queryBar.getCurrentQuery(), query);
 	if (!isShown || isAtWork) return;
 	await refreshDocuments(crud, false, page);
@@ -117,8 +115,11 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 	const options = createFindOptions(crud, query, page);
 	crud.running = controller;
 	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
-	const timer = setTimeout(() => crud.setState({ debouncingLoad: false }), loadingDebounce);
 	const isSameList = state.query === query && state.page === page;
+	const timer = setTimeout(() => {
+		// The loader would take away what the user is writing in.
+		if (!(isSameList && crud.state.docs.some(isInUse))) crud.setState({ debouncingLoad: false });
+	}, loadingDebounce);
 
 	let result: Partial<CrudState>;
 	try {
@@ -129,7 +130,7 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 			found = await fetchDocuments(crud, query.filter, options, controller.signal);
 		} while (writes !== crud.writes);
 		if (isSameList) keepOpenFields(crud.state.docs, found);
-		const edited = keepEdited(crud);
+		const edited = keepEdited(crud, isSameList ? isInUse : isUnsaved);
 		// With a projection nothing can be edited.
 		const docs = isEmpty(query.project) ? found.map(document => edited.get(getIdText(document)) ?? document) : found;
 		const first = page * state.docsPerPage;
@@ -146,7 +147,7 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 	} catch (error) {
 		const { log, veltoLogId } = services.logger;
 		log.error(veltoLogId(1_001_000_074), 'Documents', 'Failed to refresh documents', error as Error);
-		keepEdited(crud);
+		keepEdited(crud, isUnsaved);
 		// The documents of another query would be taken for those of this one.
 		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };
 		result = { status: 'error', error: error as Error, ...shown };
@@ -166,13 +167,15 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 }
 
 /**
- * What the user is writing is there again whenever its document is. Whether somebody else has changed the document
- * shows when it is saved. The documents go by their ids.
+ * What the user is writing is there again whenever its document is, and in the same list also what they have only begun
+ * to edit. Whether somebody else has changed the document shows when it is saved. The documents go by their ids.
  */
-function keepEdited(crud: Crud): Map<string, Document> {
-	crud.edited = [...new Set([...crud.edited, ...crud.state.docs])].filter(isUnsaved);
+function keepEdited(crud: Crud, isKept: (document: Document) => boolean): Map<string, Document> {
+	crud.edited = [...new Set([...crud.edited, ...crud.state.docs])].filter(isKept);
 	return new Map(crud.edited.map(document => [getIdText(document), document]));
 }
+
+const isInUse = (document: Document) => document.editing || document.markedForDeletion;
 
 const isUnsaved = (document: Document) =>
 	document.editing && (document.isModified() || document.modifiedEJSONString !== null);
