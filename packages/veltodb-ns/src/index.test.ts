@@ -21,3 +21,12 @@ test.each([
 test('sorts by name and leaves the server’s own to the end', () => {
 	expect(Namespace.sort(['local.x', 'b.y', 'admin.z', 'a.w'])).toEqual(['a.w', 'b.y', 'local.x', 'admin.z']);
 });
+
+test.each([
+	['shop', 'use shop'],
+	['my-café_2', 'use my-café_2'],
+	["(db['dropDatabase']())", `use("(db['dropDatabase']())")`],
+	['a;b', 'use("a;b")'],
+	['= "x"', 'use("= \\"x\\"")'],
+	['-1', 'use("-1")'],
+])('"%s" is used by %s', (database, command) => expect(getUseCommand(database)).toBe(command));

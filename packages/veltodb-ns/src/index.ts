@@ -1,3 +1,5 @@
+export { getUseCommand } from './use-command';
+
 const compareCodeUnits = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 
 /** A namespace text ("database.collection"), split at its first dot and classified. */

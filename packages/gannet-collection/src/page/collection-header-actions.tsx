@@ -2,10 +2,10 @@ import { buildVisualizeUrl } from '@gannet/connection-info';
 import { Button, css, Icon, spacing } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { getUseCommand, OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { wrapField } from '@gannet/query-vocabulary';
-import { Namespace } from '@gannet/veltodb-ns';
+import { getUseCommand, Namespace } from '@gannet/veltodb-ns';
 import { useCollectionTabs } from './collection-tabs';
 
 interface CollectionHeaderActionsProps {

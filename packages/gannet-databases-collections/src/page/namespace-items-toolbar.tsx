@@ -9,7 +9,8 @@ import {
 	spacing,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
-import { getUseCommand, OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
+import { getUseCommand } from '@gannet/veltodb-ns';
 import type { ReactNode } from 'react';
 import type { NamespaceGridHandlers } from './namespace-items-grid';
 import type { ViewType } from './view-type';

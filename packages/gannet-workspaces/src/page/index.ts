@@ -9,13 +9,12 @@ export { OpenShellButton } from './open-shell-button';
 export type { CollectionTabInfo } from './reducer';
 export type { TabGuard } from './tab-guards';
 export { useOnTabReplace, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';
-export {
-	type CollectionSubtab,
-	type CollectionTabRecord,
-	getUseCommand,
-	type Workspace,
-	type WorkspaceTabRecord,
-	type WorkspaceType,
+export type {
+	CollectionSubtab,
+	CollectionTabRecord,
+	Workspace,
+	WorkspaceTabRecord,
+	WorkspaceType,
 } from './workspace';
 export {
 	type AnyWorkspacePlugin,

@@ -12,10 +12,6 @@ export interface ShellOptions {
 	initialInput?: string;
 }
 
-/** What a shell is told at its start to use a database. A name that it could take for code is put in quotes. */
-export const getUseCommand = (database: string): string =>
-	/^\(|[\s;]/.test(database) ? `use(${JSON.stringify(database)})` : `use ${database}`;
-
 export interface CollectionOptions {
 	/** Filter, sort and the like that the documents are shown with at first. */
 	initialQuery?: Document;
