@@ -1,4 +1,4 @@
-import { Namespace } from '@gannet/veltodb-ns';
+import { getUseCommand, Namespace } from '@gannet/veltodb-ns';
 import { expect, test } from 'vitest';
 
 test.each([
