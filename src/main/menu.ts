@@ -45,6 +45,7 @@ export function setupApplicationMenu(application: MainApplication) {
 	});
 	preferences.onPreferenceValueChanged('theme', theme => track('Theme Changed', { theme }));
 	preferences.onPreferenceValueChanged('readOnly', loadMenus);
+	preferences.onPreferenceValueChanged('enableImportExport', loadMenus);
 	preferences.onPreferenceValueChanged('networkTraffic', loadMenus);
 	application.on('auto-updater:new-state', state => {
 		updateItem = getUpdateItem(application, state);
@@ -77,7 +78,7 @@ function buildMenu(
 ): MenuItem[] {
 	const { runtime, preferences } = application;
 	const { name, endpoint } = runtime;
-	const { enableDevTools, readOnly } = preferences.getPreferences();
+	const { enableDevTools, enableImportExport, readOnly } = preferences.getPreferences();
 	const tellWindow = (message: string) => () => endpoint.sendTo(window.id, message);
 	const quit: MenuItem = {
 		label: isMac ? 'Quit' : 'E&xit',
@@ -122,7 +123,7 @@ function buildMenu(
 	const importData: MenuItem = { label: '&Import Data', click: tellWindow('gannet:open-import') };
 	const exportData: MenuItem = { label: '&Export Collection', click: tellWindow('gannet:open-export') };
 	const importItems = readOnly || state.isReadOnly ? [] : [importData];
-	const collection = joinGroups([shareSchema], [...importItems, exportData]);
+	const collection = joinGroups([shareSchema], enableImportExport ? [...importItems, exportData] : []);
 
 	const menus: MenuItem[] = [
 		...(isMac ? [{ label: name, submenu: [about, ...updateItems, ...settings, separator, quit] }] : []),

@@ -101,6 +101,15 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect.element(toast).toHaveTextContent('Export aborted.3 documents written.show file');
 });
 
+test('nothing is exported where that is switched off', async () => {
+	const preferences = new ReadOnlyPreferenceAccess({ enableImportExport: false });
+	const { exporter } = createExporter();
+	const { screen, globalAppRegistry } = await renderDialogs(ExportPlugin, { exporter, preferences });
+	openExport(globalAppRegistry, { query });
+	await new Promise(resolve => setTimeout(resolve));
+	expect(screen.getByRole('dialog').elements()).toEqual([]);
+});
+
 test("a file that can't be written is told in the dialog", async () => {
 	const { exporter, result } = createExporter();
 	const { screen } = await open({ exportFullCollection: true }, { exporter });

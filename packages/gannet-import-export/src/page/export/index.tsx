@@ -19,12 +19,13 @@ export const ExportPlugin = registerGannetPlugin(
 		name: 'Export',
 		component: ExportDialogs,
 		activate(_props, { globalAppRegistry, localAppRegistry: _, ...services }, { on, addCleanup, cleanup }) {
-			const { connections, logger, track } = services;
+			const { connections, logger, preferences, track } = services;
 			const activation = exportStore.activate(initialExportState, services);
 			const { dispatch, getState } = activation.store;
 			addCleanup(() => dispatch(closeExport()));
 			on(globalAppRegistry, 'open-export', (request, { connectionId } = { connectionId: '' }) => {
 				if (!connectionId) throw new Error('Cannot open Export modal without specifying connectionId');
+				if (!preferences.getPreferences().enableImportExport) return;
 				const { namespace, exportFullCollection, origin, aggregation } = request;
 				const type = aggregation ? 'aggregation' : 'query';
 				track('Export Opened', { type, origin }, connections.getConnectionById(connectionId)?.info);

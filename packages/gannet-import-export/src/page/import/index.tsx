@@ -15,12 +15,13 @@ export const ImportPlugin = registerGannetPlugin(
 		name: 'Import',
 		component: ImportDialogs,
 		activate(_props, { localAppRegistry: _, ...services }, { on, addCleanup, cleanup }) {
-			const { globalAppRegistry, connections, logger } = services;
+			const { globalAppRegistry, connections, logger, preferences } = services;
 			const activation = importStore.activate(initialImportState, services);
 			const { dispatch, getState } = activation.store;
 			addCleanup(() => dispatch(cancelImport()));
 			on(globalAppRegistry, 'open-import', ({ namespace, origin }, { connectionId } = { connectionId: '' }) => {
 				if (!connectionId) throw new Error('Cannot open Import modal without a connectionId');
+				if (!preferences.getPreferences().enableImportExport) return;
 				dispatch(openImport(namespace, connectionId, origin));
 			});
 			on(connections, 'disconnected', (connectionId: string) => {
