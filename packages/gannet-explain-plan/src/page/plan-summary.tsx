@@ -23,11 +23,13 @@ import { explainPlanStore, openCreateIndex } from './store';
 
 const { gray, yellow } = palette;
 
-const panelStyle = css({ flex: '0 1 340px', padding: spacing[400] });
+const panelStyle = css({ flex: '0 1 372px', padding: spacing[400] });
 const listStyle = css({ display: 'grid', gap: spacing[200], margin: `${spacing[200]}px 0 0`, padding: 0 });
 const lineStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 const glyphColors = { light: css({ color: gray.dark1 }), dark: css({ color: gray.light1 }) };
 const warningColors = { light: css({ color: yellow.dark2 }), dark: css({ color: yellow.base }) };
+/** Room for the insight to grow in, so that it doesn't move from under the pointer. */
+const insightStyle = css({ display: 'flex', flex: 'none', width: 88 });
 const keysStyle = css({ display: 'flex', flexWrap: 'wrap', gap: spacing[100] });
 
 const Line = ({ glyph, children }: { glyph: ComponentProps<typeof Icon>['glyph']; children: ReactNode }) => (
@@ -136,9 +138,14 @@ function MissingIndex() {
 			<Icon glyph="Warning" role="presentation" className={cx(warningColors[useDarkMode() ? 'dark' : 'light'])} />
 			No index available for this query.
 			{isInsightShown && (
-				<SignalPopover
-					signals={{ ...signal, onPrimaryActionButtonClick: canCreate ? () => dispatch(openCreateIndex()) : undefined }}
-				/>
+				<span className={insightStyle}>
+					<SignalPopover
+						signals={{
+							...signal,
+							onPrimaryActionButtonClick: canCreate ? () => dispatch(openCreateIndex()) : undefined,
+						}}
+					/>
+				</span>
 			)}
 		</Body>
 	);
