@@ -124,6 +124,17 @@ test('a query that the server gave up is not shown as one that found nothing', a
 	await expect.element(stages.first()).toBeVisible();
 });
 
+test('a wide plan opens at its root', async () => {
+	const { dataService, explain } = await open();
+	const inputStages = Array.from({ length: 12 }, () => indexScan);
+	dataService.answers.explainFind = async () => ({
+		...explainOf(1),
+		executionStats: { executionStages: { stage: 'OR', inputStages } },
+	});
+	explain({});
+	await expect.element(stages.filter({ hasText: 'OR' })).toBeInViewport({ ratio: 1 });
+});
+
 test('only the last of several runs counts, and closing cancels it', async () => {
 	const { dataService, explain } = await open();
 	let returned = 0;
