@@ -14,7 +14,7 @@ import {
 import type { DataService } from '@gannet/data-service-types';
 import { VeltoBulkWriteError, VeltoServerError } from '@gannet/driver';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { streamDocuments } from './pieces';
 import { createTestWindow } from './test-window';
 
@@ -383,6 +383,20 @@ test('indexes with their size and use', async () => {
 	await dataService.dropIndex(ns, 'both');
 	expect(await dataService.indexes(ns)).toHaveLength(2);
 	expect(await dataService.isListSearchIndexesSupported(ns)).toBe(false);
+});
+
+test('the uses of an index on all shards count', async () => {
+	const cluster = await startDeployment({ topology: 'router' });
+	onTestFinished(() => cluster.close());
+	const service = await createTestWindow().connectTo({ connectionString: cluster.connectionString });
+	onTestFinished(() => service.disconnect());
+	await cluster.run('shop', { insert: 'orders', documents: [{ a: 1 }] });
+	await service.createIndex('shop.orders', [['a', 1]]);
+	const createdAt = new Date();
+	for (const _ of range(3)) await service.find('shop.orders', { a: 1 });
+	const [, index] = await service.indexes('shop.orders');
+	expect(index.usageCount).toBe(3);
+	expect(index.usageSince.getTime()).toBeLessThanOrEqual(createdAt.getTime());
 });
 
 test('the fields of an index keep their order, also where their names are numbers', async () => {

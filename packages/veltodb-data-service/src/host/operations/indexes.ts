@@ -6,7 +6,15 @@ import { isNotAuthorized } from './instance';
 
 const usagePipeline = [
 	{ $indexStats: {} },
-	{ $project: { name: 1, usageHost: '$host', usageCount: '$accesses.ops', usageSince: '$accesses.since' } },
+	// Each shard counts for itself.
+	{
+		$group: {
+			_id: '$name',
+			usageHost: { $first: '$host' },
+			usageCount: { $sum: '$accesses.ops' },
+			usageSince: { $min: '$accesses.since' },
+		},
+	},
 ];
 const sizePipeline = [
 	{ $collStats: { storageStats: {} } },
@@ -25,7 +33,7 @@ export const indexes = {
 				service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
 				collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
 			]);
-			const usageByName = new Map(usages.map(({ name, ...usage }) => [name, usage]));
+			const usageByName = new Map(usages.map(({ _id, ...usage }) => [_id, usage]));
 			const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
 			const largest = Math.max(...sizeByName.values());
 			return descriptions.map(bytes => {
