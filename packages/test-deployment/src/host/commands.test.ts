@@ -12,6 +12,11 @@ afterEach(() => deployment.close());
 const run = (command: Document, database = 'test') => deployment.run(database, command);
 const find = async (options: Document = {}) => (await run({ find: 'c', ...options })).cursor.firstBatch;
 const documents = (count: number) => Array.from({ length: count }, (_, _id) => ({ _id, a: _id % 10 }));
+const index = (key: Document, options: Document = {}) => ({
+	createIndexes: 'c',
+	indexes: [{ key, name: 'new', ...options }],
+});
+const schema = (a: Document) => ({ $jsonSchema: { properties: { a } } });
 const session = () => ({ id: new UUID() });
 
 test('hands out a cursor in batches, and only until it is killed', async () => {
@@ -141,6 +146,26 @@ test('lists indexes as they were made, and refuses one that contradicts another'
 	expect(await list()).toHaveLength(1);
 	await expect(run({ dropIndexes: 'c', index: '_id_' })).rejects.toMatchObject({ code: 72 });
 	await expect(run({ listIndexes: 'none' })).rejects.toMatchObject({ codeName: 'NamespaceNotFound' });
+});
+
+test.each<[what: string, command: Document, refusal: string]>([
+	['a negative lifetime', index({ a: 1 }, { expireAfterSeconds: -1 }), 'expireAfterSeconds'],
+	['a map of texts', index({ name: '2dsphere' }, { name: 'map' }), "Can't extract geo keys"],
+	['a type twice', { create: 'rules', validator: schema({ bsonType: ['regex', 'regex'] }) }, 'names a type twice'],
+	['a list without types', { create: 'rules', validator: schema({ bsonType: [] }) }, 'at least one type'],
+])('refuses %s', async (_, command, refusal) => {
+	await run({ insert: 'c', documents: [{ name: 'x', at: [1, 2] }, { at: null }] });
+	await run(index({ at: '2dsphere' }));
+	await expect(run(command)).rejects.toThrow(refusal);
+});
+
+test('an index is listed while the reply to its creation is held back', async () => {
+	let finish = () => {};
+	deployment.disturb('createIndexes', { answerAfter: new Promise<void>(resolve => (finish = resolve)) });
+	const created = run(index({ a: 1 }));
+	expect((await run({ listIndexes: 'c' })).cursor.firstBatch).toHaveLength(2);
+	finish();
+	await created;
 });
 
 test('a hint hides the documents that its index leaves out', async () => {

@@ -10,6 +10,8 @@ export interface Disturbance {
 	error?: Document & { code: number; errmsg: string };
 	/** Gives this reply instead of running the command, which the deployment then needn't know. */
 	answer?: Document;
+	/** Holds the reply back. What the command has done can be seen by then, such as an index that is still being built. */
+	answerAfter?: Promise<unknown>;
 	/** Fields that are added to the reply of the command, which runs: `writeConcernError`. */
 	reply?: Document;
 	/** Closes the connection instead of running the command, or instead of sending its reply. */

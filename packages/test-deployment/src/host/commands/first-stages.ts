@@ -74,13 +74,16 @@ export const firstStages: Record<string, FirstStage> = {
 		return searchIndexes.filter(index => (name ?? index.name) === index.name && (id ?? index.id) === index.id);
 	},
 	$indexStats: (_, namespace, context) =>
-		requireTable(namespace, context).indexes.map(({ name, key, specification, usage }) => ({
-			name,
-			key,
-			host: context.connection.server.address,
-			accesses: usage,
-			spec: specification,
-		})),
+		requireTable(namespace, context).indexes.flatMap(({ name, key, specification, usage }) => {
+			const row = { name, key, host: context.connection.server.address, accesses: usage, spec: specification };
+			if (context.deployment.topology !== 'router') return [row];
+			// All data lies on the first of two shards.
+			const unused = { ops: Long.fromNumber(0), since: context.deployment.now() };
+			return [
+				{ ...row, shard: 'shard1' },
+				{ ...row, shard: 'shard2', accesses: unused },
+			];
+		}),
 	$currentOp: (argument, _, context) => currentOperations(argument, context),
 	$documents(argument, _, __, query) {
 		const documents = compileExpression(argument, query)({}, query.variables);

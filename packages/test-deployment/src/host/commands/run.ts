@@ -64,6 +64,7 @@ export async function runCommand(
 			...disturbance?.reply,
 			ok: 1,
 		};
+		if (disturbance?.answerAfter) await operation.wait(disturbance.answerAfter);
 		if (disturbance?.close === 'after') throw new ConnectionClosed();
 	} catch (error) {
 		if (error instanceof ConnectionClosed) {

@@ -7,7 +7,7 @@ type Position = [x: number, y: number];
 type Area = (position: Position) => boolean;
 
 /** All positions of a GeoJSON value or of a plain pair of coordinates. */
-function positionsOf(value: unknown): Position[] {
+export function positionsOf(value: unknown): Position[] {
 	if (isDocument(value))
 		return positionsOf(Array.isArray(value.coordinates) ? value.coordinates : Object.values(value));
 	if (!Array.isArray(value)) return [];

@@ -33,7 +33,11 @@ const isList = (value: unknown): value is unknown[] => Array.isArray(value);
 const lengthOf = (text: string) => [...text].length;
 
 function typeRule(aliases: string | string[], names: (alias: string) => string[] | undefined): Rule {
-	const allowed = [aliases].flat().flatMap(alias => {
+	const named = [aliases].flat();
+	if (!named.length) throw new CommandError('FailedToParse', 'a $jsonSchema must name at least one type');
+	if (new Set(named).size < named.length)
+		throw new CommandError('FailedToParse', `a $jsonSchema names a type twice: ${named.join(', ')}`);
+	const allowed = named.flatMap(alias => {
 		const found = names(alias);
 		if (!found) throw new CommandError('BadValue', `Unknown type name alias: ${alias}`);
 		return found;

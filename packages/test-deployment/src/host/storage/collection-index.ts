@@ -2,8 +2,10 @@ import { type Document, Long } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { type Collation, createCollation } from '../query/collation';
 import { compileFilter, type Predicate } from '../query/filter';
+import { positionsOf } from '../query/geo';
 import { keyOf } from '../query/key';
-import { valuesAt } from '../query/paths';
+import { matchesAt, valuesAt } from '../query/paths';
+import { isNullish } from '../query/values';
 import { describe } from './describe';
 
 /** What listing the indexes shows, and for a unique one which document holds each of its entries. */
@@ -56,8 +58,13 @@ export class CollectionIndex {
 		return this.#owners ? this.entries(document).flatMap(entry => this.#owners?.get(entry) ?? []) : [];
 	}
 
-	/** Refuses what another document holds already. */
+	/** Refuses what can't be indexed, and what another document holds already. */
 	check(document: Document, owner: string, namespace: string) {
+		for (const [field, kind] of Object.entries(this.key)) {
+			const isPlace = (value: unknown) => isNullish(value) || positionsOf(value).length > 0;
+			if (kind === '2dsphere' && !matchesAt(document, field.split('.'), isPlace, false))
+				throw new CommandError(16755, `Can't extract geo keys: ${describe(document)} has no place in ${field}`);
+		}
 		if (this.holders(document).every(holder => holder === owner)) return;
 		const values = this.#paths.map(path => valuesAt(document, path)[0] ?? null);
 		const keyValue = Object.fromEntries(Object.keys(this.key).map((name, index) => [name, values[index]]));

@@ -33,6 +33,12 @@ export function completeSpecification(given: Document): Document {
 		if (typeof kind !== 'string' && !(isNumeric(kind) && toNumber(kind) !== 0))
 			throw new CommandError('CannotCreateIndex', `Values in the index key pattern cannot be ${describe(kind)}.`);
 	}
+	const lifetime = rest.expireAfterSeconds;
+	if (lifetime !== undefined && !(isNumeric(lifetime) && toNumber(lifetime) >= 0 && toNumber(lifetime) < 2 ** 31))
+		throw new CommandError(
+			'CannotCreateIndex',
+			`TTL index 'expireAfterSeconds' is out of range: ${describe(lifetime)}`,
+		);
 	const texts = Object.keys(key).filter(field => key[field] === 'text');
 	return {
 		v,
