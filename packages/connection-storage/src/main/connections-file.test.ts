@@ -22,7 +22,7 @@ test('connections travel with their secrets, without them, or with sealed ones',
 		connections: [{ lastUsed: { $date: { $numberLong: '1' } } }, {}],
 	});
 	expect(await readConnectionsFile(plain, {})).toEqual(infos);
-	expect(await readConnectionsFile(plain, { filterConnectionIds: ['b'] })).toEqual([infos[1]]);
+	expect(await readConnectionsFile(`\ufeff${plain}`, { filterConnectionIds: ['b'] })).toEqual([infos[1]]);
 
 	const bare = await writeConnectionsFile(infos, { removeSecrets: true });
 	expect(bare).not.toContain('SECRET');
@@ -50,6 +50,14 @@ test('sealing many connections keeps nobody from reading a file', async () => {
 	await readFile(import.meta.filename);
 	expect(isDone).toBe(false);
 	await sealing;
+});
+
+test('a wrong passphrase is told by the first secrets, and a stop ends the reading', async () => {
+	const sealed = JSON.parse(await writeConnectionsFile(infos, { passphrase: 'p' }));
+	sealed.connections[1].connectionSecrets = 'AAI=';
+	const content = JSON.stringify(sealed);
+	await expect(readConnectionsFile(content, { passphrase: 'q' })).rejects.toThrow('wrong passphrase');
+	await expect(readConnectionsFile(content, { passphrase: 'p' }, AbortSignal.abort())).rejects.toThrow('aborted');
 });
 
 test('a file that was sealed elsewhere opens', async () => {

@@ -52,15 +52,24 @@ export async function writeConnectionsFile(
 export async function readConnectionsFile(
 	content: string,
 	{ passphrase, filterConnectionIds, trackingProps }: ImportOptions,
+	signal?: AbortSignal,
 ): Promise<ConnectionInfo[]> {
 	try {
-		const connections = getEntries(EJSON.parse(content));
+		const connections = getEntries(EJSON.parse(content.replace(/^\ufeff/, '')));
 		log.info(veltoLogId(1_001_000_152), 'Connection Import', 'Reading import file', {
 			hasPassphrase: Boolean(passphrase),
 			count: connections.length,
 		});
 		if (trackingProps) track('Connection Imported', { ...trackingProps, count: connections.length });
-		const infos = await Promise.all(connections.map(entry => readEntry(entry, passphrase)));
+		const read = (entry: Entry) => readEntry(entry, passphrase, signal);
+		// Each entry takes its time, and the first sealed one tells whether the passphrase is right.
+		await Promise.all(
+			connections
+				.filter(({ connectionSecrets }) => connectionSecrets)
+				.slice(0, 1)
+				.map(read),
+		);
+		const infos = await Promise.all(connections.map(read));
 		return infos.filter(({ id }) => !filterConnectionIds || filterConnectionIds.includes(id));
 	} catch (error) {
 		if (error instanceof ImportExportError) throw error;
@@ -83,14 +92,19 @@ function getEntries(file: unknown): Entry[] {
 	return file.connections as Entry[];
 }
 
-async function readEntry({ connectionSecrets, ...info }: Entry, passphrase?: string): Promise<ConnectionInfo> {
+async function readEntry(
+	{ connectionSecrets, ...info }: Entry,
+	passphrase?: string,
+	signal?: AbortSignal,
+): Promise<ConnectionInfo> {
 	if (!connectionSecrets) return withSafeOptions(info);
 	if (!passphrase) {
 		throw new ImportExportError('Input file contains encrypted secrets but no passphrase was provided', {
 			passphraseRequired: true,
 		});
 	}
-	const { secrets } = EJSON.parse(await decrypt(connectionSecrets, passphrase)) as { secrets?: ConnectionSecrets };
+	const content = await decrypt(connectionSecrets, passphrase, signal);
+	const { secrets } = EJSON.parse(content) as { secrets?: ConnectionSecrets };
 	if (!secrets) throw new ImportExportError('Input file contained invalid encrypted data');
 	return withSafeOptions(mergeSecrets(info, secrets));
 }

@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, pbkdf2, randomBytes } from 'node:crypto';
 import { promisify } from 'node:util';
 import { createSemaphore } from '@gannet/gannet-user-data';
+import { throwIfAborted } from '@gannet/gannet-utils';
 
 // Version (2 bytes), salt, initialisation vector, tag, then the encrypted text.
 const formatVersion = 1;
@@ -13,8 +14,11 @@ const cipher = 'aes-256-gcm';
 /** Node has four threads for slow work. Reading a file needs one of them, too, and must not wait for hundreds of keys. */
 const limitKeys = createSemaphore(2);
 
-const deriveKey = (passphrase: string, salt: Buffer) =>
-	limitKeys(() => promisify(pbkdf2)(passphrase, salt, 100_000, 32, 'sha512'));
+const deriveKey = (passphrase: string, salt: Buffer, signal?: AbortSignal) =>
+	limitKeys(async () => {
+		throwIfAborted(signal); // nobody may want the keys any more that have waited here
+		return promisify(pbkdf2)(passphrase, salt, 100_000, 32, 'sha512');
+	});
 
 /** Encrypts a text so that only the passphrase opens it. The result is base64. */
 export async function encrypt(text: string, passphrase: string): Promise<string> {
@@ -27,11 +31,11 @@ export async function encrypt(text: string, passphrase: string): Promise<string>
 	return Buffer.concat([version, salt, iv, seal.getAuthTag(), content]).toString('base64');
 }
 
-export async function decrypt(encrypted: string, passphrase: string): Promise<string> {
+export async function decrypt(encrypted: string, passphrase: string, signal?: AbortSignal): Promise<string> {
 	const bytes = Buffer.from(encrypted, 'base64');
 	const version = bytes.readUInt16BE();
 	if (version !== formatVersion) throw new Error(`Unknown encrypted data version: 0x${version.toString(16)}`);
-	const key = await deriveKey(passphrase, bytes.subarray(saltStart, ivStart));
+	const key = await deriveKey(passphrase, bytes.subarray(saltStart, ivStart), signal);
 	const seal = createDecipheriv(cipher, key, bytes.subarray(ivStart, tagStart), { authTagLength: 16 });
 	seal.setAuthTag(bytes.subarray(tagStart, contentStart));
 	const content = seal.update(bytes.subarray(contentStart));

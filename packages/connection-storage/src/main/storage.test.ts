@@ -200,6 +200,14 @@ test('one damaged file hides no other connection, and is counted', async () => {
 	expect(await storage.findUnreadable()).toEqual({ count: 2, folder: join(folder, 'Connections') });
 });
 
+test("an import names the connections that can't be saved, and saves the others", async () => {
+	const storage = openStorage();
+	const infos = [createInfo({}, { id: 'x', favorite: { name: 'Prod' } }), createInfo({}, { id: getId(1) })];
+	const content = JSON.stringify({ type: 'Gannet Connections', version: 1, connections: infos });
+	await expect(storage.importConnections({ content })).rejects.toThrow(/^"Prod" can't be saved: Its id is no GUID\.$/);
+	expect((await storage.loadAll()).map(({ id }) => id)).toEqual([getId(1)]);
+});
+
 test('an import drops no connection, nor does a later save drop those that it brought', async () => {
 	const storage = openStorage();
 	const save = (index: number) => storage.save({ connectionInfo: createInfo({}, { id: getId(index) }) });

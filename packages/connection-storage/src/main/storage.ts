@@ -3,7 +3,7 @@ import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/
 import { type SafeStorage, waitForLock } from '@gannet/desktop-runtime/main';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
-import { FileUserData } from '@gannet/gannet-user-data';
+import { FileUserData, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
 import { getStoragePath, throwIfAborted } from '@gannet/gannet-utils';
 import isEmpty from 'lodash/isEmpty';
@@ -160,7 +160,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		signal,
 	}: { content: string; options?: ImportOptions } & Cancellable): Promise<ConnectionInfo[]> {
 		throwIfAborted(signal);
-		return readConnectionsFile(content, options);
+		return readConnectionsFile(content, options, signal);
 	}
 
 	async exportConnections({
@@ -222,13 +222,16 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	/** One that can't be saved doesn't keep the others from it. */
 	async #saveAll(infos: ConnectionInfo[], signal?: AbortSignal): Promise<void> {
 		if (infos.some(hasSecrets)) await this.#unlock();
-		const failures: unknown[] = [];
+		const failures: string[] = [];
 		for (const info of infos) {
 			throwIfAborted(signal);
 			// Secrets that are saved under the same id may belong to another server.
-			await this.#update(withName(info)).catch(error => failures.push(error));
+			await this.#update(withName(info)).catch(error => {
+				const reason = error instanceof z.ZodError ? error.issues[0].message : error.message;
+				failures.push(`"${getConnectionTitle(info)}" can't be saved: ${reason}`);
+			});
 		}
-		if (failures.length) throw failures[0];
+		if (failures.length) throw new Error(failures.join('\n'));
 	}
 
 	async #readAll(): Promise<StoredConnection[]> {

@@ -5,12 +5,14 @@ import { isPlainRecord } from '@gannet/gannet-utils';
 import omit from 'lodash/omit';
 import { type ConnectionSecrets, mergeSecrets } from './secrets';
 
+const connectionId = z.guid('Its id is no GUID.');
+
 /** What the file of a connection holds. Other fields of the record don't come back when it is read. */
 export const storedConnection = z.looseObject({
-	_id: z.guid().optional(),
+	_id: connectionId.optional(),
 	connectionInfo: z
 		.object({
-			id: z.guid(),
+			id: connectionId,
 			lastUsed: z.coerce.date().optional(),
 			favorite: z.any().optional(),
 			savedConnectionType: z.enum(['favorite', 'recent']).optional(),
