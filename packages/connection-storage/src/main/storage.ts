@@ -231,7 +231,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 				failures.push(`"${getConnectionTitle(info)}" can't be saved: ${reason}`);
 			});
 		}
-		if (failures.length) throw new Error(failures.join('\n'));
+		if (failures.length) throw new Error(failures.join(' '));
 	}
 
 	async #readAll(): Promise<StoredConnection[]> {

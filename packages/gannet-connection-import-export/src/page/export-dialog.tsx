@@ -37,9 +37,11 @@ export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDial
 				trackingProps,
 				removeSecrets,
 			};
-			const { content } = await storage.exportConnections({ options, signal });
+			const { content, withoutSecrets } = await storage.exportConnections({ options, signal });
 			signal.throwIfAborted();
 			await files.writePrivate(filename, content);
+			if (withoutSecrets.length === 0) return undefined;
+			return `The file lacks the passwords of ${withoutSecrets.join(', ')}: credential storage stayed locked.`;
 		});
 
 	return (

@@ -7,6 +7,7 @@ import {
 	css,
 	FormModal,
 	SelectList,
+	SpinLoaderWithLabel,
 	spacing,
 	useComplaintAfterPause,
 } from '@gannet/gannet-components/page';
@@ -36,7 +37,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 	const savedIds = useConnectionIds(isSaved);
 	const [filename, setFilename] = useState('');
 	const [passphrase, setPassphrase] = useState('');
-	const [file, setFile] = useReadFile(filename, passphrase, savedIds);
+	const { file, setFile, isReading } = useReadFile(filename, passphrase, savedIds);
 	const { fileContents, connectionList, passphraseRequired } = file;
 	const transfer = useTransfer(onClose, {
 		toastId: 'gannet-connection-import-export--import-succeeded',
@@ -44,6 +45,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 		description: 'New connections have been added',
 	});
 	const { inProgress } = transfer;
+	const progress = useComplaintAfterPause(isReading ? 'Reading the file…' : undefined, passphrase);
 	const passphraseError = useComplaintAfterPause(passphraseRequired ? file.error : undefined, passphrase);
 	const error = transfer.error ?? (passphraseRequired ? undefined : file.error);
 
@@ -56,6 +58,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 				trackingProps: { ...trackingProps, connection_ids: ids },
 			};
 			await importConnections({ content: fileContents ?? '', options, signal });
+			return undefined;
 		});
 
 	const items = connectionList.map(connection => {
@@ -106,6 +109,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 				disabled={inProgress}
 				onChange={setPassphrase}
 			/>
+			{progress && <SpinLoaderWithLabel progressText={progress} />}
 			{items.length > 0 && (
 				<SelectList
 					className={listStyle}
@@ -130,6 +134,7 @@ function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
 	const files = useHostService(chosenFilesName);
 	const storage = useConnectionStorageContext();
 	const [file, setFile] = useState(unread);
+	const [isReading, setIsReading] = useState(false);
 	const currentIds = useRef(savedIds);
 	currentIds.current = savedIds;
 
@@ -138,6 +143,7 @@ function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
 		const controller = new AbortController();
 		const { signal } = controller;
 		async function read() {
+			setIsReading(true);
 			try {
 				const fileContents = await files.read(filename);
 				const infos = await storage.deserializeConnections({ content: fileContents, options: { passphrase }, signal });
@@ -157,6 +163,8 @@ function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
 					error: message,
 					passphraseRequired: before.passphraseRequired || passphraseRequired,
 				}));
+			} finally {
+				if (!signal.aborted) setIsReading(false);
 			}
 		}
 		const timer = setTimeout(read, readDelayMS);
@@ -165,5 +173,5 @@ function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
 			controller.abort();
 		};
 	}, [filename, passphrase, files, storage]);
-	return [file, setFile] as const;
+	return { file, setFile, isReading };
 }

@@ -131,8 +131,10 @@ test('what was read for an earlier passphrase is dropped', async () => {
 	globalAppRegistry.emit('open-import-connections', {});
 	await screen.getByTestId('file-input-button').click();
 	await vi.waitFor(() => expect(deserialize).toHaveBeenCalled());
+	await expect.element(screen.getByText('Reading the file…')).toBeVisible();
 	await screen.getByLabelText('Decryption Password').fill('x');
 	await expect.element(screen.getByText('Error: File does not contain any connections')).toBeVisible();
+	expect(deserialize.mock.calls[0]?.[0].signal?.aborted).toBe(true);
 	answer([createInfo('c', 'Test')]);
 	await new Promise(resolve => setTimeout(resolve));
 	expect(screen.getByText('Test').elements()).toEqual([]);
@@ -148,8 +150,10 @@ test('the chosen connections are exported, with the secrets only for whoever may
 	await screen.getByText('b:27017').click();
 	await screen.getByLabelText('Encryption Password').fill('secret');
 	await expectAccessible('export', faint);
+	exportConnections.mockResolvedValueOnce({ content: 'exported', withoutSecrets: ['b:27017'] });
 	await button.click();
 	await expect.element(screen.getByText('Export successful')).toBeVisible();
+	await expect.element(screen.getByText(/lacks the passwords of b:27017/)).toBeVisible();
 	expect(exportConnections.mock.lastCall?.[0]).toMatchObject({
 		options: {
 			passphrase: 'secret',

@@ -7,7 +7,10 @@ interface Success {
 	description: string;
 }
 
-/** What a dialog does when it is submitted. Success closes it, a failure stays there to be read. */
+/**
+ * What a dialog does when it is submitted. Success closes it, a failure stays there to be read. What the transfer gives is a
+ * warning, for a success that isn't whole.
+ */
 export function useTransfer(onClose: () => void, { toastId, title, description }: Success) {
 	const [{ inProgress, error }, setState] = useState<{ inProgress: boolean; error?: string }>({ inProgress: false });
 	const closing = useRef(new AbortController());
@@ -15,17 +18,19 @@ export function useTransfer(onClose: () => void, { toastId, title, description }
 		closing.current.abort();
 		onClose();
 	}
-	async function run(transfer: (signal: AbortSignal) => Promise<void>) {
+	async function run(transfer: (signal: AbortSignal) => Promise<string | undefined>) {
 		const { signal } = closing.current;
 		setState({ inProgress: true });
+		let warning: string | undefined;
 		try {
-			await transfer(signal);
+			warning = await transfer(signal);
 		} catch (reason) {
 			setState({ inProgress: false, error: (reason as Error).message });
 			return;
 		}
 		if (!signal.aborted) close();
-		openToast(toastId, { title, description, variant: 'success', timeout: 5000 });
+		if (warning) openToast(toastId, { title, description: warning, variant: 'warning' });
+		else openToast(toastId, { title, description, variant: 'success', timeout: 5000 });
 	}
 	return { inProgress, error, forgetError: () => setState({ inProgress: false }), close, run };
 }
