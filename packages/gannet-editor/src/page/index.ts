@@ -18,3 +18,4 @@ export type { EditorLanguage } from './editor/languages';
 export { CodemirrorMultilineEditor } from './editor/multiline-editor';
 export { prettify } from './editor/prettify';
 export type { EditorAnnotation } from './editor/use-annotations';
+export { createHighlighter } from './theme/highlight';

@@ -117,6 +117,15 @@ test('what happens while another tab is shown is there when the user comes back'
 	expect(running.size).toBe(2);
 });
 
+test('a command can be selected together with its result', async () => {
+	answer = code => (code === 'first' ? 5 : 42);
+	await open([{ initialEvaluate: ['first', 'second'] }]);
+	await expect.element(shell).toHaveTextContent(/^first5second42shop$/);
+	const ends = { sourcePosition: { x: 0, y: 5 }, targetPosition: { x: 100, y: 5 } };
+	await userEvent.dragAndDrop(page.getByText('first'), page.getByText('42'), ends);
+	expect(String(getSelection()).split('\n')).toEqual(['first', '5', 'second', '42']);
+});
+
 test('a shell ends with its tab', async () => {
 	await open();
 	await expect.element(shell).toHaveTextContent('shop');

@@ -91,7 +91,9 @@ export function Editor(props: EditorProps) {
 			const { from } = context.state.doc.lineAt(context.pos);
 			const text = context.state.sliceDoc(from, context.pos);
 			const completions = await autocompleter.getCompletions(text).catch(() => []);
-			return completions.length ? { from, options: completions.map(({ completion: label }) => ({ label })) } : null;
+			const options = completions.map(({ completion: label }) => ({ label }));
+			// A name that needs quotes doesn't begin like what was typed, and is offered all the same.
+			return options.length ? { from, options, filter: false } : null;
 		},
 		[autocompleter],
 	);

@@ -3,16 +3,7 @@ import type { EditorHandle } from '@gannet/gannet-editor/page';
 import type { EvaluationListener } from '@gannet/shell-api';
 import { changeHistory } from '@gannet/shell-history';
 import type { Runtime } from '@gannet/shell-runtime';
-import {
-	type MouseEvent,
-	type Ref,
-	useEffect,
-	useEffectEvent,
-	useImperativeHandle,
-	useLayoutEffect,
-	useRef,
-	useState,
-} from 'react';
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { createEntry, type ShellOutputEntry } from './output/output-entry';
 import { ShellOutput } from './output/shell-output';
 import { PasswordPrompt } from './password-prompt';
@@ -257,17 +248,8 @@ export function Shell({
 	const leave = useEffectEvent(() => question?.cancel());
 	useEffect(() => () => leave(), []);
 
-	const focusFromBackground = ({ target, currentTarget }: MouseEvent) => {
-		if (target === currentTarget) editor.current?.focus();
-	};
-
 	return (
-		// biome-ignore lint/a11y: the keyboard reaches the input without it
-		<div
-			className={cx(consoleStyle, consoleColors[theme], className)}
-			onClick={focusFromBackground}
-			data-testid="shell"
-		>
+		<div className={cx(consoleStyle, consoleColors[theme], className)} data-testid="shell">
 			<ShellOutput output={output} />
 			<div ref={inputArea}>
 				{question ? (

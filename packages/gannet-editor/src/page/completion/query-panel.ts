@@ -1,9 +1,7 @@
 import { css, fontFamilies, spacing } from '@gannet/gannet-components/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
-import { highlightCode } from '@lezer/highlight';
-import { expressionLanguage } from '../editor/languages';
 import type { EditorTheme } from '../theme/colors';
-import { highlightStyles } from '../theme/highlight-style';
+import { createHighlighter } from '../theme/highlight';
 
 const nameStyle = css({ fontFamily: fontFamilies.default, fontWeight: 'bold', textTransform: 'capitalize' });
 const textStyle = css({
@@ -37,15 +35,7 @@ export function createQueryPanel(queryProperties: Record<string, unknown>, theme
 	return createElement('div', '', ...blocks);
 }
 
-/** The editor has brought the styles of both themes into the page. */
-function highlight(text: string, theme: EditorTheme): (string | Node)[] {
-	const parts: (string | Node)[] = [];
-	highlightCode(
-		text,
-		expressionLanguage.parser.parse(text),
-		highlightStyles[theme],
-		(part, classes) => parts.push(classes ? createElement('span', classes, part) : part),
-		() => parts.push('\n'),
+const highlight = (text: string, theme: EditorTheme): (string | Node)[] =>
+	createHighlighter(text)(theme).map(({ text, className }) =>
+		className ? createElement('span', className, text) : text,
 	);
-	return parts;
-}
