@@ -35,6 +35,16 @@ test('hands out a cursor in batches, and only until it is killed', async () => {
 	expect((await run({ find: 'c', batchSize: 5, singleBatch: true })).cursor.id).toBe(0);
 });
 
+test('a list is no filter, and a write that too few servers can confirm is done', async () => {
+	const writeConcern = { w: 5 };
+	expect(await run({ insert: 'c', documents: documents(2), writeConcern })).toMatchObject({
+		n: 2,
+		writeConcernError: { code: 100 },
+	});
+	await expect(run({ find: 'c', filter: [] })).rejects.toMatchObject({ codeName: 'TypeMismatch' });
+	expect(await run({ delete: 'c', deletes: [{ q: [], limit: 0 }] })).toMatchObject({ n: 0, writeErrors: [{}] });
+});
+
 test('help only tells about a command', async () => {
 	await run({ insert: 'c', documents: documents(1) });
 	expect(await run({ dropDatabase: 1, help: true })).toMatchObject({ help: expect.stringContaining('dropDatabase') });
@@ -262,6 +272,20 @@ describe('transactions', () => {
 		await run({ update: 'c', updates: [{ q: {}, u: { $set: { a: 4 } } }] });
 		await expect(run({ commitTransaction: 1, ...next }, 'admin')).rejects.toMatchObject({ code: 112 });
 		expect(await find()).toEqual([{ _id: 1, a: 4 }]);
+	});
+
+	test('fail at the write that another transaction has made before', async () => {
+		await run({ insert: 'c', documents: documents(2) });
+		const set = { update: 'c', updates: [{ q: { _id: 1 }, u: { $set: { a: 2 } } }] };
+		const [lsid, other] = [session(), session()];
+		await run({ ...set, lsid, ...start });
+		await run({ find: 'c', lsid: other, ...start });
+		await expect(run({ ...set, lsid: other, ...go })).rejects.toMatchObject({
+			code: 112,
+			errorLabels: ['TransientTransactionError'],
+		});
+		await run({ abortTransaction: 1, lsid, ...go }, 'admin');
+		await run({ ...set, lsid: other, txnNumber: new Long(2), autocommit: false, startTransaction: true });
 	});
 
 	test('may pass a unique value on, and take none that somebody else has taken', async () => {

@@ -66,3 +66,9 @@ export class CommandError extends Error {
 		this.details = details;
 	}
 }
+
+/** The client may run the whole transaction again. */
+export const transient = { errorLabels: ['TransientTransactionError'] };
+
+export const writeConflict = () =>
+	new CommandError('WriteConflict', 'Write conflict: another operation has changed the same document.', transient);

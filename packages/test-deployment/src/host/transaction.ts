@@ -1,9 +1,7 @@
 import type { Document } from '@gannet/bson';
-import { CommandError } from './errors';
+import { writeConflict } from './errors';
 import type { Catalog } from './storage/catalog';
 import { Collection } from './storage/collection';
-
-export const transient = { errorLabels: ['TransientTransactionError'] };
 
 /** Works on copies of the collections that it touches; nobody else sees them before they are committed. */
 export class Transaction {
@@ -30,11 +28,7 @@ export class Transaction {
 		const copies = [...this.#copies.values()];
 		if (copies.some(copy => this.catalog.get(copy.namespace)?.accepts(copy) === false)) {
 			this.abort();
-			throw new CommandError(
-				'WriteConflict',
-				'Write conflict during commit: another operation has changed the same document.',
-				transient,
-			);
+			throw writeConflict();
 		}
 		for (const copy of copies) {
 			const { namespace, options, createdAt, uuid, indexes } = copy;
@@ -45,12 +39,16 @@ export class Transaction {
 			}
 			this.catalog.get(namespace)?.merge(copy);
 		}
-		this.state = 'committed';
-		this.#copies.clear();
+		this.#finish('committed');
 	}
 
 	abort() {
-		this.state = 'aborted';
+		this.#finish('aborted');
+	}
+
+	#finish(state: 'committed' | 'aborted') {
+		this.state = state;
+		for (const copy of this.#copies.values()) copy.release();
 		this.#copies.clear();
 	}
 }

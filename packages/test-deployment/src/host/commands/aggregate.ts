@@ -66,9 +66,9 @@ function writeOut(documents: Document[], argument: unknown, context: Context) {
 	const existing = findCollection(namespace, context);
 	if (existing?.isView) throw viewRefused(namespace);
 	const next = existing?.copy() ?? new Collection(namespace, {}, context.deployment.now());
+	next.originals = undefined;
 	for (const key of [...next.documents.keys()]) next.remove(key);
 	for (const document of documents) next.insert(document);
-	next.originals = undefined;
 	context.deployment.catalog.add(next);
 }
 

@@ -1,8 +1,8 @@
 import type { Document } from '@gannet/bson';
-import { CommandError } from '../errors';
+import { CommandError, transient } from '../errors';
 import { toNumber, toWhole } from '../query/numbers';
 import { isNumeric } from '../query/values';
-import { type Session, Transaction, transient } from '../transaction';
+import { type Session, Transaction } from '../transaction';
 import type { Command, Context } from './context';
 
 type Base = Omit<Context, 'transaction'>;

@@ -1,5 +1,6 @@
 import { BSONError, type Document } from '@gannet/bson';
 import type { Connection } from '../connection';
+import type { Deployment } from '../deployment';
 import type { Disturbance } from '../disturbance';
 import { CommandError } from '../errors';
 import { Operation } from '../operation';
@@ -61,6 +62,7 @@ export async function runCommand(
 		if (disturbance?.close === 'before') throw new ConnectionClosed();
 		reply = {
 			...(disturbance?.answer ?? (await runInSession(findCommand(name, command, connection, database), command, base))),
+			...unmetConcern(command, deployment),
 			...disturbance?.reply,
 			ok: 1,
 		};
@@ -82,6 +84,13 @@ export async function runCommand(
 	if (deployment.topology === 'standalone') return reply;
 	const { clusterTime } = deployment;
 	return { ...reply, operationTime: clusterTime, $clusterTime: { clusterTime } };
+}
+
+/** A write is done also where there are fewer servers than shall confirm it. */
+function unmetConcern({ writeConcern }: Document, { servers }: Deployment): Document {
+	if (numberOr(writeConcern?.w, 1) <= servers.length) return {};
+	const errmsg = 'Not enough data-bearing nodes';
+	return { writeConcernError: { code: 100, codeName: 'UnsatisfiableWriteConcern', errmsg } };
 }
 
 class ConnectionClosed extends Error {}

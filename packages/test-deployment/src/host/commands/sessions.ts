@@ -1,8 +1,7 @@
 import { type Document, UUID } from '@gannet/bson';
-import { CommandError } from '../errors';
+import { CommandError, transient } from '../errors';
 import { toNumber } from '../query/numbers';
 import { isNumeric } from '../query/values';
-import { transient } from '../transaction';
 import type { Command, Commands, Context } from './context';
 
 /** Stops what the sessions run, wherever it is: commands, cursors and transactions. */

@@ -14,6 +14,7 @@ export type Predicate = (document: Document) => boolean;
 type Test = (value: unknown) => boolean;
 
 export function compileFilter(filter: Document, context: QueryContext): Predicate {
+	if (!isDocument(filter)) throw new CommandError('TypeMismatch', `A filter must be an object: ${String(filter)}`);
 	const predicates = Object.entries(filter).map(([name, condition]) =>
 		name.startsWith('$') ? compileTopLevel(name, condition, context) : compileField(name, condition, context),
 	);

@@ -1,5 +1,5 @@
 import { type Document, Int32, ObjectId, UUID } from '@gannet/bson';
-import { CommandError } from '../errors';
+import { CommandError, writeConflict } from '../errors';
 import { type Collation, createCollation } from '../query/collation';
 import { isEqual } from '../query/compare';
 import { encode, encodeForStorage } from '../query/encode';
@@ -26,6 +26,10 @@ export class Collection {
 	log: ChangeLog | undefined;
 	/** In a transaction's copy: what was there before it wrote. */
 	originals: Map<string, Document | undefined> | undefined;
+	/** In a transaction's copy: the collection itself. */
+	#source: Collection | undefined;
+	/** The copy in which an open transaction has written a document. */
+	readonly #writers = new Map<string, Collection>();
 	#serial = 0;
 
 	constructor(
@@ -102,10 +106,27 @@ export class Collection {
 	}
 
 	#forget(key: string, before: Document | undefined) {
-		if (this.originals && !this.originals.has(key)) this.originals.set(key, before);
+		if (this.originals && !this.originals.has(key)) {
+			this.#claim(key, before);
+			this.originals.set(key, before);
+		}
 		if (!before) return;
 		for (const index of this.indexes) index.remove(before, key);
 		this.dataSize -= encode(before).length;
+	}
+
+	/** Of two transactions that write the same document the second one fails. */
+	#claim(key: string, before: Document | undefined) {
+		if (!this.#source) return;
+		if (this.#source.#writers.has(key) || this.#source.documents.get(key) !== before) throw writeConflict();
+		this.#source.#writers.set(key, this);
+	}
+
+	/** Lets other transactions write what this one's copy has written. */
+	release() {
+		if (!this.#source) return;
+		for (const key of this.originals?.keys() ?? [])
+			if (this.#source.#writers.get(key) === this) this.#source.#writers.delete(key);
 	}
 
 	/** A capped collection makes room for what comes by dropping what came first. */
@@ -168,6 +189,7 @@ export class Collection {
 		copy.indexes = this.indexes.map(index => index.copy());
 		copy.dataSize = this.dataSize;
 		copy.originals = new Map();
+		copy.#source = this;
 		return copy;
 	}
 }
