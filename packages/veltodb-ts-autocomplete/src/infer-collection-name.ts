@@ -17,3 +17,10 @@ export function inferCollectionNameFromFunctionCall(node: ts.Node): string | und
 	}
 	return ts.forEachChild(node, inferCollectionNameFromFunctionCall);
 }
+
+/** The text at the end of the code, if its quote is still open. */
+export function findOpenText(code: string): ts.StringLiteralLike | undefined {
+	const find = (node: ts.Node): ts.StringLiteralLike | undefined =>
+		ts.isStringLiteralLike(node) && node.isUnterminated ? node : ts.forEachChild(node, find);
+	return find(compileSourceFile(code));
+}

@@ -1,5 +1,6 @@
 import createDebug from 'debug';
 import ts from 'typescript-5';
+import { findOpenText } from './infer-collection-name';
 
 export interface TSCompletion {
 	/** What the code would become. */
@@ -68,11 +69,17 @@ export class TSAutocompleter {
 	autocomplete(code: string): TSCompletion[] {
 		this.updateCode({ [mainFile]: code });
 		const answer = this.#service.getCompletionsAtPosition(mainFile, code.length, { allowIncompleteCompletions: true });
-		const [trigger = ''] = /[\p{ID_Continue}$]*$/u.exec(code) ?? [];
-		const before = code.slice(0, code.length - trigger.length);
+		const openText = findOpenText(code);
+		const quote = openText?.getText()[0];
+		const trigger = openText?.text ?? /[\p{ID_Continue}$]*$/u.exec(code)?.[0] ?? '';
+		const before = code.slice(0, openText ? openText.getStart() + 1 : code.length - trigger.length);
+		/** In a text, a name must neither end it nor begin an expression. */
+		const isSpecial = (sign: string) => sign === '\\' || sign === quote || (quote === '`' && sign === '$');
+		const write = (name: string) =>
+			quote ? name.replace(/[\\"'`$]/g, sign => (isSpecial(sign) ? `\\${sign}` : sign)) : name;
 		return (answer?.entries ?? [])
 			.filter(({ kind, name }) => this.#filter({ trigger, kind, name }))
-			.map(({ name, kind }) => ({ result: before + name, name, kind }));
+			.map(({ name, kind }) => ({ result: before + write(name), name, kind }));
 	}
 
 	#createHost(fallback?: FallbackServiceHost): ts.LanguageServiceHost {

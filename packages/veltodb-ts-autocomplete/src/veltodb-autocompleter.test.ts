@@ -15,6 +15,7 @@ const schemas: Record<string, JSONSchema> = {
 	// Of lists that were always empty nobody knows the items.
 	people: { bsonType: 'object', properties: { name: { bsonType: 'string' }, tags: { bsonType: 'array' } } },
 	empty: { bsonType: 'object' },
+	'no-"];\\`$\'evil()': { bsonType: 'object' },
 };
 
 let place: { connectionId: string; databaseName: string } | undefined;
@@ -57,6 +58,15 @@ test('collections, methods, fields and operators are completed by their types', 
 	expect(await complete('rs.stat')).toEqual(['rs.status']);
 	// Each is asked for once.
 	expect(new Set(asked).size).toBe(asked.length);
+});
+
+test('names stay inside the quotes in which they are completed', async () => {
+	for (const quote of ['"', "'", '`']) {
+		const [line = ''] = await complete(`db[${quote}no-`);
+		expect(Object.keys(schemas)).toContain(new Function(`return ${line.slice(3)}${quote}`)());
+	}
+	expect(await complete('db.orders.find({ "stock-k')).toEqual(['db.orders.find({ "stock-keeping']);
+	expect(await complete('db.orders.find({ status: { "$exi')).toEqual(['db.orders.find({ status: { "$exists']);
 });
 
 test('completion follows the current database', async () => {

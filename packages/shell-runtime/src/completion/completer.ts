@@ -10,6 +10,7 @@ import {
 	QUERY_OPERATORS,
 	SKYLOFT,
 	STAGE_OPERATORS,
+	wrapField,
 } from '@gannet/query-vocabulary';
 import {
 	type AutocompleteParameters,
@@ -18,7 +19,9 @@ import {
 	type ShellInstanceState,
 	signatures,
 } from '@gannet/shell-api';
+import { getUseCommand } from '@gannet/veltodb-ns';
 import satisfies from 'semver/functions/satisfies';
+import { type CallChain, findCallChain } from './call-chain';
 
 /** Lines that the input could become, and the input. "exclusive" when nothing else could complete it. */
 export type CompleterResult = [completions: string[], line: string, marker?: 'exclusive'];
@@ -40,39 +43,60 @@ export async function completer(parameters: AutocompleteParameters, line: string
 	const byCommand = await completeCommand(line, ({ shellCommandCompleter }) => shellCommandCompleter, parameters);
 	if (byCommand) return [byCommand, line, 'exclusive'];
 
-	const parts = line.split('.');
-	const completeMethods = (className: string) => filterMethods(parameters, className, parts);
+	const chain = findCallChain(line, ['db', ...Object.keys(rootClasses)]);
+	return [chain ? await completeChain(parameters, line, chain) : findMethods(parameters, 'ShellApi', line), line];
+}
+
+const rootClasses: Record<string, string> = { sh: 'Shard', rs: 'ReplicaSet', config: 'ShellConfig', sp: 'Streams' };
+
+async function completeChain(parameters: AutocompleteParameters, line: string, chain: CallChain): Promise<string[]> {
+	const { root, links, before } = chain;
+	const last = links.at(-1) ?? '';
+	const completeMethods = (className: string) =>
+		findMethods(parameters, className, last).map(name => `${before}.${name}`);
 	const completeOperators = (rows: readonly CompletionRow[]) => filterOperators(parameters, rows, line);
-	const complete = async (): Promise<string[]> => {
-		const [first = '', second = '', third = ''] = parts;
-		const last = parts.at(-1) ?? '';
-		if (parts.length === 1) return completeMethods('ShellApi');
-		if (hasWord(first, 'db')) {
-			if (parts.length === 2) {
-				if (/aggregate\s*\(\s*\[\s*\{/.test(last)) {
-					const isStage = line.split('{').length <= 2;
-					return completeOperators(isStage ? DATABASE_STAGES : withAccumulators(parameters, last));
-				}
-				const names = await parameters.getCollectionCompletionsForCurrentDb(last.trim());
-				return [...completeMethods('Database'), ...names.map(name => `${first}.${name}`)];
-			}
-			if (!/^\s*\w+\s*$/.test(second) && !hasWord(second, 'getCollection')) return [];
-			if (parts.length > 3) {
-				if (hasWord(third, 'aggregate')) return completeMethods('AggregationCursor');
-				return hasWord(third, 'find') ? completeMethods('Cursor') : [];
-			}
-			if (!/\([[{]/.test(third)) return completeMethods('Collection');
-			return completeOperators(hasWord(third, 'aggregate') ? withAccumulators(parameters, last) : MATCH_COMPLETIONS);
+
+	if (root !== 'db') {
+		if (links.length === 1) return completeMethods(rootClasses[root] ?? '');
+		return root === 'sp' && links.length === 2 ? completeMethods('StreamProcessor') : [];
+	}
+	const className = links.slice(0, -1).reduce<string | undefined>(getClassBehind, 'Database');
+	if (className === 'Database') {
+		if (/aggregate\s*\(\s*\[\s*\{/.test(last)) {
+			const isStage = line.split('{').length <= 2;
+			return completeOperators(isStage ? DATABASE_STAGES : withAccumulators(parameters, last));
 		}
-		if (parts.length === 2) {
-			if (hasWord(first, 'sh')) return completeMethods('Shard');
-			if (hasWord(first, 'rs')) return completeMethods('ReplicaSet');
-			if (hasWord(first, 'config')) return completeMethods('ShellConfig');
-			if (hasWord(first, 'sp')) return completeMethods('Streams');
-		}
-		return parts.length === 3 && hasWord(first, 'sp') ? completeMethods('StreamProcessor') : [];
-	};
-	return [await complete(), line];
+		const prefix = last.trim().replace(/^\[?\s*["'`]?/, '');
+		const names = await parameters.getCollectionCompletionsForCurrentDb(prefix);
+		return [...completeMethods('Database'), ...names.map(name => before + readCollection(name))];
+	}
+	if (className === 'Collection' && /\([[{]/.test(last)) {
+		return completeOperators(hasWord(last, 'aggregate') ? withAccumulators(parameters, last) : MATCH_COMPLETIONS);
+	}
+	return className ? completeMethods(className) : [];
+}
+
+const isName = (link: string) => /^\s*[\p{ID_Continue}$]+\s*$|^\[/u.test(link);
+
+/** What a link of a chain gives. Names behind that of a collection belong to it: `db.orders.archive`. */
+function getClassBehind(className: string | undefined, link: string): string | undefined {
+	if (className === 'Database') return isName(link) || hasWord(link, 'getCollection') ? 'Collection' : undefined;
+	if (className !== 'Collection') return className;
+	if (hasWord(link, 'aggregate')) return 'AggregationCursor';
+	if (hasWord(link, 'find')) return 'Cursor';
+	return isName(link) ? 'Collection' : undefined;
+}
+
+const identifiers = /^[\p{ID_Start}$][\p{ID_Continue}$]*(\.[\p{ID_Start}$_][\p{ID_Continue}$]*)*$/u;
+
+/** Reads a collection from its database. Its name is a stranger's: it must not run as code, nor lead to a method. */
+function readCollection(name: string): string {
+	const [first = '', ...others] = name.split('.');
+	const isMethod = (className: string, name: string) => name in methodsOf(className) || name in {};
+	if (name.startsWith('_') || isMethod('Database', name)) return `.getCollection(${wrapField(name, true)})`;
+	const isPlain =
+		identifiers.test(name) && !isMethod('Database', first) && !others.some(other => isMethod('Collection', other));
+	return isPlain ? `.${name}` : `[${wrapField(name, true)}]`;
 }
 
 const hasWord = (text: string, word: string) => new RegExp(`\\b${word}\\b`).test(text);
@@ -100,7 +124,10 @@ async function completeCommand<Sources>(
 		words.map(word => word.trim()),
 	);
 	const before = words.slice(0, -1).join('');
-	return (completions ?? []).map(completion => before + completion);
+	return (completions ?? []).map(completion => {
+		const useCommand = command === findMethod('ShellApi', 'use') ? getUseCommand(completion) : '';
+		return useCommand.startsWith('use(') ? useCommand : before + completion;
+	});
 }
 
 /** Some classes come with features that may not be there. */
@@ -113,9 +140,8 @@ const findMethod = (className: string, name: string) =>
 const isBetween = (version: string, first: string, last = '999.999.999') =>
 	satisfies(/^\d+\.\d+\.\d+/.exec(version)?.[0] ?? last, `>=${first} <=${last}`);
 
-/** The parts of the line with a method in place of the last one. */
-function filterMethods(parameters: AutocompleteParameters, className: string, parts: string[]): string[] {
-	const prefix = parts.at(-1)?.toLowerCase() ?? '';
+/** The methods that begin like this, and that the deployment knows. */
+function findMethods(parameters: AutocompleteParameters, className: string, prefix: string): string[] {
 	const api = parameters.apiVersionInfo();
 	const serverVersion = parameters.connectionInfo()?.server_version;
 	const topology = parameters.topology();
@@ -128,12 +154,12 @@ function filterMethods(parameters: AutocompleteParameters, className: string, pa
 	return Object.entries(methodsOf(className))
 		.filter(
 			([name, method]) =>
-				name.toLowerCase().startsWith(prefix) &&
+				name.toLowerCase().startsWith(prefix.toLowerCase()) &&
 				!method.deprecated &&
 				isKnown(method) &&
 				(!topology || method.topologies.includes(topology)),
 		)
-		.map(([name]) => [...parts.slice(0, -1), name].join('.'));
+		.map(([name]) => name);
 }
 
 /** Whether the deployment knows an operator. */
@@ -162,9 +188,9 @@ function withAccumulators(parameters: AutocompleteParameters, text: string): rea
 	return text.includes('$group') ? [...BASE_COMPLETIONS, ...ACCUMULATORS] : BASE_COMPLETIONS;
 }
 
-/** The line with an operator in place of what follows its last brace. */
+/** The line with an operator in place of what follows its last brace or comma. */
 function filterOperators(parameters: AutocompleteParameters, rows: readonly CompletionRow[], line: string): string[] {
-	const prefix = line.slice(line.lastIndexOf('{') + 1).trim();
+	const prefix = line.slice(Math.max(line.lastIndexOf('{'), line.lastIndexOf(',')) + 1).trim();
 	const before = prefix ? line.slice(0, line.lastIndexOf(prefix)) : line;
 	const isKnown = createOperatorFilter(parameters);
 	return rows.filter(row => row.name?.startsWith(prefix) && isKnown(row)).map(({ name }) => before + name);
