@@ -128,7 +128,7 @@ const rollingTimeout = 15_000;
 
 /** Closes the dialog and creates what it describes. */
 export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { dataService, rollingIndexesService, track, connectionInfoRef, preferences } = services;
+	const { dataService, rollingIndexesService, track, connectionInfoRef, preferences, openToast } = services;
 	const { namespace, createIndex, guidance } = getState();
 	const { indexId, fields, options: given } = createIndex;
 	let key: readonly IndexKeyPair[];
@@ -169,13 +169,15 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		else await dataService.createIndex(namespace, key, options);
 	} catch (error) {
 		const { message } = error as Error;
-		dispatch({
-			type: 'gannet-indexes/create-index/index-creation-failed',
-			inProgressIndex: { ...inProgressIndex, status: 'failed', error: message },
-		});
+		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message });
+		const title = `Failed to create index "${inProgressIndex.name}"`;
+		openToast('create-index-error', { variant: 'important', title, description: message });
 		track('Index Create Failed', properties, connectionInfoRef.current);
+		// It may be listed as if it had been built.
+		await dispatch(fetchIndexes('REFRESH'));
 		return;
 	}
+	dispatch({ type: 'gannet-indexes/create-index/index-creation-succeeded', indexId });
 	track('Index Created', properties, connectionInfoRef.current);
 	if (rolling) {
 		const type = 'gannet-indexes/create-index/rolling-index-timeout-check';

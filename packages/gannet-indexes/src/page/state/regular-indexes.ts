@@ -1,21 +1,29 @@
 import type { IndexDefinition } from '@gannet/data-service-types';
 import isEqual from 'lodash/isEqual';
+import partition from 'lodash/partition';
 import { type FetchedList, type FetchReason, failFetch, isInFlight, notFetched, startFetch } from './fetching';
 import type { RollingIndex } from './rolling-indexes';
 import type { IndexesAction, IndexesThunk } from './store';
 
-/** An index that the user has asked for, until the server lists it. */
+/**
+ * An index that the user has asked for. It stays until it has been built and the server lists it: some servers list an
+ * index from the moment they begin to build it.
+ */
 export interface InProgressIndex {
 	readonly id: string;
 	readonly name: string;
 	readonly fields: readonly { readonly field: string; readonly value: unknown }[];
 	readonly status: 'inprogress' | 'failed';
 	readonly error?: string;
+	/** Whether the request for it has succeeded, so that only the lists lag behind. */
+	readonly isDone?: boolean;
 }
 
 export interface RegularIndexes extends FetchedList<IndexDefinition> {
 	readonly inProgressIndexes: readonly InProgressIndex[];
 	readonly rollingIndexes: readonly RollingIndex[];
+	/** The name of the index that was created last. */
+	readonly created?: string;
 }
 
 export const noRegularIndexes: RegularIndexes = { ...notFetched, inProgressIndexes: [], rollingIndexes: [] };
@@ -30,10 +38,28 @@ export type RegularIndexesAction =
 	| { type: 'gannet-indexes/regular-indexes/fetch-indexes-failed'; error: string }
 	| { type: 'gannet-indexes/regular-indexes/failed-index-removed'; inProgressIndexId: string }
 	| { type: 'gannet-indexes/create-index/index-creation-started'; inProgressIndex: InProgressIndex }
-	| { type: 'gannet-indexes/create-index/index-creation-failed'; inProgressIndex: InProgressIndex }
+	| { type: 'gannet-indexes/create-index/index-creation-failed'; indexId: string; error: string }
+	| { type: 'gannet-indexes/create-index/index-creation-succeeded'; indexId: string }
 	| { type: 'gannet-indexes/create-index/rolling-index-timeout-check'; indexId: string };
 
 const without = (indexes: readonly InProgressIndex[], id: string) => indexes.filter(index => index.id !== id);
+
+const changeInProgress = (state: RegularIndexes, id: string, changes: Partial<InProgressIndex>): RegularIndexes => ({
+	...state,
+	inProgressIndexes: state.inProgressIndexes.map(index => (index.id === id ? { ...index, ...changes } : index)),
+});
+
+/** Leaves to the lists what is done and in them. */
+function withoutListed(state: RegularIndexes): RegularIndexes {
+	const indexes = new Set(state.indexes.map(({ name }) => name));
+	const rollingIndexes = new Set(state.rollingIndexes.map(({ indexName }) => indexName));
+	const [listed, inProgressIndexes] = partition(
+		state.inProgressIndexes,
+		({ name, isDone }) => isDone && (indexes.has(name) || rollingIndexes.has(name)),
+	);
+	const created = listed.findLast(({ name }) => !rollingIndexes.has(name))?.name ?? state.created;
+	return { ...state, inProgressIndexes, created };
+}
 
 export function reduceRegularIndexes(state: RegularIndexes, action: IndexesAction): RegularIndexes {
 	switch (action.type) {
@@ -41,11 +67,7 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 			return startFetch(state, action.reason);
 		case 'gannet-indexes/regular-indexes/fetch-indexes-succeeded': {
 			const { indexes, rollingIndexes = [] } = action;
-			const listed = new Set([...indexes.map(({ name }) => name), ...rollingIndexes.map(index => index.indexName)]);
-			const inProgressIndexes = state.inProgressIndexes.filter(
-				({ name, status }) => status === 'failed' || !listed.has(name),
-			);
-			return { status: 'READY', error: null, indexes, rollingIndexes, inProgressIndexes };
+			return withoutListed({ ...state, status: 'READY', error: null, indexes, rollingIndexes });
 		}
 		case 'gannet-indexes/regular-indexes/fetch-indexes-failed':
 			return failFetch(state, readableError(action.error));
@@ -54,12 +76,11 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 		case 'gannet-indexes/create-index/rolling-index-timeout-check':
 			return { ...state, inProgressIndexes: without(state.inProgressIndexes, action.indexId) };
 		case 'gannet-indexes/create-index/index-creation-started':
-		case 'gannet-indexes/create-index/index-creation-failed': {
-			// Some servers list an index while they still build it, so the entry may have gone before the failure comes.
-			const { inProgressIndex } = action;
-			const others = without(state.inProgressIndexes, inProgressIndex.id);
-			return { ...state, inProgressIndexes: [...others, inProgressIndex] };
-		}
+			return { ...state, inProgressIndexes: [...state.inProgressIndexes, action.inProgressIndex], created: undefined };
+		case 'gannet-indexes/create-index/index-creation-succeeded':
+			return withoutListed(changeInProgress(state, action.indexId, { isDone: true }));
+		case 'gannet-indexes/create-index/index-creation-failed':
+			return changeInProgress(state, action.indexId, { status: 'failed', error: action.error });
 		default:
 			return state;
 	}

@@ -1,6 +1,7 @@
 import { FakeDataService, type IndexDefinition, type IndexKeyPair } from '@gannet/data-service-types';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, test, vi } from 'vitest';
+import { toIndexRows } from '../views/index-rows';
 import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
 import type { OptionName } from './index-options';
 import { fetchIndexes, removeFailedIndex } from './regular-indexes';
@@ -18,6 +19,7 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 		names = [...names, key.flat().join('_')];
 		return '';
 	};
+	const toasts: unknown[] = [];
 	const collection = { fetch: vi.fn(async () => {}) };
 	const { store } = indexesStore.activate(
 		createInitialState({
@@ -36,7 +38,7 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 			connectionInfoRef: { current: { id: 'a', connectionOptions: { connectionString: '' } } },
 			preferences: new ReadOnlyPreferenceAccess(preferences),
 			track: () => {},
-			openToast: () => {},
+			openToast: (_id, toast) => void toasts.push(toast),
 			pollers: new Map(),
 			signal: new AbortController().signal,
 		},
@@ -59,10 +61,11 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 		}
 	};
 	const inProgress = () => getState().regularIndexes.inProgressIndexes.map(({ name, status }) => `${name} ${status}`);
-	return { dataService, collection, created, dispatch, getState, compose, inProgress };
+	const rows = () => toIndexRows(getState().regularIndexes).map(({ name, status }) => `${name} ${status}`);
+	return { dataService, collection, created, dispatch, getState, compose, inProgress, rows, toasts };
 }
 
-test('an index is in progress until the server lists it', async () => {
+test('an index is in progress until it has been built and the server lists it', async () => {
 	const { dataService, collection, created, dispatch, getState, compose, inProgress } = activate();
 	await dispatch(fetchIndexes('INITIAL_FETCH'));
 	compose([
@@ -94,17 +97,19 @@ test('an index is in progress until the server lists it', async () => {
 });
 
 test('a failure is told even when the server has listed the index while it was built, and stays until it is removed', async () => {
-	const { dataService, dispatch, getState, compose, inProgress } = activate();
+	const { dataService, dispatch, getState, compose, inProgress, rows, toasts } = activate();
 	compose([['a', '1 (asc)']], { unique: true });
 	const creation = dataService.hold('createIndex');
 	const submission = dispatch(submitIndex());
 	await creation.called;
 	dataService.answers.indexes = async () => [listed('_id_'), listed('a_1')];
 	await dispatch(fetchIndexes('POLL'));
-	expect(inProgress()).toEqual([]);
+	expect(rows()).toEqual(['_id_ ready', 'a_1 inprogress']);
+	dataService.answers.indexes = async () => [listed('_id_')];
 	creation.fail(new Error('E11000 duplicate key'));
 	await submission;
-	await dispatch(fetchIndexes('POLL'));
+	expect(rows()).toEqual(['_id_ ready', 'a_1 failed']);
+	expect(toasts).toMatchObject([{ title: 'Failed to create index "a_1"', description: 'E11000 duplicate key' }]);
 	const [failed] = getState().regularIndexes.inProgressIndexes;
 	expect(failed).toMatchObject({ name: 'a_1', status: 'failed', error: 'E11000 duplicate key' });
 	dispatch(removeFailedIndex(failed.id));

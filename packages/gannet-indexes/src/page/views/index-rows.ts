@@ -18,16 +18,19 @@ export interface IndexRow {
 
 const unknownSize = { size: 0, relativeSize: 0 };
 
-/** All indexes, finished or not. One that the cloud service builds anew takes the place of the old one. */
+/** All indexes, finished or not. One that is being built hides what the server lists under its name. */
 export function toIndexRows({
 	indexes,
 	inProgressIndexes,
 	rollingIndexes,
 }: Pick<RegularIndexes, 'indexes' | 'inProgressIndexes' | 'rollingIndexes'>): IndexRow[] {
-	const rolling = new Set(rollingIndexes.map(({ indexName }) => indexName));
+	const unfinished = new Set([
+		...rollingIndexes.map(({ indexName }) => indexName),
+		...inProgressIndexes.filter(({ status }) => status === 'inprogress').map(({ name }) => name),
+	]);
 	return [
 		...indexes
-			.filter(({ name }) => !rolling.has(name))
+			.filter(({ name }) => !unfinished.has(name))
 			.map((index): IndexRow => {
 				const { name, type, size, relativeSize, fields } = index;
 				return { id: name, name, type, size, relativeSize, status: 'ready', keys: fields, index };

@@ -1,4 +1,4 @@
-import { css, usePersistedState, WorkspaceContainer } from '@gannet/gannet-components/page';
+import { css, usePersistedState, VisuallyHidden, WorkspaceContainer } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useId } from 'react';
 import { indexesStore } from '../state/store';
@@ -31,9 +31,16 @@ export function Indexes() {
 					</>
 				)}
 			</WorkspaceContainer>
+			<Status />
 			<CreateSearchIndexDialog />
 			<UpdateSearchIndexDialog />
 			<CreateIndexDialog />
 		</div>
 	);
+}
+
+/** Tells of a new index to those who don't see it in the list. */
+function Status() {
+	const created = indexesStore.useSelector(state => state.regularIndexes.created);
+	return <VisuallyHidden role="status">{created && `Index ${created} has been created.`}</VisuallyHidden>;
 }

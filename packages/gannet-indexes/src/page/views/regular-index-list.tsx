@@ -1,6 +1,7 @@
 import {
 	Badge,
 	BadgeVariant,
+	Banner,
 	css,
 	IndexKeysBadge,
 	InlineInfoLink,
@@ -25,6 +26,7 @@ import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table
 type ListedIndex = IndexRow & { renderExpandedContent: () => ReactNode };
 
 const badgesStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[100] });
+const expandedStyle = css({ display: 'grid', gap: spacing[200] });
 const lineStyle = css({ whiteSpace: 'nowrap' });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none', overflowWrap: 'anywhere' });
 
@@ -209,7 +211,12 @@ export function RegularIndexList() {
 			toIndexRows({ indexes, inProgressIndexes, rollingIndexes }).map(
 				(row): ListedIndex => ({
 					...row,
-					renderExpandedContent: () => <IndexKeysBadge keys={row.keys} data-testid="index-keys" />,
+					renderExpandedContent: () => (
+						<div className={expandedStyle}>
+							{row.error && <Banner variant="danger">{row.error}</Banner>}
+							<IndexKeysBadge keys={row.keys} data-testid="index-keys" />
+						</div>
+					),
 				}),
 			),
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
