@@ -5,7 +5,7 @@ beforeEach(() => {
 	document.body.innerHTML = `
 		<p id="a">One <b>Two</b></p>
 		<div>one</div><div>two</div>
-		<p hidden>one two</p><p style="visibility: hidden">one two</p>
+		<p hidden>one two</p><p style="visibility: hidden">one two</p><p style="clip-path: inset(50%)">one two</p>
 		<div style="display: contents"><p id="b">3 * (ONE t<i>wo</i></p></div>`;
 });
 

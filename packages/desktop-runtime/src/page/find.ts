@@ -42,8 +42,11 @@ function findRanges(text: string): Range[] {
 	const nodes: { node: Text; start: number }[] = [];
 	let content = '';
 	const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, node => {
-		const { display, visibility } = getComputedStyle(node instanceof Element ? node : (node.parentElement as Element));
-		if (display === 'none') return NodeFilter.FILTER_REJECT;
+		const { display, visibility, clipPath } = getComputedStyle(
+			node instanceof Element ? node : (node.parentElement as Element),
+		);
+		// What is clipped away completely is for screen readers.
+		if (display === 'none' || clipPath === 'inset(50%)') return NodeFilter.FILTER_REJECT;
 		return node instanceof Text && visibility === 'visible' ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP;
 	});
 	let line: Element | undefined;
