@@ -59,7 +59,7 @@ test.each<[string, string[]]>([
 	['db.aggregate([{ $mat', []],
 	['mydb.fi', []],
 	['db.with-d', ['db["with-dash"]']],
-	['db["with', ['db["with-dash"]']],
+	['db["with', ['db["with-dash']],
 	['db.20', ['db["2020"]']],
 	['db.old', ['db.old.users']],
 	['db["with-dash"].findOneAndR', ['db["with-dash"].findOneAndReplace']],

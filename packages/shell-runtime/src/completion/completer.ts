@@ -66,8 +66,12 @@ async function completeChain(parameters: AutocompleteParameters, line: string, c
 			const isStage = line.split('{').length <= 2;
 			return completeOperators(isStage ? DATABASE_STAGES : withAccumulators(parameters, last));
 		}
-		const prefix = last.trim().replace(/^\[?\s*["'`]?/, '');
-		const names = await parameters.getCollectionCompletionsForCurrentDb(prefix);
+		const findNames = (prefix: string) => parameters.getCollectionCompletionsForCurrentDb(prefix);
+		if (last.startsWith('["')) {
+			// The editor has closed quotes and brackets.
+			return (await findNames(last.slice(2))).map(name => `${before}[${wrapField(name, true).slice(0, -1)}`);
+		}
+		const names = await findNames(last.trim());
 		return [...completeMethods('Database'), ...names.map(name => before + readCollection(name))];
 	}
 	if (className === 'Collection' && /\([[{]/.test(last)) {
