@@ -116,9 +116,10 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 					label={{ name: 'Connection Name', displayLabelKey: 'label', ariaLabelKey: 'name' }}
 					items={items}
 					disabled={inProgress}
-					onChange={changed =>
-						setFile({ ...file, connectionList: changed.map(({ id, name, selected }) => ({ id, name, selected })) })
-					}
+					onChange={changed => {
+						setFile({ ...file, connectionList: changed.map(({ id, name, selected }) => ({ id, name, selected })) });
+						transfer.forgetError(); // it may have been about one that isn't wanted any more
+					}}
 				/>
 			)}
 			{error !== undefined && <Banner variant="danger">Error: {error}</Banner>}

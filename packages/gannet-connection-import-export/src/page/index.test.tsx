@@ -109,7 +109,8 @@ test('a file is looked through before its connections are imported', async () =>
 	importConnections.mockRejectedValueOnce(new Error('disk full'));
 	await button.click();
 	await expect.element(screen.getByText('Error: disk full')).toBeVisible();
-	await screen.getByTestId('file-input-button').click();
+	await expect.element(button).toBeDisabled();
+	await screen.getByText('d:27017').click();
 	await button.click();
 	await expect.element(screen.getByText('Import successful')).toBeVisible();
 	expect(screen.getByRole('dialog').elements()).toEqual([]);
@@ -117,8 +118,8 @@ test('a file is looked through before its connections are imported', async () =>
 		content: 'contents',
 		options: {
 			passphrase: 'right',
-			filterConnectionIds: ['a', 'c'],
-			trackingProps: { context: 'menuBar', connection_ids: ['a', 'c'] },
+			filterConnectionIds: ['a', 'c', 'd'],
+			trackingProps: { context: 'menuBar', connection_ids: ['a', 'c', 'd'] },
 		},
 	});
 });
