@@ -8,6 +8,8 @@ import type { CSFLEMode, TopologyDescription } from './records';
 export interface DataServiceEvents {
 	topologyDescriptionChanged: [event: { newDescription: TopologyDescription }];
 	serverHeartbeatFailed: [event: { connectionId: string; duration: number; failure: Error }];
+	/** A write has been done, though not as many servers have confirmed it as should. */
+	writeUnconfirmed: [reason: string];
 	close: [];
 	/** There are new tokens to save: see `getUpdatedSecrets`. */
 	connectionInfoSecretsChanged: [];

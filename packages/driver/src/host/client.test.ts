@@ -2,7 +2,7 @@ import { createServer } from 'node:net';
 import { inspect } from 'node:util';
 import { type Document, ObjectId } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { VeltoClient } from './client';
 
 const names = (commands: { name: string }[]) =>
@@ -136,6 +136,21 @@ describe('a client', () => {
 		const writeErrors = [{ index: 0, code: 11000, errmsg: 'there already' }];
 		deployment.disturb('insert', { answer: { ok: 1, n: 0, writeErrors, writeConcernError } });
 		await expect(collection().insertOne({ _id: 'w' })).rejects.toMatchObject({ code: 11000, message: 'there already' });
+	});
+
+	test('gives a listener what isn’t confirmed once it can’t be tried again', async () => {
+		const writeConcernError = { code: 91, errmsg: 'shutting down' };
+		const unconfirmed: string[] = [];
+		const listener = ({ error }: { error: Error }) => unconfirmed.push(error.message);
+		client.on('writeUnconfirmed', listener);
+		onTestFinished(() => void client.off('writeUnconfirmed', listener));
+		const reply = { writeConcernError, errorLabels: ['RetryableWriteError'] };
+		deployment.disturb('insert', { reply });
+		await collection().insertOne({ _id: 'w' });
+		expect([names(received), unconfirmed]).toEqual([['insert', 'insert'], []]);
+		deployment.disturb('delete', { times: 2, reply });
+		expect(await collection().deleteOne({ _id: 'w' })).toMatchObject({ deletedCount: 1 });
+		expect(unconfirmed).toEqual(['shutting down']);
 	});
 
 	test('ends a cursor on the server that holds it', async () => {

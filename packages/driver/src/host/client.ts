@@ -138,7 +138,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 
 	/** A listener that fails must not disturb the driver in the middle of its work. */
 	private readonly tell: Emit = (name, event) => {
-		if (!this.listenerCount(name)) return;
+		if (!this.listenerCount(name)) return false;
 		try {
 			(this as EventEmitter).emit(name, event());
 		} catch (error) {
@@ -146,5 +146,6 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 				throw error;
 			});
 		}
+		return true;
 	};
 }

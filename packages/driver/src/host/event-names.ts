@@ -34,6 +34,7 @@ export const CLUSTER_TIME_RECEIVED = 'clusterTimeReceived';
 export const COMMAND_STARTED = 'commandStarted';
 export const COMMAND_SUCCEEDED = 'commandSucceeded';
 export const COMMAND_FAILED = 'commandFailed';
+export const WRITE_UNCONFIRMED = 'writeUnconfirmed';
 export const SERVER_HEARTBEAT_STARTED = 'serverHeartbeatStarted';
 export const SERVER_HEARTBEAT_SUCCEEDED = 'serverHeartbeatSucceeded';
 export const SERVER_HEARTBEAT_FAILED = 'serverHeartbeatFailed';

@@ -1,4 +1,5 @@
 import type { Document, ObjectId } from '@gannet/bson';
+import type { VeltoWriteConcernError } from '../errors';
 import type { CommandFailedEvent, CommandStartedEvent, CommandSucceededEvent } from './command-events';
 import * as names from './event-names';
 import type { ServerDescription } from './topology/server-description';
@@ -175,6 +176,15 @@ export class ConnectionClosedEvent extends ConnectionEvent {
 	}
 }
 
+/**
+ * A write has been done, but not as many servers have confirmed it as should. Whoever listens gets this event in place of an
+ * error, and the write ends like any other.
+ */
+export class WriteUnconfirmedEvent {
+	readonly name = names.WRITE_UNCONFIRMED;
+	constructor(readonly error: VeltoWriteConcernError) {}
+}
+
 type ClientEvent =
 	| ServerOpeningEvent
 	| ServerClosedEvent
@@ -202,9 +212,10 @@ type ClientEvent =
 	| ConnectionClosedEvent
 	| CommandStartedEvent
 	| CommandSucceededEvent
-	| CommandFailedEvent;
+	| CommandFailedEvent
+	| WriteUnconfirmedEvent;
 
 export type VeltoClientEvents = { [E in ClientEvent as E['name']]: [event: E] } & { close: [] };
 
-/** Tells the client's listeners of an event, which is only made when there are any. */
-export type Emit = <Name extends ClientEvent['name']>(name: Name, event: () => VeltoClientEvents[Name][0]) => void;
+/** Tells the client's listeners of an event, which is only made when there are any. Gives whether there are. */
+export type Emit = <Name extends ClientEvent['name']>(name: Name, event: () => VeltoClientEvents[Name][0]) => boolean;

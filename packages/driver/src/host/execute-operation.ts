@@ -148,6 +148,7 @@ async function tryOperation<Result>(
 			}
 			if (operation.hasAspect('COMMAND_BATCHING')) operation.resetBatch();
 		}
+		if (willRetry) options.hasAttemptsLeft = attemptsLeft > 0;
 		try {
 			return await operation.execute(server, session, timeoutContext);
 		} catch (error) {

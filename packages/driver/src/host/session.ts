@@ -36,6 +36,8 @@ export interface SessionPlace {
 	/** The server will recognise a repetition of this write by its number. */
 	willRetryWrite?: boolean;
 	txnNumber?: number;
+	/** It will be repeated if it fails in a way that allows it. */
+	hasAttemptsLeft?: boolean;
 	transaction?: Transaction;
 }
 

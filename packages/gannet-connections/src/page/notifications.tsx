@@ -95,6 +95,15 @@ export function openNonRetryableErrorToast(info: ConnectionInfo, reason: string)
 	});
 }
 
+/** What has asked for the write goes on as after any other. */
+export function openUnconfirmedToast(info: ConnectionInfo, reason: string) {
+	openToast('write-unconfirmed', {
+		title: `The change is stored in ${getConnectionTitle(info)}`,
+		description: `Not all servers have confirmed it: ${reason}`,
+		variant: 'warning',
+	});
+}
+
 export function openSignInFailedToast(info: ConnectionInfo, error: string) {
 	openToast('oidc-auth-failed', {
 		title: `Failed to authenticate for ${getConnectionTitle(info)}`,

@@ -32,6 +32,8 @@ export const watchDataService =
 			dataService.disconnect();
 		});
 
+		dataService.on('writeUnconfirmed', reason => notifications.openUnconfirmedToast(info, reason));
+
 		dataService.on('oidcAuthFailed', error => notifications.openSignInFailedToast(info, error));
 
 		dataService.on('connectionInfoSecretsChanged', async () => {

@@ -188,6 +188,10 @@ export class DeploymentConnection extends ConnectionState {
 			.on('serverHeartbeatFailed', ({ connectionId, duration, failure }) =>
 				this.emit('serverHeartbeatFailed', { connectionId, duration, failure }),
 			)
+			.on('writeUnconfirmed', ({ error }) => {
+				log.warn(1_001_000_411, 'Write not confirmed by enough servers', { error: error.message });
+				this.emit('writeUnconfirmed', error.message);
+			})
 			.on('close', () => this.emit('close'));
 	}
 }

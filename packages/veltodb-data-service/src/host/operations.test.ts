@@ -276,6 +276,34 @@ test('statistics of collections, and of views, which have none', async () => {
 	expect(await dataService.estimatedCount('shop.orders')).toBe(10);
 });
 
+test('a write that not all servers confirm ends like any other, and is told of', async () => {
+	const connectionString = `${deployment.connectionString}&w=5`;
+	const service = await createTestWindow().connectTo({ connectionString });
+	onTestFinished(() => service.disconnect());
+	const reasons: string[] = [];
+	service.on('writeUnconfirmed', reason => reasons.push(reason));
+	const ns = 'shop.orders';
+	const ends: [result: Promise<unknown>, expected: unknown][] = [];
+	const run = async (result: Promise<unknown>, expected: unknown) => {
+		await result.catch(() => {});
+		ends.push([result, expected]);
+	};
+	await run(service.insertOne(ns, { _id: 1 }), { insertedId: 1 });
+	await run(service.updateMany(ns, {}, { $set: { a: 1 } }), { modifiedCount: 1 });
+	await run(service.findOneAndUpdate(ns, {}, { $inc: { a: 1 } }, { returnDocument: 'after' }), { a: 2 });
+	await run(service.createIndex(ns, [['a', 1]]), 'a_1');
+	await run(service.aggregate(ns, [{ $out: 'copy' }]), []);
+	await run(service.renameCollection('shop.copy', 'other'), undefined);
+	await run(service.deleteMany(ns, {}), { deletedCount: 1 });
+	await run(service.dropCollection(ns), true);
+	for (const [result, expected] of ends)
+		await expect(result).resolves.toEqual(expected instanceof Object ? expect.objectContaining(expected) : expected);
+	expect(reasons).toEqual(ends.map(() => 'Not enough data-bearing nodes'));
+
+	await expect(service.insertMany(ns, [{}])).rejects.toMatchObject({ writeErrors: [], result: { insertedCount: 1 } });
+	expect(reasons).toHaveLength(ends.length);
+});
+
 test('a preview of an update changes nothing', async () => {
 	await insert(
 		'orders',

@@ -19,6 +19,7 @@ export interface DataServices {
 const eventNames = allNames<keyof DataServiceEvents>({
 	topologyDescriptionChanged: true,
 	serverHeartbeatFailed: true,
+	writeUnconfirmed: true,
 	close: true,
 	connectionInfoSecretsChanged: true,
 	oidcAuthFailed: true,

@@ -40,7 +40,7 @@ export class DeleteOperation extends CommandOperation<Document> {
 		return this.executeCommand(server, session, command, timeoutContext);
 	}
 }
-defineAspects(DeleteOperation, ['RETRYABLE', 'WRITE_OPERATION']);
+defineAspects(DeleteOperation, ['RETRYABLE', 'WRITE_OPERATION', 'COMMAND_BATCHING']);
 
 /** A deletion with one statement, whose caller wants to know how many documents are gone. */
 class SingleDeleteOperation extends DeleteOperation {

@@ -37,7 +37,7 @@ export class InsertOperation extends CommandOperation<Document> {
 		return this.executeCommand(server, session, command, timeoutContext);
 	}
 }
-defineAspects(InsertOperation, ['RETRYABLE', 'WRITE_OPERATION']);
+defineAspects(InsertOperation, ['RETRYABLE', 'WRITE_OPERATION', 'COMMAND_BATCHING']);
 
 export class InsertOneOperation extends InsertOperation {
 	constructor(collection: Collection, document: Document, options: InsertOneOptions) {

@@ -117,10 +117,21 @@ export abstract class CommandOperation<Result = unknown> extends AbstractOperati
 			if (readConcern) command.readConcern = readConcern.toJSON();
 		}
 		const sent = explain ? decorateWithExplain(command, explain) : command;
-		const { signal, willRetryWrite, txnNumber, transaction } = options;
+		const { signal, willRetryWrite, hasAttemptsLeft, txnNumber, transaction } = options;
+		const isBatch = this.hasAspect('COMMAND_BATCHING');
 		const readPreference = isRead ? (this.readPreference ?? ReadPreference.primary) : undefined;
 		const commandOptions: ServerCommandOptions = Object.assign(
-			{ session, timeoutContext, signal, willRetryWrite, txnNumber, transaction, readPreference },
+			{
+				session,
+				timeoutContext,
+				signal,
+				willRetryWrite,
+				hasAttemptsLeft,
+				txnNumber,
+				transaction,
+				readPreference,
+				isBatch,
+			},
 			this.bsonOptions,
 		);
 		return server.command(this.ns, sent, commandOptions, responseType);

@@ -48,7 +48,7 @@ export class UpdateOperation extends CommandOperation<Document> {
 		return this.executeCommand(server, session, command, timeoutContext);
 	}
 }
-defineAspects(UpdateOperation, ['RETRYABLE', 'WRITE_OPERATION', 'SKIP_COLLATION']);
+defineAspects(UpdateOperation, ['RETRYABLE', 'WRITE_OPERATION', 'SKIP_COLLATION', 'COMMAND_BATCHING']);
 
 /** An update with one statement, whose caller wants to know what became of it. */
 class SingleUpdateOperation extends UpdateOperation {

@@ -23,7 +23,8 @@ import type { ClientOptions } from '../client-options';
 import { Connection, type SendOptions } from '../connection/connection';
 import { apiFields, chooseMechanism, handshake } from '../connection/handshake';
 import { ConnectionPool } from '../connection/pool';
-import type { Emit } from '../events';
+import { WRITE_UNCONFIRMED } from '../event-names';
+import { type Emit, WriteUnconfirmedEvent } from '../events';
 import { HostAddress } from '../host-address';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession, SessionPlace } from '../session';
@@ -38,6 +39,8 @@ export interface ServerCommandOptions extends BSONOptions, SessionPlace {
 	readPreference?: ReadPreference;
 	timeoutContext?: TimeoutContext;
 	signal?: AbortSignal;
+	/** Whoever sends it gathers from several answers what hasn't been confirmed. */
+	isBatch?: boolean;
 	/** The field of a cursor's answer that holds the batch. */
 	documentsReturnedIn?: 'firstBatch' | 'nextBatch';
 }
@@ -200,6 +203,10 @@ export class Server {
 				this.label(error, prepared, options);
 				this.examine(error, connection, reply);
 			}
+			if (error instanceof VeltoWriteConcernError && isFinal(error, prepared, options)) {
+				const isHeard = this.context.emit(WRITE_UNCONFIRMED, () => new WriteUnconfirmedEvent(error));
+				if (isHeard) return reply;
+			}
 			throw timeoutContext?.explain(error) ?? error;
 		}
 	}
@@ -314,6 +321,14 @@ function failureIn(reply: RawDocument): VeltoServerError | undefined {
 	const isWritten = reply.has('writeConcernError') && !reply.has('writeErrors');
 	return isWritten ? new VeltoWriteConcernError(reply.decode()) : undefined;
 }
+
+/** Whether nothing else will become of a write that isn't confirmed. */
+const isFinal = (
+	error: VeltoWriteConcernError,
+	command: Document,
+	{ isBatch, hasAttemptsLeft }: ServerCommandOptions,
+): boolean =>
+	!isBatch && !isTransactionCommand(command) && !(hasAttemptsLeft && error.hasErrorLabel('RetryableWriteError'));
 
 function latest(a: ClusterTime | undefined, b: ClusterTime | undefined): ClusterTime | undefined {
 	if (!a || !b) return a ?? b;
