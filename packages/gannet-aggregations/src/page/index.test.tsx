@@ -35,6 +35,7 @@ async function open(initialPipelineText: string, preferences: Partial<AllPrefere
 	const pipelines: Document[][] = [];
 	dataService.answers.aggregate = async (_ns, pipeline) => {
 		pipelines.push(pipeline);
+		if (pipeline.at(-1)?.$count) return [{ count: 7 }];
 		return pipeline.some(stage => stage.$out) ? [] : [{ _id: 1, state: 'paid' }];
 	};
 	dataService.answers.explainAggregate = async () => ({});
@@ -108,6 +109,42 @@ test('what others write is previewed once somebody sees it', async () => {
 	await isPreviewed();
 });
 
+test('a pipeline is written and run by keys, and what comes of it is told', async () => {
+	const { screen, pipelines } = await open('[{ $match: {} }]');
+	const body = screen.getByRole('textbox', { name: 'Body of stage 1' });
+	const tells = (text: string) =>
+		expect.element(screen.getByRole('status').filter({ hasText: text })).toBeInTheDocument();
+	await body.click();
+	await userEvent.keyboard('{Control>}a{/Control}5 5');
+	const error = screen.getByRole('note').filter({ hasText: 'Unexpected token' });
+	await expect.element(error).toBeVisible();
+	expect(screen.getByRole('status').filter({ hasText: 'Unexpected token' }).elements()).toEqual([]);
+	await userEvent.keyboard('{Control>}{Enter}{/Control}');
+	await tells('The pipeline has errors.');
+	await expect.element(body).toHaveTextContent('5 5');
+	screen.getByRole('button', { name: 'Save', exact: true }).element().focus();
+	await tells('Unexpected token');
+
+	await write(body, '{ a: 1 }');
+	await body.click();
+	await userEvent.keyboard('{Control>}{Enter}{/Control}');
+	await tells('Showing 1 – 1');
+	await expect.element(screen.getByRole('button', { name: 'Run aggregation' })).toHaveFocus();
+	expect(pipelines.at(-1)).toEqual([{ $match: { a: 1 } }, { $limit: 20 }]);
+	screen.getByRole('button', { name: 'count results' }).element().focus();
+	await userEvent.keyboard('{Enter}');
+	await tells('Showing 1 – 1 of 7');
+	await expect.element(screen.getByRole('button', { name: 'Refresh document count' })).toHaveFocus();
+
+	await screen.getByRole('button', { name: 'Edit' }).click();
+	await screen.getByRole('button', { name: 'Open stage in focus mode' }).click();
+	const dialog = screen.getByRole('dialog', { name: 'Stage in focus mode' });
+	await expect.element(dialog.getByRole('textbox', { name: 'Body of stage 1' })).toHaveFocus();
+	await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
+	await expect.element(dialog.getByText('Stage 1: select')).toBeVisible();
+	await expect.element(screen.getByRole('textbox', { name: 'Body of stage 2' })).toHaveTextContent('{ a: 1 }');
+});
+
 test('stages are moved, added and deleted by the keyboard, and the focus stays with them', async () => {
 	const { screen, readOrder } = await open('[{ $match: {} }, { $sort: { a: 1 } }, { $limit: 1 }]');
 	await expect.poll(readOrder).toEqual(['$match', '$sort', '$limit']);
@@ -171,6 +208,6 @@ test.each(['light', 'dark'] as const)('every part of the tab is accessible in th
 
 	await press('Run aggregation');
 	await press('Yes, run pipeline');
-	await expect.element(screen.getByText('Results persisted')).toBeVisible();
+	await expect.element(screen.getByText('Results persisted in')).toBeVisible();
 	await expectAccessible('results');
 });

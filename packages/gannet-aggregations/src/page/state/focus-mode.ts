@@ -1,4 +1,5 @@
 import { isStageItem } from './cards';
+import { addStageAfter } from './stage-editor';
 import type { AggregationsAction, AggregationsState, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 
@@ -37,6 +38,16 @@ export const openFocusMode =
 	(dispatch, getState) => {
 		dispatch(trackEvent('Focus Mode Opened', { num_stages: countStages(getState()) }));
 		dispatch({ type: 'gannet-aggregations/focusModeEnabled', id, openedAt: Date.now() });
+	};
+
+/** Goes on with a new stage beside the one that is shown. */
+export const addStageInFocus =
+	(place: 'before' | 'after'): AggregationsThunk =>
+	(dispatch, getState) => {
+		const { cards, focusMode } = getState();
+		const position = cards.findIndex(({ id }) => id === focusMode.id);
+		const id = dispatch(addStageAfter(place === 'after' ? position : position - 1));
+		dispatch({ type: 'gannet-aggregations/selectFocusModeStage', id });
 	};
 
 /** Does nothing while no stage is shown that way. */

@@ -2,11 +2,17 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { isCancelError } from '@gannet/gannet-utils';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
-import { isWriting, stageOperatorOf } from '../pipeline/stage-table';
+import { isOutputStage, isWriting, stageOperatorOf } from '../pipeline/stage-table';
 import { aggregatePipeline, writeWithPipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
-import { editorViewTypeOf, pipelineForMode, pipelineTextForMode } from './pipeline-mode';
-import type { AggregationsAction, AggregationsThunk } from './store';
+import {
+	editorViewTypeOf,
+	hasSyntaxErrors,
+	pipelineForMode,
+	pipelineTextForMode,
+	stageOperatorsForMode,
+} from './pipeline-mode';
+import type { AggregationsAction, AggregationsState, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 import { confirmWrite } from './write-confirmation';
 
@@ -128,6 +134,14 @@ export function reduceWorkspace(workspace: Workspace, action: AggregationsAction
 		default:
 			return workspace;
 	}
+}
+
+/** Why the pipeline can't be run as the user has written it. */
+export function findRunObstacle(state: AggregationsState, isReadOnly: boolean): string | undefined {
+	if (hasSyntaxErrors(state)) return 'The pipeline has errors.';
+	if (!state.options.collationString.isValid) return 'The collation has errors.';
+	if (isReadOnly && isOutputStage(stageOperatorsForMode(state).findLast(Boolean) ?? ''))
+		return 'This pipeline writes to a collection, which isn’t allowed in read-only mode.';
 }
 
 /** Runs the whole pipeline. One that writes only after the user has consented to exactly that. */

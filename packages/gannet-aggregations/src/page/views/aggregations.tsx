@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { showChanges } from '../state/input-documents';
 import { aggregationsStore } from '../state/store';
 import { Results } from './results/results';
+import { ResultsStatus } from './results/results-header';
 import { StageBuilder } from './stages/stage-builder';
 import { TextBuilder } from './text/text-builder';
 import { PipelineToolbar } from './toolbar/pipeline-toolbar';
@@ -29,6 +30,7 @@ export function Aggregations() {
 	);
 	return (
 		<div className={frameStyle} data-testid="aggregations">
+			<ResultsStatus />
 			{isPanelOpen && <SettingsPanel />}
 			<WorkspaceContainer toolbar={toolbar}>
 				{topRef => (

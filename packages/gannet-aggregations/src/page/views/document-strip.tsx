@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/document-model';
 import { css, KeylineCard, spacing } from '@gannet/gannet-components/page';
-import { DocumentView } from '@gannet/gannet-crud/views';
+import { CardList, cardMark, DocumentView } from '@gannet/gannet-crud/views';
 import { memo } from 'react';
 
 const stripStyle = css({
@@ -17,14 +17,16 @@ const cardStyle = css({ boxSizing: 'border-box', width: 384, height: 170, overfl
 /** A few documents side by side. */
 export const DocumentStrip = memo(function DocumentStrip({ docs }: { docs: readonly Document[] }) {
 	return (
-		<ol className={stripStyle}>
-			{docs.map(doc => (
-				<li key={doc.uuid} className={itemStyle}>
-					<KeylineCard className={cardStyle}>
-						<DocumentView doc={doc} />
-					</KeylineCard>
-				</li>
-			))}
-		</ol>
+		<CardList count={docs.length}>
+			<ol className={stripStyle}>
+				{docs.map((doc, index) => (
+					<li key={doc.uuid} className={itemStyle}>
+						<KeylineCard {...cardMark(index)} role="group" aria-label={`Document ${index + 1}`} className={cardStyle}>
+							<DocumentView doc={doc} />
+						</KeylineCard>
+					</li>
+				))}
+			</ol>
+		</CardList>
 	);
 });

@@ -4,7 +4,7 @@ import { InlineDefinition } from './inline-definition';
 
 type Messages = string | string[];
 
-interface SummaryProps extends Pick<BannerProps, 'className' | 'dismissible' | 'onClose'> {
+interface SummaryProps extends Pick<BannerProps, 'className' | 'dismissible' | 'onClose' | 'role'> {
 	/** The action is offered when both are given. */
 	onAction?: () => void;
 	actionText?: string;

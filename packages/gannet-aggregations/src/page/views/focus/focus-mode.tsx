@@ -1,9 +1,9 @@
 import { css, HorizontalRule, Link, Modal, rafraf, spacing } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
-import { useCallback, useEffect, useRef } from 'react';
+import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { getStageDocsLink, stagesDocsLink } from '../../pipeline/stage-docs';
 import { isStageItem, type StageItem } from '../../state/cards';
-import { closeFocusMode } from '../../state/focus-mode';
+import { addStageInFocus, closeFocusMode } from '../../state/focus-mode';
 import { changeStageOperator } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
 import { ResizableColumn } from '../resizable-column';
@@ -100,6 +100,14 @@ function FocusedEditor({ card }: { card: StageItem }) {
 		},
 		[dispatch, id],
 	);
+	const commands = useMemo(() => {
+		const run = () => {
+			dispatch(addStageInFocus('before'));
+			return true;
+		};
+		// Elsewhere the editor lays out its text with this key.
+		return [{ key: 'Mod-Shift-b', run }];
+	}, [dispatch]);
 	return (
 		<div ref={container} className={editorStyle}>
 			<div className={operatorStyle}>
@@ -109,7 +117,7 @@ function FocusedEditor({ card }: { card: StageItem }) {
 				</Link>
 			</div>
 			<div className={textStyle}>
-				<StageEditor ref={editor} card={card} elementId="focus-mode-stage-editor" />
+				<StageEditor ref={editor} card={card} elementId="focus-mode-stage-editor" commands={commands} />
 			</div>
 		</div>
 	);

@@ -14,7 +14,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useState } from 'react';
 import { isStageItem, type StageItem } from '../../state/cards';
-import { addStageAfter } from '../../state/stage-editor';
+import { addStageInFocus } from '../../state/focus-mode';
 import { aggregationsStore } from '../../state/store';
 import { StageInsight } from '../insights';
 import { StageToggle } from '../stages/stage-toggle';
@@ -46,11 +46,7 @@ export function FocusToolbar({ card }: { card: StageItem }) {
 	const select = (stage: StageItem | undefined) => {
 		if (stage) dispatch({ type: 'gannet-aggregations/selectFocusModeStage', id: stage.id });
 	};
-	const add = (place: 'before' | 'after') => {
-		const position = cards.indexOf(card);
-		const added = dispatch(addStageAfter(place === 'after' ? position : position - 1));
-		dispatch({ type: 'gannet-aggregations/selectFocusModeStage', id: added });
-	};
+	const add = (place: 'before' | 'after') => dispatch(addStageInFocus(place));
 	useHotkeys(hotkeys.previous, () => select(previous), { whileTyping: true });
 	useHotkeys(hotkeys.next, () => select(next), { whileTyping: true });
 	useHotkeys(hotkeys.after, () => add('after'), { whileTyping: true });

@@ -9,9 +9,17 @@ import {
 	SpinLoader,
 	spacing,
 	Tooltip,
+	VisuallyHidden,
 } from '@gannet/gannet-components/page';
+import { useEffect, useRef } from 'react';
 import { isWriting } from '../../pipeline/stage-table';
-import { countAggregationDocuments, type ResultsViewType, resultsPerPage, turnPage } from '../../state/results';
+import {
+	type Aggregation,
+	countAggregationDocuments,
+	type ResultsViewType,
+	resultsPerPage,
+	turnPage,
+} from '../../state/results';
 import { aggregationsStore } from '../../state/store';
 import { OutputOptionsMenu } from '../output-options-menu';
 import { workspaceId } from '../workspace-id';
@@ -25,6 +33,30 @@ const groupStyle = css({
 	gap: spacing[200],
 	fontVariantNumeric: 'tabular-nums',
 });
+
+function getShownRange({ page, documents }: Pick<Aggregation, 'page' | 'documents'>): [first: number, last: number] {
+	const before = (page - 1) * resultsPerPage;
+	return [before + 1, before + (documents.length || resultsPerPage)];
+}
+
+/** Tells whoever can't see it what has come of a run. Errors are told where they are shown. */
+export function ResultsStatus() {
+	const text = useSelector(({ workspace, aggregation, countDocuments }) => {
+		const { pipeline, documents, loading, error } = aggregation;
+		if (workspace === 'builder' || error) return '';
+		if (loading) return 'Running aggregation';
+		if (isWriting(pipeline)) return 'Results persisted';
+		if (documents.length === 0) return 'No results';
+		if (countDocuments.loading) return 'Counting documents';
+		const { count } = countDocuments;
+		return `Showing ${getShownRange(aggregation).join(' – ')}${count === undefined ? '' : ` of ${count}`}`;
+	});
+	return (
+		<VisuallyHidden role="status" data-testid="aggregation-status">
+			{text}
+		</VisuallyHidden>
+	);
+}
 
 /** Which results are shown, and how. A pipeline that writes has none. */
 export function ResultsHeader() {
@@ -60,15 +92,14 @@ function Pagination() {
 	const dispatch = useDispatch();
 	const { page, documents, isLast, loading, error } = useSelector(state => state.aggregation);
 	const count = useSelector(state => state.countDocuments.count);
-	const before = (page - 1) * resultsPerPage;
-	const showingTo = before + (documents.length || resultsPerPage);
+	const [first, last] = getShownRange({ page, documents });
 	const isBusy = loading || error !== null;
 	return (
 		<>
 			{!error && (
 				<>
 					<span data-testid="aggregation-results-range">
-						Showing {before + 1} – {showingTo}
+						Showing {first} – {last}
 					</span>
 					<ResultsCount />
 				</>
@@ -84,7 +115,7 @@ function Pagination() {
 			<IconButton
 				aria-label="Next page"
 				title="Next page"
-				disabled={isBusy || isLast || count === showingTo}
+				disabled={isBusy || isLast || count === last}
 				onClick={() => dispatch(turnPage(1))}
 			>
 				<Icon glyph="ChevronRight" />
@@ -96,13 +127,31 @@ function Pagination() {
 function ResultsCount() {
 	const dispatch = useDispatch();
 	const { loading, count } = useSelector(state => state.countDocuments);
-	const countResults = () => void dispatch(countAggregationDocuments());
+	const control = useRef<HTMLButtonElement>(null);
+	const wasPressed = useRef(false);
+	const countResults = () => {
+		wasPressed.current = true;
+		void dispatch(countAggregationDocuments());
+	};
+	// The button that was pressed is gone. Whoever hasn't gone on meanwhile finds the one in its place.
+	useEffect(() => {
+		if (loading || !wasPressed.current) return;
+		wasPressed.current = false;
+		if (document.activeElement === document.body) control.current?.focus();
+	}, [loading]);
 	if (count === undefined && loading) return <SpinLoader title="Counting documents" />;
 	if (count === undefined) {
 		return (
 			<Tooltip
 				trigger={
-					<Link as="button" type="button" aria-label="count results" hideExternalIcon onClick={countResults}>
+					<Link
+						ref={control}
+						as="button"
+						type="button"
+						aria-label="count results"
+						hideExternalIcon
+						onClick={countResults}
+					>
 						count results
 					</Link>
 				}
@@ -118,7 +167,12 @@ function ResultsCount() {
 			{loading ? (
 				<SpinLoader title="Refreshing document count" />
 			) : (
-				<IconButton aria-label="Refresh document count" title="Refresh document count" onClick={countResults}>
+				<IconButton
+					ref={control}
+					aria-label="Refresh document count"
+					title="Refresh document count"
+					onClick={countResults}
+				>
 					<Icon glyph="Refresh" />
 				</IconButton>
 			)}

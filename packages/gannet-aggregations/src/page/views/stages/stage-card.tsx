@@ -4,6 +4,7 @@ import { useCallback, useRef } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
 import { aggregationsStore } from '../../state/store';
 import { ResizableColumn } from '../resizable-column';
+import { useRunKey } from '../use-run-key';
 import type { Sortable } from './dragging';
 import { StageEditor } from './stage-editor';
 import { StagePreview } from './stage-preview';
@@ -37,6 +38,7 @@ export function StageCard({ card, position, sortable }: StageCardProps) {
 	const autoPreview = aggregationsStore.useSelector(state => state.options.autoPreview);
 	const editorId = `aggregations-stage-editor-${position}`;
 	const editor = useRef<EditorHandle>(null);
+	const commands = useRunKey();
 	const startEditing = useCallback((template?: string) => {
 		rafraf(() => {
 			editor.current?.focus();
@@ -64,13 +66,13 @@ export function StageCard({ card, position, sortable }: StageCardProps) {
 								title="Width of the editor"
 								className={editorColumnStyle}
 							>
-								<StageEditor ref={editor} card={card} elementId={editorId} />
+								<StageEditor ref={editor} card={card} elementId={editorId} commands={commands} />
 							</ResizableColumn>
 							<div className={wideStyle}>{isNear && <StagePreview card={card} />}</div>
 						</>
 					) : (
 						<div className={wideStyle}>
-							<StageEditor ref={editor} card={card} elementId={editorId} />
+							<StageEditor ref={editor} card={card} elementId={editorId} commands={commands} />
 						</div>
 					)}
 				</div>

@@ -1,11 +1,12 @@
 import { Banner, css, spacing, useRequiredURLSearchParams } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, createStageAutocompleter, type EditorHandle } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
-import { type Ref, useMemo, useRef } from 'react';
+import { type ComponentProps, type Ref, useMemo, useRef } from 'react';
 import type { PipelineParserError } from '../../pipeline/pipeline-parser-error';
 import type { StageItem } from '../../state/cards';
 import { changeStageValue, reportStageEdit } from '../../state/stage-editor';
 import { aggregationsStore } from '../../state/store';
+import { EditorWithErrors } from '../editor-with-errors';
 import { markErrors } from '../mark-errors';
 
 const columnStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
@@ -16,22 +17,25 @@ const titleStyle = css({ fontWeight: 'bold' });
 interface StageEditorProps {
 	card: StageItem;
 	elementId: string;
+	/** What keys do here. */
+	commands: ComponentProps<typeof CodemirrorMultilineEditor>['commands'];
 	ref: Ref<EditorHandle>;
 }
 
 /** The body of a stage, and what is wrong with it. */
-export function StageEditor({ card, elementId, ref }: StageEditorProps) {
+export function StageEditor({ card, elementId, commands, ref }: StageEditorProps) {
 	const { id, value, stageOperator, empty } = card;
 	const dispatch = aggregationsStore.useDispatch();
 	const syntaxError = empty ? null : card.syntaxError;
 	const serverError = empty ? null : card.serverError;
 	const reported = useRef(value);
 	return (
-		<div className={columnStyle}>
+		<EditorWithErrors className={columnStyle} error={(syntaxError ?? serverError)?.message}>
 			<CodemirrorMultilineEditor
 				ref={ref}
 				className={editorStyle}
 				id={elementId}
+				commands={commands}
 				aria-label={`Body of stage ${card.idxInPipeline + 1}`}
 				text={value}
 				onChangeText={text => dispatch(changeStageValue(id, text))}
@@ -46,15 +50,19 @@ export function StageEditor({ card, elementId, ref }: StageEditorProps) {
 			{(syntaxError || serverError) && (
 				<div className={bannersStyle}>
 					{syntaxError && (
-						<Banner variant="warning">
+						<Banner variant="warning" role="note">
 							<div className={titleStyle}>{syntaxError.message}</div>
 							{describe(card, syntaxError)}
 						</Banner>
 					)}
-					{serverError && <Banner variant="danger">{serverError.message}</Banner>}
+					{serverError && (
+						<Banner variant="danger" role="note">
+							{serverError.message}
+						</Banner>
+					)}
 				</div>
 			)}
-		</div>
+		</EditorWithErrors>
 	);
 }
 

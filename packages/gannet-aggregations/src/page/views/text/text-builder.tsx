@@ -11,8 +11,10 @@ import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { useMemo, useRef } from 'react';
 import { aggregationsStore } from '../../state/store';
 import { changePipelineText, reportTextEdit } from '../../state/text-editor';
+import { EditorWithErrors } from '../editor-with-errors';
 import { markErrors } from '../mark-errors';
 import { ResizableColumn } from '../resizable-column';
+import { useRunKey } from '../use-run-key';
 import { PipelinePreview } from './pipeline-preview';
 
 const { useDispatch, useSelector } = aggregationsStore;
@@ -58,11 +60,12 @@ function PipelineTextEditor() {
 	);
 	const reported = useRef(text);
 	return (
-		<div className={editorStyle}>
+		<EditorWithErrors className={editorStyle} error={syntaxErrors[0]?.message ?? serverError?.message}>
 			<CodemirrorMultilineEditor
 				key={pipelineNumber}
 				id="pipeline-text-editor"
 				aria-label="Pipeline"
+				commands={useRunKey()}
 				minLines={16}
 				text={text}
 				onChangeText={text => dispatch(changePipelineText(text))}
@@ -77,12 +80,12 @@ function PipelineTextEditor() {
 			{(syntaxErrors.length > 0 || serverError) && (
 				<div className={errorsStyle} data-testid="pipeline-text-errors">
 					{syntaxErrors.length > 0 ? (
-						<WarningSummary warnings={syntaxErrors.map(({ message }) => message)} />
+						<WarningSummary role="note" warnings={syntaxErrors.map(({ message }) => message)} />
 					) : (
-						<ErrorSummary errors={serverError?.message ?? ''} />
+						<ErrorSummary role="note" errors={serverError?.message ?? ''} />
 					)}
 				</div>
 			)}
-		</div>
+		</EditorWithErrors>
 	);
 }

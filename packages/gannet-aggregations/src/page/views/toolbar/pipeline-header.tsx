@@ -18,11 +18,18 @@ import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
 import { getAiPrompt } from '../../state/generated-pipeline';
 import { hasErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
-import { editPipeline, explainAggregation, exportAggregation, runAggregation } from '../../state/results';
+import {
+	editPipeline,
+	explainAggregation,
+	exportAggregation,
+	findRunObstacle,
+	runAggregation,
+} from '../../state/results';
 import { addStageAfter } from '../../state/stage-editor';
 import { type AggregationsState, aggregationsStore } from '../../state/store';
 import { updateView } from '../../state/update-view';
 import { PipelineInsight } from '../insights';
+import { runButtonId } from '../use-run-key';
 import { SavedPipelinesButton } from './saved-pipelines-button';
 
 const { useDispatch, useSelector } = aggregationsStore;
@@ -111,6 +118,7 @@ function PipelineActions() {
 	const canExport = usePreference('enableImportExport');
 	const isReadOnly = usePreference('readOnly');
 	const isGenerating = useIsGenerating(dispatch(getAiPrompt()));
+	const obstacle = useSelector(state => findRunObstacle(state, isReadOnly));
 	const isBlocked = useSelector(hasErrors) || isGenerating;
 	return (
 		<>
@@ -148,20 +156,21 @@ function PipelineActions() {
 			)}
 			{!editViewName && canRun && (
 				<Tooltip
-					enabled={isReadOnly && writes}
+					enabled={obstacle !== undefined}
 					trigger={
 						<Button
+							id={runButtonId}
 							size="small"
 							variant="primary"
 							aria-label="Run aggregation"
-							disabled={isBlocked || (isReadOnly && writes)}
+							disabled={isGenerating || obstacle !== undefined}
 							onClick={() => void dispatch(runAggregation())}
 						>
 							Run
 						</Button>
 					}
 				>
-					This pipeline writes to a collection, which isn’t allowed in read-only mode.
+					{obstacle}
 				</Tooltip>
 			)}
 		</>

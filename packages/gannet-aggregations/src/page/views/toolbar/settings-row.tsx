@@ -2,6 +2,7 @@ import {
 	Badge,
 	Button,
 	css,
+	cx,
 	Icon,
 	IconButton,
 	Label,
@@ -27,6 +28,7 @@ const { useDispatch, useSelector } = aggregationsStore;
 
 const rowStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: spacing[200] });
 const groupStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200], minWidth: 0 });
+const firstGroupStyle = css({ flex: '1 1 auto' });
 const badgeStyle = css({ height: 'auto', overflowWrap: 'anywhere' });
 /** Leaves only the glyphs. */
 const hiddenWhenNarrowStyle = css({
@@ -45,7 +47,7 @@ export function SettingsRow() {
 	const previewId = useId();
 	return (
 		<div className={rowStyle}>
-			<div className={groupStyle}>
+			<div className={cx(groupStyle, firstGroupStyle)}>
 				{!editViewName && canSave && <PipelineName />}
 				<SaveMenu />
 				{!editViewName && (
