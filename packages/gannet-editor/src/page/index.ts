@@ -16,6 +16,7 @@ export type { EditorHandle } from './editor/editor-handle';
 export { CodemirrorInlineEditor } from './editor/inline-editor';
 export type { EditorLanguage } from './editor/languages';
 export { CodemirrorMultilineEditor } from './editor/multiline-editor';
+export { toShellSyntax } from './editor/pasted-text';
 export { prettify } from './editor/prettify';
 export type { EditorAnnotation } from './editor/use-annotations';
 export { createHighlighter } from './theme/highlight';

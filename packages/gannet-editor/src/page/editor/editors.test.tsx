@@ -272,6 +272,43 @@ test('completion lies over the dialog around the editor and takes Escape first',
 	expect(setOpen).toHaveBeenCalledExactlyOnceWith(false);
 });
 
+const id = '5f0c1e2d3a4b5c6d7e8f9a0b';
+
+test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
+	['javascript-expression', `_id: {"$oid": "${id}"}`, `_id: ObjectId('${id}')`],
+	[
+		'javascript-expression',
+		'{"a": {"$date": {"$numberLong": "0"}}, "b": {"$gt": {"$numberDouble": "5.0"}}}',
+		`{"a": ISODate('1970-01-01T00:00:00.000Z'), "b": {"$gt": Double('5')}}`,
+	],
+	['javascript-expression', '{"a": {"$regex": "^b", "$options": "i"}}', '{"a": {"$regex": "^b", "$options": "i"}}'],
+	['javascript-expression', '{"a": {"$oid": "none"}} // {"$oid', '{"a": {"$oid": "none"}} // {"$oid'],
+	['javascript-expression', `{a: '{"$oid": "${id}"}'}`, `{a: '{"$oid": "${id}"}'}`],
+	['json', `{"a":${'1'.repeat(20)}, "b": 1.0}`, `{"a":${'1'.repeat(20)}, "b": 1.0}`],
+	['json', '{"a": 1}\n{"a": 2.0}\n', '[{"a": 1},\n{"a": 2.0}\n]'],
+	['json', "ISODate('2020-01-02')", '{\n  "$date": "2020-01-02T00:00:00.000Z"\n}'],
+	['json', '{ a: Double(5), b: 6 }\n{ c: 1.5 }', '[{"a":{"$numberDouble":"5.0"},"b":6},{"c":1.5}]'],
+	['json', '"a": 1,', '"a": 1,'],
+	['json', 'some words', 'some words'],
+	['javascript', `{"$oid": "${id}"}`, `{"$oid": "${id}"}`],
+])('pasted into %s: %s', async (language, pasted, expected) => {
+	const { text, field } = await renderEditor({ language });
+	const paste = () => {
+		const clipboardData = new DataTransfer();
+		clipboardData.setData('text/plain', pasted);
+		field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+	};
+	await field.click();
+	paste();
+	expect(
+		language === 'json' && expected.startsWith('[{"a":{') ? JSON.stringify(JSON.parse(text() ?? '')) : text(),
+	).toBe(expected);
+	// Between quotes it is a text.
+	await userEvent.keyboard('{Control>}a{/Control}{Delete}"');
+	paste();
+	expect(text()).toBe(`"${pasted}"`);
+});
+
 test('an editor keeps its text when React mounts it anew', async () => {
 	const screen = await render(
 		<StrictMode>

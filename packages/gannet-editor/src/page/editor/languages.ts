@@ -2,6 +2,7 @@ import { javascript, javascriptLanguage } from '@codemirror/lang-javascript';
 import { json } from '@codemirror/lang-json';
 import { LanguageSupport } from '@codemirror/language';
 import { type EditorState, type Extension, Facet } from '@codemirror/state';
+import { pasteIntoJSON, pasteIntoShellSyntax } from './pasted-text';
 
 export type EditorLanguage = 'json' | 'javascript' | 'javascript-expression';
 
@@ -15,10 +16,11 @@ export const languageOf = (state: EditorState): EditorLanguage => state.facet(la
 export const expressionLanguage = javascriptLanguage.configure({ top: 'SingleExpression' });
 
 const supports: Record<EditorLanguage, Extension> = {
-	json: [json(), languageName.of('json')],
+	json: [json(), pasteIntoJSON, languageName.of('json')],
 	javascript: [javascript(), languageName.of('javascript')],
 	'javascript-expression': [
 		new LanguageSupport(expressionLanguage, javascript().support),
+		pasteIntoShellSyntax,
 		languageName.of('javascript-expression'),
 	],
 };

@@ -3,6 +3,7 @@ import {
 	CodemirrorInlineEditor,
 	createQueryWithHistoryAutocompleter,
 	type EditorHandle,
+	toShellSyntax,
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { useAiFilterPlaceholder } from '@gannet/gannet-generative-ai/page';
@@ -100,7 +101,7 @@ function beginDocument(editor: EditorHandle | null) {
 /** A whole document that is pasted between empty braces takes their place. */
 function pasteDocument(handle: EditorHandle | null, event: ClipboardEvent) {
 	const editor = handle?.editor;
-	const text = event.clipboardData?.getData('text/plain').trim();
+	const text = toShellSyntax(event.clipboardData?.getData('text/plain').trim() ?? '');
 	if (!editor || !text || handle.editorContents !== '{}') return;
 	const { from, to } = editor.state.selection.main;
 	if (from !== 1 || to !== 1 || isReadable(`{${text}}`) || !isReadable(text)) return;

@@ -103,6 +103,7 @@ test('whoever types the braces has one pair, and neither Enter nor Tab chooses a
 test.each([
 	['{ b: 2 }\n', '{ b: 2 }'],
 	['b: 2', '{b: 2}'],
+	['{ "b": { "$numberInt": "2" } }', '{ "b": NumberInt(\'2\') }'],
 ])('%j is pasted between the empty braces as %s', async (pasted, text) => {
 	await open();
 	await enter('Filter');

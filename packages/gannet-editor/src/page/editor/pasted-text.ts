@@ -1,0 +1,87 @@
+import { syntaxTree } from '@codemirror/language';
+import { EditorView } from '@codemirror/view';
+import { EJSON } from '@gannet/bson';
+import { toCanonicalEJSONString } from '@gannet/document-model';
+import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
+
+/** What is pasted between quotes is a text, whatever it looks like. */
+const createFilter = (convert: (text: string) => string) =>
+	EditorView.clipboardInputFilter.of((text, state) => {
+		const { name } = syntaxTree(state).resolveInner(state.selection.main.from);
+		return name === 'String' || name === 'PropertyName' ? text : convert(text);
+	});
+
+/** Each turns what is pasted into what the language of its editor knows. */
+export const pasteIntoShellSyntax = createFilter(toShellSyntax);
+export const pasteIntoJSON = createFilter(toExtendedJSON);
+
+/** The beginning of a record that is another value. `$regex` stays: it is an operator of the server, too. */
+const wrapper =
+	/^\{\s*"\$(oid|date|uuid|binary|timestamp|regularExpression|code|symbol|minKey|maxKey|undefined|number\w+)"/;
+
+const tokens = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'|[{}]/g;
+
+/** Extended JSON in a text becomes what the shell writes, such as `ObjectId('…')` for `{"$oid": "…"}`. */
+export function toShellSyntax(text: string): string {
+	const starts: number[] = [];
+	const values: { start: number; end: number; value: string }[] = [];
+	for (const { 0: token, index } of text.matchAll(tokens)) {
+		if (token === '{') starts.push(index);
+		const start = token === '}' ? starts.pop() : undefined;
+		if (start === undefined) continue;
+		const end = index + 1;
+		const value = readWrapper(text.slice(start, end));
+		if (value === undefined) continue;
+		// What stands in it is a part of it.
+		while ((values.at(-1)?.start ?? 0) > start) values.pop();
+		values.push({ start, end, value });
+	}
+	let done = 0;
+	let result = '';
+	for (const { start, end, value } of values) {
+		result += text.slice(done, start) + value;
+		done = end;
+	}
+	return result + text.slice(done);
+}
+
+function readWrapper(text: string): string | undefined {
+	if (!wrapper.test(text)) return undefined;
+	try {
+		return String(toJSString(EJSON.parse(text, { relaxed: false }), 0));
+	} catch {
+		return undefined;
+	}
+}
+
+/** Values and documents of the shell become Extended JSON, and documents that follow each other become a list. */
+function toExtendedJSON(text: string): string {
+	const list = text.replace(/\}\s*\n\s*\{/g, '},\n{');
+	const texts = list === text ? [text] : [text, `[${list}]`];
+	const json = texts.find(isJSON);
+	if (json) return json;
+	for (const candidate of texts) {
+		const value = readShellSyntax(candidate);
+		if (typeof value !== 'object' || value === null) continue;
+		const [tree] = JSON.parse(toCanonicalEJSONString([value], { keepsDoubles: true }));
+		return JSON.stringify(tree, null, 2);
+	}
+	return text;
+}
+
+function isJSON(text: string): boolean {
+	try {
+		JSON.parse(text);
+		return true;
+	} catch {
+		return false;
+	}
+}
+
+function readShellSyntax(text: string): unknown {
+	try {
+		return parseQuery(text);
+	} catch {
+		return undefined;
+	}
+}
