@@ -428,7 +428,11 @@ test('the dialog inserts only what is a document', async () => {
 	// What the user pastes takes the place of the document that stands there.
 	await userEvent.keyboard('[[]');
 	await expect.element(text).toHaveTextContent('/** * Paste one or more documents here*/[]');
-	for (const invalid of ['{ "a": ', '{ "a": 1 }\n/* and */\n{ "b": 2 }']) {
+	for (const invalid of [
+		'{ "a": ',
+		'[{ "a": 1, "b": { "a": 2 }, "\\u0061": 3 }]',
+		'{ "a": 1 }\n/* and */\n{ "b": 2 }',
+	]) {
 		await write(text, invalid);
 		await expect.element(insert).toHaveAttribute('aria-disabled', 'true');
 	}

@@ -14,6 +14,24 @@ function findMistake(text: string): Mistake | undefined {
 		const position = /at position (\d+)/.exec(message)?.[1];
 		return { message, position: position === undefined ? undefined : Number(position) };
 	}
+	return findRepeatedName(text);
+}
+
+const tokens = /("[^"\\]*(?:\\.[^"\\]*)*")(\s*:)?|[{}]/g;
+
+/** Of two fields with one name only the last would be saved. */
+function findRepeatedName(text: string): Mistake | undefined {
+	const records: Set<string>[] = [];
+	for (const { 0: token, 1: quoted, 2: colon, index } of text.matchAll(tokens)) {
+		if (token === '{') records.push(new Set());
+		else if (token === '}') records.pop();
+		else if (colon) {
+			const names = records.at(-1);
+			const name = JSON.parse(quoted);
+			if (names?.has(name)) return { message: `There is another field "${name}" before this one.`, position: index };
+			names?.add(name);
+		}
+	}
 }
 
 /** In characters. */

@@ -1,4 +1,4 @@
-import { Footer } from '@gannet/kit/page';
+import { css, cx, Footer, spacing } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { Modal, type ModalProps } from './modal';
 import { FooterButton, ModalBody, ModalHeader, type ModalVariant } from './modal-parts';
@@ -16,10 +16,16 @@ interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpe
 	scroll?: boolean;
 	/** Pixels */
 	minBodyHeight?: number;
+	/** Stays in sight between what scrolls and the buttons. */
+	status?: ReactNode;
 	onSubmit: () => void;
 	/** Called for the Cancel button and for every other way to close the dialog. */
 	onCancel: () => void;
 }
+
+/** Room for one line, so that nothing moves under the hands of somebody who types. */
+const statusStyle = css({ minHeight: 42, padding: `${spacing[200]}px ${spacing[800]}px 0` });
+const bodyWithStatusStyle = css({ maxHeight: 'calc(100vh - 400px)' });
 
 /** A form in a dialog, submitted by its button and by Enter. */
 export function FormModal({
@@ -32,6 +38,7 @@ export function FormModal({
 	variant = 'primary',
 	scroll,
 	minBodyHeight,
+	status,
 	onSubmit,
 	onCancel,
 	children,
@@ -46,9 +53,15 @@ export function FormModal({
 				}}
 			>
 				<ModalHeader title={title} subtitle={subtitle} variant={variant} />
-				<ModalBody variant={variant} scroll={scroll} minHeight={minBodyHeight}>
+				<ModalBody
+					variant={variant}
+					scroll={scroll}
+					minHeight={minBodyHeight}
+					className={cx(status !== undefined && bodyWithStatusStyle)}
+				>
 					{children}
 				</ModalBody>
+				{status !== undefined && <div className={statusStyle}>{status}</div>}
 				<Footer>
 					<FooterButton data-testid="submit-button" type="submit" variant={variant} disabled={submitDisabled}>
 						{submitButtonText}

@@ -1,4 +1,4 @@
-import type { Document, Element } from '@gannet/document-model';
+import { type Document, ElementEvents } from '@gannet/document-model';
 import {
 	Banner,
 	Button,
@@ -13,7 +13,7 @@ import {
 	useComplaintAfterPause,
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } from '@gannet/gannet-editor/page';
-import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useId, useMemo, useReducer, useRef, useState } from 'react';
 import { confirmClosing } from '../confirm-closing';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { useJSONMistake } from '../is-json';
@@ -22,8 +22,6 @@ import { hasUnsavedInsert } from '../store/insert';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
 const bodyStyle = css({ display: 'grid', gap: spacing[400], alignContent: 'start', paddingTop: spacing[400] });
-/** Room for one line, so that nothing moves under the hands of somebody who types. */
-const statusStyle = css({ minHeight: 42 });
 const errorStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: spacing[200] });
 
 /** Where the user writes a new document, or several, as text or field by field. */
@@ -32,9 +30,9 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const insert = useCrudState(state => state.insert);
 	const { isOpen, jsonView, jsonDoc, doc, source, isInserting, csfleState } = insert;
 	const editorId = useId();
-	const hasInvalidFields = useHasInvalidFields(doc);
+	useFieldChanges(doc);
 	const mistake = useJSONMistake(doc ? '{}' : (jsonDoc ?? ''));
-	const hasErrors = hasInvalidFields || mistake !== undefined;
+	const hasErrors = doc ? doc.hasMistakes() : mistake !== undefined;
 	const canInsert = !hasErrors && !isInserting;
 
 	/** The Cancel button says what it does. Escape may have been meant for something else. */
@@ -58,7 +56,8 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			title="Insert Document"
 			subtitle={`To collection ${namespace}`}
 			submitButtonText="Insert"
-			minBodyHeight={384}
+			minBodyHeight={326}
+			status={<Status insert={insert} hasErrors={hasErrors} />}
 			submitDisabled={!canInsert}
 			cancelDisabled={isInserting}
 			onSubmit={insertDocuments}
@@ -97,9 +96,6 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 							this view, please insert documents one at a time.
 						</Banner>
 					)}
-				</div>
-				<div className={statusStyle}>
-					<Status insert={insert} hasErrors={hasErrors} />
 				</div>
 				<InsertCSFLEWarningBanner csfleState={csfleState} />
 			</div>
@@ -185,21 +181,15 @@ function Status({ insert: { isInserting, error, jsonDoc }, hasErrors }: { insert
 	);
 }
 
-function useHasInvalidFields(doc: Document | null): boolean {
-	const [invalid, setInvalid] = useState<ReadonlySet<Element>>(new Set());
+/** Draws the dialog again when the document may have got mistakes or lost them. */
+function useFieldChanges(doc: Document | null) {
+	const [, redraw] = useReducer((count: number) => count + 1, 0);
 	useEffect(() => {
-		setInvalid(new Set());
 		if (!doc) return;
-		const add = (element: Element) => setInvalid(current => new Set([...current, element]));
-		const remove = (element: Element) => setInvalid(current => new Set([...current].filter(one => one !== element)));
-		doc.on('Element::Invalid', add);
-		doc.on('Element::Valid', remove);
-		doc.on('Element::Removed', remove);
+		const names = Object.values(ElementEvents);
+		for (const name of names) doc.on(name, redraw);
 		return () => {
-			doc.removeListener('Element::Invalid', add);
-			doc.removeListener('Element::Valid', remove);
-			doc.removeListener('Element::Removed', remove);
+			for (const name of names) doc.removeListener(name, redraw);
 		};
 	}, [doc]);
-	return invalid.size > 0;
 }

@@ -603,6 +603,14 @@ test('a saved update opens over the documents that it was saved for, also while 
 	expect(store.state.bulkUpdate.updateText).toBe('{ $set: { b: Double(1) } }');
 });
 
+test('no documents are none to insert', async () => {
+	const { store } = create();
+	await store.actions.openInsertDocumentDialog({});
+	store.actions.updateJsonDoc('[]');
+	await store.actions.insertDocuments();
+	expect(store.state.insert).toMatchObject({ isOpen: true, error: { message: 'Add at least one document.' } });
+});
+
 test('the dialog changes between text and fields', async () => {
 	const { store } = create();
 	await store.actions.openInsertDocumentDialog({ a: new Double(1) });

@@ -141,6 +141,7 @@ export async function insertDocuments(crud: Crud): Promise<void> {
 	const multiple = !doc && isList(jsonDoc);
 	try {
 		const documents = doc ? [doc] : readDocuments(jsonDoc, typed);
+		if (documents.length === 0) throw new Error('Add at least one document.');
 		const written = multiple ? splitList(jsonDoc ?? '') : [jsonDoc ?? ''];
 		const { ownIds, texts } = addIds(documents, written, crud.state.insert.ownIds);
 		const hasNewIds = ownIds.size > crud.state.insert.ownIds.size;
