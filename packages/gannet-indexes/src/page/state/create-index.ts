@@ -1,6 +1,7 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import type { IndexKeyPair } from '@gannet/data-service-types';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
+import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
 import { type IndexOptions, initialOptions, isCheckbox, type OptionName, readOptions } from './index-options';
 import { fetchIndexes, type InProgressIndex } from './regular-indexes';
@@ -171,7 +172,9 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		const { message } = error as Error;
 		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message });
 		const title = `Failed to create index "${inProgressIndex.name}"`;
-		openToast('create-index-error', { variant: 'important', title, description: message });
+		// Some messages hold a whole document. The list shows all of it.
+		const description = truncate(message, { length: 200, omission: '…' });
+		openToast('create-index-error', { variant: 'important', title, description });
 		track('Index Create Failed', properties, connectionInfoRef.current);
 		// It may be listed as if it had been built.
 		await dispatch(fetchIndexes('REFRESH'));

@@ -9,7 +9,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
-import { useMemo } from 'react';
+import { useCallback, useMemo, useRef } from 'react';
 import { chooseFieldName } from '../../state/create-index';
 import { indexesStore } from '../../state/store';
 import { useDialogTracking } from './use-dialog-tracking';
@@ -38,17 +38,23 @@ export function FieldLines() {
 		[known],
 	);
 	const track = useDialogTracking();
+	const isAdding = useRef(false);
+	const enterNewLine = useCallback((line: HTMLDivElement | null) => {
+		if (line && isAdding.current) line.querySelector('input')?.focus();
+		isAdding.current = false;
+	}, []);
 	return (
 		<ListEditor
 			items={fields}
 			itemKey={({ id }) => id}
 			onAddItem={() => {
+				isAdding.current = true;
 				dispatch({ type: 'gannet-indexes/create-index/fields/field-added' });
 				track('New Index Field Added');
 			}}
 			onRemoveItem={idx => dispatch({ type: 'gannet-indexes/create-index/fields/field-removed', idx })}
 			renderItem={({ name, type }, place) => (
-				<div className={lineStyle} data-testid="index-field">
+				<div ref={enterNewLine} className={lineStyle} data-testid="index-field">
 					<ComboboxWithCustomOption
 						className={nameStyle}
 						aria-label="Index fields"
