@@ -27,7 +27,7 @@ export default [
 		against: '1 s',
 		aim: 1,
 		run: async () => {
-			const code = writer.process(loop);
+			const code = `${writer.runtimeSupportCode()};\n${writer.process(loop)}`;
 			return {
 				ours: (
 					await compare(

@@ -15,13 +15,14 @@ const listMethods = [
 ];
 
 /**
- * The language's methods that call functions, by their names. `call` and `apply` may run such a method, too:
- * `[].forEach.call(list, callback)`.
+ * The language's methods that call functions, each with the place of the function among its arguments. `call` and `apply`
+ * may run such a method, too: `[].forEach.call(list, callback)`.
  */
-export const callingMethods: ReadonlySet<string> = new Set([
-	...listMethods,
-	...['from', 'groupBy', 'parse', 'replace', 'replaceAll', 'sort', 'stringify', 'toSorted'],
-	...['apply', 'call'],
+export const callingMethods: ReadonlyMap<string, number> = new Map([
+	...[...listMethods, 'sort', 'toSorted'].map((name): [string, number] => [name, 0]),
+	...['apply', 'call', 'from', 'groupBy', 'parse', 'replace', 'replaceAll', 'stringify'].map(
+		(name): [string, number] => [name, 1],
+	),
 ]);
 
 /**
@@ -273,7 +274,7 @@ const waitingMethods = `
 			this.value = value;
 		}
 	}
-	for (const name of ${JSON.stringify([...callingMethods])})
+	for (const name of ${JSON.stringify([...callingMethods.keys()])})
 		Receiver.prototype[name] = function () {
 			const method = this.value[name];
 			return (waiting.get(method) ?? method).apply(this.value, arguments);

@@ -288,9 +288,12 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 
 	/** The language's method may get a function that asks the database. */
 	function letMethodWait({ callee, arguments: args }: t.CallExpression): void {
-		if (!args.length || !t.isMemberExpression(callee) || callee.computed || t.isSuper(callee.object)) return;
+		if (!t.isMemberExpression(callee) || callee.computed || t.isSuper(callee.object)) return;
 		const { name } = callee.property as t.Identifier;
-		if (!callingMethods.has(name)) return;
+		const place = callingMethods.get(name);
+		if (place === undefined) return;
+		const callback = args[place];
+		if (t.isLiteral(callback) || !(callback || args.some(arg => t.isSpreadElement(arg)))) return;
 		const source = sourceOf(callee);
 		const excerpt = excerptOf(callee, source?.slice(0, source.lastIndexOf(name)).replace(/\s*\??\.\s*$/, ''));
 		callee.object = named(excerpt, call('RECEIVER', callee.object, t.stringLiteral(name)));
