@@ -1,4 +1,4 @@
-import { css, HorizontalRule, Link, Modal, rafraf, spacing } from '@gannet/gannet-components/page';
+import { css, cx, HorizontalRule, Link, Modal, rafraf, spacing } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { getStageDocsLink, stagesDocsLink } from '../../pipeline/stage-docs';
@@ -25,6 +25,12 @@ const dialogStyle = css({
 const bodyStyle = css({ position: 'relative', flex: 1, display: 'flex', minHeight: 0 });
 const paneStyle = css({ boxSizing: 'border-box', height: '100%', padding: `0 ${spacing[300]}px`, overflowY: 'auto' });
 const lastPaneStyle = css({ flex: 1, minWidth: 0, padding: `0 ${spacing[300]}px`, overflowY: 'auto' });
+// In a small window, or a large type, the editor has all the room to itself.
+const whenSmall = '@media (width < 900px)';
+const previewStyle = css({ [whenSmall]: { display: 'none' } });
+const editorColumnStyle = css({
+	[whenSmall]: { width: '100% !important', maxWidth: 'none !important', '& > [role=slider]': { display: 'none' } },
+});
 const editorStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[200], height: '100%' });
 const operatorStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[300] });
 const textStyle = css({ flex: 1, minHeight: 0 });
@@ -49,17 +55,29 @@ export function FocusMode() {
 					<div className={bodyStyle}>
 						{autoPreview ? (
 							<>
-								<ResizableColumn initialWidth="25%" minWidth="15%" maxWidth="40%" title="Width of the input">
+								<ResizableColumn
+									initialWidth="25%"
+									minWidth="15%"
+									maxWidth="40%"
+									title="Width of the input"
+									className={previewStyle}
+								>
 									<div className={paneStyle}>
 										<StageInput card={card} />
 									</div>
 								</ResizableColumn>
-								<ResizableColumn initialWidth="50%" minWidth="20%" maxWidth="70%" title="Width of the editor">
+								<ResizableColumn
+									initialWidth="50%"
+									minWidth="20%"
+									maxWidth="70%"
+									title="Width of the editor"
+									className={editorColumnStyle}
+								>
 									<div className={paneStyle}>
 										<FocusedEditor key={card.id} card={card} />
 									</div>
 								</ResizableColumn>
-								<div className={lastPaneStyle}>
+								<div className={cx(lastPaneStyle, previewStyle)}>
 									<StageOutput card={card} />
 								</div>
 							</>
