@@ -1,6 +1,24 @@
-import { DBRef, Int32, Long, ObjectId } from '@gannet/bson';
+import {
+	Binary,
+	BSONRegExp,
+	BSONSymbol,
+	Code,
+	DBRef,
+	Decimal128,
+	deserialize,
+	EJSON,
+	Int32,
+	Long,
+	MaxKey,
+	MinKey,
+	ObjectId,
+	serialize,
+	Timestamp,
+	UUID,
+} from '@gannet/bson';
 import { analyzeDocuments, type JSONSchema, toTypescriptTypeDefinition } from '@gannet/veltodb-schema';
 import { expect, test } from 'vitest';
+import { z } from 'zod';
 
 const int = (value: number) => new Int32(value);
 const id = new ObjectId();
@@ -35,15 +53,15 @@ test('describes documents for JSON Schema tools', async () => {
 	const schema = await accessor.getStandardJsonSchema();
 	expect(Object.keys(schema)).toEqual(['$schema', 'type', 'required', 'properties', '$defs']);
 	expect(schema.required).toEqual(['_id', 'either', 'empty', 'list', 'mixed', 'part', 'parts', 'ref', 'size']);
-	expect(Object.keys(schema.$defs ?? {})).toEqual(['ObjectId', 'Double', 'DBRef']);
+	expect(Object.keys(schema.$defs ?? {})).toEqual(['ObjectId', 'Double', 'Long', 'DBRef']);
 	expect(schema.properties).toEqual({
 		_id: { $ref: '#/$defs/ObjectId' },
 		text: { type: 'string' },
 		either: { type: ['string', 'null'] },
 		mixed: { anyOf: [{ type: 'string' }, { $ref: '#/$defs/ObjectId' }] },
-		size: { type: ['integer', 'integer'] },
+		size: { anyOf: [{ type: 'integer' }, { $ref: '#/$defs/Long' }] },
 		list: { type: 'array', items: { type: ['string', 'null'] } },
-		empty: { type: 'array', items: { type: [] } },
+		empty: { type: 'array' },
 		part: {
 			type: 'object',
 			required: ['x'],
@@ -92,7 +110,35 @@ test('adds statistics and values', async () => {
 		anyOf: [{ 'x-sampleValues': ['a'] }, { type: 'null', 'x-metadata': { probability: 0.5 } }],
 		'x-metadata': { hasDuplicates: true, probability: 1, count: 2 },
 	});
-	expect(schema.properties?.empty.items).toEqual({ anyOf: [] });
+	expect(schema.properties?.empty).not.toHaveProperty('items');
+});
+
+const everyType: Record<string, unknown[]> = {
+	doubles: [1.5, 1e300, -0, Number.NaN, Number.NEGATIVE_INFINITY],
+	integers: [int(1), new Long(1), Long.MAX_VALUE, Long.fromString('-9007199254740993')],
+	decimals: [Decimal128.fromString('1.50')],
+	texts: ['a', new BSONSymbol('a'), new Code('a'), new Code('a', { b: 1 })],
+	expressions: [/a/g, /a/s, new BSONRegExp('a', 'ilmsux')],
+	dates: [new Date(0), new Date(-1), new Date('+010000-01-01')],
+	ids: [id, new UUID(), new Binary(new Uint8Array([1]))],
+	references: [new DBRef('c', id), new DBRef('c', id, 'd')],
+	times: [new Timestamp({ t: 1, i: 4_294_967_295 })],
+	others: [null, true, new MinKey(), new MaxKey(), {}, { a: 1 }, [], [1, 'a'], [[]], [{ a: null }]],
+};
+
+test.each(Object.entries(everyType))('exported %s keep the schema for JSON Schema tools', async (_, values) => {
+	const documents = values.map(value => deserialize(serialize({ value }), { promoteValues: false, bsonRegExp: true }));
+	const analysis = await analyzeDocuments(documents);
+	for (const schema of [await analysis.getStandardJsonSchema(), await analysis.getExpandedJSONSchema()]) {
+		const validator = z.fromJSONSchema(JSON.parse(JSON.stringify(schema)));
+		for (const document of documents) validator.parse(JSON.parse(EJSON.stringify(document, { relaxed: true })));
+	}
+});
+
+test('names a type once that has two names elsewhere', async () => {
+	const expressions = await analyzeDocuments([{ a: [/a/, new BSONRegExp('a')] }]);
+	const { properties } = await expressions.getVeltoDBJsonSchema();
+	expect(properties).toEqual({ a: { bsonType: 'array', items: { bsonType: 'regex' } } });
 });
 
 test('describes nothing', async () => {

@@ -1,4 +1,6 @@
 import { setField } from '@gannet/gannet-utils';
+import isEqual from 'lodash/isEqual';
+import uniqWith from 'lodash/uniqWith';
 import { allowAbort } from './allow-abort';
 import type { AnalyzedField, AnalyzedSchema, AnalyzedType } from './analyzed-schema';
 import type { JSONSchema } from './json-schema';
@@ -82,8 +84,9 @@ async function convertTypes(types: AnalyzedType[], form: Form, signal?: AbortSig
 	await allowAbort(signal);
 	// That a field can be absent is told by the list of those required.
 	const present = types.filter(type => type.bsonType.toLowerCase() !== 'undefined');
-	const schemas = await Promise.all(present.map(type => convertType(type, form, signal)));
-	if (schemas.length === 1) return schemas[0];
+	// Two types can have the same name in one of the forms. Neither validators nor the server take it twice.
+	const schemas = uniqWith(await Promise.all(present.map(type => convertType(type, form, signal))), isEqual);
+	if (schemas.length < 2) return schemas[0] ?? {};
 	const { listKeyword } = form;
 	return listKeyword && schemas.every(schema => Object.keys(schema).join() === listKeyword)
 		? { [listKeyword]: schemas.map(schema => schema[listKeyword]) }
@@ -95,8 +98,7 @@ async function convertType(type: AnalyzedType, form: Form, signal?: AbortSignal)
 	const schema = form.describeType(type);
 	if (type.types) {
 		const items = await convertTypes(type.types, form, signal);
-		// The server refuses a list of no types.
-		if (items.bsonType?.length !== 0) schema.items = items;
+		if (Object.keys(items).length > 0) schema.items = items;
 	}
 	// Also of a reference, which has no fields here but is a document to the server.
 	if (schema.type === 'object' || schema.bsonType === 'object')

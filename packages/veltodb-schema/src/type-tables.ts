@@ -24,7 +24,7 @@ export const InternalTypeToStandardTypeMap: Record<string, { type: string } | { 
 	CodeWScope: definition('CodeWScope'),
 	Int32: { type: 'integer' },
 	Timestamp: definition('Timestamp'),
-	Long: { type: 'integer' },
+	Long: definition('Long'),
 	Decimal128: definition('Decimal128'),
 	MinKey: definition('MinKey'),
 	MaxKey: definition('MaxKey'),
@@ -66,27 +66,32 @@ const closed = (properties: Record<string, JSONSchema>, required = Object.keys(p
 });
 const string = { type: 'string' };
 const unsigned = { type: 'integer', minimum: 0 };
+const objectId = closed({ $oid: { type: 'string', pattern: '^[0-9a-fA-F]{24}$' } });
+/** What JSON can't write exactly. */
+const largeInteger = closed({ $numberLong: { type: 'string', pattern: '^-?[0-9]{1,19}$' } });
 
 /** The shapes that relaxed Extended JSON gives to values that JSON doesn't have. */
 export const RELAXED_EJSON_DEFINITIONS: Record<string, JSONSchema> = {
-	ObjectId: closed({ $oid: { type: 'string', pattern: '^[0-9a-fA-F]{24}$' } }),
+	ObjectId: objectId,
 	BSONSymbol: closed({ $symbol: string }),
 	Double: {
 		oneOf: [
 			{ type: 'number' },
-			{ type: 'object', properties: { $numberDouble: { enum: ['Infinity', '-Infinity', 'NaN'] } } },
+			{ type: 'object', properties: { $numberDouble: { enum: ['Infinity', '-Infinity', 'NaN', '-0', '-0.0'] } } },
 		],
 	},
+	Long: { anyOf: [{ type: 'integer' }, largeInteger] },
 	Decimal128: closed({ $numberDecimal: string }),
 	Binary: closed({ $binary: closed({ base64: string, subType: { type: 'string', pattern: '^[0-9a-fA-F]{1,2}$' } }) }),
 	Code: closed({ $code: string }),
 	CodeWScope: closed({ $code: string, $scope: { type: 'object' } }),
 	Timestamp: closed({ $timestamp: closed({ t: unsigned, i: unsigned }) }),
 	RegExp: closed({
-		$regularExpression: closed({ pattern: string, options: { type: 'string', pattern: '^[gimuy]*$' } }, ['pattern']),
+		$regularExpression: closed({ pattern: string, options: { type: 'string', pattern: '^[gilmsuxy]*$' } }, ['pattern']),
 	}),
-	DBPointer: closed({ $dbPointer: closed({ $ref: string, $id: definition('ObjectId') }) }),
-	Date: closed({ $date: { type: 'string', format: 'date-time' } }),
+	DBPointer: closed({ $dbPointer: closed({ $ref: string, $id: objectId }) }),
+	// Years with four digits have a form of their own.
+	Date: closed({ $date: { anyOf: [{ type: 'string', format: 'date-time' }, largeInteger] } }),
 	DBRef: {
 		type: 'object',
 		properties: { $ref: string, $id: {}, $db: string },
