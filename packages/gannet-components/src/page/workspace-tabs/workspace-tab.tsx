@@ -75,7 +75,6 @@ const tabStyle = css({
 	flex: '1 1 auto',
 	minWidth: 96,
 	maxWidth: 192,
-	containerType: 'inline-size',
 	paddingBottom: spacing[100],
 	borderRight: line,
 	outline: 'none',
@@ -125,16 +124,12 @@ const distinctTitleStyle = css({
 	'& > *': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'pre' },
 });
 const closeButtonStyle = css({ position: 'absolute', right: 4, bottom: 6 });
-const inNarrowTab = '@container (max-width: 143px)';
-/** The close button shows where the pointer or the keyboard is, and the title makes room for it; in a narrow tab the icon does. */
+/** The close button shows where the pointer or the keyboard is, and the title makes room for its cross, but not for dots. */
 const closeButtonRules = css({
 	'&:not(:hover, :focus-visible, :focus-within:not(:focus)) > .workspace-tab-close-button': { display: 'none' },
-	'&:is(:hover, :focus-visible, :focus-within:not(:focus))': {
-		'& > .workspace-tab-title-container': {
-			width: 'calc(100% - 30px)',
-			[inNarrowTab]: { width: 'calc(100% - 42px)', gridColumn: '1 / 3', marginLeft: spacing[300] },
-		},
-		'& > .workspace-tab-icon': { [inNarrowTab]: { display: 'none' } },
+	'&:is(:hover, :focus-visible, :focus-within:not(:focus)) > .workspace-tab-title-container': {
+		width: 'calc(100% - 20px)',
+		'& > *': { textOverflow: 'clip' },
 	},
 });
 
@@ -144,7 +139,7 @@ const tooltipStyle = css({ wordBreak: 'break-all' });
 export const getTabTitleId = (tabContentId: string) => `${tabContentId}-title`;
 
 function TabIcon({ glyph }: { glyph: WorkspaceTabProps['iconGlyph'] }) {
-	const props = { className: cx('workspace-tab-icon', iconStyle), 'data-testid': `workspace-tab-icon-${glyph}` };
+	const props = { className: iconStyle, 'data-testid': `workspace-tab-icon-${glyph}` };
 	if (glyph === 'Logo') return <GannetMark {...props} />;
 	if (glyph === 'Server') return <ServerIcon color="currentColor" role="presentation" aria-hidden {...props} />;
 	return <Icon glyph={glyph} size="small" role="presentation" {...props} />;
