@@ -43,7 +43,8 @@ const themes = {
 	light: css({ backgroundColor: palette.white, color: palette.gray.dark3 }),
 	dark: css({ backgroundColor: palette.black, color: palette.white }),
 };
-const workspaceStyle = css({ gridColumn: 2, minHeight: 0, overflow: 'hidden' });
+/** Whatever lies on top of something else in the tabs lies below the open sidebar. */
+const workspaceStyle = css({ gridColumn: 2, minHeight: 0, overflow: 'hidden', isolation: 'isolate' });
 
 const upTo = (width: number) => `@media (max-width: ${width - 1}px)`;
 const whenNarrow = upTo(leastContentWidth + defaultSidebarWidth);
