@@ -2,7 +2,7 @@ import type { FileBackend } from '@gannet/gannet-user-data';
 import { expect, test } from 'vitest';
 import { createShellHistory } from './shell-history';
 
-test('inputs of all shells are kept, newest first, and no more than a thousand', async () => {
+test('inputs of all shells are kept, newest first, no more than a thousand and a megabyte', async () => {
 	const files = new Map<string, string>();
 	const backend = {
 		async read(_folder: string, file: string) {
@@ -20,6 +20,10 @@ test('inputs of all shells are kept, newest first, and no more than a thousand',
 	await history.add('new');
 	const kept = await history.load();
 	expect([kept.length, kept[0], kept.at(-1)]).toEqual([1000, 'new', '998']);
+	await history.add('x'.repeat(1_100_000));
+	expect((await history.load())[0]).toBe('new');
+	for (const letter of ['a', 'b', 'c']) await history.add(letter.repeat(400_000));
+	expect((await history.load()).slice(0, 3).map(([letter]) => letter)).toEqual(['c', 'b', 'n']);
 	files.set('shell-history.json', '{"not": "a list"}');
 	expect(await history.load()).toEqual([]);
 });

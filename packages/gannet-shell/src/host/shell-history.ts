@@ -5,6 +5,21 @@ import { maxHistoryLength, type ShellHistory } from '../shell-history';
 
 const record = 'shell-history';
 
+/** The file is written anew with each input, and people paste whole data sets. */
+const maxBytes = 1_000_000;
+
+/** What is kept of the inputs, newest first. */
+function cut(inputs: readonly string[]): string[] {
+	let room = maxBytes;
+	const fits = (input: string) => {
+		const size = Buffer.byteLength(input);
+		if (size > room) return false;
+		room -= size;
+		return true;
+	};
+	return inputs.filter(fits).slice(0, maxHistoryLength);
+}
+
 export function createShellHistory(backend: FileBackend = createFileBackend()): ShellHistory {
 	const file = new FileUserData(z.array(z.string()), { subdir: getAppName() ?? '', backend });
 	const read = async () => (await file.readOne(record)) ?? [];
@@ -17,7 +32,7 @@ export function createShellHistory(backend: FileBackend = createFileBackend()): 
 		},
 		async add(input) {
 			const change = async () => {
-				await file.write(record, [input, ...(await read())].slice(0, maxHistoryLength));
+				await file.write(record, cut([input, ...(await read())]));
 			};
 			const changed = last.then(change);
 			last = changed.catch(() => {});
