@@ -117,12 +117,44 @@ test('what happens while another tab is shown is there when the user comes back'
 	expect(running.size).toBe(2);
 });
 
+test('a password is asked for whenever the user comes to the tab', async () => {
+	await open([{ initialEvaluate: 'login' }, {}]);
+	const tabs = page.getByRole('tab');
+	await tabs.first().click();
+	await expect.element(shell).toHaveTextContent(/^login= loginshop$/);
+	let shellId = '';
+	let finish = (_: string) => {};
+	answer = (_, id) =>
+		new Promise(resolve => {
+			[shellId, finish] = [id, resolve];
+		});
+	await input.click();
+	await userEvent.keyboard('ask{Enter}');
+	await expect.poll(() => shellId).toBeTruthy();
+	await tabs.last().click();
+	await expect.element(shell).toHaveTextContent(/^shop$/);
+	const password = running.get(shellId)?.onPrompt('Enter password', 'password');
+	await tabs.first().click();
+	const field = page.getByLabelText('Enter password:');
+	await expect.element(field).toHaveFocus();
+	await tabs.last().click();
+	await tabs.first().click();
+	await expect.element(field).toHaveFocus();
+	await userEvent.keyboard('s3cret{Enter}');
+	expect(await password).toBe('s3cret');
+	finish('done');
+	await expect.element(shell).toHaveTextContent(/askdoneshop$/);
+});
+
 test('a command can be selected together with its result', async () => {
 	answer = code => (code === 'first' ? 5 : 42);
-	await open([{ initialEvaluate: ['first', 'second'] }]);
+	await open([{ initialEvaluate: 'first', initialInput: 'secon' }]);
+	await expect.element(shell).toHaveTextContent(/^first5shopsecon$/);
+	await expect.element(input).toHaveFocus();
+	await userEvent.keyboard('d{Enter}');
 	await expect.element(shell).toHaveTextContent(/^first5second42shop$/);
 	const ends = { sourcePosition: { x: 0, y: 5 }, targetPosition: { x: 100, y: 5 } };
-	await userEvent.dragAndDrop(page.getByText('first'), page.getByText('42'), ends);
+	await userEvent.dragAndDrop(shell.getByText('first'), shell.getByText('42'), ends);
 	expect(String(getSelection()).split('\n')).toEqual(['first', '5', 'second', '42']);
 });
 

@@ -3,7 +3,13 @@ import { Banner, css, cx, isField, Link, palette, rafraf, spacing } from '@ganne
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOnTabReplace, useTabState, type WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import { consoleColors, Shell, type ShellHandle, type ShellOutputEntry } from '@gannet/shell-console/page';
+import {
+	consoleColors,
+	type Question,
+	Shell,
+	type ShellHandle,
+	type ShellOutputEntry,
+} from '@gannet/shell-console/page';
 import type { Runtime } from '@gannet/shell-runtime';
 import { useEffect, useRef, useState } from 'react';
 import { ShellHeader } from './shell-header';
@@ -53,6 +59,7 @@ export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shel
 	const [isInitialEvalApplied, setInitialEvalApplied] = useTabState('initialEvalApplied', false);
 	const [isOperationInProgress, setOperationInProgress] = useTabState('isOperationInProgress', false);
 	const [output, setOutput] = useTabState<readonly ShellOutputEntry[]>('shellOutput', []);
+	const [question, setQuestion] = useTabState<Question | null>('shellQuestion', null);
 	const [input, setInput] = useTabState('shellInput', initialInput ?? '');
 	useOnTabReplace(() => false);
 
@@ -61,8 +68,11 @@ export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shel
 	useEffect(() => {
 		if (!isReady) return;
 		setInitialEvalApplied(true);
-		// It takes a while, and the user may have begun something else.
-		return rafraf(() => isField(document.activeElement) || console.current?.focus());
+		return rafraf(() => {
+			console.current?.cursorDocEnd();
+			// It took a while, and the user may have begun something else.
+			if (!isField(document.activeElement)) console.current?.focus();
+		});
 	}, [isReady, setInitialEvalApplied]);
 	// What the user has typed since belongs to the console.
 	const [initialText] = useState(input);
@@ -102,6 +112,8 @@ export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shel
 				isOperationInProgress={isOperationInProgress}
 				onOperationStarted={() => setOperationInProgress(true)}
 				onOperationEnd={() => setOperationInProgress(false)}
+				question={question}
+				onQuestionChanged={setQuestion}
 			/>
 		</div>
 	);

@@ -20,6 +20,15 @@ function changeLineToUppercase(view: EditorView): boolean {
 	return true;
 }
 
+/** At the end of a line no character follows the cursor, and the last two change places. */
+function swapCharacters(view: EditorView): boolean {
+	const { head } = view.state.selection.main;
+	const { from, to } = view.state.doc.lineAt(head);
+	if (head === to && from < to) cursorCharLeft(view);
+	transposeChars(view);
+	return true;
+}
+
 /** What people know from shells in a terminal, on every system. */
 const terminalKeys: KeyBinding[] = [
 	{ key: 'Ctrl-a', run: cursorLineStart },
@@ -28,7 +37,7 @@ const terminalKeys: KeyBinding[] = [
 	{ key: 'Ctrl-e', run: cursorLineEnd },
 	{ key: 'Ctrl-f', run: cursorCharRight },
 	{ key: 'Ctrl-h', run: deleteCharBackward },
-	{ key: 'Ctrl-t', run: transposeChars },
+	{ key: 'Ctrl-t', run: swapCharacters },
 	{ key: 'Ctrl-u', run: changeLineToUppercase },
 ].map(binding => ({ ...binding, preventDefault: true }));
 

@@ -1,2 +1,2 @@
 export type { ShellOutputEntry } from './output/output-entry';
-export { consoleColors, Shell, type ShellHandle, type ShellProps } from './shell';
+export { consoleColors, type Question, Shell, type ShellHandle, type ShellProps } from './shell';

@@ -1,18 +1,21 @@
 import { css, fontFamilies, Label, spacing, TextInput } from '@gannet/gannet-components/page';
-import { useId, useState } from 'react';
+import { type Ref, useId, useState } from 'react';
 
 const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], padding: '0 8px' });
 const inputStyle = css({ flex: '1 1 auto', '& input': { fontFamily: fontFamilies.code } });
 
 interface PasswordPromptProps {
+	ref: Ref<HTMLInputElement>;
 	/** The question. */
 	prompt: string;
 	onFinish(text: string): void;
 	onCancel(): void;
+	/** Ends the script that asks. */
+	onSigInt(): void;
 }
 
 /** Stands in the place of the input while a script asks for a password. */
-export function PasswordPrompt({ prompt, onFinish, onCancel }: PasswordPromptProps) {
+export function PasswordPrompt({ ref, prompt, onFinish, onCancel, onSigInt }: PasswordPromptProps) {
 	const id = useId();
 	const [text, setText] = useState('');
 	return (
@@ -21,6 +24,7 @@ export function PasswordPrompt({ prompt, onFinish, onCancel }: PasswordPromptPro
 				{prompt}:&nbsp;
 			</Label>
 			<TextInput
+				ref={ref}
 				id={id}
 				aria-labelledby={`${id}-label`}
 				type="password"
@@ -33,6 +37,7 @@ export function PasswordPrompt({ prompt, onFinish, onCancel }: PasswordPromptPro
 				onKeyDown={event => {
 					if (event.key === 'Enter') onFinish(text);
 					else if (event.key === 'Escape') onCancel();
+					else if (event.ctrlKey && event.key === 'c') onSigInt();
 				}}
 			/>
 		</div>

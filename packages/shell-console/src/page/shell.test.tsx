@@ -7,7 +7,7 @@ import { useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { Shell, type ShellOutputEntry, type ShellProps } from '.';
+import { type Question, Shell, type ShellOutputEntry, type ShellProps } from '.';
 
 /** A shell whose answers are given by the test. */
 class FakeRuntime implements Runtime {
@@ -44,6 +44,7 @@ function Owner(props: Partial<ShellProps>) {
 	const [output, setOutput] = useState<readonly ShellOutputEntry[]>([]);
 	const [known, setKnown] = useState<readonly string[]>(['older', 'function f() {\n}']);
 	const [isBusy, setIsBusy] = useState(false);
+	const [question, setQuestion] = useState<Question | null>(null);
 	history = known;
 	return (
 		<GannetComponentsProvider>
@@ -57,6 +58,8 @@ function Owner(props: Partial<ShellProps>) {
 					isOperationInProgress={isBusy}
 					onOperationStarted={() => setIsBusy(true)}
 					onOperationEnd={() => setIsBusy(false)}
+					question={question}
+					onQuestionChanged={setQuestion}
 					{...props}
 				/>
 			</div>
@@ -116,6 +119,7 @@ test('while something runs it can only be interrupted', async () => {
 		});
 	await userEvent.keyboard('loop{Enter}');
 	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	expect(history[0]).toBe('loop');
 	await userEvent.keyboard('more{Enter}{Control>}l{/Control}{Control>}c{/Control}');
 	expect(runtime.interrupts).toBe(1);
 	fail(Object.assign(new Error('was interrupted'), { codeName: 'Stopped', errInfo: { a: 1 } }));
@@ -169,11 +173,40 @@ test('a password is asked for in the place of the input', async () => {
 	await expect.element(field).toHaveFocus();
 	await userEvent.keyboard('{Escape}');
 	await expect.element(shell).toHaveTextContent(/againError: Canceled by usershop/);
+	await userEvent.keyboard('last{Enter}');
+	await expect.element(field).toHaveFocus();
+	await userEvent.keyboard('{Control>}c{/Control}');
+	await expect.element(shell).toHaveTextContent(/lastError: Canceled by usershop/);
+	expect(runtime.interrupts).toBe(1);
+	await expect.element(input).toHaveFocus();
 });
 
 test('everything in the console has a name that assistive technology can tell', async () => {
 	await open({ initialEvaluate: 'x' });
 	await expectAccessible('a result and the prompt');
+});
+
+test('what comes is told once, and shortly', async () => {
+	await open({ initialEvaluate: 'x' });
+	const log = page.getByRole('log');
+	await expect.element(log).toHaveTextContent(/^= x$/);
+	runtime.answer = async code => {
+		runtime.listener.onPrint?.([{ type: null, printable: 'printed', rawValue: 0 }], 'print');
+		if (code === 'fail') throw Object.assign(new Error('No such field'), { name: 'TypeError' });
+		return { type: 'Cursor', printable: { documents: [{ text: 'y'.repeat(1000) }], cursorHasMore: false } };
+	};
+	await userEvent.keyboard('find{Enter}');
+	await expect.element(log).toHaveTextContent(/^= xprinted\[ { text: 'y{280,290}…$/);
+	await userEvent.keyboard('{Control>}l{/Control}fail{Enter}');
+	await expect.element(log).toHaveTextContent(/^printedTypeError: No such field$/);
+});
+
+test('two characters change places, at the end of the line as well', async () => {
+	await open();
+	await userEvent.keyboard('abcd{Control>}t{/Control}');
+	await expect.element(input).toHaveTextContent('abdc');
+	await userEvent.keyboard('{ArrowLeft}{ArrowLeft}{Control>}t{/Control}');
+	await expect.element(input).toHaveTextContent('adbc');
 });
 
 test('initial commands run one after the other, and long output is cut at its old end', async () => {

@@ -5,13 +5,14 @@ import { changeHistory } from '@gannet/shell-history';
 import type { Runtime } from '@gannet/shell-runtime';
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { createEntry, type ShellOutputEntry } from './output/output-entry';
+import { OutputLog } from './output/output-log';
 import { ShellOutput } from './output/shell-output';
 import { PasswordPrompt } from './password-prompt';
 import { ShellInput } from './shell-input';
 
 export type ShellHandle = Pick<
 	EditorHandle,
-	'foldAll' | 'unfoldAll' | 'copyAll' | 'prettify' | 'focus' | 'applySnippet' | 'editor'
+	'foldAll' | 'unfoldAll' | 'copyAll' | 'prettify' | 'focus' | 'cursorDocEnd' | 'applySnippet' | 'editor'
 >;
 
 export interface ShellProps {
@@ -35,6 +36,8 @@ export interface ShellProps {
 	/** Newest first. */
 	history: readonly string[];
 	isOperationInProgress?: boolean;
+	question?: Question | null;
+	onQuestionChanged?(question: Question | null): void;
 }
 
 const { gray, white, black, red } = palette;
@@ -66,9 +69,10 @@ const consoleStyle = css({
 	'& a': { color: 'inherit', fontWeight: 'bold', textDecoration: 'underline' },
 });
 
-interface Question {
+/** What a script asks for, until it has an answer. */
+export interface Question {
 	text: string;
-	finish(answer: string): void;
+	answer(text: string): void;
 	cancel(): void;
 }
 
@@ -128,12 +132,14 @@ export function Shell({
 	output = noOutput,
 	history,
 	isOperationInProgress = false,
+	question,
+	onQuestionChanged,
 }: ShellProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const editor = useRef<EditorHandle>(null);
+	const passwordField = useRef<HTMLInputElement>(null);
 	const inputArea = useRef<HTMLDivElement>(null);
 	const [prompt, setPrompt] = useState('>');
-	const [question, setQuestion] = useState<Question | null>(null);
 	const { output: latestOutput, history: latestHistory } = useLatestLists(runtime, output, history);
 
 	const report = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -161,21 +167,8 @@ export function Shell({
 		onPrompt(text, kind) {
 			if (kind !== 'password') throw new Error('yes/no prompts not implemented yet');
 			return new Promise<string>((resolve, reject) => {
-				const end = () => {
-					setQuestion(null);
-					setTimeout(() => editor.current?.focus(), 1);
-				};
-				setQuestion({
-					text,
-					finish(answer) {
-						end();
-						resolve(answer);
-					},
-					cancel() {
-						end();
-						reject(new Error('Canceled by user'));
-					},
-				});
+				const cancel = () => reject(new Error('Canceled by user'));
+				onQuestionChanged?.({ text, answer: resolve, cancel });
 			});
 		},
 		onClearCommand: clear,
@@ -201,7 +194,7 @@ export function Shell({
 		} catch (error) {
 			return { format: 'error', value: error };
 		} finally {
-			setQuestion(null);
+			onQuestionChanged?.(null);
 			await refreshPrompt();
 			onOperationEnd?.();
 		}
@@ -213,7 +206,12 @@ export function Shell({
 			return;
 		}
 		append({ format: 'input', value: text });
+		// The window may close before the command ends.
+		remember(text);
 		append(await evaluate(text));
+	}
+
+	function remember(text: string) {
 		const next = [text, ...latestHistory.current].slice(0, maxHistoryLength);
 		changeHistory(next, redactInfo ? 'redact-sensitive-data' : 'keep-sensitive-data');
 		latestHistory.change(next);
@@ -236,7 +234,11 @@ export function Shell({
 			unfoldAll: () => editor.current?.unfoldAll() ?? false,
 			copyAll: async () => (await editor.current?.copyAll()) ?? false,
 			prettify: () => editor.current?.prettify() ?? false,
-			focus: () => editor.current?.focus() ?? false,
+			focus() {
+				passwordField.current?.focus();
+				return editor.current?.focus() ?? passwordField.current !== null;
+			},
+			cursorDocEnd: () => editor.current?.cursorDocEnd() ?? false,
 			applySnippet: template => editor.current?.applySnippet(template) ?? false,
 			get editor() {
 				return editor.current?.editor ?? null;
@@ -245,32 +247,54 @@ export function Shell({
 		[],
 	);
 
-	const leave = useEffectEvent(() => question?.cancel());
-	useEffect(() => () => leave(), []);
+	const interrupt = () => {
+		if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
+	};
+	const closeQuestion = () => {
+		onQuestionChanged?.(null);
+		setTimeout(() => editor.current?.focus(), 1);
+	};
+	const cancelQuestion = () => {
+		closeQuestion();
+		question?.cancel();
+	};
 
 	return (
-		<div className={cx(consoleStyle, consoleColors[theme], className)} data-testid="shell">
-			<ShellOutput output={output} />
-			<div ref={inputArea}>
-				{question ? (
-					<PasswordPrompt prompt={question.text} onFinish={question.finish} onCancel={question.cancel} />
-				) : (
-					<ShellInput
-						initialText={initialText}
-						onTextChange={text => onInputChanged?.(text)}
-						prompt={prompt}
-						autocompleter={runtime}
-						history={history}
-						onClearCommand={clear}
-						onInput={text => void submit(text)}
-						operationInProgress={isOperationInProgress}
-						editorRef={editor}
-						onSigInt={() => {
-							if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
-						}}
-					/>
-				)}
+		<>
+			<OutputLog output={output} />
+			<div className={cx(consoleStyle, consoleColors[theme], className)} data-testid="shell">
+				<ShellOutput output={output} />
+				<div ref={inputArea}>
+					{question ? (
+						<PasswordPrompt
+							ref={passwordField}
+							prompt={question.text}
+							onFinish={text => {
+								closeQuestion();
+								question.answer(text);
+							}}
+							onCancel={cancelQuestion}
+							onSigInt={() => {
+								interrupt();
+								cancelQuestion();
+							}}
+						/>
+					) : (
+						<ShellInput
+							initialText={initialText}
+							onTextChange={text => onInputChanged?.(text)}
+							prompt={prompt}
+							autocompleter={runtime}
+							history={history}
+							onClearCommand={clear}
+							onInput={text => void submit(text)}
+							operationInProgress={isOperationInProgress}
+							editorRef={editor}
+							onSigInt={interrupt}
+						/>
+					)}
+				</div>
 			</div>
-		</div>
+		</>
 	);
 }

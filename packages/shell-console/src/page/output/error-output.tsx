@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { LineWithIcon } from './line-with-icon';
 import { Preformatted, SimpleTypeOutput } from './simple-output';
 
-export interface ErrorValue {
+interface ErrorValue {
 	name: string;
 	message: string;
 	stack: string;
@@ -13,6 +13,11 @@ export interface ErrorValue {
 	code?: unknown;
 	errInfo?: unknown;
 	result?: unknown;
+}
+
+export function isError(value: unknown): value is ErrorValue {
+	const { message, stack } = Object(value) as Partial<ErrorValue>;
+	return typeof message === 'string' && typeof stack === 'string';
 }
 
 const nameStyle = css({

@@ -10,7 +10,7 @@ import {
 	ShowProfileOutput,
 	StatsResultOutput,
 } from './command-outputs';
-import { ErrorOutput, type ErrorValue } from './error-output';
+import { ErrorOutput, isError } from './error-output';
 import { LineWithIcon } from './line-with-icon';
 import type { ShellOutputEntry } from './output-entry';
 import { ObjectOutput, Preformatted, SimpleTypeOutput } from './simple-output';
@@ -36,9 +36,6 @@ const icons = {
 	output: <Icon glyph="ChevronLeft" size="xsmall" fill={palette.gray.base} />,
 	error: <Icon glyph="XWithCircle" size="xsmall" />,
 };
-
-const isError = (value: object): value is ErrorValue =>
-	typeof (value as ErrorValue).message === 'string' && typeof (value as ErrorValue).stack === 'string';
 
 function Value({ entry: { format, type, value } }: { entry: ShellOutputEntry }) {
 	const isText = typeof value === 'string';

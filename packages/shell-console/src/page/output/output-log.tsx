@@ -1,0 +1,40 @@
+import { VisuallyHidden } from '@gannet/gannet-components/page';
+import { memo, useState } from 'react';
+import { isError } from './error-output';
+import { inspect } from './inspect';
+import type { ShellOutputEntry } from './output-entry';
+
+const maxLength = 300;
+const maxEntries = 20;
+
+/** As much as somebody wants to hear of an entry. */
+function shorten({ value }: ShellOutputEntry): string {
+	const { documents } = Object(value) as { documents?: unknown[] };
+	const shown = Array.isArray(documents) ? documents.slice(0, 3) : value;
+	const text = isError(value) ? `${value.name}: ${value.message}` : typeof shown === 'string' ? shown : inspect(shown);
+	return text.length > maxLength ? `${text.slice(0, maxLength)}…` : text;
+}
+
+const Told = memo(function Told({ entry }: { entry: ShellOutputEntry }) {
+	return <div>{shorten(entry)}</div>;
+});
+
+/**
+ * Tells screen readers what comes while the console is shown. The output itself can't: scrolling draws it anew, and old lines
+ * would be read again.
+ */
+export function OutputLog({ output }: { output: readonly ShellOutputEntry[] }) {
+	const [lastKnown] = useState(() => output.at(-1)?.key ?? -1);
+	const isNews = ({ key, format, value }: ShellOutputEntry) =>
+		key > lastKnown && format !== 'input' && value !== undefined;
+	return (
+		<VisuallyHidden role="log" aria-label="Shell output">
+			{output
+				.slice(-maxEntries)
+				.filter(isNews)
+				.map(entry => (
+					<Told key={entry.key} entry={entry} />
+				))}
+		</VisuallyHidden>
+	);
+}
