@@ -62,7 +62,7 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 			onConnectionToggle(connectionId, true);
 			onDatabaseToggle(connectionId, new Namespace(namespace).database, true);
 		}
-	}, [activeWorkspace]);
+	}, [activeWorkspace?.id]);
 
 	const hasConnections = connections.length > 0;
 	return (

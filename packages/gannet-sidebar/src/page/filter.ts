@@ -1,3 +1,4 @@
+import escapeRegExp from 'lodash/escapeRegExp';
 import { isOpen, type SidebarConnection } from './connections';
 import type { SidebarDatabase } from './databases';
 
@@ -8,10 +9,10 @@ export interface ConnectionsFilter {
 	excludeInactive: boolean;
 }
 
-/** A text that is no regular expression, or not yet, filters nothing. */
+/** Names match that hold the text as it is, too. One that is no regular expression, or not yet, filters nothing. */
 export function makeFilterPattern(text: string): RegExp | null {
 	try {
-		return text ? new RegExp(text, 'i') : null;
+		return text ? new RegExp(`${new RegExp(text).source}|${escapeRegExp(text)}`, 'i') : null;
 	} catch {
 		return null;
 	}

@@ -1,13 +1,23 @@
 import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import { createServiceProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
-import type { AnyWorkspacePlugin, WorkspaceType } from '@gannet/gannet-workspaces/page';
+import { type AnyWorkspacePlugin, type WorkspaceType, workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { GannetSidebar } from '.';
+
+const SchemaButton = createServiceProvider(function SchemaButton({ tabId }: { tabId: string }) {
+	const { openCollectionWorkspaceSubtab } = workspacesServiceLocator();
+	return (
+		<button type="button" onClick={() => openCollectionWorkspaceSubtab(tabId, 'Schema')}>
+			Schema
+		</button>
+	);
+});
 
 /** Tabs that only tell what they were opened with */
 const workspaces = (['Databases', 'Collections', 'Collection', 'Shell'] as WorkspaceType[]).map(name => ({
@@ -21,8 +31,11 @@ const workspaces = (['Databases', 'Collections', 'Collection', 'Shell'] as Works
 			iconGlyph="Folder"
 		/>
 	),
-	content: ({ namespace, initialEvaluate, initialInput }: Record<string, string>) => (
-		<h1>{[name, namespace, initialEvaluate, initialInput].filter(Boolean).join(' ')}</h1>
+	content: ({ namespace, initialEvaluate, initialInput, tabId }: Record<string, string>) => (
+		<>
+			<h1>{[name, namespace, initialEvaluate, initialInput].filter(Boolean).join(' ')}</h1>
+			<SchemaButton tabId={tabId} />
+		</>
 	),
 })) as unknown as AnyWorkspacePlugin[];
 
@@ -138,6 +151,10 @@ test('rows open tabs, which the tree follows; a shell begins where it was asked 
 	await expect.element(heading('Collection shop.orders')).toBeVisible();
 	await expect.element(row('orders')).toHaveAttribute('aria-current', 'true');
 	expect(screen.getByRole('tab').elements()).toHaveLength(2);
+	await row('shop').getByTestId('sidebar-navigation-item-caret').click();
+	await screen.getByRole('button', { name: 'Schema' }).click();
+	await expect.element(row('shop')).toHaveAttribute('aria-expanded', 'false');
+	await row('shop').getByTestId('sidebar-navigation-item-caret').click();
 
 	const openShell = async (name: string) => {
 		await row(name).click({ button: 'right' });
