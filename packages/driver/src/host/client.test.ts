@@ -1,4 +1,5 @@
-import { createServer } from 'node:net';
+import { once } from 'node:events';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { inspect } from 'node:util';
 import { type Document, ObjectId } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
@@ -340,6 +341,58 @@ test('a server that falls silent while a client signs in blocks no other try and
 	await deployment.close();
 });
 
+describe('on a network that breaks', () => {
+	/** What becomes of a command that runs when from then on only some connections pass anything on. */
+	async function runWhile(passes: (isNew: boolean) => boolean) {
+		const deployment = await startDeployment({ topology: 'standalone' });
+		const [host, port] = (deployment.servers[0]?.address ?? '').split(':');
+		let isBroken = false;
+		const network = createServer(client => {
+			const isNew = isBroken;
+			const server = connect(Number(port), host);
+			const pass = (from: Socket, to: Socket) =>
+				from
+					.on('data', chunk => void (!isBroken || passes(isNew) ? to.write(chunk) : undefined))
+					.on('error', () => {})
+					.on('close', () => to.destroy());
+			pass(client, server);
+			pass(server, client);
+		});
+		await once(network.listen(0, '127.0.0.1'), 'listening');
+		onTestFinished(async () => {
+			await client.close(true);
+			await deployment.close();
+			network.close();
+		});
+		const client = new VeltoClient(`veltodb://127.0.0.1:${(network.address() as AddressInfo).port}`, {
+			connectTimeoutMS: 200,
+			heartbeatFrequencyMS: 500,
+			serverSelectionTimeoutMS: 1000,
+		});
+		const received = deployment.record();
+		const collection = client.db('db').collection('c');
+		let finish = () => {};
+		deployment.disturb('update', { delay: new Promise<void>(resolve => (finish = resolve)) });
+		const updating = collection.updateMany({}, { $set: { a: 1 } }).then(
+			() => 'done',
+			(error: Error) => error.name,
+		);
+		await expect.poll(() => names(received)).toContain('update');
+		isBroken = true;
+		await collection.findOne().catch(() => {});
+		finish();
+		return updating;
+	}
+
+	test.each<[what: string, passes: (isNew: boolean) => boolean, end: string]>([
+		['nothing gets through any more', () => false, 'VeltoNetworkError'],
+		['only new connections do', isNew => isNew, 'VeltoNetworkError'],
+		['only old connections do', isNew => !isNew, 'done'],
+	])('a running command comes to its end if %s', async (_, passes, end) => {
+		expect(await runWhile(passes)).toBe(end);
+	});
+});
+
 test('a wrong password is told as such', async () => {
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'right' }] });
 	const client = new VeltoClient(deployment.connectionString, { auth: { username: 'me', password: 'wrong' } });
@@ -349,19 +402,11 @@ test('a wrong password is told as such', async () => {
 
 test('hears of a change as soon as the server tells it', async () => {
 	const deployment = await startDeployment();
-	const processId = new ObjectId();
-	let change = () => {};
-	const changed = new Promise<void>(resolve => (change = resolve));
-	deployment.disturb('ismaster', { times: 9, reply: { topologyVersion: { processId, counter: 1n } } });
-	const news = { topologyVersion: { processId, counter: 2n }, tags: { dc: 'ny' } };
-	deployment.disturb('hello', { delay: changed, reply: news });
 	const received = deployment.record();
 	const client = await new VeltoClient(deployment.connectionString).connect();
-	const tags = () => [...(client.topology?.description.servers.values() ?? [])].map(server => server.tags);
-	await expect.poll(() => received.some(({ command }) => command.maxAwaitTimeMS && command.topologyVersion)).toBe(true);
-	expect(tags()).toEqual([{}]);
-	change();
-	await expect.poll(tags).toEqual([{ dc: 'ny' }]);
+	await expect.poll(() => received.some(({ command }) => command.maxAwaitTimeMS)).toBe(true);
+	deployment.elect(undefined);
+	await expect.poll(() => client.topology?.description.type).toBe('ReplicaSetNoPrimary');
 	await client.close();
 	await deployment.close();
 });

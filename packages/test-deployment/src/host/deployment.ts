@@ -71,6 +71,9 @@ export class Deployment {
 	readonly operations = new Set<Operation>();
 	readonly servers: Server[] = [];
 	primary: Server | undefined;
+	/** How many there have been. */
+	elections = 0;
+	#wake: (() => void)[] = [];
 	lastId = 0;
 	#clockOffset = 0;
 	#disturbances: { name: string; disturbance: Disturbance; left: number }[] = [];
@@ -188,6 +191,12 @@ export class Deployment {
 	/** Makes another member the primary, or none. */
 	elect(member: number | undefined) {
 		this.primary = member === undefined ? undefined : this.servers[member];
+		this.elections++;
+		for (const wake of this.#wake.splice(0)) wake();
+	}
+
+	nextElection(): Promise<void> {
+		return new Promise(resolve => this.#wake.push(resolve));
 	}
 
 	now(): Date {

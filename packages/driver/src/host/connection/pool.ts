@@ -57,6 +57,8 @@ export class ConnectionPool {
 	 */
 	clear(cause: Error, { serviceId, interrupt }: { serviceId?: ObjectId; interrupt?: boolean } = {}): void {
 		if (this.state === 'closed') return;
+		// also where it has been known for a while that nothing new should be sent
+		if (interrupt) for (const connection of this.borrowed) connection.close(this.clearedError(cause));
 		const key = serviceId?.toHexString();
 		this.generations.set(key, this.generation(serviceId) + 1);
 		if (!serviceId) {
@@ -71,7 +73,6 @@ export class ConnectionPool {
 			if (this.isStale(connection)) this.end(connection, 'stale');
 			else this.idle.push(connection);
 		}
-		if (interrupt) for (const connection of this.borrowed) connection.close(this.clearedError(cause));
 		if (serviceId) return;
 		// one of them hears what became of the connection that was opened for it
 		if (cause instanceof VeltoNetworkError && cause.hasErrorLabel('HandshakeError'))

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import { VeltoNetworkTimeoutError } from '../../errors';
 import type { ClientOptions } from '../client-options';
 import { LEGACY_HELLO_COMMAND } from '../command-events';
 import type { Connection } from '../connection/connection';
@@ -90,8 +91,12 @@ export class Monitor {
 			}
 			this.roundTripTime = -1;
 			this.recentRoundTrips.length = 0;
-			return new ServerDescription(address, undefined, { error: error as Error });
+			return this.describeFailure(error);
 		}
+	}
+
+	private describeFailure(error: unknown): ServerDescription {
+		return new ServerDescription(this.settings.address, undefined, { error: error as Error });
 	}
 
 	/** Waits for the server to tell of a change. False when it can't do so. */
@@ -104,8 +109,10 @@ export class Monitor {
 		try {
 			const hello = await this.hello(connection, { topologyVersion, maxAwaitTimeMS: heartbeatFrequencyMS });
 			if (!this.stopping.signal.aborted) this.settings.report(this.describe(hello));
-		} catch {
+		} catch (error) {
 			connection.close(); // the next heartbeat finds out what is wrong
+			// where one connection has fallen silent, the others have too, even if new ones get through
+			if (error instanceof VeltoNetworkTimeoutError) this.settings.report(this.describeFailure(error));
 		}
 		this.isListening = false;
 		if (!this.isDistrusted) await this.pause(minHeartbeatFrequencyMS - (performance.now() - start));

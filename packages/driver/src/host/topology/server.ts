@@ -295,7 +295,8 @@ export class Server {
 		if (generation !== this.pool.generation(serviceId)) return; // it tells of a state that is known to be over
 		if (this.loadBalanced && !serviceId) return; // nobody knows which server behind the load balancer it was
 		if (error instanceof VeltoNetworkError) {
-			if (error instanceof VeltoNetworkTimeoutError && !error.hasErrorLabel('HandshakeError')) return; // only the command is slow
+			// The command may only be slow, or a working server let nobody else in: the monitor finds out whether it is silent.
+			if (error instanceof VeltoNetworkTimeoutError) return;
 			if (this.loadBalanced) this.pool.clear(error, { serviceId });
 			else this.context.update(new ServerDescription(address, undefined, { error }));
 		} else if (isStateChangeError(error)) {

@@ -213,8 +213,8 @@ export class Topology {
 		if (offered.$clusterTime) _advanceClusterTime(this, offered.$clusterTime);
 		const { error } = offered;
 		if (error instanceof VeltoNetworkError) {
-			// a server that only takes long to let another connection in still works on its commands
-			const interrupt = error instanceof VeltoNetworkTimeoutError && !error.hasErrorLabel('HandshakeError');
+			// from a server that has fallen silent no answer will come
+			const interrupt = error instanceof VeltoNetworkTimeoutError;
 			this.servers.get(offered.address)?.pool.clear(error, { interrupt });
 		}
 		this.replace(this.description.update(offered));

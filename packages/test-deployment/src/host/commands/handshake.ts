@@ -1,11 +1,20 @@
-import type { Document } from '@gannet/bson';
-import { wireVersionOf } from '../versions';
+import { type Document, Long } from '@gannet/bson';
+import { toNumber } from '../query/numbers';
+import { isAtLeast, wireVersionOf } from '../versions';
 import { compressors, maxMessageSize } from '../wire';
-import type { Command, Commands, Context } from './context';
+import { type Command, type Commands, type Context, numberOr } from './context';
 import { speculate, supportedMechanisms } from './login';
+
+/** A client that knows how things are may ask to hear only of a change, or after a while. */
+async function waitForNews({ topologyVersion, maxAwaitTimeMS }: Document, { deployment, operation }: Context) {
+	if (!topologyVersion || toNumber(topologyVersion.counter) !== deployment.elections) return;
+	const timeIsUp = new Promise(resolve => setTimeout(resolve, numberOr(maxAwaitTimeMS, 0)).unref());
+	await operation.wait(Promise.race([deployment.nextElection(), timeIsUp]));
+}
 
 async function hello(command: Document, context: Context): Promise<Document> {
 	const { deployment, connection } = context;
+	await waitForNews(command, context);
 	const { topology, servers, primary, version } = deployment;
 	const isPrimary = connection.server === primary;
 	const isLegacy = !('hello' in command);
@@ -29,6 +38,9 @@ async function hello(command: Document, context: Context): Promise<Document> {
 		localTime: deployment.now(),
 		logicalSessionTimeoutMinutes: 30,
 		connectionId: connection.id,
+		...(isAtLeast(version, '4.4') && {
+			topologyVersion: { processId: deployment.id, counter: Long.fromNumber(deployment.elections) },
+		}),
 		minWireVersion: 0,
 		maxWireVersion: wireVersionOf(version),
 		readOnly: false,
