@@ -26,14 +26,23 @@ export interface GuideCueProps
 
 /** Calls back when no field has the focus, now or later. Gives the function that ends the waiting. */
 function whenNobodyTypes(callback: () => void): () => void {
-	const stop = () => document.removeEventListener('focusout', follow);
-	const follow = ({ relatedTarget }: FocusEvent) => {
-		if (isField(relatedTarget)) return;
+	let timer: ReturnType<typeof setTimeout>;
+	const stop = () => {
+		clearTimeout(timer);
+		document.removeEventListener('focusout', wait);
+	};
+	const check = () => {
+		if (isField(document.activeElement)) return;
 		stop();
 		callback();
 	};
-	if (isField(document.activeElement)) document.addEventListener('focusout', follow);
-	else callback();
+	// The focus may be on its way to the next field.
+	const wait = () => {
+		clearTimeout(timer);
+		timer = setTimeout(check, 300);
+	};
+	document.addEventListener('focusout', wait);
+	wait();
 	return stop;
 }
 

@@ -1,4 +1,15 @@
-import { Body, css, cx, Icon, IconButton, Menu, MenuItem, palette, spacing } from '@gannet/gannet-components/page';
+import {
+	Body,
+	css,
+	cx,
+	GuideCue,
+	Icon,
+	IconButton,
+	Menu,
+	MenuItem,
+	palette,
+	spacing,
+} from '@gannet/gannet-components/page';
 import { setAllExpanded } from '@gannet/gannet-crud/views';
 import { useCallback, useState } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
@@ -76,13 +87,21 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 				{disabled ? 'Stage disabled. Results not passed in the pipeline.' : collapsed && collapsedText}
 			</Body>
 			<StageInsight card={card} />
-			<IconButton
-				aria-label="Open stage in focus mode"
-				title="Open stage in focus mode"
-				onClick={() => dispatch(openFocusMode(id))}
-			>
-				<Icon glyph="FullScreenEnter" />
-			</IconButton>
+			<GuideCue
+				cueId="focus-mode-button"
+				title="More room for a stage"
+				description="Focus mode shows one stage at a time, between the documents that it gets and those that it gives."
+				trigger={({ ref }) => (
+					<IconButton
+						ref={ref}
+						aria-label="Open stage in focus mode"
+						title="Open stage in focus mode"
+						onClick={() => dispatch(openFocusMode(id))}
+					>
+						<Icon glyph="FullScreenEnter" />
+					</IconButton>
+				)}
+			/>
 			<StageMenu card={card} position={position} />
 		</div>
 	);
