@@ -37,6 +37,8 @@ export interface FilterEdits {
 		minInclusive?: boolean;
 		/** False unless given. */
 		maxInclusive?: boolean;
+		/** One element of a list has to be in the range. Without this, two may share its ends. */
+		isInList?: boolean;
 		unsetIfSet?: boolean;
 	};
 	addDistinctValue: FieldEdit;

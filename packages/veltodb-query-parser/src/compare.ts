@@ -37,16 +37,20 @@ export interface Bucket {
 	bson?: unknown;
 }
 
-type Condition = (point: unknown) => boolean;
+interface Condition {
+	holdsFor: (point: unknown) => boolean;
+	/** Whether it holds for the numbers next to this one, on its lower side. */
+	holdsBelow: (end: number) => boolean;
+}
 
 // biome-ignore lint/suspicious/noExplicitAny: compared by the rules of the language, whatever the operand is
 const conditionMakers: Record<string, (operand: any) => Condition> = {
-	$gte: operand => point => (point as number) >= operand,
-	$gt: operand => point => (point as number) > operand,
-	$lte: operand => point => (point as number) <= operand,
-	$lt: operand => point => (point as number) < operand,
-	$exists: operand => point => Boolean(operand || point),
-	$eq: operand => point => point === operand,
+	$gte: operand => ({ holdsFor: point => (point as number) >= operand, holdsBelow: end => end > operand }),
+	$gt: operand => ({ holdsFor: point => (point as number) > operand, holdsBelow: end => end > operand }),
+	$lte: operand => ({ holdsFor: point => (point as number) <= operand, holdsBelow: end => end <= operand }),
+	$lt: operand => ({ holdsFor: point => (point as number) < operand, holdsBelow: end => end <= operand }),
+	$exists: operand => ({ holdsFor: point => Boolean(operand || point), holdsBelow: end => Boolean(operand || end) }),
+	$eq: operand => ({ holdsFor: point => point === operand, holdsBelow: () => false }),
 };
 
 /** Whether what a filter asks for in a field covers all of a bucket, a part or nothing. */
@@ -55,17 +59,17 @@ export function valueInQueryRange(queryValue: unknown, { value, dx, bson }: Buck
 		? Object.entries(queryValue).filter(([name]) => Object.hasOwn(conditionMakers, name))
 		: undefined;
 	const conditions = operators?.map(([name, operand]) => conditionMakers[name](operand)) ?? [
-		(point: unknown) => isEqual(point, queryValue),
+		{ holdsFor: (point: unknown) => isEqual(point, queryValue), holdsBelow: () => false },
 	];
 	const bounds = operators?.map(([, operand]) => operand) ?? [queryValue];
 
-	const matches = (point: unknown) => conditions.every(condition => condition(point));
+	const matches = (point: unknown) => conditions.every(({ holdsFor }) => holdsFor(point));
 	const start = Number(value);
 	const end = start + (dx ?? 0);
 	if (!dx || start === end) return matches(bson ?? value) ? 'yes' : 'no';
 	// The end belongs to the next bucket.
-	const matched = [start, end - (0.00001 * Math.abs(end) + 0.00001)].filter(matches).length;
-	if (matched === 2) return 'yes';
+	const [hasStart, hasEnd] = [matches(start), conditions.every(({ holdsBelow }) => holdsBelow(end))];
+	if (hasStart && hasEnd) return 'yes';
 	const areBoundsInside = bounds.every(bound => (bound as number) > start && (bound as number) < end);
-	return matched === 1 || areBoundsInside ? 'partial' : 'no';
+	return hasStart || hasEnd || areBoundsInside ? 'partial' : 'no';
 }

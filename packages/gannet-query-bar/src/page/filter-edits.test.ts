@@ -21,6 +21,7 @@ const cases: Case[] = [
 	['setDistinctValues', { field: 'a', value: [] }, { a: 1 }, {}],
 	['setRangeValues', { field: 'a', min: 10, max: 20 }, {}, { a: { $gte: 10, $lt: 20 } }],
 	['setRangeValues', { field: 'a', min: 10, max: 20, unsetIfSet: true }, { a: { $gte: 10, $lt: 20 } }, {}],
+	['setRangeValues', { field: 'a', min: 1, isInList: true }, {}, { a: { $elemMatch: { $gte: 1 } } }],
 	['setRangeValues', { field: 'a', min: 0, minInclusive: false }, {}, { a: { $gt: 0 } }],
 	['setRangeValues', { field: 'a', max: 0, maxInclusive: true }, {}, { a: { $lte: 0 } }],
 	['setRangeValues', { field: 'a' }, { a: 1 }, {}],

@@ -39,12 +39,13 @@ export const filterEdits: { [Kind in keyof FilterEdits]: FilterEdit<Kind> } = {
 	setDistinctValues: (filter, { field, value }) =>
 		withCondition(filter, field, Array.isArray(value) ? oneOf(value) : value),
 
-	setRangeValues(filter, { field, min, max, minInclusive = true, maxInclusive = false, unsetIfSet }) {
+	setRangeValues(filter, { field, min, max, minInclusive = true, maxInclusive = false, isInList, unsetIfSet }) {
 		const range = {
 			...(min !== undefined && { [minInclusive ? '$gte' : '$gt']: min }),
 			...(max !== undefined && { [maxInclusive ? '$lte' : '$lt']: max }),
 		};
-		return Object.keys(range).length > 0 ? toggled(filter, field, range, unsetIfSet) : withCondition(filter, field);
+		if (Object.keys(range).length === 0) return withCondition(filter, field);
+		return toggled(filter, field, isInList ? { $elemMatch: range } : range, unsetIfSet);
 	},
 
 	addDistinctValue(filter, { field, value }) {

@@ -29,6 +29,7 @@ const documents = Array.from({ length: 60 }, (_, index) => ({
 	'a.b': new Int32(index % 2),
 	place: { city: `City ${index}`, type: 'Point', coordinates: [new Int32(index), new Int32(1)] },
 	at: new Date(Date.UTC(2024, 0, 1, index)),
+	marks: [new Int32(index % 3), new Int32(5)],
 }));
 
 /** Analyses the documents as the host does. */
@@ -114,6 +115,17 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	await expectFilter('{size:{$gte:NumberInt("1"),$lte:NumberInt("2")}}');
 	await drag(size('0'), size('1'));
 	await expectFilter('{size:{$gte:NumberInt("0"),$lte:NumberInt("1")}}');
+
+	// Both ends of the range have to hold for one element.
+	await screen
+		.getByTestId('schema-field')
+		.filter({ hasText: 'marks' })
+		.getByRole('button', { name: 'Int32 (100%)' })
+		.click();
+	const marks = screen.getByRole('listbox', { name: 'Values of marks' });
+	await drag(marks.getByRole('option', { name: '0' }), marks.getByRole('option', { name: '2' }));
+	await expectFilter('marks:{$elemMatch:{$gte:NumberInt("0"),$lte:NumberInt("2")}}');
+	await expect.element(marks.getByRole('option', { name: '1' })).toHaveAttribute('aria-selected', 'true');
 
 	const colors = screen.getByRole('listbox', { name: 'Values of color' });
 	await drag(colors.getByRole('option', { name: 'red' }), colors.getByRole('option', { name: 'blue' }));

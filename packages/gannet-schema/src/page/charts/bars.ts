@@ -29,7 +29,10 @@ const rangeOperators = ['$gte', '$gt', '$lte', '$lt', '$exists', '$eq'];
 export function getCoverage(condition: unknown, { choice, range }: Bar): Coverage {
 	if (!choice) return 'no';
 	const isRange = isPlainRecord(condition) && rangeOperators.some(name => Object.hasOwn(condition, name));
-	if (range) return isRange ? valueInQueryRange(condition, { value: range.start, dx: range.end - range.start }) : 'no';
+	if (range) {
+		const canTell = isRange || !isPlainRecord(condition);
+		return canTell ? valueInQueryRange(condition, { value: range.start, dx: range.end - range.start }) : 'no';
+	}
 	const { value } = choice as { value: unknown };
 	if (!isRange) return matchesDistinctValue(condition, value) ? 'yes' : 'no';
 	const isTime = value instanceof Date || value instanceof ObjectId;
@@ -69,6 +72,12 @@ export const countBooleans = ({ values = [] }: AnalyzedType): Bar[] =>
 		choice: { value },
 	}));
 
+/** Numbers from 2^53 on can be equal here though they aren't. */
+const compareNumbers = (a: unknown, b: unknown): number =>
+	a instanceof Long && b instanceof Long
+		? Number(a.value > b.value) - Number(a.value < b.value)
+		: Number(a) - Number(b);
+
 interface NumberBars {
 	bars: Bar[];
 	/** Of a histogram: the smallest and the largest value. */
@@ -81,7 +90,7 @@ const minDistinctForRanges = 20;
 export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType): NumberBars {
 	const numbers = values.map(Number);
 	if (unique >= minDistinctForRanges) {
-		const finite = values.filter((_, place) => Number.isFinite(numbers[place])).sort((a, b) => Number(a) - Number(b));
+		const finite = values.filter((_, place) => Number.isFinite(numbers[place])).sort(compareNumbers);
 		const edges = finite.length ? ticks(Number(finite[0]), Number(finite.at(-1)), minDistinctForRanges) : [];
 		// Very large numbers can be too close to each other to be told apart here.
 		if (edges.length > 1) {
@@ -94,8 +103,8 @@ export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType
 		value => (value instanceof Long ? String(value) : String(Number(value))),
 		value => ({ label: plainText(value), choice: { value } }),
 	);
-	const orderOf = ({ choice }: Bar) => Number((choice as { value: unknown }).value);
-	return { bars: bars.sort((a, b) => orderOf(a) - orderOf(b)) };
+	const getValue = ({ choice }: Bar) => (choice as { value: unknown }).value;
+	return { bars: bars.sort((a, b) => compareNumbers(getValue(a), getValue(b))) };
 }
 
 function countRanges(numbers: readonly number[], edges: readonly number[], bsonType: string): Bar[] {

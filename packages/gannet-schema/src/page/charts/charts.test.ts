@@ -37,7 +37,7 @@ test.each<[name: string, values: unknown[], toBars: (type: AnalyzedType) => Bar[
 		],
 		[
 			'Long that no number is exact enough for',
-			[9007199254740993n, 9007199254740995n, 9007199254740995n, 9007199254740997n].map(value => new Long(value)),
+			[9007199254740997n, 9007199254740993n, 9007199254740995n, 9007199254740995n].map(value => new Long(value)),
 			numbers,
 			true,
 			[
@@ -177,6 +177,8 @@ test('charts mark what the filter selects', async () => {
 		'yes',
 		'no',
 	]);
+	expect(cover(ranges, 7)).toEqual(['no', 'partial', 'no', 'no']);
+	expect(cover(ranges, { $in: [7] })).toEqual(['no', 'no', 'no', 'no']);
 	expect(cover(toMarks(await typeOf(days)), { $gte: days[1] })).toEqual(['no', 'yes', 'yes']);
 	const ids = toMarks(await typeOf([id(1), id(2), id(3)]));
 	expect(cover(ids, { $gte: id(1), $lte: id(2) })).toEqual(['yes', 'yes', 'no']);

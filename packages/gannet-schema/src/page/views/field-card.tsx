@@ -1,3 +1,4 @@
+import type { ChangeQuery } from '@gannet/collection-tab-contracts';
 import {
 	css,
 	Icon,
@@ -10,8 +11,9 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useQueryBarQuery, useQueryBarService } from '@gannet/gannet-query-bar/page';
+import { isPlainRecord } from '@gannet/gannet-utils';
 import type { AnalyzedField, AnalyzedType } from '@gannet/veltodb-schema';
-import { memo, useId, useMemo, useRef, useState } from 'react';
+import { memo, useCallback, useId, useMemo, useRef, useState } from 'react';
 import { withCoordinates } from '../map/coordinates';
 import { Minichart, type MinichartProps } from './minichart';
 import { type ActiveType, TypeBars } from './type-bars';
@@ -115,6 +117,11 @@ type FieldChartProps = Pick<MinichartProps, 'type' | 'isInArray' | 'nestedDocume
 function FieldChart({ path, isNear, ...shown }: FieldChartProps) {
 	const { filter } = useQueryBarQuery();
 	const { changeQuery } = useQueryBarService();
+	const { isInArray } = shown;
+	const changeElements = useCallback<ChangeQuery>(
+		(kind, payload) => changeQuery(kind, kind === 'setRangeValues' ? { ...payload, isInList: true } : payload),
+		[changeQuery],
+	);
 	const field = path.join('.');
 	const canChange = canBeAskedFor(path);
 	const condition = canChange && Object.hasOwn(filter, field) ? filter[field] : undefined;
@@ -122,8 +129,8 @@ function FieldChart({ path, isNear, ...shown }: FieldChartProps) {
 		<Minichart
 			{...shown}
 			field={field}
-			condition={condition}
-			changeQuery={canChange ? changeQuery : undefined}
+			condition={isInArray && isPlainRecord(condition) && '$elemMatch' in condition ? condition.$elemMatch : condition}
+			changeQuery={canChange ? (isInArray ? changeElements : changeQuery) : undefined}
 			isNear={isNear}
 		/>
 	);

@@ -68,6 +68,8 @@ function ResultLine({ isTooltipWanted, onTooltipClosed }: SchemaToolbarProps) {
 					id="export-schema-tooltip"
 					open={isTooltipWanted && !isOpen}
 					setOpen={open => !open && onTooltipClosed()}
+					triggerEvent="click"
+					align="bottom"
 					trigger={
 						<Button
 							size="xsmall"
