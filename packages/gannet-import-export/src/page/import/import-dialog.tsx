@@ -63,6 +63,7 @@ function ImportModal() {
 	const analyzeError = useSelector(state => state.analyzeError);
 	useTrackOnChange(track => isOpen && track('Screen', { name: 'import_modal' }), [isOpen]);
 	const body = useRef<HTMLDivElement>(null);
+	const importButton = useRef<HTMLButtonElement>(null);
 	useEffect(() => {
 		if (isOpen && firstErrors.length) body.current?.scrollTo({ top: body.current.scrollHeight });
 	}, [isOpen, firstErrors]);
@@ -92,12 +93,13 @@ function ImportModal() {
 			<ModalHeader title="Import" subtitle={`To collection ${namespace}`} />
 			<ModalBody ref={body}>
 				<ImportOptions />
-				{isCSV && !analyzeError && <Fields />}
+				{isCSV && !analyzeError && <Fields onSkip={() => importButton.current?.focus()} />}
 				{firstErrors.length > 0 && <ErrorSummary errors={firstErrors.map(({ message }) => message)} />}
 				{analyzeError && <ErrorSummary data-testid="analyze-error" errors={analyzeError.message} />}
 			</ModalBody>
 			<ModalFooter>
 				<ModalFooterButton
+					ref={importButton}
 					variant="primary"
 					data-testid="import-button"
 					disabled={!isReady}
@@ -192,7 +194,8 @@ function ImportOptions() {
 
 const sectionStyle = css({ display: 'grid', gap: spacing[200], marginBottom: spacing[400] });
 
-function Fields() {
+/** The button that skips the analysis goes with it, so its owner has to move the focus. */
+function Fields({ onSkip }: { onSkip: () => void }) {
 	const isAnalyzed = useSelector(state => state.analyzeStatus === 'COMPLETED');
 	return (
 		<section className={sectionStyle}>
@@ -201,7 +204,7 @@ function Fields() {
 				<Link href={makerPage('/docs/veltodb-shell/reference/data-types/')}>Learn more about data types</Link>
 			</Body>
 			{isAnalyzed && <ExclusiveColumns />}
-			{isAnalyzed ? <PreviewTable /> : <AnalysisProgress />}
+			{isAnalyzed ? <PreviewTable /> : <AnalysisProgress onSkip={onSkip} />}
 		</section>
 	);
 }
@@ -236,7 +239,7 @@ const progressStyle = css({
 });
 const percentageStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 
-function AnalysisProgress() {
+function AnalysisProgress({ onSkip }: { onSkip: () => void }) {
 	const dispatch = useDispatch();
 	const processed = useSelector(state => state.analyzeBytesProcessed);
 	const total = useSelector(state => state.analyzeBytesTotal);
@@ -252,7 +255,14 @@ function AnalysisProgress() {
 				We are scanning your CSV file row by row to detect the field types. You can skip this step and manually assign
 				field types at any point during the process.
 			</Body>
-			<Button size="small" data-testid="skip-csv-analyze-button" onClick={() => dispatch(skipCSVAnalyze())}>
+			<Button
+				size="small"
+				data-testid="skip-csv-analyze-button"
+				onClick={() => {
+					dispatch(skipCSVAnalyze());
+					onSkip();
+				}}
+			>
 				Skip
 			</Button>
 		</div>

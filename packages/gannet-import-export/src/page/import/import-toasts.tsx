@@ -38,22 +38,23 @@ export function showProgress(
 /** What the server says of a document that it refuses. */
 type DetailedError = Error & { writeErrors?: { errInfo?: unknown }[] };
 
-/** What isn't imported as the user may think, a line each. */
-function getWarnings({ rowsWithSurplus = 0, docsUnconfirmed = 0 }: Partial<ImportOutcome>): string[] {
-	const warnings: string[] = [];
-	if (rowsWithSurplus) {
-		warnings.push(`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`);
-	}
-	if (docsUnconfirmed) {
-		warnings.push(`${countOf(docsUnconfirmed, 'further document')} may have been stored: the server hasn't answered.`);
-	}
-	return warnings;
-}
+/**
+ * What the user may not expect of an import, a line each. One that ended early tells what it has written: who imports the
+ * file again would have it twice.
+ */
+const getRemarks = (
+	{ docsWritten = 0, docsUnconfirmed = 0, rowsWithSurplus = 0 }: Partial<ImportOutcome>,
+	endedEarly: boolean,
+): string[] =>
+	[
+		endedEarly && docsWritten > 0 && `${countOf(docsWritten, 'document')} written.`,
+		docsUnconfirmed > 0 &&
+			`${countOf(docsUnconfirmed, 'further document')} may have been stored: the server hasn't answered.`,
+		rowsWithSurplus > 0 &&
+			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,
+	].filter(remark => remark !== false);
 
-/** What has been written before stays there: who imports the file again would have it twice. */
 export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome>) {
-	const { docsWritten = 0 } = outcome;
-	const written = docsWritten ? [`${countOf(docsWritten, 'document')} written.`] : [];
 	const details = error.writeErrors?.[0]?.errInfo;
 	const showDetails = () => {
 		showErrorDetails({ details, closeAction: 'close' });
@@ -69,7 +70,7 @@ export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome
 						View error details
 					</Link>
 				)}
-				{[...written, ...getWarnings(outcome)].map(line => (
+				{getRemarks(outcome, true).map(line => (
 					<div key={line}>{line}</div>
 				))}
 			</>
@@ -87,20 +88,20 @@ interface Actions {
 
 export function showOutcome(outcome: ImportOutcome, { reviewDocuments, viewLog }: Actions) {
 	const { aborted, docsWritten, docsProcessed, firstErrors } = outcome;
-	const warnings = getWarnings(outcome);
+	const remarks = getRemarks(outcome, aborted);
 	if (!aborted) showReview(outcome, reviewDocuments);
 	if (firstErrors.length) {
 		const title = aborted
 			? 'Import aborted with the following errors:'
 			: `Import completed ${docsWritten}/${docsProcessed} with errors:`;
-		const message = <span className={messageStyle}>{[summarize(firstErrors), ...warnings].join('\n')}</span>;
+		const message = <span className={messageStyle}>{[summarize(firstErrors), ...remarks].join('\n')}</span>;
 		const description = <ToastBody statusMessage={message} actionText="view log" actionHandler={viewLog} />;
 		openToast(toastId, { title, description, variant: 'warning' });
 	} else if (aborted) {
-		openToast(toastId, { title: 'Import aborted.', description: warnings.join(' '), variant: 'warning' });
+		openToast(toastId, { title: 'Import aborted.', description: remarks.join(' '), variant: 'warning' });
 	} else {
-		const description = [`${countOf(docsWritten, 'document')} imported.`, ...warnings].join(' ');
-		const variant = warnings.length ? 'warning' : 'success';
+		const description = [`${countOf(docsWritten, 'document')} imported.`, ...remarks].join(' ');
+		const variant = remarks.length ? 'warning' : 'success';
 		openToast(toastId, { title: 'Import completed.', description, variant });
 	}
 }

@@ -148,6 +148,7 @@ test('only an analysis of the current file and delimiter counts', async () => {
 	calls[1]?.resolve({ totalRows: 1, aborted: true, fields: new Map([['_id', analysis('int', 'int')]]) });
 	await expect.element(screen.getByTestId('import-preview')).toBeVisible();
 	await expect.element(screen.getByTestId('import-button')).not.toHaveAttribute('aria-disabled', 'true');
+	await expect.element(screen.getByTestId('import-button')).toHaveFocus();
 
 	await screen.getByTestId('import-delimiter-select').click();
 	await screen.getByRole('option', { name: 'Tab' }).click();
@@ -199,10 +200,11 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	options?.onProgress({ bytesProcessed: 150, docsWritten: 2, errorCount: 2 });
 	await expect.element(toast).toHaveTextContent(/Stopping…$/);
 	const firstErrors = ['a', 'b', 'c'].map(message => ({ name: 'Error', message: message.repeat(100) }));
-	outcome.resolve({ ...done, aborted: true, firstErrors, errorCount: 3 });
+	outcome.resolve({ ...done, docsUnconfirmed: 1000, aborted: true, firstErrors, errorCount: 3 });
 	await expect
 		.element(toast)
 		.toHaveTextContent(`Import aborted with the following errors:${'a'.repeat(100)} ${'b'.repeat(79)}… More errors`);
+	await expect.element(toast).toHaveTextContent('2 documents written. 1000 further documents may have been stored');
 });
 
 test('a failure stays on the screen, with what the server says of the document and what was written before', async () => {
