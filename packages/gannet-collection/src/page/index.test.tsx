@@ -65,7 +65,11 @@ function open(
 test('all sub-tabs are active from the start, and one that fails leaves the others alone', async () => {
 	vi.spyOn(console, 'error').mockImplementation(() => {});
 	const screen = await open('shop.orders');
-	await expect.element(screen.getByText('Content of Documents')).toBeVisible();
+	const panel = screen.getByRole('tabpanel', { name: 'Documents', exact: true });
+	await expect.element(panel.getByText('Content of Documents')).toBeVisible();
+	await expect
+		.element(screen.getByRole('tab', { name: 'Documents' }))
+		.toHaveAttribute('aria-controls', panel.element().id);
 	await expect.element(screen.getByText('Dialogs of shop.orders')).toBeVisible();
 	expect(activated).toEqual(['Documents', 'Aggregations', 'Schema', 'Indexes'].map(name => `${name} of shop.orders`));
 

@@ -1,5 +1,5 @@
 import { css, cx, palette, spacing, Tab, Tabs } from '@gannet/kit/page';
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 
 interface TabNavBarProps {
@@ -18,7 +18,12 @@ const containerStyle = css({
 	minHeight: 0,
 	overflow: 'hidden',
 });
-const tabsStyle = css({ flexShrink: 0, padding: `0 ${spacing[400]}px` });
+const tabsStyle = css({
+	flexShrink: 0,
+	padding: `0 ${spacing[400]}px`,
+	// The content has the room below the tabs to itself, which their own panels wouldn't give it.
+	'& [role=tabpanel]': { display: 'none' },
+});
 const tabsColors = {
 	light: css({ backgroundColor: palette.white }),
 	dark: css({ backgroundColor: palette.black }),
@@ -35,6 +40,7 @@ export function TabNavBar({
 }: TabNavBarProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const active = tabs[activeTabIndex];
+	const panelId = useId();
 	return (
 		<div className={containerStyle}>
 			<div className={cx(tabsStyle, tabsColors[theme])}>
@@ -46,13 +52,22 @@ export function TabNavBar({
 					setSelected={onTabClicked}
 				>
 					{tabs.map(({ name, title }) => (
-						<Tab key={name} name={title} data-testid={`${name}-tab-button`} className="test-tab-nav-bar-tab" />
+						<Tab
+							key={name}
+							name={title}
+							aria-controls={name === active?.name ? panelId : undefined}
+							data-testid={`${name}-tab-button`}
+							className="test-tab-nav-bar-tab"
+						/>
 					))}
 				</Tabs>
 			</div>
 			{active && (
 				<div
 					key={active.name}
+					role="tabpanel"
+					id={panelId}
+					aria-label={active.name}
 					data-testid={`${active.name.toLowerCase().replaceAll(' ', '-')}-content`}
 					className={contentStyle}
 				>
