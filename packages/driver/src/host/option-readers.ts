@@ -56,7 +56,7 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	allowPartialTrustChain: flag,
 	appName: text,
 	auth: asIs,
-	authMechanism: text,
+	authMechanism: value => String(value).toUpperCase(),
 	authMechanismProperties: mechanismProperties,
 	authSource: text,
 	autoEncryption: asIs,

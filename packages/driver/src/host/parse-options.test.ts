@@ -33,6 +33,8 @@ test('reads string and record, and the record wins', () => {
 	const getSource = (mechanism: string) =>
 		parseOptions(`veltodb://u:p@a/?authSource=admin&authMechanism=${mechanism}`).credentials?.source;
 	expect(['VELTODB-OIDC', 'PLAIN'].map(getSource)).toEqual(['$external', 'admin']); // DNS says "admin" for everybody
+	expect(parseOptions('veltodb://a/?authMechanism=DEFAULT').credentials).toBe(undefined);
+	expect(parseOptions('veltodb://u:p@a/?authMechanism=scram-sha-256').credentials?.mechanism).toBe('SCRAM-SHA-256');
 	expect(parseOptions('veltodb+srv://db.example/?ssl=true')).toMatchObject({
 		srvHost: 'db.example',
 		tls: true,

@@ -60,7 +60,8 @@ export function parseOptions(text: string, record: VeltoClientOptions = {}): Cli
 		writeConcern: WriteConcern.from(writeConcern ?? { w, journal, wtimeoutMS }),
 		...(serverApi && { serverApi: typeof serverApi === 'string' ? { version: serverApi } : serverApi }),
 	};
-	if (username || authMechanism) {
+	// "DEFAULT" only says how a user signs in, if there is one
+	if (username || (authMechanism && authMechanism !== 'DEFAULT')) {
 		options.credentials = new VeltoCredentials({
 			username,
 			password,

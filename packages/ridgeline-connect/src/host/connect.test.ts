@@ -85,7 +85,7 @@ test('tries once more without the system’s authorities when a certificate is r
 });
 
 test.each([
-	['veltodb://db/?authMechanism=VELTODB-OIDC', {}, true],
+	['veltodb://db/?authMechanism=veltodb-oidc', {}, true],
 	['veltodb://db/', { authMechanism: 'VELTODB-OIDC' }, true],
 	['veltodb://db/?authMechanism=VELTODB-OIDC', { authMechanism: 'PLAIN' }, false],
 	['veltodb://db/?authMechanism=VELTODB-OIDC', { authMechanismProperties: { ENVIRONMENT: 'test' } }, false],

@@ -15,7 +15,7 @@ export function isHumanOidcFlow(
 	uri: string,
 	{ authMechanism = readOption(uri, 'authMechanism'), authMechanismProperties = {} }: VeltoClientOptions,
 ): boolean {
-	if (authMechanism !== 'VELTODB-OIDC') return false;
+	if (authMechanism?.toUpperCase() !== 'VELTODB-OIDC') return false;
 	if (authMechanismProperties.ENVIRONMENT || authMechanismProperties.OIDC_CALLBACK) return false;
 	return !new CommaAndColonSeparatedRecord(readOption(uri, 'authMechanismProperties')).get('ENVIRONMENT');
 }
