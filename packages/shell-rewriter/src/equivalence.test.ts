@@ -116,6 +116,7 @@ test.each([
 	'const l = [1, 2, 3]; const seen = []; l.forEach(x => { l.push(later(9)); seen.push(x) }); [l, seen]',
 	'const l = [1, 2, 3]; [l.filter((x, i) => { l[i] = 0; return later(x > 1) }), l]',
 	'const l = [1, , 3], seen = []; l.find(x => { l.length = 1; seen.push(String(x)); return later(false) }); seen',
+	'const keep = []; for (const each of ["forEach", "map"]) [1, 2][each](x => { keep.push(later(x)) }); keep',
 	'class L extends Array {} [L.from([1, 2]).map(x => later(x)) instanceof L]',
 	// Iterators of the script.
 	'const reader = { n: 0, next() { return later({ value: this.n++ }) } }; reader.next().value + reader.next().value',

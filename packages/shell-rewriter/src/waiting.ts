@@ -288,14 +288,22 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 
 	/** The language's method may get a function that asks the database. */
 	function letMethodWait({ callee, arguments: args }: t.CallExpression): void {
-		if (!t.isMemberExpression(callee) || callee.computed || t.isSuper(callee.object)) return;
+		if (!t.isMemberExpression(callee) || t.isSuper(callee.object)) return;
+		const source = sourceOf(callee) ?? '';
+		if (callee.computed) {
+			if (args.every(arg => t.isLiteral(arg))) return;
+			const bracket = source.lastIndexOf('[');
+			const key = t.assignmentExpression('=', t.identifier(names.VALUE), callee.property as t.Expression);
+			callee.object = named(excerptOf(callee, source.slice(0, bracket)), call('RECEIVER', callee.object, key));
+			callee.property = named(excerptOf(callee, source.slice(bracket + 1, -1)), t.identifier(names.VALUE));
+			return;
+		}
 		const { name } = callee.property as t.Identifier;
 		const place = callingMethods.get(name);
 		if (place === undefined) return;
 		const callback = args[place];
 		if (t.isLiteral(callback) || !(callback || args.some(arg => t.isSpreadElement(arg)))) return;
-		const source = sourceOf(callee);
-		const excerpt = excerptOf(callee, source?.slice(0, source.lastIndexOf(name)).replace(/\s*\??\.\s*$/, ''));
+		const excerpt = excerptOf(callee, source.slice(0, source.lastIndexOf(name)).replace(/\s*\??\.\s*$/, ''));
 		callee.object = named(excerpt, call('RECEIVER', callee.object, t.stringLiteral(name)));
 	}
 
