@@ -101,6 +101,7 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	const { screen, analyze, filter } = await open();
 	Element.prototype.setPointerCapture = () => {}; // no real pointer has the ids of the test
 	await analyze();
+	await expect.element(screen.getByText('7 fields in 60 documents')).toHaveRole('status');
 	/** However the editor has laid it out. */
 	const expectFilter = (text: string) =>
 		expect.poll(() => filter.element().textContent?.replace(/\s/g, '')).toContain(text);

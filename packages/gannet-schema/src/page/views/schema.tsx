@@ -9,6 +9,7 @@ import {
 	SchemaIcon,
 	spacing,
 	useKeptFocus,
+	VisuallyHidden,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -43,10 +44,21 @@ export function Schema(_props: CollectionTabProps) {
 					<Content />
 				</div>
 			</WorkspaceContainer>
+			<Status />
 			{canExport && <ExportDialog />}
 			{canExport && <LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />}
 		</>
 	);
+}
+
+/** Tells how far the analysis is to those who don't see it. */
+function Status() {
+	const text = schemaStore.useSelector(({ schemaAnalysis: { analysisState, schema } }) => {
+		if (analysisState === 'analyzing') return 'Analyzing Documents';
+		if (analysisState !== 'complete' || !schema) return '';
+		return schema.fields.length === 0 ? 'No results' : `${schema.fields.length} fields in ${schema.count} documents`;
+	});
+	return <VisuallyHidden role="status">{text}</VisuallyHidden>;
 }
 
 function Content() {
