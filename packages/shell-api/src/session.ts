@@ -6,6 +6,7 @@ import { asPrintable } from './framework/markers';
 import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
 import { assertArgsDefinedType } from './helpers/arguments';
+import { readOptions } from './helpers/driver-options';
 import type { Velto } from './velto';
 
 /** What happens in a session belongs together. Databases that are taken from it do everything in it. */
@@ -63,7 +64,7 @@ export class Session extends ShellApiWithVeltoClass {
 	}
 
 	startTransaction(options: Document = {}): void {
-		this.#session.startTransaction(options);
+		this.#session.startTransaction(readOptions(options));
 	}
 
 	async commitTransaction(): Promise<void> {
@@ -77,7 +78,7 @@ export class Session extends ShellApiWithVeltoClass {
 	/** Commits what the function does, and tries again as long as the server says that this may help. */
 	async withTransaction(run: () => unknown, options: Document = {}): Promise<unknown> {
 		assertArgsDefinedType([run, options], ['function', [undefined, 'object']]);
-		return this.#session.withTransaction(async () => run(), options);
+		return this.#session.withTransaction(async () => run(), readOptions(options));
 	}
 }
 registerClass(Session, {

@@ -109,7 +109,7 @@ export class Velto extends ShellApiClass {
 	}
 
 	async _listDatabases(options?: Document): Promise<{ databases: Document[] }> {
-		const merged = { ...this._getExplicitlyRequestedReadPref(), ...options };
+		const merged = { ...this._getExplicitlyRequestedReadPref(), ...toDriverOptions(options) };
 		const listing = await this._serviceProvider.listDatabases('admin', merged);
 		if (!('databases' in listing)) {
 			const error = new VeltoshRuntimeError('Got invalid result from "listDatabases"', CommonErrors.CommandFailed);
@@ -340,7 +340,7 @@ export class Velto extends ShellApiClass {
 			name: this[asPrintable](),
 			args: [pipeline, options],
 			announce: args => this._emitVeltoApiCall('watch', args),
-			open: (stages, given) => this._serviceProvider.watch(stages, given),
+			open: (stages, given) => this._serviceProvider.watch(stages, toDriverOptions(given)),
 		});
 	}
 
