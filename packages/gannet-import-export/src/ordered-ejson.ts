@@ -12,8 +12,7 @@ export const renewBinaries = (text: string): string =>
 
 /** Reads Extended JSON with its documents as maps: in records, names that are numbers would come first. */
 export function parseOrdered(text: string): unknown {
-	const value = EJSON.parse(text, canonical); // also refuses what is no JSON
-	if (!isPlainRecord(value) && !Array.isArray(value)) return value;
+	JSON.parse(text); // refuses what is none
 	const parts = text.match(tokens) as string[];
 	let at = 0;
 
@@ -21,6 +20,7 @@ export function parseOrdered(text: string): unknown {
 		const start = at;
 		const token = parts[at++] as string;
 		if (token === '[') return readList();
+		if (token.startsWith('"')) return JSON.parse(token);
 		if (token !== '{') return EJSON.parse(token, canonical);
 		const document = readDocument();
 		const [name] = document.keys();
