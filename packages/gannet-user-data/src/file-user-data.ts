@@ -25,8 +25,8 @@ interface FileUserDataOptions<Schema extends z.ZodType> {
 	deserialize?: (text: string) => unknown;
 }
 
-interface ReadOptions {
-	/** Leaves out what can't be read, which is only logged then. */
+interface ErrorOptions {
+	/** What can't be read or written is only logged. */
 	ignoreErrors?: boolean;
 }
 
@@ -43,14 +43,15 @@ export class FileUserData<Schema extends z.ZodType> {
 		this.#options = { serialize: record => JSON.stringify(record, null, 2), deserialize: JSON.parse, ...options };
 	}
 
-	/** Fails when the record is invalid; false tells that it couldn't be stored. */
-	async write(id: string, record: z.input<Schema>): Promise<boolean> {
+	/** Fails when the record is invalid; false tells that it couldn't be stored, unless errors are wanted. */
+	async write(id: string, record: z.input<Schema>, { ignoreErrors = true }: ErrorOptions = {}): Promise<boolean> {
 		this.#validator.parse(record);
 		const { backend, subdir, serialize } = this.#options;
 		const file = getFileName(id);
-		return succeeds(
-			this.#attempt(1_001_000_233, 'Error writing file', file, () => backend.write(subdir, file, serialize(record))),
+		const write = this.#attempt(1_001_000_233, 'Error writing file', file, () =>
+			backend.write(subdir, file, serialize(record)),
 		);
+		return ignoreErrors ? succeeds(write) : write.then(() => true);
 	}
 
 	/** False tells that there was no such record, or that it is still there. */
@@ -61,8 +62,8 @@ export class FileUserData<Schema extends z.ZodType> {
 	}
 
 	async readOne(id: string, options: { ignoreErrors: false }): Promise<z.output<Schema>>;
-	async readOne(id: string, options?: ReadOptions): Promise<z.output<Schema> | undefined>;
-	async readOne(id: string, { ignoreErrors = true }: ReadOptions = {}) {
+	async readOne(id: string, options?: ErrorOptions): Promise<z.output<Schema> | undefined>;
+	async readOne(id: string, { ignoreErrors = true }: ErrorOptions = {}) {
 		try {
 			return await this.#read(getFileName(id));
 		} catch (error) {
@@ -70,7 +71,7 @@ export class FileUserData<Schema extends z.ZodType> {
 		}
 	}
 
-	async readAll({ ignoreErrors = true }: ReadOptions = {}): Promise<{ data: z.output<Schema>[]; errors: Error[] }> {
+	async readAll({ ignoreErrors = true }: ErrorOptions = {}): Promise<{ data: z.output<Schema>[]; errors: Error[] }> {
 		const { backend, subdir } = this.#options;
 		const data: z.output<Schema>[] = [];
 		const errors: Error[] = [];
@@ -103,7 +104,10 @@ export class FileUserData<Schema extends z.ZodType> {
 		const text = await this.#attempt(1_001_000_234, 'Error reading file', file, () =>
 			this.#limitReads(() => backend.read(subdir, file)),
 		);
-		return this.#attempt(1_001_000_235, 'Error parsing data', file, () => this.#validator.parse(deserialize(text)));
+		const withoutMark = text.replace(/^\ufeff/, ''); // some editors begin files with it
+		return this.#attempt(1_001_000_235, 'Error parsing data', file, () =>
+			this.#validator.parse(deserialize(withoutMark)),
+		);
 	}
 
 	/** Logs the failure of a step before it goes on to the caller. */

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { type FileBackend, FileUserData, fileBackendName, z } from '@gannet/gannet-user-data';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createFileBackend, finishWrites, removeUnfinishedFiles } from '.';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createFileBackend, finishWrites, removeUnfinishedFiles, waitForReaders } from '.';
 
 const schema = z.object({ name: z.string(), size: z.number().default(1) });
 let basePath: string;
@@ -42,8 +42,10 @@ test('reads all records and leaves out what is broken', async () => {
 	const things = open();
 	expect(await things.readAll()).toEqual({ data: [], errors: [] });
 	for (const name of ['a', 'b']) await things.write(name, { name });
-	await mkdir(join(basePath, 'Things', 'folder'));
+	await mkdir(join(basePath, 'Things', 'folder.json'));
 	await writeFile(join(basePath, 'Things', 'broken.json'), '{"name": ');
+	await writeFile(join(basePath, 'Things', 'b.json'), '\ufeff{"name": "b"}');
+	for (const file of ['.DS_Store', '._a.json', 'notes.txt']) await writeFile(join(basePath, 'Things', file), '\0');
 	const { data, errors: none } = await things.readAll();
 	expect(data.map(({ name }) => name).sort()).toEqual(['a', 'b']);
 	expect(none).toEqual([]);
@@ -101,11 +103,27 @@ test('a page works on the files of its host', async () => {
 	close();
 });
 
+test.each([
+	['win32', 'EBUSY', 3],
+	['win32', 'ENOSPC', 1],
+	['linux', 'EACCES', 1],
+])('on %s, a file that fails with %s is tried to be replaced %i times', async (platform, code, expected) => {
+	vi.spyOn(process, 'platform', 'get').mockReturnValue(platform as NodeJS.Platform);
+	onTestFinished(() => void vi.restoreAllMocks());
+	let count = 0;
+	const isReplaced = waitForReaders(async () => {
+		if (++count < 3) throw Object.assign(new Error('The file is open'), { code });
+	});
+	await isReplaced.catch(error => expect(error.code).toBe(code));
+	expect(count).toBe(expected);
+});
+
 test('a write that fails is told, logged and leaves nothing behind', async () => {
 	const things = open();
 	await mkdir(join(basePath, 'Things', 'taken.json'), { recursive: true });
 	expect(await things.write('taken', { name: 'a' })).toBe(false);
 	expect(logged).toEqual(['Error writing file']);
+	await expect(things.write('taken', { name: 'a' }, { ignoreErrors: false })).rejects.toThrow('taken.json');
 	expect(await readdir(basePath)).toEqual(['Things']);
 });
 

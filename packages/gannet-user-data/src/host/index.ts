@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
 
@@ -11,16 +12,33 @@ const runningWrites = new Set<Promise<void>>();
 /** Fulfils when what this process is writing is on the disk: it must not end before. */
 export const finishWrites = (): Promise<unknown> => Promise.allSettled(runningWrites);
 
+/** Systems leave files of their own everywhere, such as .DS_Store. */
+const isRecord = (file: string) => file.endsWith('.json') && !file.startsWith('.');
+
 /** Replaces a file as a whole. */
 async function replaceFile(folder: string, path: string, text: string) {
 	// Everything inside the folder counts as a record, so the unfinished file stands beside the folder.
 	const unfinished = join(dirname(await realpath(folder)), `.gannet-${randomUUID()}.tmp`);
 	try {
 		await writeFile(unfinished, text, { mode: 0o600, flush: true });
-		await rename(unfinished, path);
+		await waitForReaders(() => rename(unfinished, path));
 	} catch (error) {
 		await rm(unfinished, { force: true });
 		throw error;
+	}
+}
+
+const isBusy = (error: unknown) => ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
+
+/** Windows replaces no file that anybody reads, be it a virus scanner. They are soon done: it is tried for two seconds. */
+export async function waitForReaders(replace: () => Promise<void>): Promise<void> {
+	for (let pause = 10; ; pause *= 2) {
+		try {
+			return await replace();
+		} catch (error) {
+			if (process.platform !== 'win32' || !isBusy(error) || pause > 1000) throw error;
+			await wait(pause);
+		}
 	}
 }
 
@@ -34,7 +52,7 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 	const locate = async (folder: string, file: string) => joinInside(await openFolder(folder), file);
 
 	return {
-		list: async folder => readdir(await openFolder(folder)),
+		list: async folder => (await readdir(await openFolder(folder))).filter(isRecord),
 		read: async (folder, file) => readFile(await locate(folder, file), 'utf8'),
 		remove: async (folder, file) => unlink(await locate(folder, file)),
 		write(folder, file, text) {
