@@ -63,6 +63,7 @@ test.each<[type: string, value: unknown, result: unknown]>([
 	['Boolean', record, true],
 	['Code', null, new Code('null')],
 	['Date', '2020-01-01', new Date('2020-01-01')],
+	['String', [new Date(0), new Date(Number.NaN)], '1970-01-01T00:00:00.000Z,Invalid Date'],
 	['Date', null, new Date(0)],
 	['Date', new Int32(5), new Date(5)],
 	['Date', new Long(5), new Date(5)],

@@ -188,7 +188,9 @@ test('the documents are one stop for Tab, and whoever acts on one stays there', 
 
 	(card(1).getByRole('button', { name: 'Remove document' }).element() as HTMLElement).focus();
 	await userEvent.keyboard('{Enter}');
-	await expect.element(card(1)).toHaveFocus();
+	const cancel = card(1).getByRole('button', { name: 'Cancel' });
+	await expect.element(cancel).toHaveFocus();
+	await expect.element(cancel).toHaveAccessibleDescription('Document flagged for deletion.');
 	await card(1).getByRole('button', { name: 'Delete' }).click();
 	await expect.element(card(2)).toHaveFocus();
 	await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('Document deleted.');

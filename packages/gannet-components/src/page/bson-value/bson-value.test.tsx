@@ -26,7 +26,8 @@ const half = new Float32Array([0.5, 3, 1e7, 0.1, 1e20]);
 
 test('every type has its notation', async () => {
 	const cases: [type: string, value: unknown, text: string, title?: string][] = [
-		['ObjectId', new ObjectId(hex), `ObjectId('${hex}')`, hex],
+		// Its frame is no text.
+		['ObjectId', new ObjectId(hex), hex],
 		['Date', new Date('2024-03-05T10:00:00Z'), '2024-03-05T10:00:00.000+00:00'],
 		['Date', new Date('never'), 'Invalid Date'],
 		['Int32', new Int32(5), '5'],

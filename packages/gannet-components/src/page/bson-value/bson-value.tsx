@@ -11,6 +11,11 @@ import { truncateText, valueText } from './value-text';
 const valueStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
 const stringStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
 
+/** What isn't text isn't selected either: a selection holds the digits alone, which is what people look for elsewhere. */
+const objectIdStyle = css({ '&::before': { content: `"ObjectId('"` }, '&::after': { content: `"')"` } });
+
+const styleOfType: Record<string, string> = { String: stringStyle, ObjectId: objectIdStyle };
+
 /** The colour of a type in the code palette; others have that of the text around them. */
 const colorOfType = { Int32: 9, Double: 9, Decimal128: 9, Date: 9, Boolean: 10, String: 7, ObjectId: 5 } as const;
 
@@ -19,7 +24,7 @@ const looksFor = (theme: 'light' | 'dark'): Record<string, string> =>
 	Object.fromEntries(
 		Object.entries(colorOfType).map(([type, color]) => [
 			type,
-			cx(valueStyle, type === 'String' && stringStyle, css({ color: codePalette[theme][color] })),
+			cx(valueStyle, styleOfType[type], css({ color: codePalette[theme][color] })),
 		]),
 	);
 const looks = { light: looksFor('light'), dark: looksFor('dark') };
@@ -35,20 +40,6 @@ export function BSONValueContainer({
 	const look = looks[useDarkMode() ? 'dark' : 'light'][type ?? ''] ?? valueStyle;
 	const typeClassName = `element-value-is-${type?.toLowerCase() ?? 'unknown'}`;
 	return <div {...rest} className={`element-value ${typeClassName} ${className ? cx(look, className) : look}`} />;
-}
-
-const unselectableStyle = css({ userSelect: 'none' });
-
-/** A selection holds the digits alone, which is what people look for elsewhere. */
-function ObjectIdValue({ value }: { value: unknown }) {
-	const digits = plainText(value);
-	return (
-		<BSONValueContainer type="ObjectId" title={digits}>
-			<span className={unselectableStyle}>ObjectId('</span>
-			{digits}
-			<span className={unselectableStyle}>')</span>
-		</BSONValueContainer>
-	);
 }
 
 const helpLinkStyle = css({ marginLeft: spacing[100], color: 'inherit' });
@@ -91,7 +82,6 @@ interface BSONValueProps {
 
 /** A value of the database in the shell's notation, coloured by its type. */
 export function BSONValue({ type, value }: BSONValueProps) {
-	if (type === 'ObjectId') return <ObjectIdValue value={value} />;
 	if (value instanceof Binary && value.subtype === Binary.SUBTYPE_ENCRYPTED) return <EncryptedValue />;
 	return <TextValue type={type} value={value} />;
 }

@@ -1,7 +1,7 @@
 import { Document } from '@gannet/document-model';
 import type { ComponentProps } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { DocumentList } from '../document-editor/document-list';
 import { PerformanceSignals } from '../insights/performance-signals';
@@ -70,6 +70,26 @@ test('the footer follows a change from the first letter to its end', async () =>
 	expect(footer.getByRole('button').elements()).toEqual([]);
 	vi.advanceTimersByTime(1);
 	await vi.waitFor(() => expect(footer.elements()).toEqual([]));
+});
+
+test('Ctrl+Enter updates from anywhere in the card, but overwrites nothing that others have written', async () => {
+	const document = new Document({ a: 1 });
+	const { onUpdate } = await showFooter(document);
+	const press = (keys: string) => {
+		(footer.element().parentElement as HTMLElement).tabIndex = -1;
+		(footer.element().parentElement as HTMLElement).focus();
+		return userEvent.keyboard(keys);
+	};
+	await press('{Control>}{Enter}{/Control}');
+	document.get('a')?.edit(5);
+	await vi.waitFor(() => expect(status()).toBe('Modified'));
+	await press('{Enter}');
+	expect(onUpdate).not.toHaveBeenCalled();
+	await press('{Control>}{Enter}{/Control}');
+	document.onUpdateBlocked();
+	await vi.waitFor(() => expect(status()).toBe('UpdateBlocked'));
+	await press('{Control>}{Enter}{/Control}');
+	expect(onUpdate.mock.calls).toEqual([[false]]);
 });
 
 test('a new update within two seconds of the last keeps the footer', async () => {

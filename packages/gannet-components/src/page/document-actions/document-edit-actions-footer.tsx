@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/document-model';
 import { css, cx, fontFamilies, palette, spacing, textScales } from '@gannet/kit/page';
+import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from 'react';
 import { showErrorDetails } from '../confirmations/prompts';
 import { useDarkMode } from '../theme/dark-mode';
 import { Button } from '../wrappers/links';
@@ -21,6 +22,10 @@ const messages: Partial<Record<DocumentEditStatus, string>> = {
 
 const barStyle = css(textScales.body1, {
 	fontFamily: fontFamilies.default,
+	// Of a long document, and of one at the window's edge, it stays in sight.
+	position: 'sticky',
+	bottom: 0,
+	zIndex: 1,
 	display: 'flex',
 	alignItems: 'center',
 	gap: spacing[200],
@@ -78,6 +83,22 @@ function statusToShow(
 	return modified && isEdited ? 'Modified' : status;
 }
 
+/** Calls back when the user presses Ctrl and Enter anywhere in the element around the bar. */
+function useUpdateKey(bar: RefObject<HTMLElement | null>, isShown: boolean, onPress: () => void) {
+	const press = useEffectEvent((event: KeyboardEvent) => {
+		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+		event.preventDefault();
+		event.stopPropagation();
+		onPress();
+	});
+	useEffect(() => {
+		const card = isShown ? bar.current?.parentElement : undefined;
+		// Ahead of editors, in which the key begins a line.
+		card?.addEventListener('keydown', press, true);
+		return () => card?.removeEventListener('keydown', press, true);
+	}, [bar, isShown]);
+}
+
 /** Tells how the editing or deletion of a document goes, and offers what can be done next. */
 export function DocumentEditActionsFooter({
 	doc,
@@ -94,12 +115,22 @@ export function DocumentEditActionsFooter({
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const edit = useDocumentEditStatus(doc, editing, deleting, initialStatus);
 	const status = statusToShow(edit.status, { modified, containsErrors });
-	if (status === 'Initial') return null;
-
-	const error = status === edit.status ? edit.error : undefined;
 	const isRunning = status === 'UpdateStart' || status === 'DeleteStart';
 	const isDeletion = status === 'Deleting' || status.startsWith('Delete');
 	const force = alwaysForceUpdate || status === 'UpdateBlocked';
+	const messageId = useId();
+	const bar = useRef<HTMLDivElement>(null);
+	// What others have written is overwritten by the button alone, which says so.
+	useUpdateKey(bar, editing, () => {
+		if (status === 'Modified' || status === 'UpdateError') onUpdate(force);
+	});
+	useLayoutEffect(() => {
+		// The button that was pressed for it has gone.
+		if (isDeletion && document.activeElement === document.body) bar.current?.querySelector('button')?.focus();
+	}, [isDeletion]);
+	if (status === 'Initial') return null;
+
+	const error = status === edit.status ? edit.error : undefined;
 	const cancel = () => {
 		// A deletion that the user takes back costs no edits.
 		if (!(isDeletion && doc.editing)) doc.cancel();
@@ -107,8 +138,8 @@ export function DocumentEditActionsFooter({
 		edit.updateStatus('Initial');
 	};
 	return (
-		<div data-testid="document-footer" data-status={status} className={cx(barStyle, looks[status][theme])}>
-			<div role="status" data-testid="document-footer-message" className={messageStyle}>
+		<div ref={bar} data-testid="document-footer" data-status={status} className={cx(barStyle, looks[status][theme])}>
+			<div id={messageId} role="status" data-testid="document-footer-message" className={messageStyle}>
 				{error?.message ?? messages[status]}
 			</div>
 			{!status.endsWith('Success') && (
@@ -122,7 +153,13 @@ export function DocumentEditActionsFooter({
 							VIEW ERROR DETAILS
 						</Button>
 					)}
-					<Button size="xsmall" data-testid="cancel-button" disabled={isRunning} onClick={cancel}>
+					<Button
+						size="xsmall"
+						aria-describedby={isDeletion ? messageId : undefined}
+						data-testid="cancel-button"
+						disabled={isRunning}
+						onClick={cancel}
+					>
 						Cancel
 					</Button>
 					{isDeletion ? (

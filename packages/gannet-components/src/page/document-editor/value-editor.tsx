@@ -1,4 +1,5 @@
 import { css } from '@gannet/kit/page';
+import type { CSSProperties } from 'react';
 import { BSONValueContainer } from '../bson-value/bson-value';
 import { useEditingFocus } from './editing-focus';
 import { lineHeight } from './row-layout';
@@ -35,6 +36,15 @@ function textAreaSize(text: string) {
 	return { width: `${Math.min(longest + 1, maxLineLength)}ch`, height, minHeight: height };
 }
 
+/** Where the text ends, as far as it is in sight. */
+function endOfText(text: string) {
+	const lines = text.split('\n');
+	return {
+		'--last-line': `${lineHeight * (Math.min(lines.length, maxLines) - 1)}px`,
+		'--last-width': `${Math.min(getLength(lines.at(-1) ?? ''), maxLineLength - 1)}ch`,
+	} as CSSProperties;
+}
+
 const lineEnds = /\r\n?|\n/g;
 
 /**
@@ -59,13 +69,14 @@ function keepLineEnds(before: string, after: string): string {
 	});
 }
 
-const quote = { content: "'\"'", userSelect: 'none' } as const;
-// The ring of the focused text stands out. The closing quote lies in the room that the next letter will need.
+const quote = { content: "'\"'", userSelect: 'none', pointerEvents: 'none' } as const;
+// The ring of the focused text stands out. The closing quote follows the text, in the room that the next letter will need.
 const quotedStyle = css({
+	position: 'relative',
 	display: 'flex',
 	overflow: 'visible',
 	'&::before': quote,
-	'&::after': { ...quote, marginLeft: '-1ch' },
+	'&::after': { ...quote, position: 'absolute', top: 'var(--last-line)', left: 'calc(1ch + var(--last-width))' },
 });
 const textAreaStyle = css({
 	minWidth: '5ch',
@@ -87,7 +98,7 @@ export function ValueEditor({ id, name, type, ...value }: ValueEditorProps) {
 	if (type !== 'String')
 		return <TextEditor {...shared} style={{ width: `${Math.max(countColumns(value.value), 1)}ch` }} />;
 	return (
-		<BSONValueContainer type="String" className={quotedStyle}>
+		<BSONValueContainer type="String" className={quotedStyle} style={endOfText(value.value)}>
 			<TextEditor
 				{...shared}
 				onChange={text => value.onChange(keepLineEnds(value.value, text))}

@@ -39,7 +39,8 @@ const estimateTextHeight = ({ elements: { size } }: Document) => 42 + 16 * size;
 /** In bytes. Several texts of this length can't be drawn at once without holding up the page. */
 const largeDocument = 200_000;
 
-const listStyle = css({ padding: `0 ${spacing[400]}px` });
+// A field that Tab leads to isn't to lie below the bar of its document.
+const listStyle = css({ padding: `0 ${spacing[400]}px`, scrollPaddingBottom: 48 });
 
 function useDocumentCallbacks(): DocumentCallbacks {
 	const { copyToClipboard, openInsertDocumentDialog, removeDocument, updateDocument, replaceDocument } =
