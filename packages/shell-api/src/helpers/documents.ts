@@ -50,17 +50,20 @@ function readWrite(kind: unknown, write: Document, index: number, caller: string
 	return readOptions(write);
 }
 
-/** Writes to one collection, in the form of { updateOne: { filter, update } }. The driver refuses what has another form. */
-export function readOperations(operations: readonly Document[], caller: string): Document[] {
-	return operations.map((operation, index) => {
-		const [kind] = isObject(operation) ? Object.keys(operation) : [];
-		const details = kind && operation[kind];
+/** Whatever has another form than a list of writes is refused by the driver. */
+const readEach = (writes: unknown, read: (write: Document, index: number) => Document): Document[] =>
+	Array.isArray(writes) ? writes.map((write, index) => (isObject(write) ? read(write, index) : write)) : (writes as []);
+
+/** Writes to one collection, in the form of { updateOne: { filter, update } }. */
+export const readOperations = (operations: unknown, caller: string): Document[] =>
+	readEach(operations, (operation, index) => {
+		const [kind = ''] = Object.keys(operation);
+		const details = operation[kind];
 		if (!isObject(details)) return operation;
 		const isDocument = kind === 'insertOne' && !('document' in details);
-		return { [kind as string]: readWrite(kind, isDocument ? { document: details } : details, index, caller) };
+		return { [kind]: readWrite(kind, isDocument ? { document: details } : details, index, caller) };
 	});
-}
 
 /** Writes to several collections, in the form of { namespace, name: 'updateOne', filter, update }. */
-export const readModels = (models: readonly Document[], caller: string): Document[] =>
-	models.map((model, index) => (isObject(model) ? readWrite((model as Document).name, model, index, caller) : model));
+export const readModels = (models: unknown, caller: string): Document[] =>
+	readEach(models, (model, index) => readWrite(model.name, model, index, caller));
