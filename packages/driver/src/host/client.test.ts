@@ -393,6 +393,15 @@ describe('on a network that breaks', () => {
 	});
 });
 
+test('a server that wants TLS is known by its silence', async () => {
+	const deployment = await startDeployment({ tls: true });
+	const client = new VeltoClient(deployment.connectionString.replace('tls=true', ''), {
+		serverSelectionTimeoutMS: 100,
+	});
+	await expect(client.connect()).rejects.toThrow('It may want TLS');
+	await deployment.close();
+});
+
 test('a wrong password is told as such', async () => {
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'right' }] });
 	const client = new VeltoClient(deployment.connectionString, { auth: { username: 'me', password: 'wrong' } });

@@ -42,12 +42,17 @@ function readExceptions({ proxy, noProxyHosts, env = process.env }: ProxyOptions
 
 export const joinExceptions = (...lists: (string | undefined)[]) => lists.filter(Boolean).join(',');
 
-/** Whether the list, divided by commas and white space, has the host. An entry can begin with "*" and end with a port. */
+/**
+ * Whether the list, divided by commas and white space, has the host or a domain that it belongs to. An entry can begin with
+ * "*" and end with a port.
+ */
 function isException({ hostname, port }: URL, exceptions: string): boolean {
 	return exceptions.split(/[\s,]/).some(entry => {
 		const [, host = '', entryPort] = /^(.*?)(?::(\d+))?$/.exec(entry) ?? [];
 		if (!entry || (entryPort !== undefined && entryPort !== port)) return false;
-		return host === hostname || (host.startsWith('*') && hostname.endsWith(host.slice(1)));
+		if (host.startsWith('*')) return hostname.endsWith(host.slice(1).toLowerCase());
+		const domain = host.toLowerCase().replace(/^\./, '');
+		return hostname === domain || (domain !== '' && hostname.endsWith(`.${domain}`));
 	});
 }
 

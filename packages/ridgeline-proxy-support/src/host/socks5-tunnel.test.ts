@@ -263,6 +263,38 @@ test('signs in to the SSH server with a password, however it asks for that', asy
 	asking.server.close();
 });
 
+test('gives the password before the key if the server wants it so', async () => {
+	const methods: string[] = [];
+	const { server, address } = await startDemandingServer(({ method }) => {
+		methods.push(method);
+		return method === 'publickey' || (method === 'password' ? ['publickey'] : ['password']);
+	});
+	await open({ ...sshOptions(), proxy: `ssh://ann:s%40cret@${address}` });
+	await tunnel.close();
+	server.close();
+	expect(methods.slice(0, 3)).toEqual(['none', 'password', 'publickey']);
+});
+
+test('an SSH server that has refused the login isn’t asked again', async () => {
+	let isRight = true;
+	let attempts = 0;
+	const { server, address } = await startDemandingServer(({ method }) => {
+		if (method !== 'password') return ['password'];
+		attempts++;
+		return isRight || [];
+	});
+	let client: ssh2.Connection | undefined;
+	server.on('connection', connection => (client = connection));
+	await open({ proxy: `ssh://ann:s%40cret@${address}` });
+	isRight = false;
+	client?.end();
+	await vi.waitFor(() => expect(names()).toContain('ssh:client-closed'));
+	for (const _ of [1, 2, 3]) await expect(connectTo(echo.port)).rejects.toThrow();
+	expect(attempts).toBe(2);
+	await tunnel.close();
+	server.close();
+});
+
 test('reads private keys in the form that OpenSSL writes', async () => {
 	const accepted: string[] = [];
 	const { server, address } = await startDemandingServer(attempt => {

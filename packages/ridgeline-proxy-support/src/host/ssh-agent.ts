@@ -2,7 +2,7 @@ import { getFips } from 'node:crypto';
 import type { EventEmitter } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import type { Duplex } from 'node:stream';
-import type { Client, ConnectConfig, ServerHostKeyAlgorithm } from 'ssh2';
+import type { AuthenticationType, AuthHandlerMiddleware, Client, ConnectConfig, ServerHostKeyAlgorithm } from 'ssh2';
 import type { ProxyOptions } from '../proxy-options';
 import { describeFailure } from './describe-failure';
 import { readServer } from './find-proxy';
@@ -24,6 +24,8 @@ export class SSHAgent {
 	#connection?: Promise<Client>;
 	#client?: Client;
 	#isDestroyed = false;
+	/** The server doesn't let the user in. Asking on and on would lock the account. */
+	#refusal?: Error;
 
 	constructor(
 		private readonly options: ProxyOptions,
@@ -32,7 +34,7 @@ export class SSHAgent {
 		if (getFips()) throw new Error('The SSH features of ridgeline-proxy-support are not available in FIPS mode');
 	}
 
-	/** Makes sure that there is a connection to the SSH server. */
+	/** Makes sure that there is a connection to the SSH server. After a refused login only another agent tries again. */
 	initialize(): Promise<Client> {
 		if (!this.#connection) {
 			const connection = this.#connect(() => this.#forget(connection));
@@ -72,6 +74,7 @@ export class SSHAgent {
 	async #connect(onClose: () => void): Promise<Client> {
 		const ensureWanted = () => {
 			if (this.#isDestroyed) throw new Error('Disconnected.');
+			if (this.#refusal) throw this.#refusal;
 		};
 		ensureWanted();
 		const [{ Client }, config] = await Promise.all([import('ssh2'), readConfig(this.options)]);
@@ -90,6 +93,7 @@ export class SSHAgent {
 			await this.#open(client, config, onClose);
 		} catch (error) {
 			client.destroy();
+			if ((error as { level?: string }).level === 'client-authentication') this.#refusal = error as Error;
 			this.logger.emit('ssh:failed-connection', { error: describeFailure(error) });
 			throw error;
 		}
@@ -149,17 +153,25 @@ async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promis
 		privateKey: keyFile && readPrivateKey(keyFile, identityKeyPassphrase),
 		passphrase: identityKeyPassphrase,
 		tryKeyboard: password !== undefined,
-		// a server may want the key and the password
-		authHandler: [
-			'none',
+		authHandler: offerEach([
 			...(keyFile ? (['publickey'] as const) : []),
 			...(password === undefined ? [] : (['password', 'keyboard-interactive'] as const)),
-		],
+		]),
 		algorithms: {
 			serverHostKey: hostKeyAlgorithms.toSorted((a, b) => Number(isKnown(b)) - Number(isKnown(a))),
 		},
 		readyTimeout: 20_000,
 		keepaliveInterval: 20_000,
+	};
+}
+
+/** A server may want the key and the password, in the order that it likes. Its first answer names what it takes. */
+function offerEach(untried: AuthenticationType[]): AuthHandlerMiddleware {
+	return (wanted: AuthenticationType[] | null, _isPartial, next) => {
+		if (!wanted) return next('none');
+		const position = untried.findIndex(method => wanted.includes(method));
+		const [method = false] = position < 0 ? [] : untried.splice(position, 1);
+		next(method as AuthenticationType); // the types don't know that false ends it
 	};
 }
 

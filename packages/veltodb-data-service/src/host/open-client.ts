@@ -119,7 +119,7 @@ export async function openClient({
 	} catch (error) {
 		closeAll();
 		state?.destroy().catch(() => {});
-		throw stop.aborted ? stop.reason : withTunnelErrors(error as Error, tunnelErrors);
+		throw stop.aborted ? stop.reason : withTunnelErrors(error as Error, tunnelErrors, proxy);
 	} finally {
 		isOpening = false;
 		stop.removeEventListener('abort', closeAll);
@@ -134,8 +134,9 @@ function withCryptLibrary(autoEncryption: VeltoClientOptions['autoEncryption']) 
 }
 
 /** The driver only knows that the tunnel has given up, and not why. */
-function withTunnelErrors(error: Error, messages: Set<string>): Error {
+function withTunnelErrors(error: Error, messages: Set<string>, { proxy }: ProxyOptions): Error {
 	const news = [...messages].filter(message => !error.message.includes(message));
-	if (news.length) error.message += ` [SSH Tunnel errors: ${news.join(',')}]`;
+	const way = proxy?.startsWith('ssh:') ? 'SSH Tunnel' : 'Proxy';
+	if (news.length) error.message += ` [${way} errors: ${news.join(',')}]`;
 	return error;
 }

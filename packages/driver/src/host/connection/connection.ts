@@ -1,4 +1,5 @@
 import type { Socket } from 'node:net';
+import { TLSSocket } from 'node:tls';
 import type { Document, ObjectId } from '@gannet/bson';
 import {
 	VeltoClientClosedError,
@@ -61,10 +62,16 @@ export class Connection {
 		this.address = address;
 		socket.on('data', chunk => this.receive(chunk));
 		socket.on('error', error => this.close(networkError(error, address)));
-		socket.on('close', () => this.close(new VeltoNetworkError(`The connection to ${address} was closed`)));
+		socket.on('close', () => this.close(new VeltoNetworkError(this.describeEnd())));
 		socket.on('timeout', () =>
 			this.close(new VeltoNetworkTimeoutError(`The connection to ${address} timed out: the server didn't answer`)),
 		);
+	}
+
+	/** A server that only speaks TLS hangs up on everybody else. */
+	private describeEnd(): string {
+		if (this.hello || this.socket instanceof TLSSocket) return `The connection to ${this.address} was closed`;
+		return `The server at ${this.address} closed the connection before it answered. It may want TLS, which is off`;
 	}
 
 	get closed(): boolean {
