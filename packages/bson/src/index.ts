@@ -7,6 +7,7 @@ export { getBigInt64LE, getFloat64LE, getInt32LE, toUTF8 } from './byte-readers'
 export { Decimal128 } from './decimal128';
 export { kDecoratedKeys, kDecorateResult } from './decrypted-fields';
 export { type DeserializeOptions, deserialize, deserializeToMap, idInOrder, readDocuments } from './deserialize';
+export { dateOf, timeOf } from './distant-dates';
 export type { Document } from './document';
 export type { EJSONOptions } from './ejson';
 export * as EJSON from './ejson';

@@ -1,4 +1,17 @@
-import { Binary, Code, Decimal128, Double, Int32, Long, MinKey, ObjectId, Timestamp, UUID } from '@gannet/bson';
+import {
+	Binary,
+	Code,
+	Decimal128,
+	Double,
+	dateOf,
+	Int32,
+	Long,
+	MinKey,
+	ObjectId,
+	Timestamp,
+	timeOf,
+	UUID,
+} from '@gannet/bson';
 import { expect, test } from 'vitest';
 import { decode, encode } from './codec';
 
@@ -38,7 +51,11 @@ test.each([
 	expect(Object.getPrototypeOf(copy)).toBe(Object.getPrototypeOf(value));
 });
 
-test('an invalid date stays one', () => expect((cross(new Date(Number.NaN)) as Date).getTime()).toBeNaN());
+test('dates that only the database can tell keep their time, and an invalid one stays so', () => {
+	const milliseconds = 2n ** 63n - 1n;
+	expect(timeOf(cross(dateOf(milliseconds)) as Date)).toBe(milliseconds);
+	expect(timeOf(cross(new Date(Number.NaN)) as Date)).toBe(undefined);
+});
 
 test('the hidden list of decrypted fields stays with its record', () => {
 	const marker = Symbol.for('@@vdb.decryptedKeys');

@@ -1,4 +1,4 @@
-import { BSONValue, deserialize, EJSON, kDecoratedKeys, serialize } from '@gannet/bson';
+import { BSONValue, dateOf, deserialize, EJSON, kDecoratedKeys, serialize, timeOf } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { joinBytes } from './bytes';
 import { type ErrorRecord, fromErrorRecord, toErrorRecord } from './errors';
@@ -50,7 +50,8 @@ function packRecord(value: Record<string, unknown>, packing: Packing) {
 function packObject(value: object, packing: Packing): unknown {
 	if (value instanceof Uint8Array) return packBytes(value, packing);
 	if (value instanceof BSONValue) return { $: 'bson', value: EJSON.serialize(value, { relaxed: false }) };
-	if (value instanceof Date) return { $: 'date', value: value.getTime() };
+	// as text, since JSON has no large integers
+	if (value instanceof Date) return { $: 'date', value: timeOf(value)?.toString() };
 	if (value instanceof Error) return { $: 'error', value: pack(toErrorRecord(value, isSendable), packing) };
 	if (value instanceof AbortSignal) {
 		packing.signals.push(value);
@@ -118,7 +119,7 @@ const unpackTagged: Record<string, (tagged: Tagged, unpacking: Unpacking) => unk
 	undefined: () => undefined,
 	number: ({ value }) => Number(value),
 	bigint: ({ value }) => BigInt(value as string),
-	date: ({ value }) => new Date(value === null ? Number.NaN : (value as number)),
+	date: ({ value }) => (value === undefined ? new Date(Number.NaN) : dateOf(BigInt(value as string))),
 	bson: ({ value }) => EJSON.deserialize(value, { relaxed: false }),
 	bsonList: ({ value }, unpacking) =>
 		deserialize(unpack(value, unpacking) as Uint8Array, { promoteValues: false }).list,

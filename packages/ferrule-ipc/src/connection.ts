@@ -176,6 +176,15 @@ export function connect(channel: Channel): Connection {
 		end: id => settle(id)?.items?.end(),
 	};
 
+	/** One end can hold what the other can't read. Whoever waits for it hears of that. */
+	function refuse(text: string, error: unknown) {
+		const [type, id] = JSON.parse(text) as [keyof Messages, number];
+		if (type === 'call') return send('failure', id, error);
+		if (type !== 'answer' && type !== 'failure' && type !== 'item') throw error;
+		fail(settle(id), error);
+		send('abort', id, error);
+	}
+
 	/** Bytes arrive before the text that refers to them. */
 	let bytes: Uint8Array | undefined;
 	channel.onMessage(data => {
@@ -189,8 +198,15 @@ export function connect(channel: Channel): Connection {
 			answer.catch(() => {});
 			return answer;
 		};
-		const [type, ...message] = decode(data, bytes, controller, callBack) as [keyof Messages, ...unknown[]];
-		bytes = undefined;
+		let type: keyof Messages;
+		let message: unknown[];
+		try {
+			[type, ...message] = decode(data, bytes, controller, callBack) as [keyof Messages, ...unknown[]];
+		} catch (error) {
+			return refuse(data, error);
+		} finally {
+			bytes = undefined;
+		}
 		if (type === 'call') void answer(controller, ...(message as Messages['call']));
 		else (receivers[type] as (...message: unknown[]) => void)(...message);
 	});

@@ -68,14 +68,14 @@ export function createMainEndpoint(getFocusedWindowId: () => number | undefined)
 
 	function respond(name: string, handler: MainListener) {
 		on(name, async (event, ...args) => {
-			debug(`calling ${name} handler with args`, args);
+			debug(`calling ${name} handler`); // what is in a call may be a password
 			try {
 				const result = await handler(event, ...args);
 				if (result instanceof Error) throw result;
-				debug(`responding with result for ${name}`, result);
+				debug(`responding with result for ${name}`);
 				event.reply?.(replyName(name), result);
 			} catch (error) {
-				debug(`responding with error for ${name}`, error);
+				debug(`responding with error for ${name}`);
 				event.reply?.(errorReplyName(name), error);
 			}
 		});

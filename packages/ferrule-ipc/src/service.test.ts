@@ -143,6 +143,22 @@ test('a failure in the middle of an answer reaches its reader', async () => {
 	await expect(items.next()).rejects.toThrow('cursor lost');
 });
 
+test('what the other end can’t read fails its own call', async () => {
+	const unreadable = () => Object.defineProperty(/a/, 'source', { value: '(' }) as unknown;
+	const { jobs } = setUp({
+		add: async () => unreadable() as number,
+		async count() {
+			return (async function* () {
+				yield unreadable() as number;
+			})();
+		},
+	});
+	await expect(jobs.run(unreadable() as string, {})).rejects.toThrow(SyntaxError);
+	await expect(jobs.add(1, 2)).rejects.toThrow(SyntaxError);
+	await expect((await jobs.count(1))[Symbol.asyncIterator]().next()).rejects.toThrow(SyntaxError);
+	await expect(jobs.fail()).rejects.toThrow(TypeError);
+});
+
 test('a closed channel ends what runs and what waits', async () => {
 	const { jobs, close, aborted } = setUp();
 	const run = jobs.run('one', { signal: new AbortController().signal });

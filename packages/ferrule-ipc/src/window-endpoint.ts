@@ -77,11 +77,11 @@ export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 	}
 
 	function call(name: string, ...args: unknown[]) {
-		debug(`calling ${name} with args`, args);
+		debug(`calling ${name}`); // what is in a call may be a password
 		const reply = callQuiet(name, ...args);
 		reply.then(
-			value => debug(`got response for ${name} from main`, value),
-			error => debug(`error for ${name} from main`, error),
+			() => debug(`got response for ${name} from main`),
+			() => debug(`error for ${name} from main`),
 		);
 		return reply;
 	}
