@@ -58,7 +58,8 @@ export interface FilePlace {
 	path: string;
 	/** The folder that it stands in. */
 	folder: string;
-	kind: 'file' | 'folder' | 'missing';
+	/** No file can have an "impossible" name. */
+	kind: 'file' | 'folder' | 'missing' | 'impossible';
 }
 
 /** What a window's page asks of the main process. */

@@ -9,15 +9,35 @@ const isFolder = (path: string) =>
 		() => undefined,
 	);
 
+const isWindows = () => process.platform === 'win32';
+
 /** What the user means by a text typed in a folder: a name, a relative path, a whole one, or one that begins with "~". */
 export async function findPlace(folder: string, text: string): Promise<FilePlace> {
-	const path = resolve(folder || homedir(), text.replace(/^~(?=$|[\\/])/, homedir()));
+	// A drive alone would mean the folder in which the program is there.
+	const whole = isWindows() ? text.replace(/^[a-z]:$/i, '$&\\') : text;
+	const path = resolve(folder || homedir(), whole.replace(/^~(?=$|[\\/])/, homedir()));
+	// The system would write "a:b" into a hidden part of the file "a".
+	if (isWindows() && /[<>:"|?*]/.test(whole.replace(/^[a-z]:(?=[\\/])/i, '')))
+		return { path, folder: dirname(path), kind: 'impossible' };
 	const found = await isFolder(path);
 	return { path, folder: dirname(path), kind: found === undefined ? 'missing' : found ? 'folder' : 'file' };
 }
 
+const letters = Array.from({ length: 26 }, (_, index) => String.fromCharCode(65 + index));
+
+/** Windows has several roots. Their list has the empty path. */
+async function readDrives(): Promise<Folder> {
+	const drives = letters.map(letter => `${letter}:\\`);
+	const areThere = await Promise.all(drives.map(isFolder));
+	const items = drives
+		.filter((_, index) => areThere[index])
+		.map(drive => ({ name: drive, path: drive, isFolder: true }));
+	return { path: '', parent: '', items };
+}
+
 /** The files and folders of a folder, the folders first. */
 export async function readFolder(path: string): Promise<Folder> {
+	if (!path && isWindows()) return readDrives();
 	const entries = await readdir(path, { withFileTypes: true });
 	const items = await Promise.all(
 		entries.map(async entry => ({
@@ -27,5 +47,6 @@ export async function readFolder(path: string): Promise<Folder> {
 		})),
 	);
 	items.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
-	return { path, parent: dirname(path), items };
+	const parent = dirname(path);
+	return { path, parent: isWindows() && parent === path ? '' : parent, items };
 }

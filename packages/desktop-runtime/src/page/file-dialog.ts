@@ -47,6 +47,8 @@ const styles = `
 /** Keeps the folder of the last choice, in which the next dialog begins. */
 const lastFolderKey = 'gannet-last-folder';
 
+const impossibleName = 'A name can\'t hold any of these characters: < > : " / \\ | ? *';
+
 const hasExtension = (name: string, extensions: string[]) =>
 	extensions.includes('*') || extensions.some(extension => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`));
 
@@ -144,7 +146,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		const { kind, path, folder: parent } = await service.findPlace(folder.path, text);
 		if (kind === 'folder') await enter(path);
 		else if (kind === 'file') await enter(parent, path);
-		else complaint.textContent = 'There is no such file or folder.';
+		else complaint.textContent = kind === 'impossible' ? impossibleName : 'There is no such file or folder.';
 	}
 
 	async function start() {
@@ -171,13 +173,14 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		const selected = files.getSelected();
 		if (selected[0]?.isFolder && !canChooseFolder) await enter(selected[0].path);
 		else if (selected.length) choose(selected.map(({ path }) => path));
-		else if (canChooseFolder) choose([folder.path]);
+		else if (canChooseFolder && folder.path) choose([folder.path]);
 	}
 
 	async function save(name: string) {
 		if (!name) return nameInput.focus();
 		const { kind, path } = await service.findPlace(folder.path, name);
 		if (kind === 'folder') await enter(path);
+		else if (kind === 'impossible') complaint.textContent = impossibleName;
 		else if (kind === 'missing' || (await confirmReplacing(path))) choose([path]);
 	}
 

@@ -15,6 +15,8 @@ export function createFileList({ canSelectSeveral, onSelect, onOpen }: Options) 
 	const list = createElement('div', { role: 'listbox', ariaLabel: 'Files', tabIndex: 0 });
 	const elements = new Map<FileItem, HTMLElement>();
 	let selected: FileItem[] = [];
+	/** The beginning of a name, as long as one letter follows the other. */
+	let typed = { text: '', time: 0 };
 
 	function select(items: FileItem[]) {
 		selected = items;
@@ -30,8 +32,18 @@ export function createFileList({ canSelectSeveral, onSelect, onOpen }: Options) 
 		select(others.length < selected.length ? others : [...others, item]);
 	}
 
+	/** The next name that begins with what has been typed. One letter again and again goes from name to name. */
+	function findTyped(items: FileItem[], index: number, letter: string, time: number) {
+		const text = (time - typed.time < 1000 ? typed.text : '') + letter.toLowerCase();
+		typed = { text, time };
+		const isRepeated = text === letter.toLowerCase().repeat(text.length);
+		const start = isRepeated ? letter.toLowerCase() : text;
+		const others = items.slice(isRepeated ? index + 1 : Math.max(index, 0));
+		return [...others, ...items].find(({ name }) => name.toLowerCase().startsWith(start));
+	}
+
 	/** Tells whether the key has meant something. */
-	function handleKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) {
+	function handleKey({ key, ctrlKey, metaKey, altKey, timeStamp }: KeyboardEvent) {
 		if (ctrlKey || metaKey || altKey) return false;
 		if (key === 'Enter') {
 			onOpen();
@@ -40,9 +52,8 @@ export function createFileList({ canSelectSeveral, onSelect, onOpen }: Options) 
 		const items = [...elements.keys()];
 		const index = selected[0] ? items.indexOf(selected[0]) : -1;
 		const moves: Record<string, number> = { ArrowUp: index - 1, ArrowDown: index + 1, Home: 0, End: items.length - 1 };
-		// A letter goes to the next name that begins with it.
-		const isNamed = ({ name }: FileItem) => name.toLowerCase().startsWith(key.toLowerCase());
-		const next = key in moves ? items[moves[key] as number] : [...items.slice(index + 1), ...items].find(isNamed);
+		const isLetter = key.length === 1;
+		const next = isLetter ? findTyped(items, index, key, timeStamp) : items[moves[key] ?? -1];
 		if (next) select([next]);
 		return !!next;
 	}
