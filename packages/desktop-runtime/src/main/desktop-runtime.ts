@@ -117,6 +117,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 				if (path) open?.window.emit('download-finished', path);
 				else open?.window.emit('download-failed', filename);
 			},
+			onReturned: address => void this.#showAddress(address),
 			onFailed: complaint => {
 				if (!this.#isQuitting) this.fail(complaint);
 			},
@@ -193,6 +194,18 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		const window = this.focusedWindow ?? [...this.#windows.values()][0]?.window;
 		if (!window) throw new Error('The clipboard needs an open window');
 		await window.writeClipboard(text, window === this.focusedWindow);
+	}
+
+	/** For an address that the system doesn't open anywhere else. */
+	async #showAddress(address: string) {
+		const { button } = await this.showMessageBox({
+			type: 'info',
+			message: 'Open this address in your browser:',
+			detail: address,
+			buttons: ['Copy', 'Close'],
+			cancelButton: 1,
+		});
+		if (button === 0) await this.writeClipboard(address);
 	}
 
 	/** Closes the windows, waits for the work that "will-quit" adds, and ends the process. */

@@ -27,8 +27,9 @@ const run = (program: string, args: string[]) =>
 	});
 
 /** Opens a file or an address with whatever the system has for it. */
-function open(target: string) {
-	if (platform === 'darwin') return run('open', [target]);
+function open(target: string, isAddress = false) {
+	// Without a copy of its own, the browser that shows our windows would get the address if it is the default one.
+	if (platform === 'darwin') return run('open', [...(isAddress ? ['-n'] : []), target]);
 	if (platform === 'win32') return run('rundll32', ['url.dll,FileProtocolHandler', target]);
 	return run('xdg-open', [target]);
 }
@@ -39,7 +40,7 @@ const outsideProtocols = ['http:', 'https:', 'mailto:'];
 export async function openExternal(url: string) {
 	const { protocol, href } = new URL(url);
 	if (!outsideProtocols.includes(protocol)) throw new Error(`Addresses with ${protocol} aren't opened`);
-	await open(href);
+	await open(href, protocol !== 'mailto:');
 }
 
 /** Opens a file with the program that the system has for its kind. */

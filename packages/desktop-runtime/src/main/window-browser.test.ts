@@ -5,7 +5,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { origin } from './page-server';
 import { createWindowBrowser } from './window-browser';
 
-/** Answers everything, shows one page, and doesn't end when it's told to. */
+const strangeAddress = 'ftp://outside.example/';
+
+/** Answers everything, shows our page and twice a strange one, and doesn't end when it's told to. */
 const stubbornBrowser = `#!${process.execPath}
 const { createReadStream, writeSync } = require('node:fs');
 const send = message => writeSync(4, JSON.stringify(message) + '\\0');
@@ -13,19 +15,22 @@ const targetInfo = { targetId: 'page', type: 'page', url: '${origin}/?1' };
 createReadStream('', { fd: 3 }).on('data', data => {
 	for (const text of String(data).split('\\0').filter(Boolean)) {
 		const { id, method } = JSON.parse(text);
-		send({ id, result: {} });
-		if (method === 'Target.setAutoAttach') send({ method: 'Target.attachedToTarget', params: { targetInfo } });
+		const strange = { targetId: 'strange', type: 'page', url: '${strangeAddress}' };
+		send({ id, result: { targetInfo: strange } });
+		if (method === 'Target.setAutoAttach')
+			for (const info of [targetInfo, strange, strange])
+				send({ method: 'Target.attachedToTarget', params: { targetInfo: info } });
 		if (method === 'Target.closeTarget') send({ method: 'Target.detachedFromTarget', params: targetInfo });
 	}
 });
 `;
 
-test('a browser that has to be killed after its last window is no failure of the program', async () => {
+test('a browser that has to be killed is no failure of the program, and an address that comes back is told', async () => {
 	const storagePath = mkdtempSync(join(tmpdir(), 'gannet-browser-'));
 	onTestFinished(() => rmSync(storagePath, { recursive: true }));
 	const executable = join(storagePath, 'browser');
 	writeFileSync(executable, stubbornBrowser, { mode: 0o755 });
-	const [onClosed, onFailed] = [vi.fn(), vi.fn()];
+	const [onClosed, onFailed, onReturned] = [vi.fn(), vi.fn(), vi.fn()];
 	const browser = createWindowBrowser({
 		executable,
 		storagePath,
@@ -34,10 +39,12 @@ test('a browser that has to be killed after its last window is no failure of the
 		onClosed,
 		onRequest() {},
 		onDownloaded() {},
+		onReturned,
 		onFailed,
 	});
 	await browser.open(`${origin}/?1`);
 	await vi.waitFor(() => expect(onClosed).toHaveBeenCalledWith('page'));
+	await vi.waitFor(() => expect(onReturned).toHaveBeenCalledExactlyOnceWith(strangeAddress));
 	await browser.close();
 	expect(onFailed).not.toHaveBeenCalled();
 });

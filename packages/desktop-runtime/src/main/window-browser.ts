@@ -24,6 +24,8 @@ interface Options {
 	onRequest(request: HeldRequest, send: Browser['send']): void;
 	/** Called when a page's download has ended: with the file's path, or without one when it has failed. */
 	onDownloaded(targetId: string, filename: string, path?: string): void;
+	/** Called when an address that was handed to the system has come back. */
+	onReturned(address: string): void;
 	/** Called when the browser has ended though nobody closed it, with what there is to say about it. */
 	onFailed(complaint: string): void;
 }
@@ -113,6 +115,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	let firstAddress = '';
 	let ending: Promise<void> = Promise.resolve();
 	const downloads = new Map<string, DownloadStart>();
+	/** The addresses that were handed to the system a moment ago. */
+	const sentOutside = new Set<string>();
 	/** Browsers that were told to end: however they do that, it's no failure. */
 	const closing = new WeakSet<Browser>();
 
@@ -210,7 +214,12 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	async function sendOutside(browser: Browser, targetId: string) {
 		const { targetInfo } = await browser.send<{ targetInfo: TargetInfo }>('Target.getTargetInfo', { targetId });
 		await browser.send('Target.closeTarget', { targetId });
-		await openExternal(targetInfo.url);
+		const { url } = targetInfo;
+		// The system's browser may be this very one, and the two would send the address back and forth.
+		if (sentOutside.has(url)) return options.onReturned(url);
+		sentOutside.add(url);
+		setTimeout(() => sentOutside.delete(url), 5000).unref();
+		await openExternal(url);
 	}
 
 	function close() {

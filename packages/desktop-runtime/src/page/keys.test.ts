@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { MenuEntry } from '../protocol';
 import { handleKeys } from './keys';
 
@@ -32,10 +32,10 @@ handleKeys(
 function press(keys: string, target: EventTarget = document.body) {
 	const names = keys.split('+');
 	const key = names.pop() || '+';
-	const [ctrlKey, shiftKey, altKey] = ['Ctrl', 'Shift', 'Alt'].map(name => names.includes(name));
+	const [ctrlKey, shiftKey, altKey, metaKey] = ['Ctrl', 'Shift', 'Alt', 'Cmd'].map(name => names.includes(name));
 	const code = /^[a-zа-я]$/i.test(key) ? `Key${key === 'к' ? 'R' : key.toUpperCase()}` : key;
 	return target.dispatchEvent(
-		new KeyboardEvent('keydown', { key, code, ctrlKey, shiftKey, altKey, bubbles: true, cancelable: true }),
+		new KeyboardEvent('keydown', { key, code, ctrlKey, shiftKey, altKey, metaKey, bubbles: true, cancelable: true }),
 	);
 }
 
@@ -89,4 +89,13 @@ test('editing and typing stay with the browser, and what others handle stays wit
 	addEventListener('keydown', event => event.preventDefault(), { once: true });
 	press('Ctrl+r');
 	expect(chosen).toEqual([]);
+});
+
+test('on a Mac Ctrl edits texts, and Cmd gives commands to the program', () => {
+	vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Macintosh');
+	onTestFinished(() => void vi.restoreAllMocks());
+	chosen.length = 0;
+	for (const key of ['Ctrl+e', 'Ctrl+k', 'Cmd+h', 'Cmd+c']) expect(press(key), key).toBe(true);
+	for (const key of ['Cmd+w', 'Cmd+t', 'Cmd+r']) expect(press(key), key).toBe(false);
+	expect(chosen).toEqual(['Refresh']);
 });

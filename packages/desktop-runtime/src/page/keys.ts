@@ -1,11 +1,13 @@
 import type { MenuEntry } from '../protocol';
 
-export const isMac = navigator.userAgent.includes('Mac');
+export const isMac = () => navigator.userAgent.includes('Mac');
 
 /** What the browser does with these beside Ctrl, or Command, is editing, and so it stays with them. */
 const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace'];
 const editingKeys = new Set([...movingKeys, 'a', 'c', 'v', 'x', 'y', 'z', 'Delete', 'Insert', 'Enter']);
 const editingKeysWithShift = new Set([...movingKeys, 'v', 'z']);
+/** Hides the program and shows its next window. */
+const systemKeysOfMac = ['h', '`'];
 
 /** The key in lower case, by its place on the keyboard where the layout has no Latin letters. */
 function getKey({ key, code }: KeyboardEvent) {
@@ -19,8 +21,13 @@ function isBrowserKey(event: KeyboardEvent) {
 	if (event.getModifierState('AltGraph')) return false; // types a character
 	if (key === 'F10' && event.shiftKey) return false; // opens the context menu of what has the focus
 	if (/^F\d+$/.test(key)) return !event.altKey;
-	if (event.ctrlKey || event.metaKey) return !(event.shiftKey ? editingKeysWithShift : editingKeys).has(key);
-	return key.startsWith('Browser') || (key === 'Escape' && event.shiftKey) || (event.altKey && !isMac);
+	// On a Mac, Ctrl moves within texts, as Ctrl+E does.
+	if (isMac() ? event.metaKey : event.ctrlKey || event.metaKey)
+		return !(
+			(event.shiftKey ? editingKeysWithShift : editingKeys).has(key) ||
+			(isMac() && systemKeysOfMac.includes(key))
+		);
+	return key.startsWith('Browser') || (key === 'Escape' && event.shiftKey) || (event.altKey && !isMac());
 }
 
 /** Whether a key press is what an item's accelerator names, such as "CmdOrCtrl+Shift+R". */
@@ -30,7 +37,7 @@ function isAccelerator(accelerator: string, event: KeyboardEvent) {
 	const control = keys.includes('CmdOrCtrl') || keys.includes('Command');
 	const pressed = getKey(event).toLowerCase();
 	return (
-		(isMac ? event.metaKey : event.ctrlKey) === control &&
+		(isMac() ? event.metaKey : event.ctrlKey) === control &&
 		event.altKey === keys.includes('Alt') &&
 		// "+" and "=" share a key, and whoever zooms in doesn't care which is written on it.
 		(pressed === key ? event.shiftKey === keys.includes('Shift') : key === '=' && pressed === '+')

@@ -73,7 +73,7 @@ const isMnemonic = ({ label }: MenuEntry, key: string) => label.split('&')[1]?.[
 const withoutMark = (label: string) => label.replace('&', '');
 
 const printAccelerator = (accelerator = '') =>
-	accelerator.replace('CmdOrCtrl', isMac ? 'Cmd' : 'Ctrl').replace('Command', isMac ? 'Cmd' : 'Ctrl');
+	accelerator.replace('CmdOrCtrl', isMac() ? 'Cmd' : 'Ctrl').replace('Command', isMac() ? 'Cmd' : 'Ctrl');
 
 interface Options {
 	minWidth: number;
@@ -259,7 +259,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	}
 	addEventListener('keydown', handleKeyOfOpenMenu, { capture: true });
 	addEventListener('keydown', event => {
-		if (isMac || event.defaultPrevented) return;
+		if (isMac() || event.defaultPrevented) return;
 		const isAlone = event.altKey && !event.ctrlKey && !event.metaKey;
 		// With Shift it opens the context menu of what has the focus.
 		const isMenuKey = event.key === 'F10' && !event.shiftKey;

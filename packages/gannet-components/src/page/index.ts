@@ -145,6 +145,7 @@ export { GuideCue } from './guide-cue/guide-cue';
 export { GuideCueProvider } from './guide-cue/guide-cue-provider';
 export { HorizontalRule } from './horizontal-rule/horizontal-rule';
 export { formatHotkey } from './hotkeys/format-hotkey';
+export { isMac } from './hotkeys/is-mac';
 export { KeyboardShortcut } from './hotkeys/keyboard-shortcut';
 export { useHotkeys } from './hotkeys/use-hotkeys';
 export { IndexBadge, IndexKeysBadge } from './index-badge/index-badge';

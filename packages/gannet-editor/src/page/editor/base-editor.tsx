@@ -15,7 +15,7 @@ import {
 	tooltips,
 	type ViewUpdate,
 } from '@codemirror/view';
-import { css, cx, fontFamilies, palette, useDarkMode } from '@gannet/gannet-components/page';
+import { css, cx, fontFamilies, isMac, palette, useDarkMode } from '@gannet/gannet-components/page';
 import {
 	type ComponentPropsWithoutRef,
 	type Ref,
@@ -94,7 +94,8 @@ const hiddenCursor = css({ '& .cm-cursorLayer': { display: 'none' } });
 const disabledFrame = (color: string) => css({ borderRadius: 4, boxShadow: `0 0 0 1px ${color}` });
 const disabledFrames = { light: disabledFrame(palette.gray.light1), dark: disabledFrame(palette.gray.dark2) };
 
-const wayOut = 'Tab is part of the text. Press Ctrl+M, and Tab leaves the editor.';
+const getWayOut = () =>
+	`Tab is part of the text. Press ${isMac() ? 'Shift+Option+M' : 'Ctrl+M'}, and Tab leaves the editor.`;
 
 /** The element of an editor; `_cm` leads whoever automates the program to the editor itself. */
 export type EditorContainer = HTMLDivElement & { _cm?: EditorView };
@@ -179,7 +180,7 @@ export function BaseEditor({
 					...(ariaLabelledBy && { 'aria-labelledby': ariaLabelledBy }),
 					...(ariaDescribedBy && { 'aria-describedby': ariaDescribedBy }),
 					...(ariaInvalid && { 'aria-invalid': String(ariaInvalid) }),
-					...(!isField && !readOnly && { 'aria-description': wayOut }),
+					...(!isField && !readOnly && { 'aria-description': getWayOut() }),
 				}),
 			[ariaLabel, ariaLabelledBy, ariaDescribedBy, ariaInvalid, isField, readOnly],
 		),

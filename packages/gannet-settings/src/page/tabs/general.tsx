@@ -3,7 +3,7 @@ import type { SettingKey } from '../preferences-sandbox';
 import { Setting } from '../setting';
 
 /** Elsewhere the system's own settings say which program opens a link. */
-const offersURLHandlers = /Mac|Win/.test(navigator.platform);
+const offersURLHandlers = navigator.platform.includes('Win');
 
 const settings: SettingKey[] = [
 	'readOnly',
