@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import { distribution } from '@gannet/desktop-runtime/main';
 import { applicationManifest, buildSettings } from '@gannet/gannet-build-settings';
 import { createLogger } from '@gannet/gannet-logging';
+import escapeRegExp from 'lodash/escapeRegExp';
 import type { MainApplication } from './application';
 
 type Action = 'install' | 'uninstall';
@@ -72,11 +73,17 @@ async function addToRegistry(name: string, scheme: string) {
 		await run('reg', ['add', key, ...(name ? ['/v', name] : ['/ve']), '/t', 'REG_SZ', '/d', data, '/f']);
 }
 
+/** Whether the registry's command is ours. It is printed in an old character set, in which only ASCII is certain. */
+function isOurs(output: string) {
+	const ours = escapeRegExp(quoteForWindows(protocolLaunchArgs())).replace(/[^\0-\x7f]+/g, '.+');
+	return new RegExp(ours).test(output);
+}
+
 /** Another program may have taken the links over since. */
 async function removeFromRegistry(scheme: string) {
 	const key = registryKey(scheme);
 	const command = await run('reg', ['query', `${key}\\shell\\open\\command`, '/ve']).catch(() => undefined);
-	if (command?.stdout.includes(quoteForWindows(protocolLaunchArgs()))) await run('reg', ['delete', key, '/f']);
+	if (command && isOurs(command.stdout)) await run('reg', ['delete', key, '/f']);
 }
 
 /** Only what needs quotation marks gets them: not every program that reads such files knows them. */

@@ -10,7 +10,7 @@ import { handleUncaughtException, handleUnexpectedErrors } from './unexpected-er
 /** Answers what the command line asks for, or opens Gannet. */
 export async function start(runtime: DesktopRuntime) {
 	captureEarlyLogEvents();
-	const { preferenceParseErrors, ...layers } = await parseGlobalPreferences();
+	const { preferenceParseErrors, configurationErrors, ...layers } = await parseGlobalPreferences();
 	const globalPreferences = { ...layers, hardcoded: getHardcodedPreferences() };
 	const preferences = { ...layers.cli, ...layers.global, ...globalPreferences.hardcoded };
 
@@ -22,13 +22,19 @@ export async function start(runtime: DesktopRuntime) {
 	const transfersConnections = (preferences.exportConnections ?? preferences.importConnections) !== undefined;
 	const application = new GannetApplication(runtime);
 	runtime.getPreferences = () => application.preferences.getPreferences();
-	if (preferenceParseErrors.length > 0 && !preferences.ignoreAdditionalCommandLineFlags) {
-		const message = preferenceParseErrors.join('\n');
+	const ignoresOthers = preferences.ignoreAdditionalCommandLineFlags;
+	const errors = ignoresOthers ? configurationErrors : preferenceParseErrors;
+	if (errors.length > 0) {
+		const message = errors.join('\n');
 		console.error(process.stderr.hasColors?.() ? styleText('yellow', message) : message);
-		console.error('Use --ignore-additional-command-line-flags to allow passing additional options to Chromium/Node.js');
-		if (transfersConnections) {
-			console.error('Exiting because there are parse errors and --ignore-additional-command-line-flags was not set');
-		} else {
+		if (!configurationErrors.length) {
+			console.error(
+				'Use --ignore-additional-command-line-flags to allow passing additional options to Chromium/Node.js',
+			);
+			if (transfersConnections)
+				console.error('Exiting because there are parse errors and --ignore-additional-command-line-flags was not set');
+		}
+		if (!transfersConnections) {
 			await runtime.showMessageBox({ type: 'error', title: 'Errors while parsing Gannet preferences', message });
 		}
 		process.exitCode = 1;

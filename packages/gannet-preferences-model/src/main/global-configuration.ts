@@ -18,10 +18,17 @@ export function getGlobalConfigPaths() {
 
 const parse = (text: string): unknown =>
 	text.trimStart().startsWith('{')
-		? // Some editors put a byte order mark before it, which is no white space to the parser
-			EJSON.parse(text.trimStart(), { relaxed: true })
+		? EJSON.parse(text, { relaxed: true })
 		: // A file of comments alone reads as null
 			(parseYaml(text, { schema: CORE_SCHEMA }) ?? {});
+
+/** Editors and shells of Windows write UTF-16, and tell so at the beginning. */
+function decodeText(bytes: Uint8Array): string {
+	const [first, second] = bytes;
+	const encoding =
+		first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8';
+	return new TextDecoder(encoding).decode(bytes);
+}
 
 /** What is wrong with the text. The parsers' own messages quote it, and it may hold a password. */
 const describeFault = (error: unknown) =>
@@ -39,7 +46,7 @@ export async function readGlobalConfiguration(paths: string[]) {
 	for (const filename of paths) {
 		let text: string;
 		try {
-			text = await readFile(filename, 'utf8');
+			text = decodeText(await readFile(filename));
 		} catch (error) {
 			const { message, code } = error as NodeJS.ErrnoException;
 			const isMissing = code === 'ENOENT';

@@ -14,10 +14,15 @@ afterAll(() => rm(folder, { recursive: true }));
 const parse = async (argv: string[], configuration?: string) => {
 	const path = join(folder, 'gannet.conf');
 	if (configuration !== undefined) await writeFile(path, configuration);
-	const { preferenceParseErrors: errors, ...layers } = await parseGlobalPreferences({
+	const {
+		preferenceParseErrors: errors,
+		configurationErrors,
+		...layers
+	} = await parseGlobalPreferences({
 		argv,
 		globalConfigPaths: configuration === undefined ? [join(folder, 'missing')] : [path],
 	});
+	expect(errors.slice(0, configurationErrors.length)).toEqual(configurationErrors);
 	return { ...layers, errors: errors.map(error => error.replace(path, 'FILE')) };
 };
 
@@ -97,6 +102,24 @@ test('a file that is there but broken is an error, so that its restrictions neve
 	}
 	const unreadable = await parseGlobalPreferences({ argv: [], globalConfigPaths: [folder] });
 	expect(unreadable.preferenceParseErrors).toEqual([expect.stringContaining(`at ${folder}: EISDIR`)]);
+});
+
+test('PowerShell writes a file that is read as any other', async () => {
+	const path = join(folder, 'powershell.cfg');
+	await writeFile(path, '\ufeffreadOnly: true\r\n', 'utf16le');
+	expect(await parseGlobalPreferences({ argv: [], globalConfigPaths: [path] })).toMatchObject({
+		global: { readOnly: true },
+		preferenceParseErrors: [],
+	});
+});
+
+test('an invalid value of the administrator counts more than a name that this version does not know', async () => {
+	const path = join(folder, 'invalid.conf');
+	await writeFile(path, 'readOnly: perhaps\nunheardOf: 1');
+	expect(await parseGlobalPreferences({ argv: ['--foo'], globalConfigPaths: [path] })).toMatchObject({
+		configurationErrors: [expect.stringMatching(/^readOnly: /)],
+		preferenceParseErrors: { length: 3 },
+	});
 });
 
 test("the command line can't override the administrator", async () => {

@@ -10,6 +10,8 @@ const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
 /** The preferences that this start was given, and what was wrong with them */
 interface ParsedGlobalPreferencesResult extends PreferenceLayers {
 	preferenceParseErrors: string[];
+	/** Those that may hide a restriction of the administrator. */
+	configurationErrors: string[];
 }
 
 /** Reads the administrator's file and the command line. Bad input gives errors, it never makes this fail. */
@@ -33,13 +35,16 @@ export async function parseGlobalPreferences({
 		key => Object.hasOwn(global.values, key) && global.values[key] !== cli.values[key],
 	);
 	for (const key of overrides) delete cli.values[key];
+	const configurationErrors = [...configuration.errors, ...global.errors];
 	return {
 		global: global.values as Partial<AllPreferences>,
 		cli: cli.values as Partial<AllPreferences>,
+		configurationErrors,
 		preferenceParseErrors: [
-			...configuration.errors,
-			...global.errors,
+			...configurationErrors,
+			...global.unknown,
 			...cli.errors,
+			...cli.unknown,
 			...overrides.map(
 				key =>
 					`Cannot override property ${key} that has been set in the global configuration file at ${configuration.source}`,
@@ -52,18 +57,23 @@ export async function parseGlobalPreferences({
 export function validatePreferenceOptions(raw: unknown, context: 'cli' | 'global', source: string) {
 	const values: Record<string, unknown> = {};
 	const errors: string[] = [];
-	const report = (error: string) => errors.push(`${error} (while validating preferences from: ${source})`);
+	/** Another version may know these names. */
+	const unknown: string[] = [];
+	const reportTo = (list: string[]) => (error: string) =>
+		list.push(`${error} (while validating preferences from: ${source})`);
+	const report = reportTo(errors);
+	const reportUnknown = reportTo(unknown);
 
 	if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) {
 		report('Invalid preferences structure');
-		return { values, errors };
+		return { values, errors, unknown };
 	}
 	for (const [key, value] of Object.entries(raw)) {
 		const definition = findPreferenceDefinition(key);
 		if (!definition) {
-			report(`Unknown option "${key}"`);
+			reportUnknown(`Unknown option "${key}"`);
 		} else if (!definition[context]) {
-			report(`Setting option "${key}" not allowed in this context`);
+			reportUnknown(`Setting option "${key}" not allowed in this context`);
 		} else {
 			const processed = definition.customPostProcess ? definition.customPostProcess(value, report) : value;
 			const { success, data, error } = definition.validator.safeParse(processed) as z.ZodSafeParseResult<unknown>;
@@ -71,5 +81,5 @@ export function validatePreferenceOptions(raw: unknown, context: 'cli' | 'global
 			else report(`${key}: ${error.issues[0]?.message}`);
 		}
 	}
-	return { values, errors };
+	return { values, errors, unknown };
 }
