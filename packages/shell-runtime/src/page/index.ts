@@ -1,0 +1,2 @@
+export { IframeInterpreterEnvironment } from './iframe-interpreter-environment';
+export { IframeRuntime } from './iframe-runtime';
