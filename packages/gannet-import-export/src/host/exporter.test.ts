@@ -182,6 +182,14 @@ describe('the file', () => {
 		expect([(await stat(filePath)).mode & 0o777, await readdir(folder)]).toEqual([0o640, ['file']]);
 	});
 
+	test('keeps an older export when the window goes', async () => {
+		await writeFile(filePath, 'older');
+		const controller = new AbortController();
+		const close = () => controller.abort(new Error('The process at the other end has ended'));
+		expect((await exportAll([{ a: 1 }, close, { a: 2 }], json, {}, controller)).text).toBe('older');
+		expect(await readdir(folder)).toEqual(['file']);
+	});
+
 	test.runIf(process.platform !== 'win32')("is written itself where another can't take its place", async () => {
 		const target = join(folder, 'target');
 		await writeFile(target, 'older and longer');

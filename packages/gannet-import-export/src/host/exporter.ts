@@ -1,6 +1,7 @@
 import type { FindOptions } from '@gannet/data-service-types';
 import { isInternalFieldKey } from '@gannet/document-model';
 import type { FindCursor } from '@gannet/driver/host';
+import { isCancelError } from '@gannet/gannet-utils';
 import type { DataServices, HostDataService } from '@gannet/veltodb-data-service/host';
 import { SchemaAnalyzer } from '@gannet/veltodb-schema';
 import throttle from 'lodash/throttle';
@@ -38,7 +39,8 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 			const result = await (format.fileType === 'csv'
 				? exportCSV(stream)
 				: exportJSON(stream, format.jsonFormatVariant));
-			await output.finish();
+			// When the window goes, nobody has said that a part of the documents is enough.
+			if (!signal.aborted || isCancelError(signal.reason)) await output.finish();
 			return result;
 		} finally {
 			report.flush();
