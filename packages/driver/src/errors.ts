@@ -37,16 +37,25 @@ export interface ServerErrorRecord {
 	originalError?: unknown;
 }
 
+const longestMessage = 4000;
+
+/** Messages stand in windows and logs, and a server can send one that fills both. */
+export const shorten = (message: unknown): string => {
+	const text = String(message);
+	return text.length > longestMessage ? `${text.slice(0, longestMessage)}…` : text;
+};
+
 export class VeltoServerError extends VeltoError {
 	static override readonly name: string = 'VeltoServerError';
 	declare code?: number;
 	declare originalError?: unknown;
 
 	constructor(record: ServerErrorRecord) {
-		super(record.message || record.errmsg || 'The server reported an error without a message');
+		super(shorten(record.message || record.errmsg || 'The server reported an error without a message'));
 		for (const field of ['code', 'codeName', 'errmsg', 'errInfo', 'errorLabels', 'originalError'] as const) {
 			if (record[field] !== undefined) Object.assign(this, { [field]: record[field] });
 		}
+		if (this.errmsg) this.errmsg = shorten(this.errmsg);
 	}
 }
 

@@ -107,6 +107,19 @@ test('a server that goes on after the limit is stopped there', async () => {
 	await client.close();
 });
 
+test('an error has a message that fits into a window', async () => {
+	const client = new VeltoClient(deployment.connectionString);
+	const errmsg = 'x'.repeat(1e6);
+	const collection = client.db('db').collection('d');
+	const getLength = ({ message, errmsg }: { message: string; errmsg: string }) => message.length + errmsg.length;
+	deployment.disturb('insert', { error: { code: 2, errmsg } });
+	expect(await collection.insertOne({}).catch(getLength)).toBeLessThan(10_000);
+	deployment.disturb('insert', { reply: { writeErrors: [{ index: 0, code: 2, errmsg }] } });
+	const error = await collection.insertMany([{}]).catch(error => error);
+	expect(JSON.stringify([error, error.message, error.writeErrors]).length).toBeLessThan(50_000);
+	await client.close();
+});
+
 test('a password is salted a million times at most', async () => {
 	const auth = { username: 'me', password: 'sesame' };
 	const client = new VeltoClient(deployment.connectionString, { auth });

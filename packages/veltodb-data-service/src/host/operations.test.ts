@@ -229,6 +229,17 @@ test('listings have all that the server tells of collections and views', async (
 	expect((await dataService.listDatabases()).map(({ name }) => name)).not.toContain('many');
 });
 
+test('a list of collections that is strange or has no end', async () => {
+	deployment.disturb('listCollections', {
+		answer: { cursor: { id: 0n, ns: 'shop.$cmd', firstBatch: [{ name: 'new', type: 'of the future' }] } },
+	});
+	expect(await dataService.listCollections('shop')).toMatchObject([{ name: 'new', type: 'collection' }]);
+	const batch = [{ name: 'c', options: { comment: 'x'.repeat(2 ** 23) } }];
+	const answer = { cursor: { id: 5n, ns: 'shop.$cmd', firstBatch: batch, nextBatch: batch } };
+	for (const name of ['listCollections', 'getMore']) deployment.disturb(name, { times: 99, answer });
+	await expect(dataService.listCollections('shop')).rejects.toThrow('longer than 128 MB');
+});
+
 test('users who may not list see what their rights name', async () => {
 	const users = [
 		{

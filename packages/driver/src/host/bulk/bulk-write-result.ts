@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import type { WriteError } from '../../errors';
+import { shorten, type WriteError } from '../../errors';
 import { type Batch, BatchType } from './batch';
 
 /** What a bulk write has done so far. */
@@ -32,14 +32,15 @@ export class BulkWriteResult {
 		const original = (index: unknown) => originalIndexes[Number(index)] as number;
 		const failed = new Set(writeErrors.map(({ index }) => Number(index)));
 		for (const err of writeErrors) {
-			const { index, code, errmsg, errInfo } = err;
+			const { index, code, errInfo } = err;
+			const errmsg = shorten(err.errmsg);
 			const op = operations[Number(index)] as Document;
 			this.writeErrors.push({
 				index: original(index),
 				code: Number(code),
 				errmsg,
 				...(errInfo && { errInfo }),
-				err: { ...err, op },
+				err: { ...err, errmsg, op },
 			});
 		}
 		this.writeConcernError ??= writeConcernError;

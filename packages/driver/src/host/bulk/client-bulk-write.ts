@@ -1,5 +1,11 @@
 import { type Document, serialize } from '@gannet/bson';
-import { VeltoClientBulkWriteError, VeltoError, VeltoInvalidArgumentError, VeltoWriteConcernError } from '../../errors';
+import {
+	shorten,
+	VeltoClientBulkWriteError,
+	VeltoError,
+	VeltoInvalidArgumentError,
+	VeltoWriteConcernError,
+} from '../../errors';
 import type { VeltoClient } from '../client';
 import { WriteConcern } from '../concerns';
 import { AbstractCursor, type InitialResponse } from '../cursor/abstract-cursor';
@@ -201,7 +207,7 @@ export async function clientBulkWrite(
 
 	function note({ ok, code, errmsg, n, nModified, upserted }: Document, index: number): void {
 		if (!ok) {
-			writeErrors.set(index, { code: Number(code), message: errmsg });
+			writeErrors.set(index, { code: Number(code), message: shorten(errmsg) });
 			return;
 		}
 		const { name, document } = models[index] as ClientBulkWriteModel;

@@ -2,6 +2,7 @@ import { type Document, deserialize, deserializeToMap } from '@gannet/bson';
 import type { IndexDefinition, IndexProperty, IndexType, SearchIndex } from '@gannet/data-service-types';
 import type { CreateIndexesOptions, IndexDirection, ListIndexesOptions } from '@gannet/driver/host';
 import { type OperationTable, withResult } from '../operation';
+import { readListing } from '../read-listing';
 import { isNotAuthorized } from './instance';
 
 const usagePipeline = [
@@ -29,15 +30,14 @@ export const indexes = {
 		async run(service, ns, options) {
 			const collection = service.collection(ns);
 			const [descriptions, usages, sizes] = await Promise.all([
-				collection.indexes({ ...(options as ListIndexesOptions), raw: true }),
+				readListing(collection.listIndexes({ ...(options as ListIndexesOptions), raw: true }), readDescription),
 				service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
 				collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
 			]);
 			const usageByName = new Map(usages.map(({ _id, ...usage }) => [_id, usage]));
 			const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
 			const largest = Math.max(...sizeByName.values());
-			return descriptions.map(bytes => {
-				const description = readDescription(bytes as Uint8Array);
+			return descriptions.map(description => {
 				const size = sizeByName.get(description.name) ?? 0;
 				return describeIndex(ns, description, usageByName.get(description.name), size, size && (size / largest) * 100);
 			});

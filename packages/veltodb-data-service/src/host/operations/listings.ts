@@ -1,9 +1,11 @@
 import { type Document, deserialize } from '@gannet/bson';
 import type { CollectionInfo, CollectionType, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
 import { isRetryableReadError, ReadPreference, VELTODB_ERROR_CODES, VeltoServerError } from '@gannet/driver';
+import { allNames } from '@gannet/gannet-utils';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { DeploymentConnection } from '../deployment-connection';
 import type { HostDataService, OperationTable } from '../operation';
+import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
 
 /** A database or collection as the server lists it, or as far as it is known from rights alone. */
@@ -140,9 +142,8 @@ async function readCollections(
 ): Promise<Listed[]> {
 	try {
 		const options = { nameOnly, raw: true, ...listingReadPreference(service) };
-		const entries = await service.client.db(database).listCollections(filter, options).toArray();
-		return entries.map(bytes => {
-			const entry = readEntry(bytes as Uint8Array);
+		return await readListing(service.client.db(database).listCollections(filter, options), bytes => {
+			const entry = readEntry(bytes);
 			if (!nameOnly) service.encryptedCollections.updateCollectionInfo(`${database}.${entry.name}`, entry);
 			return { ...entry, is_non_existent: false };
 		});
@@ -150,6 +151,8 @@ async function readCollections(
 		return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
 	}
 }
+
+const collectionTypes = allNames<CollectionType>({ collection: true, view: true, timeseries: true });
 
 function toCollectionInfo(database: string, { name: entryName, type, info, options }: Listed): CollectionInfo {
 	const namespace = new Namespace(`${database}.${entryName}`);
@@ -167,7 +170,7 @@ function toCollectionInfo(database: string, { name: entryName, type, info, optio
 		special,
 		specialish,
 		normal,
-		type: typeof type === 'string' ? (type as CollectionType) : 'collection',
+		type: collectionTypes.find(known => known === type) ?? 'collection',
 		readonly: info?.readOnly ?? false,
 		collation: collation ?? null,
 		view_on: viewOn ?? null,
