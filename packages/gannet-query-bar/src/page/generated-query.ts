@@ -1,16 +1,6 @@
-import {
-	type AcceptedAnswer,
-	type AiContent,
-	type AiPrompt,
-	UnusableAnswerError,
-} from '@gannet/gannet-generative-ai/page';
+import { type AcceptedAnswer, type AiContent, UnusableAnswerError } from '@gannet/gannet-generative-ai/page';
 import { areFieldsValid, createFields, editField, isQueryDefault, queryOptions } from './query-options';
 import type { QueryBarThunk } from './store';
-
-export const getAiPrompt =
-	(): QueryBarThunk<AiPrompt | undefined> =>
-	(_dispatch, _getState, { aiPrompt }) =>
-		aiPrompt;
 
 /** Shows a generated query, which the user may change and apply. What needs more than a query goes to the pipeline. */
 export const acceptGeneratedQuery =

@@ -127,10 +127,12 @@ export const isQueryDefault = (fields: QueryBarFields) => isEqual(queryFromField
 
 export const areFieldsValid = (fields: QueryBarFields) => queryOptions.every(option => fields[option].valid);
 
+/** Whether the field holds anything but the default, be it valid or not. */
+export const isSet = ({ valid, value }: QueryBarField, option: QueryOption) =>
+	!valid || !isEqual(value, defaultQuery[option]);
+
 export const hasOptionsBesideFilter = (fields: QueryBarFields) =>
-	queryOptions.some(
-		option => option !== 'filter' && (!fields[option].valid || !isEqual(fields[option].value, defaultQuery[option])),
-	);
+	queryOptions.some(option => option !== 'filter' && isSet(fields[option], option));
 
 /** The order of fields counts, as it does for sort orders and embedded documents. */
 export const isQueryEqual = (first: object, second: object) =>

@@ -9,7 +9,6 @@ import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { useAiFilterPlaceholder } from '@gannet/gannet-generative-ai/page';
 import parseQuery from '@gannet/veltodb-query-parser';
 import { type ComponentProps, type RefObject, useMemo, useRef } from 'react';
-import { getAiPrompt } from '../generated-query';
 import { applyFromHistory, historyItemsFor } from '../history';
 import { type QueryOption, queryOptions } from '../query-options';
 import { queryBarStore } from '../store';
@@ -46,14 +45,13 @@ interface DocumentOptionEditorProps
 
 /** The editor of an option that is a document. It knows the collection's fields and the user's earlier queries. */
 export function DocumentOptionEditor({ option, placeholder, ...editorProps }: DocumentOptionEditorProps) {
-	const dispatch = queryBarStore.useDispatch();
 	const editor = useRef<EditorHandle>(null);
-	const aiPrompt = option === 'filter' ? dispatch(getAiPrompt()) : undefined;
+	const { aiPrompt } = queryBarStore.useServices();
 	return (
 		<CodemirrorInlineEditor
 			{...editorProps}
 			ref={editor}
-			placeholder={useAiFilterPlaceholder(placeholder, aiPrompt)}
+			placeholder={useAiFilterPlaceholder(placeholder, option === 'filter' ? aiPrompt : undefined)}
 			completer={useCompleter(option, editor)}
 			commands={commands}
 			onFocus={() => rafraf(() => beginDocument(editor.current))}

@@ -140,6 +140,9 @@ test('an empty editor offers earlier queries', async () => {
 	await page.getByRole('option', { name: /a: 1.*limit: 5/ }).click();
 	await expect.element(option('Filter')).toHaveTextContent('{ a: 1 }');
 	await expect.element(option('Limit')).toHaveValue('5');
+	await button('Fewer Options').click();
+	await expect.element(button('More Options')).toHaveAttribute('title', 'Set: Limit.');
+	await option('Filter').click();
 	await userEvent.keyboard('{Enter}');
 	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 }, limit: 5 }]]);
 });

@@ -3,12 +3,18 @@ import { Button, css, cx, Icon, OptionsToggle, palette, spacing, useDarkMode } f
 import { AiEntryButton, AiPromptInput, useIsGenerating } from '@gannet/gannet-generative-ai/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useId } from 'react';
-import { getAiPrompt } from '../generated-query';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
-import { areFieldsValid, defaultQuery, isQueryDefault, type QueryOption } from '../query-options';
+import {
+	areFieldsValid,
+	defaultQuery,
+	isQueryDefault,
+	isSet,
+	type QueryBarFields,
+	type QueryOption,
+} from '../query-options';
 import { applyQuery, openExplainPlan, openExportToLanguage, queryBarStore, resetQuery } from '../store';
-import { QueryOptionInput } from './query-option-input';
+import { optionLabels, QueryOptionInput } from './query-option-input';
 
 export interface QueryBarFormProps {
 	/** The sub-tab that the form stands in. */
@@ -39,6 +45,14 @@ const optionRows: readonly (readonly QueryOption[])[] = [
 	['hint'],
 ];
 
+/** Tells which options are set, and what follows from that. */
+function describeOptions(fields: QueryBarFields): string | undefined {
+	const names = optionRows.flat().filter(option => isSet(fields[option], option));
+	if (names.length === 0) return undefined;
+	const list = `Set: ${names.map(option => optionLabels[option]).join(', ')}.`;
+	return names.includes('project') ? `${list} With a projection documents can't be added, updated or deleted.` : list;
+}
+
 /** What the user sees of the query bar. */
 export function QueryBarForm({
 	source,
@@ -52,12 +66,13 @@ export function QueryBarForm({
 	const isExpanded = queryBarStore.useSelector(state => state.expanded);
 	const isChanged = queryBarStore.useSelector(({ fields }) => !isQueryDefault(fields));
 	const isValid = queryBarStore.useSelector(({ fields }) => areFieldsValid(fields));
+	const notice = queryBarStore.useSelector(({ fields }) => describeOptions(fields));
 	const applyId = queryBarStore.useSelector(state => state.applyId);
 	const recentAccess = useRecentQueryStorageAccess();
 	const favoriteAccess = useFavoriteQueryStorageAccess();
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const optionsId = useId();
-	const aiPrompt = dispatch(getAiPrompt());
+	const { aiPrompt } = queryBarStore.useServices();
 	const isGenerating = useIsGenerating(aiPrompt);
 
 	const submit = (event: FormEvent) => {
@@ -112,6 +127,7 @@ export function QueryBarForm({
 				<OptionsToggle
 					isExpanded={isExpanded}
 					aria-controls={optionsId}
+					notice={notice}
 					onToggleOptions={() => dispatch({ type: 'gannet-query-bar/ToggleQueryOptions' })}
 				/>
 			</div>

@@ -18,15 +18,26 @@ import { explainMistake, type QueryOption } from '../query-options';
 import { changeField, queryBarStore } from '../store';
 import { DocumentOptionEditor } from './document-option-editor';
 
-const definitions: Record<QueryOption, { label: string; placeholder: string; isNumeric?: true }> = {
-	filter: { label: 'Filter', placeholder: "Type a query: { field: 'value' }" },
-	project: { label: 'Project', placeholder: '{ field: 0 }' },
-	sort: { label: 'Sort', placeholder: "{ field: -1 } or [['field', -1]]" },
-	hint: { label: 'Index Hint', placeholder: '{ field: -1 }' },
-	collation: { label: 'Collation', placeholder: "{ locale: 'simple' }" },
-	skip: { label: 'Skip', placeholder: '0', isNumeric: true },
-	limit: { label: 'Limit', placeholder: '0', isNumeric: true },
-	maxTimeMS: { label: 'Max Time MS', placeholder: String(DEFAULT_MAX_TIME_MS), isNumeric: true },
+export const optionLabels: Record<QueryOption, string> = {
+	filter: 'Filter',
+	project: 'Project',
+	sort: 'Sort',
+	hint: 'Index Hint',
+	collation: 'Collation',
+	skip: 'Skip',
+	limit: 'Limit',
+	maxTimeMS: 'Max Time MS',
+};
+
+const definitions: Record<QueryOption, { placeholder: string; isNumeric?: true }> = {
+	filter: { placeholder: "Type a query: { field: 'value' }" },
+	project: { placeholder: '{ field: 0 }' },
+	sort: { placeholder: "{ field: -1 } or [['field', -1]]" },
+	hint: { placeholder: '{ field: -1 }' },
+	collation: { placeholder: "{ locale: 'simple' }" },
+	skip: { placeholder: '0', isNumeric: true },
+	limit: { placeholder: '0', isNumeric: true },
+	maxTimeMS: { placeholder: String(DEFAULT_MAX_TIME_MS), isNumeric: true },
 };
 
 const { blue, gray, red } = palette;
@@ -68,7 +79,8 @@ export function QueryOptionInput({ option, disabled }: { option: QueryOption; di
 	const maxTimeMSLimit = usePreference('maxTimeMS');
 	const theme = useDarkMode() ? 'dark' : 'light';
 
-	const { label, placeholder, isNumeric } = definitions[option];
+	const { placeholder, isNumeric } = definitions[option];
+	const label = optionLabels[option];
 	const isLimited = option === 'maxTimeMS' && maxTimeMSLimit && maxTimeMSLimit < DEFAULT_MAX_TIME_MS;
 	const id = `query-bar-option-input-${option}`;
 	const labelId = `${id}-label`;
