@@ -6,6 +6,7 @@ import { type ThunkAction, type ThunkDispatch, withExtraArgument } from 'redux-t
 /** A store whose actions may also be functions, which get its services. */
 export type FeatureStore<State, Services, A extends Action> = Store<State, A> & {
 	dispatch: ThunkDispatch<State, Services, A>;
+	readonly services: Services;
 };
 
 /** What an action that does work looks like: a function of dispatch, state and services. */
@@ -17,19 +18,22 @@ export type FeatureThunk<Result, State, Services, A extends Action> = ThunkActio
  */
 export function createFeatureStore<State, Services, A extends Action>(reduce: (state: State, action: A) => State) {
 	const context = createContext<ReactReduxContextValue<State, A> | null>(null);
+	const useStore = createStoreHook(context).withTypes<FeatureStore<State, Services, A>>();
 	return {
 		/** Makes one store, and gives it the way a plugin's `activate` returns it: `{ ...activate(…), deactivate }`. */
 		activate(initial: State, services: Services) {
-			const store: FeatureStore<State, Services, A> = createStore(
+			const store = createStore(
 				(state: State = initial, action: A) => reduce(state, action),
 				applyMiddleware<ThunkDispatch<State, Services, A>, State>(withExtraArgument(services)),
 			);
-			return { store, context };
+			return { store: Object.assign(store, { services }), context };
 		},
-		useStore: createStoreHook(context).withTypes<FeatureStore<State, Services, A>>(),
+		useStore,
 		/** For components that are also drawn where the feature isn't. */
 		useOptionalStore: () => useContext(context)?.store as FeatureStore<State, Services, A> | undefined,
 		useSelector: createSelectorHook(context).withTypes<State>(),
 		useDispatch: createDispatchHook(context).withTypes<ThunkDispatch<State, Services, A>>(),
+		/** What actions get as their third argument, for components that draw with it. */
+		useServices: () => useStore().services,
 	};
 }

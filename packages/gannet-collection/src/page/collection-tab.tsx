@@ -1,13 +1,11 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import type { CollectionInfo } from '@gannet/data-service-types';
 import { css, ErrorBoundary, LoadingError, spacing, TabNavBar } from '@gannet/gannet-components/page';
-import { useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
+import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import type { CollectionSubtab, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
-import { Namespace } from '@gannet/veltodb-ns';
 import type { ReactNode } from 'react';
 import { CollectionHeader } from './collection-header';
 import { useCollectionTabs } from './collection-tabs';
@@ -97,13 +95,9 @@ function LoadedCollectionTab({ metadata, editedView, onSelectSubtab, ...tab }: L
 	);
 }
 
-function useShownTabs({ namespace, isReadonly }: CollectionMetadata) {
-	const { tabs } = useCollectionTabs();
-	const isEnabled = usePreference('enableGlobalWrites');
-	const isSupported = useConnectionSupports(useConnectionInfo().id, 'globalWrites');
-	const hasGlobalWrites = isEnabled && isSupported && !isReadonly && !new Namespace(namespace).specialish;
-	return tabs.filter(({ name }) => name !== 'GlobalWrites' || hasGlobalWrites);
-}
+/** The list of sub-tabs never changes, and so they always ask in the same order. */
+const useShownTabs = (metadata: CollectionMetadata) =>
+	useCollectionTabs().tabs.filter(({ useIsShown }) => useIsShown?.(metadata) ?? true);
 
 interface CollectionTabSectionProps {
 	name: string;

@@ -1,5 +1,6 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import type { CollectionSubtab } from '@gannet/gannet-workspaces/page';
+import type { CollectionMetadata } from '@gannet/instance-model';
 import { type ComponentType, createContext, type ReactNode, useContext, useState } from 'react';
 
 /** One sub-tab of a collection. */
@@ -10,6 +11,8 @@ export interface CollectionTabPlugin {
 	content: ComponentType<CollectionTabProps>;
 	/** The title in the bar of sub-tabs. */
 	header: ComponentType;
+	/** A hook that says whether a collection has this sub-tab. Without it all have. */
+	useIsShown?: (collection: CollectionMetadata) => boolean;
 }
 
 interface CollectionTabs {

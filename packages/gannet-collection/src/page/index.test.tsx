@@ -28,12 +28,13 @@ const createSubtab = (name: CollectionSubtab): CollectionTabPlugin => ({
 		},
 	}),
 	header: () => name,
+	useIsShown: name === 'Indexes' ? ({ isReadonly }) => !isReadonly : undefined,
 	content({ pipeline }) {
 		if (name === 'Schema') throw new Error('It broke');
 		return <p>{`Content of ${name} ${JSON.stringify(pipeline ?? '')}`}</p>;
 	},
 });
-const tabs = (['Documents', 'Aggregations', 'Schema', 'Indexes', 'GlobalWrites'] as const).map(createSubtab);
+const tabs = (['Documents', 'Aggregations', 'Schema', 'Indexes'] as const).map(createSubtab);
 
 const Provider = CollectionWorkspace.provider;
 const kind = {
@@ -116,20 +117,11 @@ test('a view cannot be edited while nothing may be written', async () => {
 	await expect.element(screen.getByRole('button', { name: 'Edit Pipeline' })).not.toBeInTheDocument();
 });
 
-test('only collections of clusters that can distribute writes have a sub-tab for that', async () => {
-	const show = (namespace: string) =>
-		renderTestWindow({
-			workspaces: [kind],
-			tabs: [{ type: 'Collection', connectionId: 'a', namespace }],
-			dataService: new FakeDataService({ shop: { orders: {} }, admin: { users: {} } }),
-			connection: { skyloftMetadata: { supports: { globalWrites: true } } },
-		});
-	const screen = await show('shop.orders');
-	await expect.element(screen.getByRole('tab', { name: 'GlobalWrites' })).toBeVisible();
-	await screen.unmount();
-	const other = await show('admin.users');
-	await expect.element(other.getByRole('tab', { name: 'Indexes' })).toBeVisible();
-	await expect.element(other.getByRole('tab', { name: 'GlobalWrites' })).not.toBeInTheDocument();
+test('a sub-tab says which collections have it', async () => {
+	const screen = await open('shop.paid');
+	await expect.element(screen.getByRole('tab', { name: 'Aggregations' })).toBeVisible();
+	await expect.element(screen.getByRole('tab', { name: 'Indexes' })).not.toBeInTheDocument();
+	expect(activated).not.toContain('Indexes of shop.paid');
 });
 
 test.each([

@@ -12,7 +12,11 @@ import { page } from 'vitest/browser';
 import { GlobalWritesTab } from '.';
 import { metadata, TestCluster } from './test-cluster';
 
-async function open(changes: Partial<TestCluster> = {}, preferences = {}) {
+async function open(
+	changes: Partial<TestCluster> = {},
+	preferences = {},
+	skyloftMetadata: typeof metadata | undefined = metadata,
+) {
 	const cluster = Object.assign(new TestCluster(), changes);
 	const services = createTestCloud(cluster.answer);
 	const Provider = CollectionWorkspace.provider;
@@ -32,7 +36,7 @@ async function open(changes: Partial<TestCluster> = {}, preferences = {}) {
 		workspaces: [kind],
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders.eu', initialSubtab: 'GlobalWrites' }],
 		dataService: new FakeDataService({ shop: { 'orders.eu': {} } }),
-		connection: { skyloftMetadata: metadata },
+		connection: { skyloftMetadata },
 		preferences: { enableGlobalWrites: true, ...preferences },
 	});
 	const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
@@ -91,6 +95,12 @@ test('a sharded collection comes with examples, and with the zones of all locati
 	await expect.poll(rows).toEqual(['United States (US)', 'New York (US-NY)']);
 	await search.fill('');
 	await expect.poll(rows).toEqual(['United States (US)', 'New York (US-NY)', 'Ohio (US-OH)', 'Ireland (IE)']);
+});
+
+test('the sub-tab is there only where writes can be distributed', async () => {
+	const { screen } = await open({}, {}, { ...metadata, supports: { globalWrites: false } });
+	await expect.element(screen.getByTestId('collection-tabs')).toBeInTheDocument();
+	await expect.element(screen.getByRole('tab', { name: 'Global Writes' })).not.toBeInTheDocument();
 });
 
 test('in read-only mode nothing can be changed', async () => {

@@ -2,9 +2,12 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
-import { connectionInfoRefLocator } from '@gannet/gannet-connections/page';
+import { connectionInfoRefLocator, useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
+import type { CollectionMetadata } from '@gannet/instance-model';
 import { skyloftServiceLocator } from '@gannet/skyloft-service/page';
+import { Namespace } from '@gannet/veltodb-ns';
 import type { ReactNode } from 'react';
 import { SkyloftGlobalWritesService } from './global-writes-service';
 import { fetchManagedNamespace } from './state/status';
@@ -39,10 +42,17 @@ const GannetGlobalWrites = registerGannetPlugin(
 	},
 );
 
+function useIsShown({ namespace, isReadonly }: CollectionMetadata): boolean {
+	const isEnabled = usePreference('enableGlobalWrites');
+	const isSupported = useConnectionSupports(useConnectionInfo().id, 'globalWrites');
+	return isEnabled && isSupported && !isReadonly && !new Namespace(namespace).specialish;
+}
+
 /** The sub-tab that has a collection spread over the zones of a cloud cluster. */
 export const GlobalWritesTab: CollectionTabPlugin = {
 	name: 'GlobalWrites',
 	provider: GannetGlobalWrites,
 	content: loadWhenDrawn(async () => (await import('./views/global-writes')).GlobalWrites),
 	header: GlobalWritesTabTitle,
+	useIsShown,
 };

@@ -1,19 +1,9 @@
-import {
-	type AcceptedAnswer,
-	type AiContent,
-	type AiPrompt,
-	UnusableAnswerError,
-} from '@gannet/gannet-generative-ai/page';
+import { type AcceptedAnswer, type AiContent, UnusableAnswerError } from '@gannet/gannet-generative-ai/page';
 import type { FromQuery } from './hand-over';
 import { contentOf, stageOperatorsForMode } from './pipeline-mode';
 import { refreshPreviews } from './previews';
 import { createId, leavePipeline } from './saved-pipelines';
 import type { AggregationsThunk } from './store';
-
-export const getAiPrompt =
-	(): AggregationsThunk<AiPrompt | undefined> =>
-	(_dispatch, _getState, { aiPrompt }) =>
-		aiPrompt;
 
 /** Puts a generated pipeline in the place of the present one, if the user gives up what isn't saved. */
 export const acceptGeneratedPipeline =

@@ -16,7 +16,6 @@ import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
-import { getAiPrompt } from '../../state/generated-pipeline';
 import { hasErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
 import {
 	editPipeline,
@@ -32,7 +31,7 @@ import { PipelineInsight } from '../insights';
 import { runButtonId } from '../use-run-key';
 import { SavedPipelinesButton } from './saved-pipelines-button';
 
-const { useDispatch, useSelector } = aggregationsStore;
+const { useDispatch, useSelector, useServices } = aggregationsStore;
 
 const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 const summaryStyle = css({ flex: '1 1 0', minWidth: 0, display: 'flex', alignItems: 'center', gap: spacing[200] });
@@ -49,7 +48,7 @@ export function PipelineHeader({ isOptionsExpanded, onToggleOptions, optionsId }
 	const hasOptions = usePreference('enableAggregationBuilderExtraOptions');
 	const editViewName = useSelector(state => state.editViewName);
 	const canSave = usePipelineStorage() !== undefined;
-	const aiPrompt = useDispatch()(getAiPrompt());
+	const { aiPrompt } = useServices();
 	return (
 		<div className={rowStyle}>
 			{!editViewName && canSave && <SavedPipelinesButton />}
@@ -117,7 +116,7 @@ function PipelineActions() {
 	const canExplain = usePreference('enableExplainPlan');
 	const canExport = usePreference('enableImportExport');
 	const isReadOnly = usePreference('readOnly');
-	const isGenerating = useIsGenerating(dispatch(getAiPrompt()));
+	const isGenerating = useIsGenerating(useServices().aiPrompt);
 	const obstacle = useSelector(state => findRunObstacle(state, isReadOnly));
 	const isBlocked = useSelector(hasErrors) || isGenerating;
 	return (

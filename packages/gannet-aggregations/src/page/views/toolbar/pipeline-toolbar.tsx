@@ -1,7 +1,6 @@
 import { css, cx, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { AiPromptInput } from '@gannet/gannet-generative-ai/page';
 import { useId, useState } from 'react';
-import { getAiPrompt } from '../../state/generated-pipeline';
 import { aggregationsStore } from '../../state/store';
 import { ResultsHeader } from '../results/results-header';
 import { PipelineHeader } from './pipeline-header';
@@ -23,7 +22,7 @@ export function PipelineToolbar() {
 	const [isExpanded, setIsExpanded] = useState(false);
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const optionsId = useId();
-	const aiPrompt = aggregationsStore.useDispatch()(getAiPrompt());
+	const { aiPrompt } = aggregationsStore.useServices();
 	return (
 		<div className={toolbarStyle} data-testid="pipeline-toolbar">
 			<div className={cx(frameStyle, frameColors[theme])}>
