@@ -57,11 +57,15 @@ test('an edition with network traffic uses the maker’s services as the user al
 	const program = await startProgram({ script: `${folder}/node/main.js`, args, env, isFirstStart: true });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
+	const feedback = window.getByRole('checkbox', { name: 'Give Product Feedback' });
+	await window.getByRole('dialog').getByRole('button', { name: 'Settings' }).click();
+	expect(await feedback.isChecked()).toBe(true);
+	expect(requests).toEqual([]); // nobody has agreed yet
+	await window.getByRole('button', { name: 'Save' }).click();
 	await window.locator('[data-widget="boot"]').waitFor();
 
-	await window.getByRole('dialog').getByRole('button', { name: 'Settings' }).click();
-	const feedback = window.getByRole('checkbox', { name: 'Give Product Feedback' });
-	expect(await feedback.isChecked()).toBe(true);
+	await window.getByRole('button', { name: 'Gannet Settings' }).click();
+	await window.getByRole('tab', { name: 'Privacy' }).click();
 	await window.getByText('Give Product Feedback').click();
 	await window.getByRole('button', { name: 'Save' }).click();
 	await window.locator('#intercom-script').waitFor({ state: 'detached' });

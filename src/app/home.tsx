@@ -4,6 +4,7 @@ import { css } from '@gannet/gannet-components/page';
 import { LegacyConnectionsModal, loadConnectionEditor, useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { GannetFindInPage } from '@gannet/gannet-find-in-page/page';
 import { GannetGenerativeAI } from '@gannet/gannet-generative-ai/page';
+import { usePreferencesAccess } from '@gannet/gannet-preferences-model/page';
 import { GannetSidebar } from '@gannet/gannet-sidebar/page';
 import { WelcomeModal } from '@gannet/gannet-welcome/page';
 import {
@@ -31,6 +32,7 @@ const homeStyle = css({ height: '100%', overflow: 'hidden' });
 export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 	const [isWelcomeModalOpen, setIsWelcomeModalOpen] = useState(showWelcomeModal);
 	const registry = useGlobalAppRegistry();
+	const preferences = usePreferencesAccess();
 	useStartNotices(notices);
 	useEffect(() => void loadInIdleTime(), []);
 	useEffect(forwardMenu, []);
@@ -44,7 +46,9 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 				isOpen={isWelcomeModalOpen}
 				closeModal={opensSettings => {
 					setIsWelcomeModalOpen(false);
+					// Whoever goes to the settings answers there.
 					if (opensSettings) registry.emit('open-gannet-settings', 'privacy');
+					else void preferences.ensureDefaultConfigurableUserPreferences();
 				}}
 			/>
 		</div>

@@ -17,6 +17,7 @@ export {
 export type { PreferenceState } from './derivation';
 export { type FeatureFlag, featureFlags } from './feature-flags';
 export {
+	firstRunChoices,
 	InMemoryStorage,
 	type PreferenceLayers,
 	type PreferenceStates,

@@ -19,6 +19,15 @@ export interface PreferenceLayers {
 	hardcoded?: Partial<AllPreferences>;
 }
 
+/** What the first run's dialog tells the user about. None of it is on before that is answered. */
+export const firstRunChoices = {
+	autoUpdates: true,
+	enableGenAIFeatures: true,
+	enableMaps: true,
+	trackUsageStatistics: true,
+	enableFeedbackPanel: true,
+} satisfies Partial<UserPreferences>;
+
 export type PreferenceStates = { [Key in PreferenceKey]?: PreferenceState };
 
 /** Holds the user's own values */
@@ -125,15 +134,11 @@ export class Preferences {
 		return after;
 	}
 
-	/** At the first start: turns on what the dialog of the first run tells the user about */
+	/** Turns on what the dialog of the first run tells the user about, once that is answered */
 	async ensureDefaultConfigurableUserPreferences() {
 		if (this.getPreferences().showedNetworkOptIn) return;
 		await this.savePreferences({
-			autoUpdates: true,
-			enableGenAIFeatures: true,
-			enableMaps: true,
-			trackUsageStatistics: true,
-			enableFeedbackPanel: true,
+			...firstRunChoices,
 			showedNetworkOptIn: true,
 			theme: 'LIGHT',
 		});

@@ -16,7 +16,7 @@ export const PreferencesProvider = PreferencesContext.Provider;
 
 let defaultAccess: PreferencesAccess | undefined;
 
-function usePreferencesAccess() {
+export function usePreferencesAccess(): PreferencesAccess {
 	const provided = useContext(PreferencesContext);
 	if (provided) return provided;
 	defaultAccess ??= new ReadOnlyPreferenceAccess();

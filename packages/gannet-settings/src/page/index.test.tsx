@@ -24,7 +24,7 @@ async function show(
 	globalPreferences: PreferenceLayers = {},
 	cloud?: CloudServices,
 ) {
-	const storage = new InMemoryStorage(stored);
+	const storage = new InMemoryStorage({ showedNetworkOptIn: true, ...stored });
 	const preferences = new Preferences({
 		logger: createNoopLogger(),
 		globalPreferences,
@@ -100,6 +100,23 @@ test('only what the user has changed is saved, whatever other windows do meanwhi
 	await screen.getByText('Light Theme').click();
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(() => preferences.getPreferences().theme).toBe('LIGHT');
+});
+
+test('whoever opens the settings in the first run agrees by saving, and to nothing by cancelling', async () => {
+	const { screen, preferences, open, button, saveAndClose } = await show({ showedNetworkOptIn: false });
+	const statistics = screen.getByRole('checkbox', { name: 'Enable Usage Statistics' });
+	await open('privacy');
+	await expect.element(statistics).toBeChecked();
+	await button('Cancel').click();
+	expect(preferences.getPreferences()).toMatchObject({ showedNetworkOptIn: false, trackUsageStatistics: false });
+	await open('privacy');
+	await screen.getByText('Enable Usage Statistics').click();
+	await saveAndClose();
+	expect(preferences.getPreferences()).toMatchObject({
+		showedNetworkOptIn: true,
+		trackUsageStatistics: false,
+		autoUpdates: true,
+	});
 });
 
 test('fixed settings say who has fixed them', async () => {

@@ -1,7 +1,14 @@
-import type { PreferenceStates, PreferencesAccess, UserPreferences } from '@gannet/gannet-preferences-model';
+import {
+	firstRunChoices,
+	type PreferenceStates,
+	type PreferencesAccess,
+	type UserPreferences,
+} from '@gannet/gannet-preferences-model';
 import isEqual from 'lodash/isEqual';
 
 export type SettingKey = keyof UserPreferences;
+
+const firstRunKeys = Object.keys(firstRunChoices) as (keyof typeof firstRunChoices)[];
 
 export interface SandboxState {
 	userPreferences: Partial<UserPreferences>;
@@ -30,6 +37,12 @@ export class PreferencesSandbox {
 	async setupSandbox() {
 		this.#sandbox = await this.#preferences.createSandbox();
 		this.#before.clear();
+		if (this.#isFirstRun) for (const key of firstRunKeys) await this.updateField(key, firstRunChoices[key]);
+	}
+
+	/** The user hasn't answered yet what the program may do with the network: that is done by saving. */
+	get #isFirstRun() {
+		return !this.#preferences.getPreferences().showedNetworkOptIn;
 	}
 
 	async updateField<Key extends SettingKey>(key: Key, value: UserPreferences[Key]) {
@@ -52,9 +65,10 @@ export class PreferencesSandbox {
 	async applySandboxChangesToPreferences() {
 		const { userPreferences, updatedFields } = await this.getSandboxState();
 		const before = this.#preferences.getPreferences();
-		const after = await this.#preferences.savePreferences(
-			Object.fromEntries(updatedFields.map(key => [key, userPreferences[key]])),
-		);
+		const after = await this.#preferences.savePreferences({
+			...Object.fromEntries(updatedFields.map(key => [key, userPreferences[key]])),
+			...(this.#isFirstRun && { showedNetworkOptIn: true }),
+		});
 		// Preferences that can't be written to the disk stay as they were, and nobody else says so.
 		const isLost = (key: SettingKey) => isEqual(after[key], before[key]) && !isEqual(after[key], userPreferences[key]);
 		if (updatedFields.some(isLost)) throw new Error('The settings could not be written to the disk.');
