@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -67,6 +67,18 @@ test('answers are as those of the global fetch', async () => {
 	const signal = AbortSignal.abort(new Error('no longer wanted'));
 	await expect(fetchWith()(addressOf('https'), { signal })).rejects.toThrow();
 	await expect(createFetch({})(addressOf('https'))).rejects.toThrow('certificate');
+});
+
+test('a server that never answers holds nobody back', async () => {
+	const silent = createServer(socket => socket.unref().on('error', () => {}));
+	await once(silent.listen(0, 'localhost'), 'listening');
+	const fetch = fetchWith();
+	for (const scheme of ['http', 'https']) {
+		const url = `${scheme}://localhost:${(silent.address() as AddressInfo).port}`;
+		await expect(fetch(url, { signal: AbortSignal.timeout(50) })).rejects.toMatchObject({ name: 'TimeoutError' });
+	}
+	fetch.agent.destroy();
+	silent.close();
 });
 
 test('follows redirects, but takes no password to another server', async () => {

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import http, { type Agent, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { Readable } from 'node:stream';
+import { raceWithAbort } from '@gannet/gannet-utils';
 import type { ProxyOptions } from '../proxy-options';
 import { createAgent, ProxyAgent } from './proxy-agent';
 
@@ -14,9 +15,14 @@ export interface AgentFetch {
 /** A function like the global `fetch` whose requests go the way that the proxy options ask for. */
 export function createFetch(source: ProxyAgent | ProxyOptions): AgentFetch {
 	const agent = source instanceof ProxyAgent ? source : createAgent(source);
+	const run = async (request: Request, given: Agent | undefined) => {
+		if (!given) await agent.initialize();
+		return follow(request, given ?? agent);
+	};
 	const fetch = async (url: string | URL, options: RequestInit & { agent?: Agent } = {}) => {
-		if (!options.agent) await agent.initialize();
-		return follow(new Request(url, options), options.agent ?? agent);
+		const request = new Request(url, options);
+		// an abort doesn't end a request that still waits for its connection
+		return raceWithAbort(run(request, options.agent), request.signal);
 	};
 	return Object.assign(fetch, { agent });
 }

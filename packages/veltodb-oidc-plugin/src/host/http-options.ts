@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import http, { type IncomingMessage } from 'node:http';
 import https, { type AgentOptions } from 'node:https';
 import { text } from 'node:stream/consumers';
+import { raceWithAbort } from '@gannet/gannet-utils';
 
 /** Settings of the connection and its TLS, or an agent that opens it. */
 interface HttpOptions extends AgentOptions {
@@ -24,7 +25,9 @@ export async function fetchWithHttpOptions(url: string, request: RequestInit, cu
 		headers: { ...Object.fromEntries(new Headers(request.headers)), ...httpOptions.headers },
 	});
 	outgoing.end(request.body?.toString());
-	const [response] = (await once(outgoing, 'response')) as [IncomingMessage];
+	const answered = once(outgoing, 'response');
+	// an abort doesn't end a request whose agent still connects
+	const [response] = (await (request.signal ? raceWithAbort(answered, request.signal) : answered)) as [IncomingMessage];
 	const { statusCode: status, statusMessage: statusText } = response;
 	const headers = Object.entries(response.headers).map(([name, value]): [string, string] => [name, String(value)]);
 	return new Response((await text(response)) || null, { status, statusText, headers });

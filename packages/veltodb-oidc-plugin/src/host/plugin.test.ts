@@ -61,6 +61,16 @@ test('two requests for a token make one sign-in', async () => {
 	expect(createConnection).toHaveBeenCalledTimes(2); // the browser has its own
 });
 
+test('an identity provider that never answers is given up after a while', async () => {
+	const { timeout } = AbortSignal;
+	const spy = vi.spyOn(AbortSignal, 'timeout').mockImplementation(ms => timeout.call(AbortSignal, ms / 1000));
+	onTestFinished(() => spy.mockRestore());
+	const customFetch = (_url: string, { signal }: RequestInit) =>
+		new Promise<never>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+	const { ask } = createPlugin({ customFetch });
+	await expect(ask()).rejects.toThrow("didn't answer within 10 seconds");
+});
+
 test('a token that the server has refused is never given again', async () => {
 	const { ask } = createPlugin();
 	const first = await ask();
