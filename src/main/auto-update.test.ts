@@ -149,6 +149,21 @@ test('whoever asks gets an answer, and is led to the download', async () => {
 	await vi.waitFor(() => expect(getOpened()).toMatch(/^https:.*\/download\//));
 });
 
+test.each([
+	[[500], 'The update service could not be reached.'],
+	[[200, {}], 'The update service could not be reached.'],
+	[[204], 'There are currently no updates available.'],
+] as const)('whoever asks a service that answers %j hears: %s', async ([status, body], message) => {
+	const { manager, reach, showMessageBox } = await start({
+		answer: [status, body],
+		preferences: { autoUpdates: false },
+	});
+	await reach('disabled');
+	manager?.setState('manual-check');
+	await reach('no-update-available');
+	expect(showMessageBox.mock.lastCall?.[0]).toMatchObject({ message: expect.stringContaining(message) });
+});
+
 test('the notice of a version can be dismissed, and the end of the program ends everything', async () => {
 	const { manager, reach, states, exitHandlers } = await start({});
 	await reach('prompt-to-update-externally');

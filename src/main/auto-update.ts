@@ -6,7 +6,13 @@ import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import isLower from 'semver/functions/lt';
 import type { MainApplication } from './application';
-import { type AvailableUpdate, checkForUpdate, getFeedURL, type UpdateOptions } from './update-service';
+import {
+	type AvailableUpdate,
+	checkForUpdate,
+	getFeedURL,
+	type UpdateCheck,
+	type UpdateOptions,
+} from './update-service';
 
 /** Installs new versions on systems where a program can do that for itself. */
 export interface Updater {
@@ -255,17 +261,18 @@ export class AutoUpdateManager {
 		const { httpClient, preferences } = this.#application;
 		const mayAsk = preferences.getPreferences().networkTraffic;
 		const result =
-			httpClient && mayAsk
-				? await checkForUpdate(this.#options, httpClient.fetch)
-				: { available: false as const, reason: undefined };
+			httpClient && mayAsk ? await checkForUpdate(this.#options, httpClient.fetch) : { available: false as const };
 		if (signal.aborted) return;
 		if (result.available) return this.setState('update-available', { update: result });
 		if (isManual) void this.#tellWithoutUpdate(result);
 		this.setState(result.reason ?? 'no-update-available');
 	}
 
-	async #tellWithoutUpdate({ reason, expectedVersion }: { reason?: string; expectedVersion?: string }) {
-		if (!reason) return void this.#ask({ message: 'There are currently no updates available.', buttons: ['OK'] });
+	async #tellWithoutUpdate({ isUnknown, reason, expectedVersion }: Exclude<UpdateCheck, { available: true }>) {
+		const noUpdate = isUnknown
+			? 'The update service could not be reached. Check your connection to the internet, and try again.'
+			: 'There are currently no updates available.';
+		if (!reason) return void this.#ask({ message: noUpdate, buttons: ['OK'] });
 		const choice = await this.#ask({
 			message: `The version of your operating system is no longer supported. Expected at least ${expectedVersion}.`,
 			buttons: ['OK', 'Visit Documentation on System Requirements'],

@@ -5,8 +5,10 @@ import type { MainApplication } from './application';
 /** The cloud console in its three stages, and the update service. */
 const hosts = ['cloud', 'cloud-dev', 'cloud-qa', 'gannet'].map(name => `${name}.${makerDomain}`);
 
+const isIsolated = buildSettings.FERRULE_ISOLATED === 'true';
 /** The widget for feedback, which is a script in the page: an isolated edition lets none in. */
-const widgetHosts = buildSettings.FERRULE_ISOLATED === 'true' ? [] : [messagingHost];
+const widgetHosts = isIsolated ? [] : [messagingHost];
+const mapHosts = isIsolated ? [] : [`gannet.${makerDomain}`];
 
 /** What a browser says about the page that asks. The services would refuse a page that isn't theirs. */
 const headersAboutThePage = [
@@ -69,6 +71,7 @@ export function setupCloudRequests(
 	application.runtime.outsideAccess = {
 		hosts: [...new Set([...hosts, ...signedBases.map(({ host }) => host), ...widgetHosts])],
 		scriptHosts: widgetHosts,
+		imageHosts: mapHosts,
 		answer,
 	};
 }

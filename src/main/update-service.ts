@@ -19,8 +19,9 @@ export interface AvailableUpdate {
 	to: string;
 }
 
-type UpdateCheck =
-	| { available: false; reason?: 'outdated-operating-system'; expectedVersion?: string }
+export type UpdateCheck =
+	/** Unknown when there was no usable answer */
+	| { available: false; isUnknown?: true; reason?: 'outdated-operating-system'; expectedVersion?: string }
 	| ({ available: true } & AvailableUpdate);
 
 const { log, veltoLogId } = createLogger('GANNET-AUTO-UPDATES');
@@ -37,20 +38,23 @@ async function getUpdateCheckURL(options: UpdateOptions) {
 	return url.href;
 }
 
-/** Asks whether there is a newer version. Without a usable answer there is none. */
+const longestWaitMS = 10_000;
+
+/** Asks whether there is a newer version. */
 export async function checkForUpdate(options: UpdateOptions, fetch: HttpClient['fetch']): Promise<UpdateCheck> {
 	let response: Response;
 	try {
-		response = await fetch(await getUpdateCheckURL(options));
+		response = await fetch(await getUpdateCheckURL(options), { signal: AbortSignal.timeout(longestWaitMS) });
 	} catch (error) {
 		log.warn(veltoLogId(1_001_000_164), context, 'Failed to check for update', { error: (error as Error).message });
-		return { available: false };
+		return { available: false, isUnknown: true };
 	}
 	const { status } = response;
 	try {
 		if (status === 426) return readRefusal(await readObject(response));
 		if (status === 200) return readUpdate(await readObject(response));
 		await response.body?.cancel();
+		if (status < 400) return { available: false };
 	} catch (error) {
 		const { message } = error as Error;
 		if (status === 426)
@@ -59,7 +63,7 @@ export async function checkForUpdate(options: UpdateOptions, fetch: HttpClient['
 			});
 		else log.warn(veltoLogId(1_001_000_163), context, 'Failed to parse update info', { error: message });
 	}
-	return { available: false };
+	return { available: false, isUnknown: true };
 }
 
 async function readObject(response: Response): Promise<Record<string, unknown>> {

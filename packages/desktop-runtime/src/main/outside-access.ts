@@ -8,6 +8,8 @@ export interface OutsideAccess {
 	hosts: string[];
 	/** Those of them whose scripts may run in a page. */
 	scriptHosts?: string[];
+	/** Those of them whose pictures a page may show. */
+	imageHosts?: string[];
 	answer(request: Request): Promise<Response>;
 }
 

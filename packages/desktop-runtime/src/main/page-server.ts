@@ -12,7 +12,6 @@ export const origin = `http://${host}`;
 const policy = [
 	"default-src 'self'",
 	"style-src 'self' 'unsafe-inline'",
-	"img-src 'self' data: blob:",
 	"font-src 'self' data:",
 	"object-src 'none'",
 	"base-uri 'none'",
@@ -20,8 +19,8 @@ const policy = [
 
 interface Options {
 	files: PageFiles;
-	/** The hosts that a document may ask for data, beside us, and those whose scripts it may run. */
-	getOutsideAccess(): Pick<OutsideAccess, 'hosts' | 'scriptHosts'> | undefined;
+	/** What a document may have from elsewhere. */
+	getOutsideAccess(): Omit<OutsideAccess, 'answer'> | undefined;
 	/** Waits until the browser has its cookie; tells whether the window still needs its first document then. */
 	waitForCookie(windowId: number): Promise<boolean>;
 	/** What a window's document gets at each load; nothing for a window that doesn't exist. */
@@ -52,12 +51,13 @@ export async function startPageServer({ files, getOutsideAccess, waitForCookie, 
 		const boot = await loadDocument(windowId);
 		if (!boot) return void response.writeHead(404).end();
 		const document = await files.readDocument();
-		const { hosts = [], scriptHosts = [] } = getOutsideAccess() ?? {};
+		const { hosts = [], scriptHosts = [], imageHosts = [] } = getOutsideAccess() ?? {};
 		response.writeHead(200, {
 			'content-type': 'text/html; charset=utf-8',
 			'content-security-policy': [
 				...policy,
 				`connect-src 'self' ${hosts.join(' ')}`,
+				`img-src 'self' data: blob: ${imageHosts.join(' ')}`,
 				files.policy ?? `script-src 'self' ${scriptHosts.join(' ')}`,
 			].join('; '),
 			'cache-control': 'no-store',
