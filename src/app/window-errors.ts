@@ -7,6 +7,10 @@ export function forwardErrors(endpoint: WindowEndpoint): void {
 		event.preventDefault();
 		endpoint.callQuiet(channel, describeError(thrown));
 	};
-	addEventListener('error', event => forward('gannet:error:fatal', event, event.error ?? event.message));
+	addEventListener('error', event => {
+		// The browser's notice that it draws the rest in the next frame. No error comes with it.
+		if (event.message.startsWith('ResizeObserver loop')) return event.preventDefault();
+		forward('gannet:error:fatal', event, event.error ?? event.message);
+	});
 	addEventListener('unhandledrejection', event => forward('gannet:rejection:fatal', event, event.reason));
 }

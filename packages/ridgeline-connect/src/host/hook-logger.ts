@@ -63,7 +63,7 @@ export function hookLogger(
 			event => withoutError(withoutSecrets(event)),
 		],
 		'resolve-srv-succeeded': ['info', 1_000_000_039, 'Resolving SRV record succeeded', withoutSecrets],
-		'missing-optional-dependency': ['error', 1_000_000_041, 'Missing optional dependency', withoutError],
+		'missing-optional-dependency': ['info', 1_000_000_041, 'Missing optional dependency', withoutError],
 		'used-system-ca': [
 			'info',
 			1_000_000_049,
