@@ -5,11 +5,12 @@ import {
 	css,
 	DocumentIcon,
 	EmptyContent,
+	loadWhenDrawn,
 	VisuallyHidden,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { lazy, Suspense, useId, useRef } from 'react';
+import { useId, useRef } from 'react';
 import { BulkDeleteModal } from '../bulk/bulk-delete-modal';
 import { BulkUpdateModal } from '../bulk/bulk-update-modal';
 import { useCrudActions, useCrudState } from '../crud-context';
@@ -78,7 +79,7 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 }
 
 // The grid is the largest part of the tab's code, and few tabs show one.
-const DocumentTableView = lazy(() => import('../table/document-table-view'));
+const DocumentTableView = loadWhenDrawn(async () => (await import('../table/document-table-view')).DocumentTableView);
 
 const views = { List: VirtualizedDocumentListView, JSON: VirtualizedDocumentJsonView, Table: DocumentTableView };
 
@@ -97,13 +98,7 @@ function Documents(props: DocumentsProps) {
 		);
 	}
 	if (status === 'initial' || status === 'error') return null;
-	if (!isEmpty) {
-		return (
-			<Suspense>
-				<View {...props} />
-			</Suspense>
-		);
-	}
+	if (!isEmpty) return <View {...props} />;
 	if (status === 'fetching') return null;
 	return status === 'fetchedInitial' ? (
 		<EmptyContent

@@ -24,7 +24,7 @@ const stepStyle = css({
 });
 
 /** The page's documents as rows of a table, or what a path leads to in them. */
-export default function DocumentTableView({ isEditable, isTimeSeries, namespace, topRef }: DocumentsProps) {
+export function DocumentTableView({ isEditable, isTimeSeries, namespace, topRef }: DocumentsProps) {
 	const store = useCrudStore();
 	const docs = useCrudState(state => state.docs);
 	const place = useCrudState(state => state.table);
