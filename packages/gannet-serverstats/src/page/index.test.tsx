@@ -7,7 +7,7 @@ import { userEvent } from 'vitest/browser';
 import { PerformanceWorkspace } from '.';
 import { formatSI } from './views/format-si';
 
-async function open() {
+async function open(preferences = {}) {
 	const dataService = new FakeDataService();
 	let inserts = 0;
 	dataService.answers.serverStatus = async () => ({
@@ -27,6 +27,7 @@ async function open() {
 		workspaces: [PerformanceWorkspace as AnyWorkspacePlugin],
 		tabs: [{ type: 'Performance', connectionId: 'a' }],
 		dataService,
+		preferences,
 	});
 	return { screen, dataService };
 }
@@ -56,6 +57,13 @@ test.each(['light', 'dark'] as const)('everybody can read and use the tab in the
 	await expect.element(screen.getByText('Hottest Collections')).toBeVisible();
 	expect(document.activeElement).not.toBe(document.body);
 	await expectAccessible('a failure');
+});
+
+test('in read-only mode an operation can be looked at, but not killed', async () => {
+	const { screen } = await open({ readOnly: true });
+	await screen.getByRole('button', { name: 'shop.orders' }).click();
+	await expect.element(screen.getByText('operation details')).toBeVisible();
+	await expect.element(screen.getByRole('button', { name: 'Kill Op' })).not.toBeInTheDocument();
 });
 
 test('a line can be hidden, and the lists say when there is nothing to read', async () => {

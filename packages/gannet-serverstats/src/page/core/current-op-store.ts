@@ -44,22 +44,17 @@ export class CurrentOpStore extends PolledListStore<SlowOperation> {
 
 	constructor(actions: PerformanceActions, dataService: Pick<DataService, 'currentOp' | 'killOp'>) {
 		super(actions);
-		actions.currentOp.listen(async () => {
-			try {
-				const { inprog = [] } = await dataService.currentOp();
-				if (!this.#isStarting) this.#add(inprog);
-				this.#isStarting = false;
-			} catch (error) {
-				this.record({ error: error as Error });
-				actions.dbError({ op: 'currentOp', error: error as Error });
-			}
+		this.poll('currentOp', async () => {
+			const { inprog = [] } = await dataService.currentOp();
+			if (!this.#isStarting) this.#add(inprog);
+			this.#isStarting = false;
 		});
 		actions.killOp.listen(async id => {
 			const error: Error | null = await dataService.killOp(id).then(
 				() => null,
 				error => error,
 			);
-			if (error || this.#hasKillFailed) actions.dbError({ op: 'currentOp', error, isKill: true });
+			if (error || this.#hasKillFailed) actions.dbError({ op: 'currentOp', error });
 			this.#hasKillFailed = error !== null;
 		});
 	}

@@ -50,6 +50,6 @@ export class HoverStore extends StateStore<HoverState> {
 		const { position } = this.state;
 		const index = getIndex(data, position);
 		this.setState({ time: data.localTime[index] });
-		if (position !== null) this.#actions.mouseOver(index);
+		if (position !== null) this.#actions.mouseOver(Number(data.localTime.at(-1)) - Number(data.localTime[index]));
 	}
 }

@@ -8,16 +8,16 @@ export type PolledCommand = 'top' | 'currentOp' | 'serverStatus';
 interface PerformanceEvents {
 	/** What is shown stands still from now on, or goes on. */
 	pause: [];
-	serverStats: [];
+	serverStatus: [];
 	top: [];
 	currentOp: [];
-	/** A command has failed, or works again. A refused kill, which counts as `currentOp`, ends no poll. */
-	dbError: [failure: { op: PolledCommand; error: Error | null; isKill?: boolean }];
+	/** A command has failed, or works again. A refused kill counts as `currentOp`. */
+	dbError: [failure: { op: PolledCommand; error: Error | null }];
 	showOperationDetails: [operation: SlowOperation];
 	hideOperationDetails: [];
 	killOp: [id: number | string];
-	/** With the index of the point in the charts that the user looks at. */
-	mouseOver: [index: number];
+	/** With how much older the point is that the user looks at in the charts than the newest one, in milliseconds. */
+	mouseOver: [age: number];
 	mouseOut: [];
 }
 
@@ -28,7 +28,7 @@ export const createPerformanceActions = () =>
 	createActions<PerformanceEvents>(
 		allNames<keyof PerformanceEvents>({
 			pause: true,
-			serverStats: true,
+			serverStatus: true,
 			top: true,
 			currentOp: true,
 			dbError: true,

@@ -29,7 +29,7 @@ function createPage(cores: number | undefined = 4) {
 	const page = createPerformance({ dataService, instance });
 	const { performanceActions: actions, chartStores } = page;
 	const poll = async () => {
-		actions.serverStats();
+		actions.serverStatus();
 		actions.top();
 		actions.currentOp();
 		await new Promise(resolve => setTimeout(resolve));
@@ -187,11 +187,8 @@ test('operations of the users are listed, the longest first', async () => {
 	expect(list[1]).toMatchObject({ active: 'true', waitingForLock: 'false' });
 });
 
-test('an operation is killed on the server of its own page, and a refusal ends no poll', async () => {
+test('an operation is killed on the server of its own page, and a refusal stays in sight', async () => {
 	const [one, other] = [createPage(), createPage()];
-	const frames: (() => void)[] = [];
-	vi.stubGlobal('requestAnimationFrame', (callback: () => void) => frames.push(callback));
-	const stop = startPolls(one.actions, 1);
 	one.actions.killOp(5);
 	await expect.poll(() => one.server.killed).toEqual([5]);
 	expect(other.server.killed).toEqual([]);
@@ -201,12 +198,38 @@ test('an operation is killed on the server of its own page, and a refusal ends n
 	};
 	one.actions.killOp(6);
 	await expect.poll(() => one.performanceErrorStore.state.currentOp?.message).toBe('not authorized');
-	await expect.poll(() => frames.length).toBeGreaterThan(0);
-	stop();
-	vi.unstubAllGlobals();
+	await one.pass();
+	expect(one.performanceErrorStore.state.currentOp?.message).toBe('not authorized');
 });
 
-test('polls keep their times, wait for a window that is drawn, and end with the first failure', async () => {
+test('a command that fails is asked less often, while the others go on, and its message goes when it works again', async () => {
+	const { dataService, server, poll, pass, currentOpStore, topStore, performanceErrorStore, getInserts, hoverStore } =
+		createPage();
+	const { top } = dataService.answers;
+	const asked: number[] = [];
+	let isRefused = false;
+	dataService.answers.top = async () => {
+		asked.push(seconds(new Date()));
+		if (isRefused) throw new Error('not authorized');
+		return (await top?.()) ?? {};
+	};
+	server.totals = { 'shop.orders': timesOf(1, 0, 0) };
+	await poll();
+	for (const second of range(1, 30)) {
+		isRefused = second > 2 && second < 12;
+		server.inprog = [{ opid: second, ns: 'shop.orders' }];
+		await pass();
+		expect(currentOpStore.state.list[0].opid).toBe(second);
+		expect(topStore.state.error?.message).toBe(second > 2 && second < 17 ? 'not authorized' : undefined);
+		expect(performanceErrorStore.state.top?.message).toBe(topStore.state.error?.message);
+	}
+	expect(asked).toEqual([0, 1, 2, 3, 5, 9, ...range(17, 30)]);
+	expect(getInserts()).toHaveLength(29);
+	hoverStore.moveTo(1 - 27 / 60);
+	expect([topStore.state.list.length, currentOpStore.state.list[0].opid]).toEqual([1, 2]);
+});
+
+test('polls keep their times and wait for a window that is drawn', async () => {
 	vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
 	let drawn: (() => void) | undefined;
 	vi.stubGlobal('requestAnimationFrame', (callback: () => void) => (drawn = callback));
@@ -219,12 +242,11 @@ test('polls keep their times, wait for a window that is drawn, and end with the 
 		drawn?.();
 		drawn = undefined;
 	};
-	const stop = startPolls(actions, 1000);
+	const stop = startPolls(actions);
 	for (const time of [999, 11, 990, 5500, 499, 1]) passAndDraw(time);
 	expect(times).toEqual([1010, 2000, 7500, 8000]);
-	actions.dbError({ op: 'top', error: new Error('refused') });
+	stop();
 	passAndDraw(5000);
 	expect(times).toHaveLength(4);
-	stop();
 	vi.unstubAllGlobals();
 });

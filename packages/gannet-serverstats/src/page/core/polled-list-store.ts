@@ -1,5 +1,7 @@
 import { StateStore } from '@gannet/gannet-app-registry/page';
-import type { PerformanceActions } from './performance-actions';
+import { answerPolls } from './answer-polls';
+import type { PerformanceActions, PolledCommand } from './performance-actions';
+import { pollInterval } from './polls';
 import { Timeline } from './timeline';
 
 interface ListState<Item> {
@@ -12,33 +14,51 @@ interface ListState<Item> {
 export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 	readonly #timeline = new Timeline<ListState<Item>>();
 	#isPaused = false;
-	/** Of the moment that the user points at. Beyond the end is the newest one. */
-	#index = Number.POSITIVE_INFINITY;
+	/** How much older the moment is that the user points at than the newest one, in milliseconds. */
+	#age = 0;
+	#latest: Partial<ListState<Item>> = {};
 
-	constructor(actions: PerformanceActions) {
+	constructor(private readonly actions: PerformanceActions) {
 		super({ error: null, list: [] });
 		actions.pause.listen(() => {
 			this.#isPaused = !this.#isPaused;
 			this.#timeline.catchUp();
 		});
-		actions.mouseOver.listen(index => {
-			this.#index = index;
+		actions.mouseOver.listen(age => {
+			this.#age = age;
 			this.#show();
 		});
 		actions.mouseOut.listen(() => {
-			this.#index = Number.POSITIVE_INFINITY;
+			this.#age = 0;
 			this.#show();
+		});
+	}
+
+	/** While nothing is asked, there is still an entry for each second of the charts. */
+	protected poll(op: PolledCommand, ask: () => Promise<void>): void {
+		answerPolls(this.actions, op, {
+			ask: () =>
+				ask().catch(error => {
+					this.record({ error });
+					throw error;
+				}),
+			rest: () => this.record(this.#latest),
 		});
 	}
 
 	protected record(entry: Partial<ListState<Item>>, time = performance.now()): void {
 		if (!entry.error && this.#timeline.isTooClose(time)) return;
+		this.#latest = entry;
 		this.#timeline.add(time, { error: null, list: [], ...entry }, this.#isPaused);
 		this.#show();
 	}
 
 	#show() {
 		const { shown } = this.#timeline;
-		this.setState(shown[Math.min(this.#index, shown.length - 1)]?.values ?? { error: null, list: [] });
+		const newest = shown.at(-1);
+		if (!newest) return;
+		// Charts and lists get their answers some time after each other.
+		const latest = newest.time - this.#age + pollInterval / 2;
+		this.setState((shown.findLast(({ time }) => time <= latest) ?? shown[0]).values);
 	}
 }

@@ -1,5 +1,6 @@
 import type { DataService, ServerStatus } from '@gannet/data-service-types';
 import { createActions, StateStore } from '@gannet/gannet-app-registry/page';
+import { answerPolls } from './answer-polls';
 import type { PerformanceActions } from './performance-actions';
 
 /** Asks for the figures of the server, which the charts show. */
@@ -10,12 +11,8 @@ export class ServerStatsStore extends StateStore<{ isPaused: boolean }> {
 	constructor(actions: PerformanceActions, dataService: Pick<DataService, 'serverStatus'>) {
 		super({ isPaused: false });
 		actions.pause.listen(() => this.setState({ isPaused: !this.state.isPaused }));
-		actions.serverStats.listen(async () => {
-			try {
-				this.replied(await dataService.serverStatus(), this.state.isPaused);
-			} catch (error) {
-				actions.dbError({ op: 'serverStatus', error: error as Error });
-			}
+		answerPolls(actions, 'serverStatus', {
+			ask: async () => this.replied(await dataService.serverStatus(), this.state.isPaused),
 		});
 	}
 }

@@ -49,15 +49,10 @@ export class TopStore extends PolledListStore<HotCollection> {
 	) {
 		super(actions);
 		const isVeltos = dataService.isVeltos();
-		actions.top.listen(async () => {
-			if (isVeltos) return; // routers don't know the command
-			try {
-				const { totals = {} } = await dataService.top();
-				this.#add({ time: performance.now(), times: this.#readTimes(totals) }, host.cpu_cores);
-			} catch (error) {
-				this.record({ error: error as Error });
-				actions.dbError({ op: 'top', error: error as Error });
-			}
+		if (isVeltos) return; // routers don't know the command
+		this.poll('top', async () => {
+			const { totals = {} } = await dataService.top();
+			this.#add({ time: performance.now(), times: this.#readTimes(totals) }, host.cpu_cores);
 		});
 	}
 

@@ -25,8 +25,6 @@ import { ChartComponent } from './real-time-line-chart';
 
 const { black, gray, white } = palette;
 
-const interval = 1000;
-
 const pageStyle = css({ display: 'flex', flexDirection: 'column', height: '100%' });
 const bodyStyle = css({
 	display: 'flex',
@@ -48,7 +46,7 @@ export function PerformancePage() {
 	const [performance] = useState(() => createPerformance(services));
 	const { performanceActions, chartStores } = performance;
 	const connection = useConnectionInfoRef();
-	useEffect(() => startPolls(performanceActions, interval), [performanceActions]);
+	useEffect(() => startPolls(performanceActions), [performanceActions]);
 	useTrackOnChange(track => track('Screen', { name: 'performance' }, connection.current), []);
 	return (
 		<PerformanceContext value={performance}>
