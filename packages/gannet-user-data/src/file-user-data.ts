@@ -1,12 +1,19 @@
 import { serviceName } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
-import { createSemaphore } from './semaphore';
 import type { z } from './validator';
+
+interface StoredFile {
+	name: string;
+	/** Its text, or why it can't be read. */
+	content: string | Error;
+}
 
 /** Folders of small text files below one directory. It stands where the disk is; everybody else calls it from afar. */
 export interface FileBackend {
-	/** The names of everything in a folder, which is created when it's missing. */
+	/** The names of everything in a folder. A missing one is empty. */
 	list(folder: string): Promise<string[]>;
+	/** Everything in a folder at once. */
+	readAll(folder: string): Promise<StoredFile[]>;
 	read(folder: string, file: string): Promise<string>;
 	/** Replaces the whole file, or fails and leaves it as it was. */
 	write(folder: string, file: string, text: string): Promise<void>;
@@ -36,7 +43,6 @@ const { log, veltoLogId } = createLogger('GANNET-USER-STORAGE');
 export class FileUserData<Schema extends z.ZodType> {
 	readonly #validator: Schema;
 	readonly #options: Required<FileUserDataOptions<Schema>>;
-	readonly #limitReads = createSemaphore(100);
 
 	constructor(validator: Schema, options: FileUserDataOptions<Schema>) {
 		this.#validator = validator;
@@ -65,7 +71,8 @@ export class FileUserData<Schema extends z.ZodType> {
 	async readOne(id: string, options?: ErrorOptions): Promise<z.output<Schema> | undefined>;
 	async readOne(id: string, { ignoreErrors = true }: ErrorOptions = {}) {
 		try {
-			return await this.#read(getFileName(id));
+			const file = getFileName(id);
+			return await this.#parse(file, () => this.#options.backend.read(this.#options.subdir, file));
 		} catch (error) {
 			if (!ignoreErrors || isInvalidPath(error)) throw error;
 		}
@@ -76,15 +83,20 @@ export class FileUserData<Schema extends z.ZodType> {
 		const data: z.output<Schema>[] = [];
 		const errors: Error[] = [];
 		try {
-			const files = await this.#attempt(1_001_000_234, 'Error reading file', '', () => backend.list(subdir));
-			for (const result of await Promise.allSettled(files.map(file => this.#read(file)))) {
-				if (result.status === 'fulfilled') data.push(result.value);
-				else if (!ignoreErrors) errors.push(result.reason);
+			for (const { name, content } of await this.#read('', () => backend.readAll(subdir))) {
+				const getText = async () => {
+					if (content instanceof Error) throw content;
+					return content;
+				};
+				await this.#parse(name, getText).then(
+					record => data.push(record),
+					error => errors.push(error),
+				);
 			}
 		} catch (error) {
 			if (!ignoreErrors) throw error;
 		}
-		return { data, errors };
+		return { data, errors: ignoreErrors ? [] : errors };
 	}
 
 	/**
@@ -99,14 +111,13 @@ export class FileUserData<Schema extends z.ZodType> {
 		return isWritten ? this.readOne(id) : undefined;
 	}
 
-	async #read(file: string): Promise<z.output<Schema>> {
-		const { backend, subdir, deserialize } = this.#options;
-		const text = await this.#attempt(1_001_000_234, 'Error reading file', file, () =>
-			this.#limitReads(() => backend.read(subdir, file)),
-		);
-		const withoutMark = text.replace(/^\ufeff/, ''); // some editors begin files with it
+	#read = <Result>(file: string, read: () => Promise<Result>) =>
+		this.#attempt(1_001_000_234, 'Error reading file', file, read);
+
+	async #parse(file: string, read: () => Promise<string>): Promise<z.output<Schema>> {
+		const text = (await this.#read(file, read)).replace(/^\ufeff/, ''); // some editors begin files with it
 		return this.#attempt(1_001_000_235, 'Error parsing data', file, () =>
-			this.#validator.parse(deserialize(withoutMark)),
+			this.#validator.parse(this.#options.deserialize(text)),
 		);
 	}
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
-import { type FileBackend, FileUserData, fileBackendName, z } from '@gannet/gannet-user-data';
+import { createSemaphore, type FileBackend, FileUserData, fileBackendName, z } from '@gannet/gannet-user-data';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createFileBackend, finishWrites, removeUnfinishedFiles, waitForReaders } from '.';
 
@@ -143,20 +143,17 @@ test('what a killed program has left unfinished is removed, but nothing else', a
 	expect((await readdir(basePath)).sort()).toEqual([recent, ...names.slice(1)].sort());
 });
 
-test('at most 100 files are read at a time', async () => {
+test('so many files are read at a time, and the others in their order', async () => {
+	const limit = createSemaphore(3);
 	let reading = 0;
 	let most = 0;
-	const backend: FileBackend = {
-		...createFileBackend(basePath),
-		list: async () => Array.from({ length: 250 }, (_, index) => `${index}.json`),
-		async read(_folder, file) {
-			most = Math.max(most, ++reading);
-			await new Promise(resolve => setImmediate(resolve));
-			reading--;
-			return JSON.stringify({ name: file });
-		},
+	const read = async (index: number) => {
+		most = Math.max(most, ++reading);
+		await new Promise(resolve => setImmediate(resolve));
+		reading--;
+		return index;
 	};
-	const { data } = await open(backend).readAll();
-	expect(data.map(({ name }) => name)).toEqual(await backend.list(''));
-	expect(most).toBe(100);
+	const order = [...Array(10).keys()];
+	expect(await Promise.all(order.map(index => limit(() => read(index))))).toEqual(order);
+	expect(most).toBe(3);
 });

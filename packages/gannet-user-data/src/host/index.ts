@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
+import { createSemaphore, type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
 
 export { chosenFiles } from './chosen-files';
@@ -44,21 +44,35 @@ export async function waitForReaders(replace: () => Promise<void>): Promise<void
 
 /** The files below a directory of this machine; the user-data directory, unless another is given. */
 export function createFileBackend(basePath = getStoragePath()): FileBackend {
-	const openFolder = async (folder: string) => {
-		const path = joinInside(basePath, folder);
-		await mkdir(path, { recursive: true });
-		return path;
-	};
-	const locate = async (folder: string, file: string) => joinInside(await openFolder(folder), file);
+	const locate = (folder: string, file: string) => joinInside(joinInside(basePath, folder), file);
+	const limitReads = createSemaphore(100);
 
+	const list: FileBackend['list'] = async folder => {
+		const names = await readdir(joinInside(basePath, folder)).catch(error => {
+			if (error.code === 'ENOENT') return [];
+			throw error;
+		});
+		return names.filter(isRecord);
+	};
+	const read: FileBackend['read'] = async (folder, file) => readFile(locate(folder, file), 'utf8');
+	const write: FileBackend['write'] = async (folder, file, text) => {
+		const directory = joinInside(basePath, folder);
+		await mkdir(directory, { recursive: true });
+		await replaceFile(directory, joinInside(directory, file), text);
+	};
 	return {
-		list: async folder => (await readdir(await openFolder(folder))).filter(isRecord),
-		read: async (folder, file) => readFile(await locate(folder, file), 'utf8'),
-		remove: async (folder, file) => unlink(await locate(folder, file)),
-		write(folder, file, text) {
-			const write = openFolder(folder).then(directory => replaceFile(directory, joinInside(directory, file), text));
-			runningWrites.add(write);
-			return write.finally(() => runningWrites.delete(write));
+		list,
+		read,
+		async readAll(folder) {
+			const readContent = (name: string) => limitReads(() => read(folder, name)).catch((error: Error) => error);
+			const names = await list(folder);
+			return Promise.all(names.map(async name => ({ name, content: await readContent(name) })));
+		},
+		remove: async (folder, file) => unlink(locate(folder, file)),
+		write(...file) {
+			const running = write(...file);
+			runningWrites.add(running);
+			return running.finally(() => runningWrites.delete(running));
 		},
 	};
 }

@@ -44,7 +44,7 @@ test('queries of one namespace come newest first, without what is damaged', asyn
 	files.set('RecentQueries/a.json', '{"_id": "a", "_ns": "shop.orders"}');
 	expect((await recent.loadAll('shop.orders')).map(({ _id }) => _id)).toEqual([1, 2].map(createId));
 	expect((await recent.loadAll('')).map(({ _id }) => _id)).toEqual([3, 1, 2].map(createId));
-	backend.list = async () => {
+	backend.readAll = async () => {
 		throw new Error('The disk is gone');
 	};
 	expect(await recent.loadAll()).toEqual([]);

@@ -2,8 +2,12 @@ import type { FileBackend } from '@gannet/gannet-user-data';
 
 /** Keeps files in a map, by folder and name, for tests of what saves queries and pipelines. */
 export function createMemoryBackend(files = new Map<string, string>()): FileBackend {
+	const list = async (folder: string) =>
+		[...files.keys()].flatMap(path => (path.startsWith(`${folder}/`) ? path.split('/')[1] : []));
 	return {
-		list: async folder => [...files.keys()].flatMap(path => (path.startsWith(`${folder}/`) ? path.split('/')[1] : [])),
+		list,
+		readAll: async folder =>
+			(await list(folder)).map(name => ({ name, content: files.get(`${folder}/${name}`) as string })),
 		async read(folder, file) {
 			const text = files.get(`${folder}/${file}`);
 			if (text === undefined) throw Object.assign(new Error('There is no such file'), { code: 'ENOENT' });
