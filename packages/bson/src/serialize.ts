@@ -40,7 +40,7 @@ function writeRoot(writer: ByteWriter, document: Document, options: SerializeOpt
 	const type = isPlain(document) ? 'Object' : typeName(document);
 	if (type === 'Map') writeMap(writer, document as Map<unknown, unknown>, options, 1);
 	else if (type === 'Object') writeDocument(writer, document, options, 1);
-	else throw new BSONError(`A ${type} can't be written as a document`);
+	else throw new BSONError(`A value of the type ${type} can't be written as a document`);
 }
 
 function writeDocument(writer: ByteWriter, document: Document, options: SerializeOptions, depth: number) {
@@ -210,7 +210,7 @@ function writeInstance(
 		case 'Object':
 			return false;
 		default:
-			throw new BSONError(`${JSON.stringify(name)} holds a ${type}, which can't be written as BSON`);
+			throw new BSONError(`${JSON.stringify(name)} holds a value of the type ${type}, which can't be written as BSON`);
 	}
 }
 
