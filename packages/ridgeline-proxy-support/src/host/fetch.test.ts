@@ -6,6 +6,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import type { TLSSocket } from 'node:tls';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { createAuthority, type HttpProxy, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -58,6 +59,20 @@ test('plain requests are forwarded by the proxy, others go through it', async ()
 	expect(proxy.requests).toHaveLength(2);
 	fetch.agent.destroy();
 	await expect(fetch(`https://${host}/`)).rejects.toThrow('Disconnected');
+});
+
+test('a request gets no connection before the server has shown who it is', async () => {
+	const fetch = fetchWith({ proxy: proxy.url });
+	const { agent } = fetch;
+	const connect = agent.connect.bind(agent);
+	const finished: (Buffer | undefined)[] = [];
+	agent.connect = async (...args) => {
+		const connection = await connect(...args);
+		finished.push((connection as TLSSocket).getFinished());
+		return connection;
+	};
+	await fetch(`https://${new URL(addressOf('https')).host}/`);
+	expect(finished).toEqual([expect.any(Buffer)]);
 });
 
 test('answers are as those of the global fetch', async () => {

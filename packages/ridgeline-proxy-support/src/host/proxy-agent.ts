@@ -8,7 +8,7 @@ import createDebug from 'debug';
 import type { PacProxyAgent } from 'pac-proxy-agent';
 import { type ProxyOptions, redactUrl } from '../proxy-options';
 import { extractProxySecrets } from '../proxy-secrets';
-import { connectSecurely } from './connect-securely';
+import { connectSecurely, waitUntilSecure } from './connect-securely';
 import { proxyForUrl } from './find-proxy';
 import { readScriptAnswer } from './script-answer';
 import { SSHAgent } from './ssh-agent';
@@ -128,7 +128,7 @@ export class ProxyAgent extends Agent {
 		if (proxy) {
 			debug('Proxy URL: %o', redactUrl(proxy));
 			const agent = await this.#getProtocolAgent(proxy, url.protocol === 'http:');
-			return (await agent.connect(request, options)) as Duplex;
+			return waitUntilSecure((await agent.connect(request, options)) as Duplex);
 		}
 		debug('Proxy not enabled for URL: %o', url.href);
 		if (options.secureEndpoint) return connectSecurely(options);
