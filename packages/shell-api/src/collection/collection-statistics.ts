@@ -3,6 +3,7 @@ import { ShellApiErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type { AggregationCursor, RunCommandCursor } from '../cursors';
 import { assertArgsDefinedType } from '../helpers/arguments';
 import { mergeStatistics } from '../helpers/collection-statistics';
+import { toNumber } from '../helpers/driver-options';
 import { commandFailed, hasCodeName, invalidArgument } from '../helpers/errors';
 import { describeDistribution } from '../helpers/shard-distribution';
 import {
@@ -48,7 +49,8 @@ export abstract class CollectionStatistics extends CollectionAdministration {
 	}
 
 	async stats(given: number | Document = {}): Promise<Document> {
-		const options = typeof given === 'number' ? { scale: given } : given;
+		const scale = toNumber(given);
+		const options = scale === undefined ? (given as Document) : { scale };
 		checkStatisticsOptions(options);
 		options.scale ||= 1;
 		options.indexDetails ||= false;

@@ -2,6 +2,7 @@ import type { Document } from '@gannet/bson';
 import { VeltoshDeprecatedError } from '@gannet/shell-errors';
 import type { AggregationCursor } from '../cursors';
 import { assertArgsDefinedType } from '../helpers/arguments';
+import { isFlag, readFlag, toNumber } from '../helpers/driver-options';
 import { commandFailed, hasCodeName, invalidArgument } from '../helpers/errors';
 import { withoutAbsent } from '../helpers/options';
 import { getConfigDB } from '../helpers/sharding';
@@ -32,9 +33,10 @@ export abstract class DatabaseDiagnostics extends DatabaseUsers {
 	}
 
 	async _getCurrentOperations(options: boolean | Document): Promise<Document[]> {
-		const { $all, $ownOps, $truncateOps, ...filter } = typeof options === 'boolean' ? { $all: options } : options;
-		const stages = typeof options === 'boolean' ? [] : [{ $match: filter }];
-		const wanted = { allUsers: !$ownOps, idleConnections: Boolean($all) };
+		const given = isFlag(options) ? { $all: options } : (options as Document);
+		const { $all, $ownOps, $truncateOps, ...filter } = given;
+		const stages = isFlag(options) ? [] : [{ $match: filter }];
+		const wanted = { allUsers: !readFlag('$ownOps', $ownOps), idleConnections: readFlag('$all', $all) ?? false };
 		const find = async ($currentOp: Document) => {
 			const readOptions = { readPreference: 'primaryPreferred', bsonRegExp: true };
 			const cursor = await this.getSiblingDB('admin').aggregate([{ $currentOp }, ...stages], readOptions);
@@ -90,7 +92,8 @@ export abstract class DatabaseDiagnostics extends DatabaseUsers {
 
 	async stats(scaleOrOptions: number | Document = 1): Promise<Document> {
 		assertArgsDefinedType([scaleOrOptions], [['number', 'object']], 'Database.stats');
-		const options = typeof scaleOrOptions === 'number' ? { scale: scaleOrOptions } : scaleOrOptions;
+		const scale = toNumber(scaleOrOptions);
+		const options = scale === undefined ? (scaleOrOptions as Document) : { scale };
 		this._emitDatabaseApiCall('stats', { scale: options.scale });
 		return this._runReadCommand({ dbStats: 1, scale: 1, ...options });
 	}
@@ -134,7 +137,8 @@ export abstract class DatabaseDiagnostics extends DatabaseUsers {
 	async setProfilingLevel(level: number, given: number | Document = {}): Promise<Document> {
 		assertArgsDefinedType([level], ['number'], 'Database.setProfilingLevel');
 		if (level < 0 || level > 2) throw invalidArgument(`Input level ${level} is out of range [0..2]`);
-		const options = typeof given === 'number' ? { slowms: given } : given;
+		const slowms = toNumber(given);
+		const options = slowms === undefined ? (given as Document) : { slowms };
 		this._emitDatabaseApiCall('setProfilingLevel', { opts: options });
 		return this._runCommand({ profile: level, ...options });
 	}

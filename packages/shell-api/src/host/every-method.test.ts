@@ -102,14 +102,14 @@ const diagnostics: [string, Expectations][] = [
 	['db.serverBits()', gives(64)],
 	['db.serverBuildInfo()', gives({ bits: 64 })],
 	['db.serverStatus({ repl: 0 })', sends({ serverStatus: 1, repl: 0 })],
-	['db.stats(1024)', sends({ dbStats: 1, scale: 1024 })],
+	['db.stats(NumberInt(1024))', sends({ dbStats: 1, scale: 1024 })],
 	['db.hostInfo()', gives({ os: { type: 'Linux' } })],
 	['db.serverCmdLineOpts()', sends({ getCmdLineOpts: 1 })],
 	['db.rotateCertificates()', sends({ rotateCertificates: 1 })],
 	['db.printCollectionStats(0)', fails('scale has to be a number >=1, got 0')],
 	['db.getProfilingStatus()', gives({ was: 0 })],
 	['db.setProfilingLevel(3)', fails('Input level 3 is out of range [0..2]')],
-	['db.setProfilingLevel(1, 50)', sends({ profile: 1, slowms: 50 })],
+	['db.setProfilingLevel(1, NumberInt(50))', sends({ profile: 1, slowms: 50 })],
 	[
 		"db.setLogLevel(2, 'storage.journal')",
 		sends({ setParameter: 1, logComponentVerbosity: { storage: { journal: { verbosity: 2 } } } }),
@@ -232,7 +232,7 @@ const administration: [string, Expectations][] = [
 	['db.crew.totalIndexSize(1)', fails('"totalIndexSize" takes no argument.')],
 	['db.crew.totalSize()', gives(12288)],
 	[
-		'db.crew.stats(2)',
+		"db.crew.stats(NumberLong('2'))",
 		gives({ ok: 1, sharded: false, count: 0, storageSize: 2048, ns: 'test.crew', nindexes: 2, scaleFactor: 2 }),
 	],
 	[
