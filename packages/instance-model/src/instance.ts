@@ -148,10 +148,11 @@ export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 		dataService,
 		database,
 		collection,
-	}: LoadOptions & { database: string; collection: string }): Promise<CollectionModel | null> {
-		await this.fetchDatabases({ dataService });
+		force,
+	}: FetchOptions & { database: string; collection: string }): Promise<CollectionModel | null> {
+		await this.fetchDatabases({ dataService, force });
 		const model = this.databases.get(database);
-		await model?.fetchCollections({ dataService });
+		await model?.fetchCollections({ dataService, force });
 		return model?.collections.get(`${database}.${collection}`) ?? null;
 	}
 

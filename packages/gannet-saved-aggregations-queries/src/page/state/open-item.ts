@@ -131,11 +131,15 @@ const toOption = (info: ConnectionInfo): ConnectionOption => ({
 	color: info.favorite?.color,
 });
 
-/** Those of the connections that have the item's namespace. One that can't be asked doesn't count. */
+/**
+ * Those of the connections that have the item's namespace; with `force` also where it has been created by others since the
+ * lists were loaded. One that can't be asked doesn't count.
+ */
 const findConnections =
 	(
 		{ database, collection }: SavedItem,
 		connectionInfos: readonly ConnectionInfo[],
+		{ force = false } = {},
 	): MyQueriesThunk<Promise<ConnectionInfo[]>> =>
 	async (_dispatch, _getState, { connections, instancesManager, logger: { log, veltoLogId } }) => {
 		const failures: { connectionId: string; error: string }[] = [];
@@ -146,7 +150,7 @@ const findConnections =
 				// A server that doesn't answer would keep the user waiting for half a minute.
 				const model = instance.isLost
 					? instance.databases.get(database)?.collections.get(`${database}.${collection}`)
-					: await instance.getNamespace({ dataService, database, collection });
+					: await instance.getNamespace({ dataService, database, collection, force });
 				return Boolean(model);
 			} catch (error) {
 				failures.push({ connectionId: id, error: (error as Error).message });
@@ -185,7 +189,8 @@ export const onOpenItem =
 		const item = findItem(getState(), id);
 		if (!item) return;
 		const { database, collection } = item;
-		const matches = await dispatch(findConnections(item, activeConnections));
+		let matches = await dispatch(findConnections(item, activeConnections));
+		if (matches.length === 0) matches = await dispatch(findConnections(item, activeConnections, { force: true }));
 		if (matches.length === 0) dispatch(askForNamespace('namespace-not-found-modal', item, activeConnections));
 		else if (matches.length === 1) dispatch(openSavedItem(item, matches[0].id, database, collection));
 		else {
@@ -220,7 +225,8 @@ export const selectConnection =
 		dispatch({ type: 'gannet-saved-aggregations-queries/loadDatabases' });
 		try {
 			const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
-			await instance.fetchDatabases({ dataService: connections.getDataServiceForConnection(connectionId) });
+			const dataService = connections.getDataServiceForConnection(connectionId);
+			await instance.fetchDatabases({ dataService, force: true });
 			const databases = [...instance.databases].map(({ name }) => name);
 			if (isWanted()) dispatch({ type: 'gannet-saved-aggregations-queries/loadDatabasesSuccess', databases });
 		} catch {
@@ -244,7 +250,8 @@ export const selectDatabase =
 			const instance = instancesManager.getVeltoDBInstanceForConnection(selectedConnection);
 			const database = instance.databases.get(name);
 			if (!database) throw new Error('Database not found');
-			await database.fetchCollections({ dataService: connections.getDataServiceForConnection(selectedConnection) });
+			const dataService = connections.getDataServiceForConnection(selectedConnection);
+			await database.fetchCollections({ dataService, force: true });
 			const collections = [...database.collections].map(collection => collection.name);
 			if (isWanted()) dispatch({ type: 'gannet-saved-aggregations-queries/loadCollectionsSuccess', collections });
 		} catch {

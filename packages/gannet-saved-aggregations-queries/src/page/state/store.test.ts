@@ -91,6 +91,16 @@ test('what only one connection has opens there at once, whatever is wrong with o
 	expect(tab.log.mock.calls[0][3]).toEqual([{ connectionId: 'a', error: 'disconnected' }]);
 });
 
+test('a collection that others have just created is found', async () => {
+	const databases: FakeDatabases = structuredClone(withPeople);
+	const { dispatch, getState, infos, idOf, openCollectionWorkspace } = await createTab({ a: databases });
+	await dispatch(onOpenItem(idOf('Paid'), infos));
+	expect(getState().openItem.openedModal).toBe('namespace-not-found-modal');
+	databases.shop = { orders: {} };
+	await dispatch(onOpenItem(idOf('Paid'), infos));
+	expect(openCollectionWorkspace).toHaveBeenCalledWith('a', 'shop.orders', expect.anything());
+});
+
 test('lists that come after another choice are dropped', async () => {
 	const { dispatch, getState, infos, idOf, dataServices } = await createTab({ a: withOrders, b: withPeople });
 	dispatch(onOpenItemForDiffTarget(idOf('Paid'), infos));
