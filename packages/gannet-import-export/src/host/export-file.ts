@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
+import { constants, rmSync } from 'node:fs';
 import { access, copyFile, type FileHandle, lstat, mkdtemp, open, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -41,6 +41,8 @@ export class FileWriter {
  */
 export class ExportFile extends FileWriter {
 	#isBegun = false;
+	/** Also at the end of the process, which may come before that of an export. */
+	readonly #removeUnfinished = () => this.unfinished && rmSync(this.unfinished, { force: true });
 
 	private constructor(
 		file: FileHandle,
@@ -49,6 +51,7 @@ export class ExportFile extends FileWriter {
 		private readonly unfinished?: string,
 	) {
 		super(file);
+		process.on('exit', this.#removeUnfinished);
 	}
 
 	static async open(path: string): Promise<ExportFile> {
@@ -82,7 +85,8 @@ export class ExportFile extends FileWriter {
 	/** Leaves nothing behind of an export that wasn't finished. */
 	async close(): Promise<void> {
 		await this.file.close();
-		if (this.unfinished) await rm(this.unfinished, { force: true });
+		this.#removeUnfinished();
+		process.off('exit', this.#removeUnfinished);
 	}
 }
 
@@ -90,8 +94,11 @@ export class ExportFile extends FileWriter {
 async function takeOver(file: FileHandle, { uid, gid, mode }: { uid: number; gid: number; mode: number }) {
 	const own = await file.stat();
 	if (own.uid !== uid || own.gid !== gid) return false;
-	if (own.mode !== mode) await file.chmod(mode & 0o7777);
-	return true;
+	if (own.mode === mode) return true;
+	return file.chmod(mode & 0o7777).then(
+		() => true,
+		() => false,
+	);
 }
 
 /** Keeps documents on the disk until they are read again. */
