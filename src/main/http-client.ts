@@ -1,7 +1,12 @@
 import { createLogger } from '@gannet/gannet-logging';
 import { parseProxyPreference } from '@gannet/gannet-preferences-model';
 import { extractProxySecrets } from '@gannet/ridgeline-proxy-support';
-import { type AgentFetch, createFetch, type ProxyAgent } from '@gannet/ridgeline-proxy-support/host';
+import {
+	type AgentFetch,
+	createFetch,
+	type ProxyAgent,
+	serveSystemCertificates,
+} from '@gannet/ridgeline-proxy-support/host';
 import type { MainApplication } from './application';
 
 /** Sends web requests. Its members change with the user's proxy, so callers keep the record and not them. */
@@ -14,6 +19,7 @@ const { log, veltoLogId } = createLogger('GANNET-MAIN');
 
 /** Keeps the application's client in step with the preference `proxy`. The windows load nothing from the network. */
 export function setupProxySupport(application: MainApplication): void {
+	serveSystemCertificates();
 	const apply = (proxy?: string) => {
 		try {
 			const options = parseProxyPreference(proxy);

@@ -5,6 +5,7 @@ import { VeltoClient } from '@gannet/driver/host';
 import { startDeployment } from '@gannet/test-deployment/host';
 import { cloudDomain } from '@gannet/veduziv-urezu-dave';
 import { expect, test } from 'vitest';
+import { usesTLS } from './connection-string-options';
 import { forwardEvents } from './forward-events';
 import { connectVeltoClient, hookLogger, isHumanOidcFlow, RidgelineConnectionState } from './index';
 
@@ -27,7 +28,6 @@ test('opens a client of the caller’s class and tells when it is closed', async
 	const { client } = await connectVeltoClient(deployment.connectionString, {}, logger, OwnClient);
 	expect(client).toBeInstanceOf(OwnClient);
 	expect(names.filter(name => name !== 'missing-optional-dependency')).toEqual([
-		'used-system-ca',
 		'connect-attempt-initialized',
 		'connect-heartbeat-succeeded',
 		'connect-attempt-finished',
@@ -83,6 +83,14 @@ test('tries once more without the system’s authorities when a certificate is r
 	await client.close();
 	await deployment.close();
 });
+
+test.each([
+	['veltodb://db/', {}, false],
+	['veltodb://db/?SSL=true', {}, true],
+	['veltodb+srv://db/', {}, true],
+	['veltodb+srv://db/?tls=false', {}, false],
+	['veltodb+srv://db/', { tls: false }, false],
+])('whether %s with %j uses TLS', (uri, options, isSecure) => expect(usesTLS(uri, options)).toBe(isSecure));
 
 test.each([
 	['veltodb://db/?authMechanism=veltodb-oidc', {}, true],

@@ -6,7 +6,7 @@ import type { VeltoClient, VeltoClientOptions } from '@gannet/driver/host';
 import { createSocks5Tunnel, getProxyOptions, ProxyAgent, systemCA } from '@gannet/ridgeline-proxy-support/host';
 import { isPotentialTLSCertificateError } from './connection-errors';
 import { type ConnectionStateOptions, RidgelineConnectionState } from './connection-state';
-import { isHumanOidcFlow, readOption } from './connection-string-options';
+import { isHumanOidcFlow, readOption, usesTLS } from './connection-string-options';
 import { requireEnterprise } from './enterprise';
 import { connectWithFailFast } from './fail-fast';
 import { forwardEvents } from './forward-events';
@@ -44,7 +44,9 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 		const error = new Error(`${name} is not part of this program`);
 		logger.emit('ridgeline-connect:missing-optional-dependency', { name, error });
 	}
-	const authorities = await loadAuthorities(connectionString, options, logger);
+	const authorities = usesTLS(connectionString, options)
+		? await loadAuthorities(connectionString, options, logger)
+		: undefined;
 	try {
 		return await attempt(connectionString, options, logger, ClientClass, authorities, true);
 	} catch (error) {
@@ -77,7 +79,7 @@ async function attempt<Client extends VeltoClient>(
 	logger: EventEmitter,
 	ClientClass: ClientClass<Client>,
 	/** Those to trust on every way but that to the servers, which is tried without them, too. */
-	authorities: string,
+	authorities: string | undefined,
 	trustsAuthorities: boolean,
 ): Promise<ConnectedClient<Client>> {
 	const {
@@ -92,7 +94,7 @@ async function attempt<Client extends VeltoClient>(
 		...given
 	} = options;
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');
-	const source = proxy instanceof ProxyAgent ? proxy : { ...proxy, ca: [proxy?.ca ?? [], authorities].flat() };
+	const source = proxy instanceof ProxyAgent ? proxy : { ...proxy, ca: [proxy?.ca ?? [], authorities ?? []].flat() };
 	const tunnel = hasProxy ? undefined : createSocks5Tunnel(source, 'generate-credentials', 'veltodb://');
 	const state = parentState ?? new RidgelineConnectionState({ ...options, ca: authorities }, logger);
 	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {
@@ -111,7 +113,7 @@ async function attempt<Client extends VeltoClient>(
 			...tunnel?.config,
 			...(isHumanOidcFlow(uri, given) && withPlugin(given, state)),
 			allowPartialTrustChain: true,
-			...(trustsAuthorities && { ca: authorities }),
+			...(trustsAuthorities && authorities && { ca: authorities }),
 			lookup,
 		};
 		if (needsEnterprise(given)) {

@@ -19,3 +19,9 @@ export function isHumanOidcFlow(
 	if (authMechanismProperties.ENVIRONMENT || authMechanismProperties.OIDC_CALLBACK) return false;
 	return !new CommaAndColonSeparatedRecord(readOption(uri, 'authMechanismProperties')).get('ENVIRONMENT');
 }
+
+/** Whether the connections to the servers are encrypted, which is the rule where DNS names the hosts. */
+export function usesTLS(uri: string, { tls, ssl }: VeltoClientOptions): boolean {
+	const given = tls ?? ssl ?? readOption(uri, 'tls') ?? readOption(uri, 'ssl');
+	return given === undefined ? /^veltodb\+srv:/i.test(uri) : String(given) === 'true';
+}

@@ -3,4 +3,11 @@ export { hookLogger } from './hook-logger';
 export { createAgent, getProxyOptions, ProxyAgent } from './proxy-agent';
 export { type RuntimeProxyConfig, translateToRuntimeProxyConfig } from './runtime-proxy-config';
 export { createSocks5Tunnel, type Tunnel } from './socks5-tunnel';
-export { type Certificates, mergeCA, resetSystemCACache, type SystemCA, systemCA } from './system-ca';
+export {
+	type Certificates,
+	mergeCA,
+	resetSystemCACache,
+	type SystemCA,
+	serveSystemCertificates,
+	systemCA,
+} from './system-ca';

@@ -61,8 +61,7 @@ export class ProxyAgent extends Agent {
 
 	/** Completes when connections can be opened. */
 	async initialize(): Promise<void> {
-		await this.#getConnectionOptions();
-		await this.#sshAgent?.initialize();
+		await (this.#sshAgent?.initialize() ?? this.#getConnectionOptions());
 	}
 
 	/** Called for every HTTP request. */
@@ -96,13 +95,16 @@ export class ProxyAgent extends Agent {
 	}
 
 	async #open(request: ClientRequest, given: AgentConnectOpts, url: URL, protocol?: string): Promise<Duplex> {
+		// the certificates, which are among the options, take long to read on some systems
+		if (this.#sshAgent && !given.secureEndpoint)
+			return this.#sshAgent.openChannel(given.host ?? 'localhost', Number(given.port));
 		const ours = await this.#getConnectionOptions();
 		this.#destruction.signal.throwIfAborted();
 		const { ca } = given as ConnectionOptions;
 		const options = { ...ours, ...given, ca: ca ? mergeCA(ours.ca, ca) : ours.ca };
 		if (this.#sshAgent) {
 			const channel = await this.#sshAgent.openChannel(options.host ?? 'localhost', Number(options.port));
-			return given.secureEndpoint ? connectSecurely({ ...options, socket: channel }) : channel;
+			return connectSecurely({ ...options, socket: channel });
 		}
 		debug('Request URL: %o', url.href);
 		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);

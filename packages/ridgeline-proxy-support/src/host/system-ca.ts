@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { rootCertificates } from 'node:tls';
+import { mainEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
 import { certificateForm, readSystemCertificates } from './system-certificates';
 
 type Certificate = string | Uint8Array;
@@ -15,14 +16,25 @@ export interface SystemCA {
 	messages: string[];
 }
 
-/** Reading them takes long on some systems, so a process does it once. */
+const messageName = 'ridgeline:system-certificates';
+
+/** Reading them takes long on some systems, so the main process does it once for all windows. */
 let systemCertificates: Promise<string[]> | undefined;
 
 /** Reads the operating system's certificates anew. */
 export function resetSystemCACache(): void {
-	systemCertificates = readSystemCertificates();
+	const asked = windowEndpoint?.invoke(messageName) as Promise<string[]> | undefined;
+	systemCertificates = asked ?? readSystemCertificates();
 	systemCertificates.catch(() => {}); // told by whoever asks for them
 }
+
+function getSystemCertificates(): Promise<string[]> {
+	if (!systemCertificates) resetSystemCACache();
+	return systemCertificates as Promise<string[]>;
+}
+
+/** Answers the windows that ask for the certificates. */
+export const serveSystemCertificates = (): void => mainEndpoint?.handle(messageName, getSystemCertificates);
 
 /** Joins lists of certificates, which can be lists themselves; each certificate stands in the result once. */
 export function mergeCA(...sources: (Certificates | undefined)[]): string {
@@ -38,11 +50,10 @@ export function mergeCA(...sources: (Certificates | undefined)[]): string {
 export async function systemCA(options: { ca?: Certificates; tlsCAFile?: string } = {}): Promise<SystemCA> {
 	const file = options.tlsCAFile === undefined ? undefined : readFile(options.tlsCAFile, 'utf8');
 	file?.catch(() => {}); // awaited below
-	if (!systemCertificates) resetSystemCACache();
 	let found: string[] = [];
 	let systemCertsError: Error | undefined;
 	try {
-		found = (await systemCertificates) ?? [];
+		found = await getSystemCertificates();
 	} catch (error) {
 		systemCertsError = error as Error;
 	}
