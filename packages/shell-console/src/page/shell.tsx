@@ -40,7 +40,7 @@ export interface ShellProps {
 	onQuestionChanged?(question: Question | null): void;
 }
 
-const { gray, white, black, red } = palette;
+const { gray, white, black, blue, red } = palette;
 
 /** The background of the console, also where there is none yet. */
 export const consoleColors = {
@@ -66,6 +66,7 @@ const consoleStyle = css({
 	fontFamily: fontFamilies.code,
 	fontSize: 13,
 	lineHeight: '24px',
+	'&:focus-visible': { outline: `2px solid ${blue.light1}`, outlineOffset: -2 },
 	'& a': { color: 'inherit', fontWeight: 'bold', textDecoration: 'underline' },
 });
 
@@ -262,7 +263,13 @@ export function Shell({
 	return (
 		<>
 			<OutputLog output={output} />
-			<div className={cx(consoleStyle, consoleColors[theme], className)} data-testid="shell">
+			<section
+				className={cx(consoleStyle, consoleColors[theme], className)}
+				aria-label="Shell"
+				// biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it
+				tabIndex={0}
+				data-testid="shell"
+			>
 				<ShellOutput output={output} />
 				<div ref={inputArea}>
 					{question ? (
@@ -294,7 +301,7 @@ export function Shell({
 						/>
 					)}
 				</div>
-			</div>
+			</section>
 		</>
 	);
 }
