@@ -108,7 +108,8 @@ function readLong(text: string, isUnsigned = false): bigint | undefined {
 
 /** The value that a cell has as one of the type. Fails when it can't be one. Only texts can be blank. */
 export function castFieldValue(text: string, type: FieldType | DetectedType): unknown {
-	if (type !== 'string' && text.trim() === '') return null;
+	if (type === 'string') return text;
+	if (text.trim() === '') return null;
 	const refuse = (reason: string): never => {
 		throw new Error(`"${text}" ${reason}`);
 	};
