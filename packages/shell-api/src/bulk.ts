@@ -62,7 +62,7 @@ export class Bulk extends ShellApiWithVeltoClass {
 		return this._add('nInsertOps', () => this.#operation.insert(withId(document)));
 	}
 
-	toJSON(): Document {
+	override toJSON(): Document {
 		return { ...this._batchCounts, nBatches: this.#operation.batches.length };
 	}
 

@@ -76,7 +76,7 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 		throw invalidArgument('A cursor is no list. Did you mean to call .toArray() first?');
 	}
 
-	toJSON(): never {
+	override toJSON(): never {
 		throw invalidArgument('Cannot serialize a cursor to JSON. Did you mean to call .toArray() first?');
 	}
 

@@ -49,6 +49,10 @@ export abstract class ShellApiWithVeltoClass extends ShellApiClass {
 		return this.#velto;
 	}
 
+	toJSON(): unknown {
+		return this[asPrintable]();
+	}
+
 	/** What leads to a connection would be stored as a heap of its inner parts. */
 	toBSON(): never {
 		const advice = syntheticAsyncIterable in this ? '. Did you mean to call .toArray() first?' : '';

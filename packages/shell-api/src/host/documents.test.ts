@@ -351,6 +351,7 @@ test('counts and distinct values', async () => {
 test('a collection and a database are named by a text', () => {
 	const { db } = shell.context;
 	expect([`${db}`, String(db.crew.old)]).toEqual(['test', 'test.crew.old']);
+	expect(JSON.stringify({ from: db.crew })).toBe('{"from":"test.crew"}');
 });
 
 test('missing arguments are told before anything is sent', async () => {
