@@ -72,7 +72,7 @@ test('a pipeline is built by stages and as text, reordered by keyboard, run in p
 	await window.getByRole('button', { name: 'Run aggregation' }).click();
 	const range = window.getByTestId('aggregation-results-range');
 	await window.getByRole('button', { name: 'count results' }).click();
-	await window.getByText(`of ${count}`).waitFor();
+	await window.getByText(`of ${count}`, { exact: true }).waitFor();
 	for (let shown = 40; shown < count + 20; shown += 20) {
 		await window.getByRole('button', { name: 'Next page' }).click();
 		await expect.poll(() => range.textContent()).toBe(`Showing ${shown - 19} – ${Math.min(shown, count)}`);
