@@ -69,7 +69,7 @@ test('canonical JSON keeps every value of every type', async () => {
 	expect(await read('copies')).toEqual(documents);
 });
 
-test('documents that the server refuses are told, and an import can be stopped while it writes', async () => {
+test('an import tells what the server has refused or not answered, and can be stopped while it writes', async () => {
 	const { importFile } = await open();
 	const fileName = join(folder, 'lines.json');
 	const lines = Array.from({ length: 2500 }, (_, index) => `{"_id":${index % 1200}}`);
@@ -92,6 +92,11 @@ test('documents that the server refuses are told, and an import can be stopped w
 	controller.abort();
 	goOn();
 	expect(await stopped).toMatchObject({ aborted: true, docsWritten: 0, errorCount: 1000 });
+
+	await writeFile(fileName, '{"a":1} {"a":2}');
+	deployment.disturb('insert', { close: 'after' });
+	const lost = await importFile(fileName, format);
+	expect(lost).toMatchObject({ docsWritten: 0, docsUnconfirmed: 2, error: expect.any(Error) });
 });
 
 test('the fields of a query are those of its first documents, if they can be asked for', async () => {
