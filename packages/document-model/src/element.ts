@@ -407,9 +407,11 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	collapse() {
 		if (!this.elements) return;
+		const wasExpanded = this.expanded;
 		this.expanded = false;
 		for (const element of this.elements.existing) element.collapse();
 		this.emit('Element::Collapsed', this);
+		if (wasExpanded) this._bubbleUp('Element::VisibleElementsChanged', this, this.getRoot());
 	}
 
 	getVisibleElements(): Element[] {

@@ -64,6 +64,36 @@ function countDrawnRows(testId: string, text: string): number {
 	return rows;
 }
 
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+/** Milliseconds from the wish to edit a document of so many shown rows to the picture after it. */
+async function beginEditing(rows: number): Promise<number> {
+	const record = Object.fromEntries(Array.from({ length: rows }, (_, index) => [`field${index}`, `text ${index}`]));
+	const model = new DocumentModel(record);
+	model.setMaxVisibleElementsCount(rows);
+	const { place, remove } = draw(null);
+	place.style.cssText = 'height: 600px; overflow: auto';
+	const root = createRoot(place.appendChild(document.createElement('div')));
+	const show = (editing: boolean) =>
+		flushSync(() =>
+			root.render(
+				<GannetComponentsProvider>
+					<Document value={model} editable editing={editing} />
+				</GannetComponentsProvider>,
+			),
+		);
+	show(false);
+	await nextFrame();
+	const start = performance.now();
+	show(true);
+	await nextFrame();
+	await nextFrame();
+	const time = performance.now() - start;
+	root.unmount();
+	remove();
+	return time;
+}
+
 /** Milliseconds from a letter in one of a thousand edited rows to the next layout. */
 function typeAmongThousand(): number {
 	const thousand = Object.fromEntries(Array.from({ length: 1000 }, (_, index) => [`field${index}`, `text ${index}`]));
@@ -92,6 +122,12 @@ export default [
 		against: '35 ms',
 		aim: 1,
 		run: () => ({ ours: typeAmongThousand(), beside: 35 }),
+	},
+	{
+		name: 'document editor: editing begins with 5,000 shown rows, in ms',
+		against: 'five times as long as with 1,000',
+		aim: 1.3,
+		run: async () => ({ ours: await beginEditing(5000), beside: 5 * (await beginEditing(1000)) }),
 	},
 	{
 		name: 'document editor: 25 documents of 25 fields drawn',

@@ -23,10 +23,14 @@ function Editor({ startsEdited = false, ...props }: ComponentProps<typeof Docume
 }
 
 const edit = (value: DocumentModel) => render(<Editor value={value} startsEdited />);
-const row = (name: string) => page.elementLocator(document.querySelector(`[data-field="${name}"]`) as Element);
+const row = (name: string) => page.getByTestId('ferrule-document-element').nth(rowNames().indexOf(name));
 const editorOf = (name: string) => row(name).getByTestId('ferrule-document-value-editor');
 const keyOf = (name: string) => row(name).getByTestId('ferrule-document-key-editor');
 const typeOf = (name: string) => row(name).getByTestId('ferrule-document-type-editor');
+const chooseType = async (name: string, type: string) => {
+	await typeOf(name).hover();
+	await typeOf(name).selectOptions(type);
+};
 const rowNames = () =>
 	[...document.querySelectorAll<HTMLElement>('[data-document-element]')].map(({ dataset }) => dataset.field);
 
@@ -171,11 +175,11 @@ test('new fields stand inside and after others, and show on a full page too', as
 test('a type is chosen; a record begins with a field to fill in', async () => {
 	const model = new DocumentModel({ a: '7' });
 	await edit(model);
-	await typeOf('a').selectOptions('Int32');
+	await chooseType('a', 'Int32');
 	expect(model.toEJSON()).toBe('{\n  "a": 7\n}');
-	await typeOf('a').selectOptions('Object');
+	await chooseType('a', 'Object');
 	await expect.element(keyOf('')).toBeVisible();
-	await typeOf('a').selectOptions('Null');
+	await chooseType('a', 'Null');
 	await expect.element(row('a').getByTitle('null')).toBeVisible();
 });
 

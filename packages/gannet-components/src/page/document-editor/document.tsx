@@ -1,10 +1,13 @@
 import { type Document as DocumentModel, type Element, ElementEvents } from '@gannet/document-model';
+import type { Subscribable } from '@gannet/gannet-utils';
 import { css } from '@gannet/kit/page';
-import { useCallback, useEffect, useLayoutEffect, useReducer, useRef } from 'react';
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useReducer, useRef } from 'react';
 import { EditableElement } from './editable-element';
 import { type EditingFocus, EditingFocusContext, type EditorKind } from './editing-focus';
 import type { QueryProps } from './element-menu';
-import { codeText, toggleIndentWidth } from './row-layout';
+import { codeText, rowHeight, toggleIndentWidth } from './row-layout';
+import { getRowParts, type RowBlock } from './row-parts';
+import { editedBlockStyle } from './row-styles';
 import { VisibleFieldsToggle } from './visible-fields-toggle';
 
 interface DocumentProps extends QueryProps {
@@ -17,22 +20,28 @@ interface DocumentProps extends QueryProps {
 	extraGutterWidth?: number;
 }
 
-const documentStyle = css(codeText, { position: 'relative', counterReset: 'line-number' });
+const documentStyle = css(codeText, { position: 'relative' });
 
-/** Draws the document again when fields of its own come, go or are shown. Rows follow their elements themselves. */
-function useFieldChanges(document: DocumentModel) {
+/** Draws the document again when rows come or go anywhere in it. Each row follows its own element. */
+function useRowChanges(document: DocumentModel) {
 	const [, update] = useReducer((count: number) => count + 1, 0);
 	useLayoutEffect(() => {
-		const follow = (_: Element, parent: unknown) => {
-			if (parent === document) update();
+		// What an open record or list has become has other rows, or none.
+		const followEdit = (element: Element) => {
+			if (element.expanded) update();
 		};
-		document.on('Document::VisibleElementsChanged', update);
-		document.on(ElementEvents.Added, follow);
-		document.on(ElementEvents.Removed, follow);
+		const listeners = {
+			'Document::VisibleElementsChanged': update,
+			[ElementEvents.VisibleElementsChanged]: update,
+			[ElementEvents.Added]: update,
+			[ElementEvents.Removed]: update,
+			[ElementEvents.Edited]: followEdit,
+			[ElementEvents.Reverted]: followEdit,
+		};
+		const source: Subscribable = document;
+		for (const [name, listener] of Object.entries(listeners)) source.on(name, listener);
 		return () => {
-			document.removeListener('Document::VisibleElementsChanged', update);
-			document.removeListener(ElementEvents.Added, follow);
-			document.removeListener(ElementEvents.Removed, follow);
+			for (const [name, listener] of Object.entries(listeners)) source.removeListener(name, listener);
 		};
 	}, [document]);
 }
@@ -47,39 +56,57 @@ export function Document({
 	onUpdateQuery,
 	getQuery,
 }: DocumentProps) {
-	useFieldChanges(document);
+	useRowChanges(document);
 	const focus = useRef<EditingFocus>(null);
 	useEffect(() => {
 		if (!editing) focus.current = null;
 	}, [editing]);
 
-	const startEditing = (id: string, type: EditorKind) => {
+	const askForEditing = useRef(onEditStart);
+	useLayoutEffect(() => {
+		askForEditing.current = onEditStart;
+	});
+	const startEditing = useCallback((id: string, type: EditorKind) => {
 		focus.current = { id, type };
-		onEditStart?.();
-	};
+		askForEditing.current?.();
+	}, []);
 	const focusAdded = useCallback((added: Element) => {
 		focus.current = { id: added.uuid, type: added.parent?.currentType === 'Array' ? 'value' : 'key' };
 	}, []);
 
-	const visibleElements = document.getVisibleElements();
+	const lineNumberSize = document.getVisibleElements().length;
 	return (
 		<>
 			<div data-testid="ferrule-document" data-id={document.uuid} className={documentStyle}>
 				<EditingFocusContext value={focus}>
-					{visibleElements.map(element => (
-						<EditableElement
-							key={element.uuid}
-							value={element}
-							editable={editable}
-							editingEnabled={editing}
-							onEditStart={editable ? startEditing : undefined}
-							lineNumberSize={visibleElements.length}
-							onAddElement={focusAdded}
-							extraGutterWidth={extraGutterWidth}
-							onUpdateQuery={onUpdateQuery}
-							getQuery={getQuery}
-						/>
-					))}
+					{getRowParts(document).map(part =>
+						'parent' in part ? (
+							<ElementEnd
+								key={part.key}
+								element={part.parent}
+								editable={editable}
+								editing={editing}
+								extraGutterWidth={extraGutterWidth}
+							/>
+						) : (
+							<Block key={part.key} block={part} editing={editing}>
+								{part.elements.map(element => (
+									<EditableElement
+										key={element.uuid}
+										value={element}
+										editable={editable}
+										editingEnabled={editing}
+										onEditStart={editable ? startEditing : undefined}
+										lineNumberSize={lineNumberSize}
+										onAddElement={focusAdded}
+										extraGutterWidth={extraGutterWidth}
+										onUpdateQuery={onUpdateQuery}
+										getQuery={getQuery}
+									/>
+								))}
+							</Block>
+						),
+					)}
 				</EditingFocusContext>
 			</div>
 			<VisibleFieldsToggle
@@ -93,3 +120,33 @@ export function Document({
 		</>
 	);
 }
+
+/** While it isn't laid out, a block doesn't count the lines before it. */
+const Block = ({ block, editing, children }: { block: RowBlock; editing: boolean; children: ReactNode }) => (
+	<div
+		className={editing ? editedBlockStyle : undefined}
+		style={editing ? { containIntrinsicHeight: `auto ${block.elements.length * rowHeight}px` } : undefined}
+	>
+		<div style={{ counterReset: `line-number ${block.firstLine - 1}` }}>{children}</div>
+	</div>
+);
+
+interface ElementEndProps {
+	element: Element;
+	editable: boolean;
+	editing: boolean;
+	extraGutterWidth: number;
+}
+
+/** Below the members of an open element the user can ask for more of them. */
+const ElementEnd = ({ element, editable, editing, extraGutterWidth }: ElementEndProps) => (
+	<VisibleFieldsToggle
+		parentFieldName={String(element.currentKey)}
+		showHideButton={!editing}
+		currentSize={element.maxVisibleElementsCount}
+		totalSize={element.elements?.size ?? 0}
+		step={editing ? 25 : 1000}
+		onSizeChange={size => element.setMaxVisibleElementsCount(size)}
+		style={{ paddingLeft: toggleIndentWidth(editable, element.level, true, extraGutterWidth) }}
+	/>
+);

@@ -1,5 +1,5 @@
 import type { Element } from '@gannet/document-model';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, memo } from 'react';
 import { BSONValue } from '../bson-value/bson-value';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -7,12 +7,11 @@ import type { EditorKind } from './editing-focus';
 import { type QueryProps, useElementMenu } from './element-menu';
 import { KeyEditor, keyWidth } from './key-editor';
 import { AddFieldButton, RevertOrRemoveButton } from './row-buttons';
-import { elementIndentWidth, minFieldWidth, toggleIndentWidth } from './row-layout';
+import { elementIndentWidth, minFieldWidth } from './row-layout';
 import {
 	actionColumnStyle,
 	caretCellStyle,
 	caretStyle,
-	editedRowStyle,
 	gutterClassName,
 	gutterStyle,
 	gutterWidth,
@@ -30,7 +29,6 @@ import {
 import { TypeEditor } from './type-editor';
 import { useEditableElement } from './use-editable-element';
 import { ValueEditor } from './value-editor';
-import { VisibleFieldsToggle } from './visible-fields-toggle';
 
 interface EditableElementProps extends QueryProps {
 	value: Element;
@@ -41,7 +39,7 @@ interface EditableElementProps extends QueryProps {
 	/** How many lines the numbers in the gutter may have to count. */
 	lineNumberSize: number;
 	onAddElement: (added: Element) => void;
-	extraGutterWidth?: number;
+	extraGutterWidth: number;
 }
 
 /** Puts the new element among those that show: a page that is full grows by one. */
@@ -50,19 +48,18 @@ function makeRoom({ parent }: Element) {
 		parent.setMaxVisibleElementsCount(parent.maxVisibleElementsCount + 1);
 }
 
-/** A field or an item as a row, and below it what it holds, when it is open. */
-export function EditableElement(props: EditableElementProps) {
-	const {
-		value: element,
-		editable,
-		editingEnabled: editing,
-		onEditStart,
-		lineNumberSize,
-		onAddElement,
-		extraGutterWidth = 0,
-		onUpdateQuery,
-		getQuery,
-	} = props;
+/** A field or an item as a row. It is drawn again when its own element changes, not with the document. */
+export const EditableElement = memo(function EditableElement({
+	value: element,
+	editable,
+	editingEnabled: editing,
+	onEditStart,
+	lineNumberSize,
+	onAddElement,
+	extraGutterWidth,
+	onUpdateQuery,
+	getQuery,
+}: EditableElementProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const look = looks[theme];
 	const { key, value, type, isItem, isFixed, revert, remove } = useEditableElement(element, editing);
@@ -91,151 +88,130 @@ export function EditableElement(props: EditableElementProps) {
 	else if (editing && !(key.valid && value.valid)) rowLook = look.invalid;
 
 	return (
-		<>
-			{/* biome-ignore lint/a11y/noStaticElementInteractions: the caret does the same for the keyboard. */}
-			{/* biome-ignore lint/a11y/useKeyWithClickEvents: the caret does the same for the keyboard. */}
-			<div
-				ref={contextMenu}
-				data-document-element="true"
-				data-testid="ferrule-document-element"
-				data-field={key.value}
-				data-id={id}
-				// Reached by the arrows, where the list of documents knows them.
-				tabIndex={editing ? undefined : -1}
-				className={editing ? `${rowLook} ${editedRowStyle}` : rowLook}
-				style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}
-				onClick={elements && toggle}
-			>
-				{editable && (
-					<div className={actionColumnStyle}>
-						{editing && (
+		// biome-ignore lint/a11y/noStaticElementInteractions: the caret does the same for the keyboard.
+		// biome-ignore lint/a11y/useKeyWithClickEvents: the caret does the same for the keyboard.
+		<div
+			ref={contextMenu}
+			data-document-element="true"
+			data-testid="ferrule-document-element"
+			data-field={key.value}
+			data-id={id}
+			// Reached by the arrows, where the list of documents knows them.
+			tabIndex={editing ? undefined : -1}
+			className={rowLook}
+			style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}
+			onClick={elements && toggle}
+		>
+			{editable && (
+				<div className={actionColumnStyle}>
+					{editing && (
+						<div className={rowToolClassName}>
+							<RevertOrRemoveButton onRevert={revert} onRemove={remove} />
+						</div>
+					)}
+				</div>
+			)}
+			{editable && (
+				<div className={`${gutterStyle} ${gutterClassName}`} style={editing ? gutterWidth(lineNumberSize) : undefined}>
+					{editing && (
+						<>
+							<div className={`${lineNumberStyle} ${lineNumberClassName}`} />
 							<div className={rowToolClassName}>
-								<RevertOrRemoveButton onRevert={revert} onRemove={remove} />
+								<AddFieldButton
+									isItem={isItem}
+									type={type.value}
+									keyName={key.value}
+									onAddFieldToElement={elements && !isFixed ? addChild : undefined}
+									onAddFieldAfterElement={
+										element.isParentEditable() ? () => add(element.insertSiblingPlaceholder()) : undefined
+									}
+								/>
 							</div>
-						)}
-					</div>
-				)}
-				{editable && (
-					<div
-						className={`${gutterStyle} ${gutterClassName}`}
-						style={editing ? gutterWidth(lineNumberSize) : undefined}
+						</>
+					)}
+				</div>
+			)}
+			<div className={indentationStyle} style={{ width: indentation }} />
+			<div className={caretCellStyle}>
+				{elements && (
+					<button
+						type="button"
+						aria-pressed={expanded}
+						aria-label={expanded ? 'Collapse field items' : 'Expand field items'}
+						aria-description={key.value}
+						className={caretStyle}
+						onClick={toggle}
 					>
-						{editing && (
-							<>
-								<div className={`${lineNumberStyle} ${lineNumberClassName}`} />
-								<div className={rowToolClassName}>
-									<AddFieldButton
-										isItem={isItem}
-										type={type.value}
-										keyName={key.value}
-										onAddFieldToElement={elements && !isFixed ? addChild : undefined}
-										onAddFieldAfterElement={
-											element.isParentEditable() ? () => add(element.insertSiblingPlaceholder()) : undefined
-										}
-									/>
-								</div>
-							</>
-						)}
+						<Icon glyph={expanded ? 'CaretDown' : 'CaretRight'} size="xsmall" role="presentation" />
+					</button>
+				)}
+			</div>
+			<div
+				data-testid="ferrule-document-element-key"
+				className={element.isInternalField() ? look.internalKey : look.key}
+			>
+				{key.editable && editing ? (
+					<KeyEditor
+						id={id}
+						value={key.value}
+						valid={key.valid}
+						validationMessage={key.validationMessage}
+						onChange={key.change}
+					/>
+				) : (
+					<div
+						{...(key.editable && {
+							'data-testid': 'ferrule-document-clickable-key',
+							style: { width: keyWidth(key.value) },
+							onDoubleClick: startEditing('key'),
+						})}
+						className={keyTextStyle}
+					>
+						{key.value}
 					</div>
 				)}
-				<div className={indentationStyle} style={{ width: indentation }} />
-				<div className={caretCellStyle}>
-					{elements && (
-						<button
-							type="button"
-							aria-pressed={expanded}
-							aria-label={expanded ? 'Collapse field items' : 'Expand field items'}
-							aria-description={key.value}
-							className={caretStyle}
-							onClick={toggle}
-						>
-							<Icon glyph={expanded ? 'CaretDown' : 'CaretRight'} size="xsmall" role="presentation" />
-						</button>
-					)}
-				</div>
-				<div
-					data-testid="ferrule-document-element-key"
-					className={element.isInternalField() ? look.internalKey : look.key}
-				>
-					{key.editable && editing ? (
-						<KeyEditor
-							id={id}
-							value={key.value}
-							valid={key.valid}
-							validationMessage={key.validationMessage}
-							onChange={key.change}
-						/>
-					) : (
-						<div
-							{...(key.editable && {
-								'data-testid': 'ferrule-document-clickable-key',
-								style: { width: keyWidth(key.value) },
-								onDoubleClick: startEditing('key'),
-							})}
-							className={keyTextStyle}
-						>
-							{key.value}
-						</div>
-					)}
-				</div>
-				<div role="presentation" className={separatorStyle}>
-					:&nbsp;
-				</div>
-				{value.decrypted && (
-					<span data-testid="ferrule-document-element-decrypted-icon" title="Encrypted Field">
-						<Icon glyph="Key" size="small" />
-					</span>
-				)}
-				<div data-testid="ferrule-document-element-value" className={valueStyle}>
-					{value.editable && editing ? (
-						<ValueEditor
-							id={id}
-							name={key.value}
-							type={type.value}
-							value={value.value}
-							valid={value.valid}
-							validationMessage={value.validationMessage}
-							onChange={value.change}
-							onFocus={value.startEdit}
-							onBlur={value.completeEdit}
-						/>
-					) : (
-						// biome-ignore lint/a11y/noStaticElementInteractions: documents have a button to edit them as well.
-						<div
-							data-testid={value.editable || (editable && !editing) ? 'ferrule-document-clickable-value' : undefined}
-							onDoubleClick={startEditing(value.editable ? 'value' : 'type')}
-						>
-							<BSONValue type={type.value} value={value.originalValue} />
-							{editing && value.isTooLong && (
-								<div className={hintStyle}>Too long to be edited here; the JSON view can do it.</div>
-							)}
-						</div>
-					)}
-				</div>
-				{editable && (
-					<div data-testid="ferrule-document-element-type" className={typeStyle}>
-						{editing && (
-							<TypeEditor id={id} name={key.value} type={type.value} disabled={isFixed} onChange={type.change} />
+			</div>
+			<div role="presentation" className={separatorStyle}>
+				:&nbsp;
+			</div>
+			{value.decrypted && (
+				<span data-testid="ferrule-document-element-decrypted-icon" title="Encrypted Field">
+					<Icon glyph="Key" size="small" />
+				</span>
+			)}
+			<div data-testid="ferrule-document-element-value" className={valueStyle}>
+				{value.editable && editing ? (
+					<ValueEditor
+						id={id}
+						name={key.value}
+						type={type.value}
+						value={value.value}
+						valid={value.valid}
+						validationMessage={value.validationMessage}
+						onChange={value.change}
+						onFocus={value.startEdit}
+						onBlur={value.completeEdit}
+					/>
+				) : (
+					// biome-ignore lint/a11y/noStaticElementInteractions: documents have a button to edit them as well.
+					<div
+						data-testid={value.editable || (editable && !editing) ? 'ferrule-document-clickable-value' : undefined}
+						onDoubleClick={startEditing(value.editable ? 'value' : 'type')}
+					>
+						<BSONValue type={type.value} value={value.originalValue} />
+						{editing && value.isTooLong && (
+							<div className={hintStyle}>Too long to be edited here; the JSON view can do it.</div>
 						)}
 					</div>
 				)}
 			</div>
-			{elements && expanded && (
-				<>
-					{element.getVisibleElements().map(child => (
-						<EditableElement key={child.uuid} {...props} value={child} />
-					))}
-					<VisibleFieldsToggle
-						parentFieldName={key.value}
-						showHideButton={!editing}
-						currentSize={element.maxVisibleElementsCount}
-						totalSize={elements.size}
-						step={editing ? 25 : 1000}
-						onSizeChange={size => element.setMaxVisibleElementsCount(size)}
-						style={{ paddingLeft: toggleIndentWidth(editable, level, true, extraGutterWidth) }}
-					/>
-				</>
+			{editable && (
+				<div data-testid="ferrule-document-element-type" className={typeStyle}>
+					{editing && (
+						<TypeEditor id={id} name={key.value} type={type.value} disabled={isFixed} onChange={type.change} />
+					)}
+				</div>
 			)}
-		</>
+		</div>
 	);
-}
+});

@@ -1,7 +1,8 @@
 import { fontFamilies } from '@gannet/kit/page';
 
-/** Also the height of a row. */
 export const lineHeight = 16;
+/** With the distance to the row above it. */
+export const rowHeight = lineHeight + 1;
 
 export const codeText = { fontFamily: fontFamilies.code, fontSize: 12, lineHeight: `${lineHeight}px` };
 

@@ -22,10 +22,11 @@ const row = {
 	[`&:not(${isInUse}) .${rowToolClassName}, &${isInUse} .${lineNumberClassName}`]: { display: 'none' },
 };
 
-/** Of a long document that is edited the browser lays out only the rows on the screen, and the one in use. */
-export const editedRowStyle = css({
-	[`&:not(${isInUse})`]: { contentVisibility: 'auto', containIntrinsicHeight: `auto ${lineHeight}px` },
-});
+/**
+ * Of a long document that is edited the browser lays out only what is on the screen, and what is in use: its menus and
+ * frames may lie over others.
+ */
+export const editedBlockStyle = css({ display: 'flow-root', [`&:not(${isInUse})`]: { contentVisibility: 'auto' } });
 
 interface RowColors {
 	ground?: string;

@@ -1,5 +1,6 @@
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { css, cx, palette, spacing, uniqueClassName } from '@gannet/kit/page';
+import { useState } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
 import { useEditingFocus } from './editing-focus';
@@ -45,6 +46,9 @@ interface TypeEditorProps {
 export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorProps) {
 	const editor = useEditingFocus<HTMLSelectElement>(id, 'type');
 	const theme = useDarkMode() ? 'dark' : 'light';
+	// Thousands of rows would have thousands of lists that nobody opens.
+	const [isOffered, setIsOffered] = useState(false);
+	const offer = () => setIsOffered(true);
 	return (
 		<div className={wrapperStyle}>
 			<select
@@ -54,14 +58,14 @@ export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorPro
 				className={cx(selectStyle, optionStyles[theme])}
 				value={type}
 				disabled={disabled}
+				onPointerEnter={offer}
+				onFocus={offer}
 				onClick={event => event.stopPropagation()}
 				onChange={event => onChange(event.target.value)}
 			>
 				{/* Nothing can be converted to some types, such as DBRef. */}
-				{!types.includes(type) && <option>{type}</option>}
-				{types.map(name => (
-					<option key={name}>{name}</option>
-				))}
+				{!(isOffered && types.includes(type)) && <option>{type}</option>}
+				{isOffered && types.map(name => <option key={name}>{name}</option>)}
 			</select>
 			{!disabled && <Icon glyph="ChevronDown" size="xsmall" role="presentation" className={chevronClassName} />}
 		</div>

@@ -18,21 +18,27 @@ function useElementChanges(element: Element) {
 	}, [element]);
 }
 
-const nameEvents = [ElementEvents.Edited, ElementEvents.Reverted, ElementEvents.Removed];
+const neighbourEvents = [...[ElementEvents.Added, ElementEvents.Edited, ElementEvents.Removed, ElementEvents.Reverted]];
 
-/** What is wrong with the name. It may be a sibling that takes the same one or gives it up. */
-function useNameMistake(element: Element, editing: boolean): string | undefined {
+/**
+ * Draws the row again when its neighbours have changed what it shows: its position in a list, or whether it has a name
+ * for itself. With the parent, too, it can be removed no more.
+ */
+function useNeighbours(element: Element, editing: boolean) {
 	const subscribe = useCallback(
 		(onChange: () => void) => {
 			const parent: Subscribable | undefined = editing ? element.parent : undefined;
-			for (const name of nameEvents) parent?.on(name, onChange);
+			for (const name of neighbourEvents) parent?.on(name, onChange);
 			return () => {
-				for (const name of nameEvents) parent?.removeListener(name, onChange);
+				for (const name of neighbourEvents) parent?.removeListener(name, onChange);
 			};
 		},
 		[element, editing],
 	);
-	return useSyncExternalStore(subscribe, () => (editing ? element.nameMistake : undefined));
+	useSyncExternalStore(subscribe, () => {
+		if (!editing) return '';
+		return `${element.currentKey} ${element.isRemovable()} ${element.nameMistake}`;
+	});
 }
 
 function createEditor(element: Element) {
@@ -67,10 +73,11 @@ const useIsTooLong = (element: Element) =>
 /** All that a row shows and does, read from the element anew each time the row is drawn. */
 export function useEditableElement(element: Element, editing: boolean) {
 	useElementChanges(element);
-	const nameMistake = useNameMistake(element, editing);
+	useNeighbours(element, editing);
 	const editor = useValueEditor(element);
 	const isTooLong = useIsTooLong(element);
 	const { currentKey, currentType, elements, parent } = element;
+	const nameMistake = editing ? element.nameMistake : undefined;
 	const isItem = parent?.currentType === 'Array';
 	/** The document's id and the fields of the encryption stay what they are, with all inside them. */
 	const isFixed = element.isNotActionable() || !element.isParentEditable();
