@@ -10,6 +10,17 @@ import type { DiagramEdge, DiagramNode } from './records';
 const maxSide = 16_384;
 const maxArea = 100_000_000;
 
+/** All that nodes and edges are styled with. To copy every property there is takes five times as long. */
+const styleProperties = [
+	'display position top right bottom left z-index transform transform-origin visibility',
+	'width height min-width min-height box-sizing margin-left padding-top padding-right padding-bottom padding-left',
+	'align-items column-gap flex-shrink overflow-x overflow-y',
+	'color background-color box-shadow border-bottom-color border-bottom-style border-bottom-width',
+	'border-top-left-radius border-top-right-radius border-bottom-left-radius border-bottom-right-radius',
+	'font-family font-size font-weight line-height text-overflow text-wrap-mode overflow-wrap',
+	'd fill fill-rule clip-rule stroke stroke-opacity stroke-width',
+].join(' ');
+
 /** A PNG of the whole diagram, at twice its size where that isn't too large. */
 export async function captureDiagram(nodes: readonly DiagramNode[], edges: readonly DiagramEdge[]): Promise<Blob> {
 	const bounds = getNodesBounds(nodes.map(node => ({ ...node, ...getNodeSize(node), data: {} })));
@@ -46,6 +57,7 @@ export async function captureDiagram(nodes: readonly DiagramNode[], edges: reado
 			width,
 			height,
 			pixelRatio: Math.min(2, maxSide / Math.max(width, height), Math.sqrt(maxArea / (width * height))),
+			includeStyleProperties: styleProperties.split(' '),
 			style: { width: `${width}px`, height: `${height}px` },
 		});
 		if (!picture) throw new Error('The picture is too large');
