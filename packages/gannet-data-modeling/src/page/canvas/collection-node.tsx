@@ -1,6 +1,6 @@
 import { css, cx, Icon } from '@gannet/gannet-components/page';
 import type { NodeField } from '../../node-fields';
-import { bottomPadding, rowHeight, titleHeight } from './node-size';
+import { bottomPadding, maxFieldRows, rowHeight, titleHeight } from './node-size';
 import type { DiagramNode } from './records';
 
 /** From afar only the names of collections can be read, and hundreds of them are moved about without their fields. */
@@ -54,6 +54,7 @@ const rowStyle = css({
 });
 const previewStyle = css({ backgroundColor: 'var(--diagram-preview)', fontWeight: 'bold' });
 const glyphStyle = css({ flex: 'none', color: 'var(--diagram-selection)' });
+const moreStyle = css({ paddingLeft: 12, color: 'var(--diagram-secondary)' });
 const typeStyle = css({ flex: 'none', marginLeft: 'auto', color: 'var(--diagram-secondary)' });
 
 function FieldRow({ field: { name, type, depth, glyphs, variant } }: { field: NodeField }) {
@@ -71,14 +72,20 @@ function FieldRow({ field: { name, type, depth, glyphs, variant } }: { field: No
 	);
 }
 
+function MoreFieldsRow({ fields }: { fields: readonly NodeField[] }) {
+	const text = `… ${fields.length.toLocaleString('en')} more ${fields.length === 1 ? 'field' : 'fields'}`;
+	return <div className={cx(rowStyle, moreStyle, fields.some(({ variant }) => variant) && previewStyle)}>{text}</div>;
+}
+
 /** A collection with a row for each of its fields. */
 export const CollectionNode = ({ node: { title, fields, selected } }: { node: DiagramNode }) => (
 	<div className={cx(nodeStyle, selected && selectedStyle)}>
 		<div className={cx(titleStyle, cutStyle)} title={title}>
 			{title}
 		</div>
-		{fields.map((field, index) => (
+		{fields.slice(0, maxFieldRows).map((field, index) => (
 			<FieldRow key={String(index)} field={field} />
 		))}
+		{fields.length > maxFieldRows && <MoreFieldsRow fields={fields.slice(maxFieldRows)} />}
 	</div>
 );

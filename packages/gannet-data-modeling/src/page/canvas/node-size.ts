@@ -6,11 +6,14 @@ export const titleHeight = 36;
 export const rowHeight = 20;
 export const bottomPadding = 8;
 
+/** A collection may have ids for field names. One more row tells how many fields follow. */
+export const maxFieldRows = 50;
+
 export const getNodeSize = ({ fields }: Pick<DiagramNode, 'fields'>) => ({
 	width: nodeWidth,
-	height: titleHeight + fields.length * rowHeight + bottomPadding,
+	height: titleHeight + Math.min(fields.length, maxFieldRows + 1) * rowHeight + bottomPadding,
 });
 
 /** The middle of a row, from the top of its node. */
 export const getRowCenter = (row: number): number =>
-	row < 0 ? titleHeight / 2 : titleHeight + (row + 0.5) * rowHeight;
+	row < 0 ? titleHeight / 2 : titleHeight + (Math.min(row, maxFieldRows) + 0.5) * rowHeight;
