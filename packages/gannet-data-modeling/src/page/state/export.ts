@@ -6,7 +6,7 @@ import type { ExportFormat } from './actions';
 import type { DiagramState } from './diagram-reducer';
 import type { DataModelingThunk } from './store';
 
-/** What is saved, and under which name. The browser adds the ending of pictures and JSON. */
+/** What is saved, and under which name. */
 const writers: Record<ExportFormat, (diagram: DiagramState) => Promise<{ name: string; content: Blob }>> = {
 	async diagram({ name, edits }) {
 		const { writeDiagramFile } = await import('../../diagram-file');
@@ -16,13 +16,13 @@ const writers: Record<ExportFormat, (diagram: DiagramState) => Promise<{ name: s
 	async json({ name, edits }) {
 		const { writeModelJson } = await import('../../diagram-file');
 		const text = writeModelJson(buildModelFromEdits(edits.current));
-		return { name, content: new Blob([text], { type: 'application/json' }) };
+		return { name: `${name}.json`, content: new Blob([text], { type: 'application/json' }) };
 	},
 	async png(diagram) {
 		const { captureDiagram } = await import('../canvas/capture-diagram');
 		const unselected = { ...diagram, selectedItems: null };
 		return {
-			name: diagram.name,
+			name: `${diagram.name}.png`,
 			content: await captureDiagram(getDiagramNodes(unselected), getDiagramEdges(unselected)),
 		};
 	},
