@@ -22,6 +22,7 @@ import { CollectionNode } from './collection-node';
 import { drawEdge } from './edge-path';
 import { getNodeSize } from './node-size';
 import type { DiagramEdge, DiagramNode } from './records';
+import { useSelectionInView } from './use-selection-in-view';
 
 type FlowNode = Node<{ node: DiagramNode }, 'collection'>;
 type FlowEdge = Edge<{ edge: DiagramEdge }, 'relationship'>;
@@ -150,6 +151,18 @@ export const DiagramCanvas = (props: DiagramCanvasProps) => (
 	</ReactFlowProvider>
 );
 
+/** Whether somebody goes from one thing to the next by keyboard. They can only reach what is drawn. */
+function useHasTabbed(): boolean {
+	const [hasTabbed, setHasTabbed] = useState(false);
+	useEffect(() => {
+		const controller = new AbortController();
+		const notice = ({ key }: globalThis.KeyboardEvent) => key === 'Tab' && setHasTabbed(true);
+		document.addEventListener('keydown', notice, { capture: true, signal: controller.signal });
+		return () => controller.abort();
+	}, []);
+	return hasTabbed;
+}
+
 /** Where texts would be smaller than four pixels. */
 const farZoom = 0.3;
 
@@ -191,6 +204,8 @@ function Canvas({
 	const [flowNodes, setFlowNodes] = useState(() => nodes.map(toFlowNode));
 	useEffect(() => setFlowNodes(nodes.map(toFlowNode)), [nodes]);
 	const flowEdges = useMemo(() => edges.map(toFlowEdge), [edges]);
+	useSelectionInView(nodes, edges);
+	const hasTabbed = useHasTabbed();
 
 	const readTarget = ({ target }: KeyboardEvent) => {
 		const { id = '' } = (target as HTMLElement).dataset;
@@ -223,7 +238,7 @@ function Canvas({
 			onKeyDown={handleKeyDown}
 			onKeyUp={handleKeyUp}
 			nodeDragThreshold={nodeDragThreshold}
-			onlyRenderVisibleElements={onlyRenderVisibleElements}
+			onlyRenderVisibleElements={onlyRenderVisibleElements && !hasTabbed}
 			nodesConnectable={false}
 			selectNodesOnDrag={false}
 			deleteKeyCode={null}
