@@ -39,6 +39,7 @@ export type DataModelingAction =
 				| 'CONFIRM_SELECT_DATABASE'
 				| 'CANCEL_SELECTED_DATABASE'
 				| 'CONFIRM_SELECTED_COLLECTIONS'
+				| 'CHANGE_SELECTED_COLLECTIONS'
 				| 'CANCEL_CREATE_NEW_DIAGRAM'}`;
 	  }
 	| { type: `${Wizard}/CHANGE_NAME`; name: string }

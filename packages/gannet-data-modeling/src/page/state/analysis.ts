@@ -42,7 +42,10 @@ export const analyzeCollections =
 			const analyzed = await Promise.all(
 				collections.map(async collection => {
 					const ns = `${database}.${collection}`;
-					return { ns, schema: await dispatch(analyzeNamespace(ns, id, signal)) };
+					const schema = await dispatch(analyzeNamespace(ns, id, signal)).catch(cause => {
+						throw new Error(`${ns} could not be read: ${cause.message}`, { cause });
+					});
+					return { ns, schema };
 				}),
 			);
 			const nodes = analyzed.map(({ ns, schema }) =>

@@ -272,6 +272,7 @@ test('an analysis is cancelled and tried again; one failure ends all of it', asy
 	};
 	dispatch(retryAnalysis());
 	await expect.poll(() => getState().step).toBe('ANALYSIS_FAILED');
+	expect(getState().analysisProgress.error?.message).toBe('shop.orders could not be read: not allowed');
 	expect(signals.every(({ aborted }) => aborted)).toBe(true);
 
 	sample = async (_id, ns) => ({ id: ns.length, metadata });

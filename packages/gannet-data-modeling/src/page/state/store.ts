@@ -16,6 +16,8 @@ interface AnalysisProgressState {
 	readonly currentAnalysisOptions: AnalysisOptions | null;
 	readonly samplesFetched: number;
 	readonly schemasAnalyzed: number;
+	/** Why it has failed. */
+	readonly error?: Error;
 }
 
 interface ExportDiagramState {
@@ -88,6 +90,8 @@ function reduceProgress(state: AnalysisProgressState, action: DataModelingAction
 			const { type: _, ...currentAnalysisOptions } = action;
 			return { ...initialProgress, currentAnalysisOptions };
 		}
+		case 'data-modeling/analysis-stats/ANALYSIS_FAILED':
+			return { ...state, error: action.error };
 		case 'data-modeling/analysis-stats/NAMESPACE_SAMPLE_FETCHED':
 			return { ...state, samplesFetched: state.samplesFetched + 1 };
 		case 'data-modeling/analysis-stats/NAMESPACE_SCHEMA_ANALYZED':

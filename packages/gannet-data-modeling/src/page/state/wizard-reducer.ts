@@ -76,6 +76,8 @@ export function reduceWizard(
 			return { ...state, step: 'SELECT_DATABASE', selectedDatabase: null };
 		case 'data-modeling/generate-diagram-wizard/SELECT_COLLECTIONS':
 			return { ...state, selectedCollections: action.collections };
+		case 'data-modeling/generate-diagram-wizard/CHANGE_SELECTED_COLLECTIONS':
+			return { ...state, inProgress: true };
 		case 'data-modeling/generate-diagram-wizard/CONNECTION_FAILED':
 		case 'data-modeling/generate-diagram-wizard/CONFIRM_SELECTED_COLLECTIONS':
 		case 'data-modeling/generate-diagram-wizard/CANCEL_CREATE_NEW_DIAGRAM':

@@ -25,13 +25,15 @@ import { ExportDialog } from './export-dialog';
 const bodyStyle = css({ height: '100%' });
 const loaderStyle = css({ margin: `${spacing[1600]}px auto` });
 const bannerStyle = css({ margin: spacing[400] });
-const messageStyle = css({ display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: spacing[400] });
+const messageStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
+const reasonStyle = css({ flex: '1 1 300px', minWidth: 0, overflowWrap: 'anywhere' });
 
 /** Everything that a tab shows once it has left the list. */
 export function DiagramEditor() {
 	const dispatch = dataModelingStore.useDispatch();
 	const step = dataModelingStore.useSelector(state => state.step);
 	const diagram = dataModelingStore.useSelector(state => state.diagram);
+	const error = dataModelingStore.useSelector(state => state.analysisProgress.error);
 	return (
 		<>
 			<WorkspaceContainer toolbar={step === 'EDITING' && diagram && <DiagramToolbar diagram={diagram} />}>
@@ -44,7 +46,9 @@ export function DiagramEditor() {
 							onCancel={() => dispatch(cancelAnalysis())}
 						/>
 					)}
-					{step === 'ANALYSIS_FAILED' && <RetryBanner>The analysis of the collections has failed</RetryBanner>}
+					{step === 'ANALYSIS_FAILED' && (
+						<RetryBanner>The analysis of the collections has failed. {error?.message}</RetryBanner>
+					)}
 					{step === 'ANALYSIS_CANCELED' && <RetryBanner>Analysis canceled</RetryBanner>}
 					{step === 'EDITING' && diagram && <Diagram key={diagram.id} diagram={diagram} />}
 				</div>
@@ -60,7 +64,13 @@ function RetryBanner({ children }: { children: ReactNode }) {
 	return (
 		<Banner variant="danger" className={bannerStyle}>
 			<div className={messageStyle}>
-				{children}
+				<span className={reasonStyle}>{children}</span>
+				<Button
+					size="small"
+					onClick={() => dispatch({ type: 'data-modeling/generate-diagram-wizard/CHANGE_SELECTED_COLLECTIONS' })}
+				>
+					Change collections
+				</Button>
 				<Button size="small" onClick={() => dispatch(retryAnalysis())}>
 					Retry
 				</Button>
