@@ -5,7 +5,7 @@ import { TestWindow } from '@gannet/gannet-collection/test-window';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { type SchemaSampler, schemaSamplerName } from '@gannet/gannet-schema';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { diagramLayoutName } from '..';
@@ -184,6 +184,48 @@ test('stored diagrams are found, renamed and deleted; damaged ones do no harm', 
 	await expect.element(screen.getByText('Visualize your Data Model', { exact: true })).toBeVisible();
 	await expect.poll(() => document.activeElement).not.toBe(document.body);
 	expect([...files.keys()]).toEqual(['DataModelDescriptions/damaged.json']);
+});
+
+test('an open diagram follows other copies of the program; all of it can be reached by keyboard', async () => {
+	const now = '2027-01-01T10:00:00.000Z';
+	const createId = (index: number) => `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`;
+	const ids = Array.from({ length: 4000 }, (_, index) => [`id${index}`, { bsonType: 'string' }]);
+	const collections = Array.from({ length: 3 }, (_, index) => ({
+		ns: `shop.c${index}`,
+		jsonSchema: { bsonType: 'object', properties: index ? {} : Object.fromEntries(ids) },
+		indexes: [],
+		displayPosition: [[0, -9000, 9000][index], 0],
+	}));
+	const edits: object[] = [
+		{ id: createId(0), timestamp: now, type: 'SetModel', model: { collections, relationships: [] } },
+	];
+	const record = { id: '1', name: 'Shop 1.2', connectionId: null, edits, createdAt: now, updatedAt: now };
+	const path = 'DataModelDescriptions/1.json';
+	const files = new Map([[path, JSON.stringify(record)]]);
+	const { screen, button, node } = await open(files);
+	await screen.getByRole('gridcell', { name: 'Shop 1.2' }).click();
+	await expect.element(node('c0')).toHaveTextContent('id49string… 3,950 more fields');
+	await expect.element(button('Undo')).toHaveAttribute('aria-disabled', 'true');
+
+	edits.push({ id: createId(1), timestamp: now, type: 'MoveCollection', ns: 'shop.c1', newPosition: [300, 0] });
+	files.set(path, JSON.stringify(record));
+	window.dispatchEvent(new Event('focus'));
+	await expect.element(button('Undo')).not.toHaveAttribute('aria-disabled');
+
+	await node('c0').click({ position: { x: 20, y: 10 } });
+	await expect.element(node('c2')).not.toBeInTheDocument();
+	await userEvent.keyboard('{Tab}');
+	await expect.element(node('c2')).toBeInTheDocument();
+
+	let saved: HTMLAnchorElement | undefined;
+	HTMLAnchorElement.prototype.click = function () {
+		saved = this;
+	};
+	onTestFinished(() => void Reflect.deleteProperty(HTMLAnchorElement.prototype, 'click'));
+	await button('Export').click();
+	await screen.getByRole('dialog').getByText('JSON', { exact: true }).click();
+	await screen.getByRole('dialog').getByRole('button', { name: 'Export' }).click();
+	await expect.poll(() => saved?.download).toBe('Shop 1.2.json');
 });
 
 test('the picture holds every collection and every marker', async () => {

@@ -23,7 +23,7 @@ const DataModeling = registerGannetPlugin(
 	{
 		name: 'DataModeling',
 		component: ({ children }: { children?: ReactNode }) => children,
-		activate(_props, { workspaces, ...services }, { on, addCleanup, cleanup }) {
+		activate(_props, { workspaces, ...services }, { on, addCleanup, cleanup, signal }) {
 			const { dataModelStorage } = services;
 			const cancelAnalysisControllerRef = { current: null as AbortController | null };
 			const activation = dataModelingStore.activate(initialState, {
@@ -36,7 +36,14 @@ const DataModeling = registerGannetPlugin(
 			const { dispatch, getState } = activation.store;
 			on(dataModelStorage, 'saved', record => dispatch(followSavedDiagram(record)));
 			on(dataModelStorage, 'deleted', id => dispatch(followDeletedDiagram(id)));
-			dataModelStorage.loadAll().catch(() => {}); // the list shows what there is
+			const loadList = () => dataModelStorage.loadAll().catch(() => {}); // the list shows what there is
+			void loadList();
+			// Other copies of the program have the same files, and tell nobody of their changes.
+			const refresh = () => {
+				const { diagram } = getState();
+				void (diagram ? dataModelStorage.refresh(diagram.id) : loadList());
+			};
+			window.addEventListener('focus', refresh, { signal });
 			addCleanup(
 				workspaces.onTabClose?.(() => {
 					const { diagram } = getState();
