@@ -10,10 +10,10 @@ const linebreak = '\n';
 
 /** Writes a column for each value that some document has. The documents wait on the disk until all columns are known. */
 export async function exportCSV(stream: ExportStream): Promise<ExportResult> {
-	const { documents, enableUtf8Validation, output, signal, onProgress } = stream;
+	const { documents, enableUtf8Validation, target, output, signal, onProgress } = stream;
 	const read = (document: Uint8Array) =>
 		deserializeToMap(document, { promoteValues: false, bsonRegExp: true, enableUtf8Validation });
-	const store = await DocumentStore.open(output.path);
+	const store = await DocumentStore.open(target.path);
 	const columns = new ColumnRecorder();
 	let docsWritten = 0;
 	try {
@@ -31,7 +31,7 @@ export async function exportCSV(stream: ExportStream): Promise<ExportResult> {
 		await store.flush();
 
 		const headers = columns.getHeaders();
-		await output.begin();
+		await target.begin();
 		await output.write(joinCSVRow(headers.map(printText), delimiter, linebreak));
 		for await (const document of store) {
 			if (signal.aborted) break;

@@ -1,6 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import { constants, rmSync } from 'node:fs';
-import { access, copyFile, type FileHandle, lstat, mkdtemp, open, rename, rm } from 'node:fs/promises';
+import { type FileHandle, mkdtemp, open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -33,72 +31,6 @@ export class FileWriter {
 		this.#size = 0;
 		await this.file.writeFile(bytes);
 	}
-}
-
-/**
- * The file that the user has chosen for an export. Until the export has ended, it keeps what it holds: the new file grows
- * beside it, where that is possible.
- */
-export class ExportFile extends FileWriter {
-	#isBegun = false;
-	/** Also at the end of the process, which may come before that of an export. */
-	readonly #removeUnfinished = () => this.unfinished && rmSync(this.unfinished, { force: true });
-
-	private constructor(
-		file: FileHandle,
-		readonly path: string,
-		/** Where the new file grows. */
-		private readonly unfinished?: string,
-	) {
-		super(file);
-		process.on('exit', this.#removeUnfinished);
-	}
-
-	static async open(path: string): Promise<ExportFile> {
-		const old = await lstat(path).catch(() => undefined);
-		if (old) await access(path, constants.W_OK);
-		// A link, a pipe or a device would be replaced by a file.
-		if (!old || (old.isFile() && old.nlink === 1)) {
-			const unfinished = `${path}.${randomUUID().slice(0, 8)}.part`;
-			const file = await open(unfinished, 'wx', old && old.mode & 0o777).catch(() => undefined);
-			if (file && (!old || (await takeOver(file, old)))) return new ExportFile(file, path, unfinished);
-			await file?.close();
-			if (file) await rm(unfinished);
-		}
-		return new ExportFile(await open(path, constants.O_WRONLY | constants.O_CREAT), path);
-	}
-
-	/** From here on there is something to write. */
-	async begin(): Promise<void> {
-		this.#isBegun = true;
-		if (!this.unfinished && (await this.file.stat()).size > 0) await this.file.truncate();
-	}
-
-	/** Puts the new file into its place, if it was begun. */
-	async finish(): Promise<void> {
-		await this.file.close(); // a full disk may not be noticed before
-		if (!this.unfinished || !this.#isBegun) return;
-		// Some systems replace no file that somebody reads, but let others write into it.
-		await rename(this.unfinished, this.path).catch(() => copyFile(this.unfinished as string, this.path));
-	}
-
-	/** Leaves nothing behind of an export that wasn't finished. */
-	async close(): Promise<void> {
-		await this.file.close();
-		this.#removeUnfinished();
-		process.off('exit', this.#removeUnfinished);
-	}
-}
-
-/** Whether the new file can belong to the same people as the old one. */
-async function takeOver(file: FileHandle, { uid, gid, mode }: { uid: number; gid: number; mode: number }) {
-	const own = await file.stat();
-	if (own.uid !== uid || own.gid !== gid) return false;
-	if (own.mode === mode) return true;
-	return file.chmod(mode & 0o7777).then(
-		() => true,
-		() => false,
-	);
 }
 
 /** Keeps documents on the disk until they are read again. */

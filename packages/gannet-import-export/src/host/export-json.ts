@@ -4,7 +4,7 @@ import { convertDocument, type ExportStream } from './export-stream';
 
 /** Writes the documents as one JSON array, which is closed even when the export ends too early. */
 export async function exportJSON(
-	{ documents, enableUtf8Validation, output, signal, onProgress }: ExportStream,
+	{ documents, enableUtf8Validation, target, output, signal, onProgress }: ExportStream,
 	format: EJSONFormat,
 ): Promise<ExportResult> {
 	const toText = (document: Uint8Array) => print(document, format, { enableUtf8Validation });
@@ -12,7 +12,7 @@ export async function exportJSON(
 	let isBegun = false;
 	const begin = async () => {
 		isBegun = true;
-		await output.begin();
+		await target.begin();
 		await output.write('[');
 	};
 	try {

@@ -1,6 +1,7 @@
 import { deserialize, EJSON } from '@gannet/bson';
+import type { Replacement } from '@gannet/gannet-user-data/host';
 import type { ExportOptions } from '../exporter';
-import type { ExportFile } from './export-file';
+import type { FileWriter } from './export-file';
 
 /** What both formats are made from. */
 export interface ExportStream extends Pick<ExportOptions, 'signal' | 'onProgress'> {
@@ -8,7 +9,10 @@ export interface ExportStream extends Pick<ExportOptions, 'signal' | 'onProgress
 	documents: AsyncIterable<Uint8Array>;
 	/** False where the user would rather have "\ufffd" than no export. */
 	enableUtf8Validation?: boolean;
-	output: ExportFile;
+	/** The file that the user has chosen. It keeps what it holds until there is something to write. */
+	target: Replacement;
+	/** Writes into it. */
+	output: FileWriter;
 }
 
 /** What the work on a document gives. An error says which document it was. */

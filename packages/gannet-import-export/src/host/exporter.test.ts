@@ -1,4 +1,4 @@
-import { chmod, link, lstat, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import {
@@ -188,17 +188,6 @@ describe('the file', () => {
 		const close = () => controller.abort(new Error('The process at the other end has ended'));
 		expect((await exportAll([{ a: 1 }, close, { a: 2 }], json, {}, controller)).text).toBe('older');
 		expect(await readdir(folder)).toEqual(['file']);
-	});
-
-	test.runIf(process.platform !== 'win32')("is written itself where another can't take its place", async () => {
-		const target = join(folder, 'target');
-		await writeFile(target, 'older and longer');
-		await symlink(target, filePath);
-		expect((await exportAll([], json)).text).toBe('[]');
-		expect((await lstat(filePath)).isSymbolicLink()).toBe(true);
-		await link(target, join(folder, 'other'));
-		await exportAll([{ a: 1 }], json, { filePath: target });
-		expect(await readFile(join(folder, 'other'), 'utf8')).toContain('"a": 1');
 	});
 
 	test("that can't be written is refused before anything starts", async () => {

@@ -1,13 +1,14 @@
 import type { FindOptions } from '@gannet/data-service-types';
 import { isInternalFieldKey } from '@gannet/document-model';
 import type { FindCursor } from '@gannet/driver/host';
+import { Replacement } from '@gannet/gannet-user-data/host';
 import { isCancelError } from '@gannet/gannet-utils';
 import type { DataServices, HostDataService } from '@gannet/veltodb-data-service/host';
 import { SchemaAnalyzer } from '@gannet/veltodb-schema';
 import throttle from 'lodash/throttle';
 import type { Exporter, ExportRequest } from '../exporter';
 import { exportCSV } from './export-csv';
-import { ExportFile } from './export-file';
+import { FileWriter } from './export-file';
 import { exportJSON } from './export-json';
 
 const sampleSize = 50;
@@ -27,24 +28,25 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 	},
 
 	async exportDocuments(request, { signal, onStart, onProgress }) {
-		const output = await ExportFile.open(request.filePath);
+		const target = await Replacement.open(request.filePath);
 		const report = throttle(onProgress, 1000);
 		try {
 			onStart();
 			const service = dataServices.get(request.dataServiceId);
 			const { enableUtf8Validation } = service.client.options;
 			const documents = openCursor(service, request, signal);
-			const stream = { documents, enableUtf8Validation, output, signal, onProgress: report };
+			const output = new FileWriter(target.file);
+			const stream = { documents, enableUtf8Validation, target, output, signal, onProgress: report };
 			const { format } = request;
 			const result = await (format.fileType === 'csv'
 				? exportCSV(stream)
 				: exportJSON(stream, format.jsonFormatVariant));
 			// When the window goes, nobody has said that a part of the documents is enough.
-			if (!signal.aborted || isCancelError(signal.reason)) await output.finish();
+			if (!signal.aborted || isCancelError(signal.reason)) await target.finish();
 			return result;
 		} finally {
 			report.flush();
-			await output.close();
+			await target.close();
 		}
 	},
 });

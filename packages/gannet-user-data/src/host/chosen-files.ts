@@ -1,15 +1,17 @@
-import { open, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import type { ChosenFiles } from '../chosen-files';
+import { Replacement } from './replacement';
 
 export const chosenFiles: ChosenFiles = {
 	read: path => readFile(path, 'utf8'),
 	async writePrivate(path, text) {
-		const file = await open(path, 'w', 0o600);
+		const replacement = await Replacement.open(path, { isPrivate: true });
 		try {
-			if ((await file.stat()).isFile()) await file.chmod(0o600);
-			await file.writeFile(text);
+			await replacement.begin();
+			await replacement.file.writeFile(text);
+			await replacement.finish();
 		} finally {
-			await file.close();
+			await replacement.close();
 		}
 	},
 };

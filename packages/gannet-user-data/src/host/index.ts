@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { createSemaphore, type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
+import { waitForReaders } from './wait-for-readers';
 
 export { chosenFiles } from './chosen-files';
+export { Replacement } from './replacement';
+export { waitForReaders };
 
 const runningWrites = new Set<Promise<void>>();
 
@@ -25,20 +27,6 @@ async function replaceFile(folder: string, path: string, text: string) {
 	} catch (error) {
 		await rm(unfinished, { force: true });
 		throw error;
-	}
-}
-
-const isBusy = (error: unknown) => ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
-
-/** Windows replaces no file that anybody reads, be it a virus scanner. They are soon done: it is tried for two seconds. */
-export async function waitForReaders(replace: () => Promise<void>): Promise<void> {
-	for (let pause = 10; ; pause *= 2) {
-		try {
-			return await replace();
-		} catch (error) {
-			if (process.platform !== 'win32' || !isBusy(error) || pause > 1000) throw error;
-			await wait(pause);
-		}
 	}
 }
 

@@ -1,0 +1,53 @@
+import { link, lstat, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { chosenFiles, Replacement } from '.';
+
+let folder: string;
+let path: string;
+beforeEach(async () => {
+	folder = await mkdtemp(join(tmpdir(), 'gannet-chosen-'));
+	path = join(folder, 'file');
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+async function replace(text: string) {
+	const replacement = await Replacement.open(path);
+	await replacement.begin();
+	await replacement.file.writeFile(text);
+	await replacement.finish();
+	await replacement.close();
+}
+
+test('a file keeps what it holds until the new one is whole', async () => {
+	await writeFile(path, 'older and longer', { mode: 0o640 });
+	const failed = await Replacement.open(path);
+	await failed.begin();
+	await failed.file.writeFile('half');
+	await failed.close();
+	expect([await readFile(path, 'utf8'), await readdir(folder)]).toEqual(['older and longer', ['file']]);
+	await replace('new');
+	expect([await readFile(path, 'utf8'), await readdir(folder)]).toEqual(['new', ['file']]);
+	if (process.platform !== 'win32') expect((await stat(path)).mode & 0o777).toBe(0o640);
+});
+
+test.runIf(process.platform !== 'win32')('a file that others know by another name is written itself', async () => {
+	const target = join(folder, 'target');
+	await writeFile(target, 'older and longer');
+	await symlink(target, path);
+	await replace('by its link');
+	expect([await readFile(target, 'utf8'), (await lstat(path)).isSymbolicLink()]).toEqual(['by its link', true]);
+	await rm(path);
+	await link(target, path);
+	await replace('twice');
+	expect(await readFile(target, 'utf8')).toBe('twice');
+});
+
+test.runIf(process.platform !== 'win32')('nobody else reads a private file, even if it was there before', async () => {
+	await writeFile(path, 'older', { mode: 0o644 });
+	await chosenFiles.writePrivate(path, 'secret');
+	expect([await chosenFiles.read(path), (await stat(path)).mode & 0o777]).toEqual(['secret', 0o600]);
+	await chosenFiles.writePrivate(join(folder, 'new'), 'secret');
+	expect((await stat(join(folder, 'new'))).mode & 0o777).toBe(0o600);
+});

@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto';
+import { constants, rmSync, type Stats } from 'node:fs';
+import { type FileHandle, lstat, open, rename } from 'node:fs/promises';
+import { waitForReaders } from './wait-for-readers';
+
+/**
+ * A file that the user has chosen to be written. Until that is done, it keeps what it holds: the new one grows beside it,
+ * where that is possible.
+ */
+export class Replacement {
+	#isBegun = false;
+	/** Also at the end of the process, which may come before that of the work. */
+	readonly #removeUnfinished = () => this.unfinished && rmSync(this.unfinished, { force: true });
+
+	private constructor(
+		readonly path: string,
+		readonly file: FileHandle,
+		/** Where the new file grows. */
+		private readonly unfinished?: string,
+	) {
+		process.on('exit', this.#removeUnfinished);
+	}
+
+	/** A private file can be read by nobody but its owner, even if it was there before. */
+	static async open(path: string, { isPrivate = false } = {}): Promise<Replacement> {
+		const old = await lstat(path).catch(() => undefined);
+		// Whoever may not write into a file may not replace it either.
+		if (old?.isFile()) await (await open(path, constants.O_WRONLY)).close();
+		// A link, a pipe or a device would be replaced by a file.
+		if (!old || (old.isFile() && old.nlink === 1)) {
+			const unfinished = `${path}.${randomUUID().slice(0, 8)}.part`;
+			const mode = isPrivate ? 0o600 : old && old.mode & 0o7777;
+			const file = await open(unfinished, 'wx', mode).catch(() => undefined);
+			if (file) {
+				const replacement = new Replacement(path, file, unfinished);
+				if (!old || (await takeOver(file, old, mode))) return replacement;
+				await replacement.close();
+			}
+		}
+		const file = await open(path, constants.O_WRONLY | constants.O_CREAT);
+		if (isPrivate && (await file.stat()).isFile()) await file.chmod(0o600);
+		return new Replacement(path, file);
+	}
+
+	/** From here on there is something to write. */
+	async begin(): Promise<void> {
+		this.#isBegun = true;
+		if (!this.unfinished && (await this.file.stat()).size > 0) await this.file.truncate();
+	}
+
+	/** Puts the new file into its place, if it was begun. */
+	async finish(): Promise<void> {
+		const { path, unfinished } = this;
+		await this.file.close(); // a full disk may not be noticed before
+		if (unfinished && this.#isBegun) await waitForReaders(() => rename(unfinished, path));
+	}
+
+	/** Leaves nothing behind of what wasn't finished. */
+	async close(): Promise<void> {
+		await this.file.close();
+		this.#removeUnfinished();
+		process.off('exit', this.#removeUnfinished);
+	}
+}
+
+/** Whether the new file can belong to the same people as the old one. */
+async function takeOver(file: FileHandle, old: Stats, mode = old.mode & 0o7777): Promise<boolean> {
+	const own = await file.stat();
+	if (own.uid !== old.uid || own.gid !== old.gid) return false;
+	if ((own.mode & 0o7777) === mode) return true;
+	return file.chmod(mode).then(
+		() => true,
+		() => false,
+	);
+}
