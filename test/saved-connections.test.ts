@@ -23,7 +23,7 @@ beforeAll(async () => {
 	const [address] = await once(start('dbus-daemon', ['--session', '--nofork', '--print-address']).stdout, 'data');
 	process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
 	start('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets']).stdin.end('password');
-	await vi.waitFor(async () => expect((await openSafeStorage('Probe')).backend).toBe('secret-service'), 9000);
+	await vi.waitFor(async () => expect(await openSafeStorage('Probe').asked).toBe(true), 9000);
 });
 afterAll(() => {
 	for (const child of keyring) child.kill();

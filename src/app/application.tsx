@@ -44,16 +44,14 @@ export async function startApplication(host: Connection): Promise<void> {
 	});
 
 	const isFirstStart = !preferences.getPreferences().showedNetworkOptIn;
-	const [versions, autoConnect, isSecretStorageAvailable] = await Promise.all([
+	const [versions, autoConnect] = await Promise.all([
 		recordVersion(preferences, version),
 		endpoint.call('gannet:get-window-auto-connect-preferences') as Promise<AutoConnectPreferences>,
-		endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>,
 	]);
 	log.info(veltoLogId(1_001_000_338), 'Main Window', 'Recent version info', versions);
 	log.info(veltoLogId(1_001_000_092), 'Main Window', 'Rendering app container', {
 		autoConnectEnabled: autoConnect.shouldAutoConnect,
 	});
-	if (isFirstStart) await preferences.ensureDefaultConfigurableUserPreferences();
 
 	const { hasCloud } = new SkyloftService(preferences, createLogger('SKYLOFT-SERVICE'));
 	async function findOwnConnection(storage: ConnectionStorage) {
@@ -76,7 +74,10 @@ export async function startApplication(host: Connection): Promise<void> {
 					connectFn={createDataServiceConnector(host, () => preferences.getPreferences().readOnly)}
 					onAutoconnectInfoRequest={autoConnect.shouldAutoConnect ? findOwnConnection : undefined}
 					showWelcomeModal={isFirstStart}
-					notices={{ ...versions, isSecretStorageAvailable }}
+					notices={{
+						...versions,
+						isSecretStorageAvailable: endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>,
+					}}
 				/>
 			</HostProvider>
 		</StrictMode>,

@@ -7,20 +7,23 @@ export interface StartNotices {
 	version: string;
 	/** "0.0.0" when none has run before. */
 	previousVersion: string;
-	isSecretStorageAvailable: boolean;
+	/** The user may first have to open it. */
+	isSecretStorageAvailable: Promise<boolean>;
 }
 
 /** Tells what the user has to know about this start. */
 export function useStartNotices({ version, previousVersion, isSecretStorageAvailable }: StartNotices): void {
 	const track = useTelemetry();
 	useEffect(() => {
-		if (isSecretStorageAvailable) return;
-		openToast('secret-storage-not-available', {
-			title:
-				'Gannet cannot access credential storage. You can still connect, but please note that passwords will not be saved.',
-			variant: 'warning',
+		isSecretStorageAvailable.then(isAvailable => {
+			if (isAvailable) return;
+			openToast('secret-storage-not-available', {
+				title:
+					'Gannet cannot access credential storage. You can still connect, but please note that passwords will not be saved.',
+				variant: 'warning',
+			});
+			track('Secret Storage Not Available');
 		});
-		track('Secret Storage Not Available');
 	}, [isSecretStorageAvailable, track]);
 
 	useEffect(() => {

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { ConnectionStorage } from '@gannet/connection-storage';
 import { initGannetConnectionStorage } from '@gannet/connection-storage/main';
 import {
@@ -41,6 +42,9 @@ export type MainApplication = Pick<
 
 const { log, veltoLogId } = createLogger('GANNET-MAIN');
 
+/** How long the first window waits for the keyring. */
+const longestSilenceMS = 1000;
+
 const themeSources = { DARK: 'dark', LIGHT: 'light', OS_THEME: 'system' } as const;
 
 /** The one application of the main process */
@@ -58,7 +62,9 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 
 	/** Gets ready for windows, or for work without them. Gives the saved connections. */
 	async init(globalPreferences: PreferenceLayers) {
-		const safeStorage = await openSafeStorage(this.runtime.name);
+		const safeStorage = openSafeStorage(this.runtime.name);
+		// The system may have a question for the user. Whatever needs the answer waits for it, but the window doesn't.
+		await Promise.race([safeStorage.asked, setTimeout(longestSilenceMS, undefined, { ref: false })]);
 		this.#safeStorage = safeStorage;
 		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
 		await setupLogging(this);
@@ -69,15 +75,16 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		const protocolHandlers = setupURLProtocolHandlers(this);
 		this.addExitHandler(() => protocolHandlers);
 		if (await handleInstallerEvent()) await this.runtime.quit(); // which ends the process
-		log.info(veltoLogId(1_001_000_307), 'Application', 'SafeStorage initialized', {
-			isAvailable: safeStorage.isEncryptionAvailable(),
-			backend: safeStorage.backend,
+		safeStorage.asked.then(isAvailable => {
+			const { backend } = safeStorage;
+			log.info(veltoLogId(1_001_000_307), 'Application', 'SafeStorage initialized', { isAvailable, backend });
 		});
-		this.runtime.endpoint.respondTo('gannet:check-secret-storage-is-available', () =>
-			safeStorage.isEncryptionAvailable(),
-		);
+		this.runtime.endpoint.respondTo('gannet:check-secret-storage-is-available', async () => {
+			await safeStorage.asked;
+			return safeStorage.isEncryptionAvailable();
+		});
 		const storage = initGannetConnectionStorage(this.runtime.endpoint, safeStorage);
-		await storage.migrateToSafeStorage().catch(({ message }) => {
+		storage.migrateToSafeStorage().catch(({ message }) => {
 			log.error(veltoLogId(1_001_000_275), 'SafeStorage Migration', 'Failed to migrate connections', { message });
 		});
 		return storage;

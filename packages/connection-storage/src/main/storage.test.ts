@@ -18,6 +18,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 /** Turns texts round, unless it is locked. */
 const safeStorage = {
 	backend: 'secret-service' as const,
+	asked: Promise.resolve(true),
 	unlock: async () => !isLocked,
 	isEncryptionAvailable: () => !isLocked,
 	encryptString(text: string) {

@@ -50,6 +50,8 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	readonly #basePath?: string;
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	readonly #unsealed = new Map<string, ConnectionSecrets>();
+	/** The system may first have to ask the user for the keyring, and then older secrets are moved. */
+	#ready: Promise<unknown>;
 	#lastChange: Promise<unknown> = Promise.resolve();
 	/** By connection, while a window renews its sign-in: the function that lets the next one do so. */
 	readonly #renewals = new Map<string, () => void>();
@@ -57,6 +59,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	constructor(safeStorage: SafeStorage, basePath?: string) {
 		this.#basePath = basePath;
 		this.#safeStorage = safeStorage;
+		this.#ready = safeStorage.asked;
 		this.#backend = createFileBackend(basePath);
 		this.#files = new FileUserData(storedConnection, { subdir, backend: this.#backend });
 	}
@@ -81,6 +84,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async findUnreadable({ signal }: Cancellable = {}): Promise<{ count: number; folder: string }> {
 		throwIfAborted(signal);
+		await this.#ready;
 		const { data, errors } = await this.#files.readAll({ ignoreErrors: false });
 		const unusable = data.filter(isReadable).filter(stored => !this.#read(stored));
 		return { count: errors.length + unusable.length, folder: join(this.#basePath ?? getStoragePath(), subdir) };
@@ -189,8 +193,14 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	/** Moves secrets from the system's keychain, where older versions kept them, into the files. */
-	async migrateToSafeStorage(readSecrets = readKeychain): Promise<void> {
-		const saved = (await this.#readAll()).filter(isReadable);
+	migrateToSafeStorage(readSecrets = readKeychain): Promise<void> {
+		const migrated = this.#ready.then(() => this.#migrate(readSecrets));
+		this.#ready = migrated.catch(() => {});
+		return migrated;
+	}
+
+	async #migrate(readSecrets: typeof readKeychain): Promise<void> {
+		const saved = (await this.#files.readAll()).data.filter(isReadable);
 		if (saved.length === 0) return log.info(veltoLogId(1_001_000_270), context, 'No connections to migrate');
 		const old = saved.filter(isInKeychain);
 		if (old.length === 0) return log.info(veltoLogId(1_001_000_271), context, 'Connections already migrated');
@@ -235,6 +245,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	async #readAll(): Promise<StoredConnection[]> {
+		await this.#ready;
 		return (await this.#files.readAll()).data;
 	}
 
@@ -243,7 +254,10 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	async #find(id: string): Promise<ReadableConnection | undefined> {
-		const stored = (await this.#has(id).catch(() => false)) ? await this.#files.readOne(id) : undefined;
+		// A text that is no saved connection can be opened at once.
+		if (!(await this.#has(id).catch(() => false))) return undefined;
+		await this.#ready;
+		const stored = await this.#files.readOne(id);
 		return stored && isReadable(stored) ? stored : undefined;
 	}
 
@@ -329,7 +343,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	/** Changes follow each other: a connection that is deleted while it is being saved must not come back. */
 	#change([logId, message]: [number, string], change: () => Promise<void>): Promise<void> {
-		const changed = this.#lastChange.then(change);
+		const changed = this.#lastChange.then(() => this.#ready).then(change);
 		this.#lastChange = changed.catch(error => logFailure(logId, message, error));
 		return changed;
 	}

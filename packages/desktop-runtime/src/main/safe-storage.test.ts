@@ -16,6 +16,12 @@ function start(program: string, args: string[]) {
 	return child;
 }
 
+async function open(appName: string) {
+	const storage = openSafeStorage(appName);
+	await storage.asked;
+	return storage;
+}
+
 const firstOutput = (child: ChildProcess) =>
 	new Promise<string>((resolve, reject) => {
 		child.once('error', reject).stdout?.once('data', text => resolve(String(text).trim()));
@@ -46,7 +52,7 @@ beforeAll(async () => {
 	writeFileSync(busSettings, busWithoutServices);
 	setAddress(await firstOutput(start('dbus-daemon', ['--config-file', busSettings, '--nofork', '--print-address'])));
 	await startKeyring('--unlock');
-	await vi.waitFor(async () => expect((await openSafeStorage('Probe')).isEncryptionAvailable()).toBe(true), 9000);
+	await vi.waitFor(async () => expect((await open('Probe')).isEncryptionAvailable()).toBe(true), 9000);
 });
 
 afterAll(() => {
@@ -56,35 +62,35 @@ afterAll(() => {
 });
 
 test('texts are sealed with a key that the keyring keeps, the same for copies that start together', async () => {
-	const [first, second] = await Promise.all([openSafeStorage('Gannet Test'), openSafeStorage('Gannet Test')]);
+	const [first, second] = await Promise.all([open('Gannet Test'), open('Gannet Test')]);
 	expect(first).toMatchObject({ backend: 'secret-service' });
 	const sealed = first.encryptString('pässword');
 	expect(Buffer.from(sealed).includes('ssword')).toBe(false);
 	expect(first.encryptString('pässword')).not.toEqual(sealed);
 	expect(second.decryptString(sealed)).toBe('pässword');
-	expect((await openSafeStorage('Gannet Test')).decryptString(sealed)).toBe('pässword');
+	expect((await open('Gannet Test')).decryptString(sealed)).toBe('pässword');
 
 	sealed[sealed.length - 1] = (sealed.at(-1) as number) ^ 1;
 	expect(() => first.decryptString(sealed)).toThrow();
 	expect(() => first.decryptString(new Uint8Array(3))).toThrow();
-	const other = await openSafeStorage('Other');
+	const other = await open('Other');
 	expect(() => other.decryptString(first.encryptString('a'))).toThrow();
 });
 
 test('a keyring that is locked for a while keeps its key', async () => {
-	const sealed = (await openSafeStorage('Gannet Test')).encryptString('kept');
+	const sealed = (await open('Gannet Test')).encryptString('kept');
 	await startKeyring();
-	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).backend).toBe('none'), 9000);
+	await vi.waitFor(async () => expect((await open('Gannet Test')).backend).toBe('none'), 9000);
 	await startKeyring('--unlock');
-	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).decryptString(sealed)).toBe('kept'), 9000);
+	await vi.waitFor(async () => expect((await open('Gannet Test')).decryptString(sealed)).toBe('kept'), 9000);
 });
 
 test('a storage that found the keyring locked can ask again', async () => {
-	const sealed = (await openSafeStorage('Gannet Test')).encryptString('kept');
+	const sealed = (await open('Gannet Test')).encryptString('kept');
 	await startKeyring();
-	let storage = await openSafeStorage('Gannet Test');
+	let storage = await open('Gannet Test');
 	await vi.waitFor(async () => {
-		storage = await openSafeStorage('Gannet Test');
+		storage = await open('Gannet Test');
 		expect(storage.isEncryptionAvailable()).toBe(false);
 	}, 9000);
 	await startKeyring('--unlock');
@@ -94,8 +100,8 @@ test('a storage that found the keyring locked can ask again', async () => {
 
 test('without a keyring nothing is sealed', async () => {
 	for (const child of started) child.kill();
-	await vi.waitFor(async () => expect((await openSafeStorage('Gannet Test')).backend).toBe('none'));
-	const storage = await openSafeStorage('Gannet Test');
+	await vi.waitFor(async () => expect((await open('Gannet Test')).backend).toBe('none'));
+	const storage = await open('Gannet Test');
 	expect(storage.isEncryptionAvailable()).toBe(false);
 	expect(() => storage.encryptString('secret')).toThrow('no keyring');
 });

@@ -10,6 +10,8 @@ export interface SafeStorage {
 	encryptString(text: string): Uint8Array;
 	/** Fails for bytes that were not sealed with this key. */
 	decryptString(sealed: Uint8Array): string;
+	/** Whether the keyring opened when it was first asked for, at the start. The system may have a question for the user. */
+	readonly asked: Promise<boolean>;
 	/** Asks once more for a keyring that wasn't open; gives whether it is now. */
 	unlock(): Promise<boolean>;
 }
@@ -52,7 +54,7 @@ async function getKey(appName: string) {
 	}
 }
 
-export async function openSafeStorage(appName: string): Promise<SafeStorage> {
+export function openSafeStorage(appName: string): SafeStorage {
 	let key: Buffer | undefined;
 	let opening: Promise<boolean> | undefined;
 
@@ -65,7 +67,16 @@ export async function openSafeStorage(appName: string): Promise<SafeStorage> {
 		if (!key) throw new Error('The system has no keyring that could keep secrets');
 		return key;
 	};
-	const storage: SafeStorage = {
+	async function unlock() {
+		if (key) return true;
+		opening ??= open().finally(() => {
+			opening = undefined;
+		});
+		return opening;
+	}
+	return {
+		asked: unlock(),
+		unlock,
 		isEncryptionAvailable: () => key !== undefined,
 		get backend() {
 			return (key && backends[process.platform as keyof typeof backends]) || 'none';
@@ -83,14 +94,5 @@ export async function openSafeStorage(appName: string): Promise<SafeStorage> {
 			seal.setAuthTag(sealed.subarray(-tagLength));
 			return Buffer.concat([seal.update(content), seal.final()]).toString('utf8');
 		},
-		async unlock() {
-			if (key) return true;
-			opening ??= open().finally(() => {
-				opening = undefined;
-			});
-			return opening;
-		},
 	};
-	await storage.unlock();
-	return storage;
 }

@@ -17,6 +17,7 @@ afterEach(() => rm(folder, { recursive: true }));
 const flip = (bytes: Uint8Array) => bytes.map(byte => byte ^ 0xff);
 const keyring: SafeStorage = {
 	isEncryptionAvailable: () => true,
+	asked: Promise.resolve(true),
 	encryptString: text => flip(Buffer.from(text)),
 	decryptString: sealed => Buffer.from(flip(sealed)).toString(),
 };

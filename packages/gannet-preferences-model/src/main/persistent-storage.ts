@@ -15,6 +15,8 @@ import type { PreferencesStorage } from '../preferences';
 
 /** Seals short texts with a key that the operating system keeps. */
 export interface SafeStorage {
+	/** Fulfils when the system has answered whether there is such a key. */
+	readonly asked: Promise<unknown>;
 	isEncryptionAvailable(): boolean;
 	encryptString(text: string): Uint8Array;
 	decryptString(sealed: Uint8Array): string;
@@ -29,6 +31,8 @@ const noSecrets = '""';
 const keysWithSecrets = Object.entries<PreferenceDefinition>(storedPreferences).flatMap(([key, { secrets }]) =>
 	secrets ? [{ key: key as 'proxy', ...secrets }] : [],
 );
+
+const hasSecrets = (values: Partial<UserPreferences>) => keysWithSecrets.some(({ key }) => values[key]);
 
 /** What can be read of the file's content: one damaged value must not cost the others, nor the start of the program. */
 function keepValid(stored: unknown): UserPreferences {
@@ -74,7 +78,9 @@ export class PersistentStorage implements PreferencesStorage {
 	/** Reads the file, or writes one with the defaults. */
 	async setup() {
 		try {
-			this.#values = this.#unseal(await this.#file.readOne(fileId, { ignoreErrors: false }));
+			const stored = await this.#file.readOne(fileId, { ignoreErrors: false });
+			if (hasSecrets(stored)) await this.#safeStorage.asked;
+			this.#values = this.#unseal(stored);
 		} catch (error) {
 			if (!isUnusable(error)) throw error;
 			await this.updatePreferences({});
@@ -93,10 +99,11 @@ export class PersistentStorage implements PreferencesStorage {
 	}
 
 	async #update(values: Partial<UserPreferences>) {
+		if (hasSecrets(values)) await this.#safeStorage.asked;
 		const changes = this.#seal(validate(values));
 		const unlock = await waitForLock(this.#lockName, longestWaitMS);
 		try {
-			await this.#file.write(fileId, { ...(await this.#read()), ...changes });
+			await this.#file.write(fileId, { ...(await this.#read()), ...changes }, { ignoreErrors: false });
 			this.#values = this.#unseal(await this.#read());
 		} finally {
 			unlock?.();

@@ -18,6 +18,7 @@ const folder = await mkdtemp(join(tmpdir(), 'gannet-preferences-'));
 afterAll(() => rm(folder, { recursive: true }));
 
 const safeStorage = {
+	asked: Promise.resolve(false),
 	isEncryptionAvailable: () => false,
 	encryptString: () => new Uint8Array(),
 	decryptString: () => '',

@@ -13,7 +13,7 @@ export class SkyloftAuthStateStore {
 	#change: Promise<unknown> = Promise.resolve();
 
 	constructor(
-		private readonly safeStorage: Pick<SafeStorage, 'encryptString' | 'decryptString'>,
+		private readonly safeStorage: Pick<SafeStorage, 'asked' | 'encryptString' | 'decryptString'>,
 		private readonly basePath: string,
 	) {
 		const backend = createFileBackend(basePath);
@@ -23,6 +23,7 @@ export class SkyloftAuthStateStore {
 	async getState(): Promise<string | undefined> {
 		try {
 			const sealed = await this.#records.readOne(id);
+			if (sealed) await this.safeStorage.asked;
 			return sealed && this.safeStorage.decryptString(Buffer.from(sealed, 'base64'));
 		} catch {
 			return undefined;
@@ -49,8 +50,9 @@ export class SkyloftAuthStateStore {
 		}
 	}
 
-	#write(state: string | undefined) {
+	async #write(state: string | undefined) {
 		if (state === undefined) return this.#records.delete(id);
+		await this.safeStorage.asked;
 		return this.#records.write(id, Buffer.from(this.safeStorage.encryptString(state)).toString('base64'));
 	}
 }

@@ -39,7 +39,11 @@ async function setUp() {
 				httpClient: { fetch: fetchAny },
 			},
 			{ broadcast, createHandle: () => {} },
-			{ encryptString: seal, decryptString: sealed => sealed.map(byte => byte ^ 85).toString() },
+			{
+				asked: Promise.resolve(true),
+				encryptString: seal,
+				decryptString: sealed => sealed.map(byte => byte ^ 85).toString(),
+			},
 			folder,
 		);
 	const file = join(folder, 'SkyloftState', 'SkyloftPluginState.json');

@@ -50,7 +50,7 @@ export class SkyloftSignInService implements SignIn {
 	constructor(
 		application: Application,
 		endpoint: Pick<MainEndpoint, 'broadcast' | 'createHandle'>,
-		safeStorage: Pick<SafeStorage, 'encryptString' | 'decryptString'>,
+		safeStorage: Pick<SafeStorage, 'asked' | 'encryptString' | 'decryptString'>,
 		basePath = getStoragePath(),
 	) {
 		this.#application = application;
