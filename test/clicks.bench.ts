@@ -10,6 +10,12 @@ const steps = [
 		answer: `//*[@data-testid='document-list-item']`,
 		aim: 350,
 	},
+	{
+		name: 'Explain',
+		target: `//*[@data-testid='query-bar']//button[normalize-space()='Explain']`,
+		answer: `//*[@data-testid='explain-plan-summary']`,
+		aim: 200,
+	},
 ];
 
 let clicks: Promise<number[]> | undefined;
