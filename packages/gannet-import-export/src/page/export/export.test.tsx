@@ -101,6 +101,17 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect.element(toast).toHaveTextContent('Export aborted.3 documents written.show file');
 });
 
+test('of many fields, further ones are shown when the user wants them', async () => {
+	const paths = Array.from({ length: 150 }, (_, index) => [`field${index}`]);
+	const { screen, next } = await open({ query }, createExporter(paths));
+	await screen.getByText('Select fields in table').click();
+	await next();
+	const more = screen.getByTestId('show-more-fields-export-button');
+	await more.click();
+	await expect.element(screen.getByRole('checkbox', { name: 'Include field100 in' })).toHaveFocus();
+	await expect.element(more).not.toBeInTheDocument();
+});
+
 test('nothing is exported where that is switched off', async () => {
 	const preferences = new ReadOnlyPreferenceAccess({ enableImportExport: false });
 	const { exporter } = createExporter();

@@ -20,6 +20,7 @@ import {
 	VisuallyHidden,
 } from '@gannet/gannet-components/page';
 import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { exportStore, type FieldToExport, fieldIdFromPath } from './export-store';
 import { selectFieldsToExport } from './run-export';
 
@@ -115,6 +116,13 @@ function Fields({ input, showInput }: { input: React.RefObject<HTMLInputElement 
 	const selectAll = isAll ? 'Deselect all fields' : 'Select all fields';
 	const shown = [...fields].filter(([, field]) => !isCovered(fields, field));
 
+	/** The button may go, so the focus moves on to the first of the new fields. */
+	function showMore() {
+		const [fieldId = ''] = shown[limit] ?? [];
+		flushSync(() => setLimit(limit + shownAtOnce));
+		document.getElementById(getCheckboxId(fieldId))?.focus();
+	}
+
 	const count = useRef(fields.size);
 	useEffect(() => {
 		if (fields.size > count.current && count.current) showInput();
@@ -160,11 +168,7 @@ function Fields({ input, showInput }: { input: React.RefObject<HTMLInputElement 
 						<Row>
 							<Cell />
 							<Cell>
-								<Button
-									size="xsmall"
-									data-testid="show-more-fields-export-button"
-									onClick={() => setLimit(limit + shownAtOnce)}
-								>
+								<Button size="xsmall" data-testid="show-more-fields-export-button" onClick={showMore}>
 									Show {shownAtOnce} more fields
 								</Button>
 							</Cell>
