@@ -1,0 +1,50 @@
+import type { Document } from './document';
+import { Double } from './numbers';
+
+/** What a record or a list held as doubles when it was read, by name or place, though the number itself is whole. */
+export type WholeDoubles = Record<string | number, number>;
+
+/** Its constructor gives the object that it was called with, so a derived class puts its private member there. */
+const Attachment = class {
+	constructor(object: object) {
+		// biome-ignore lint/correctness/noConstructorReturn: this is what the class is for
+		return object;
+	}
+} as new (
+	object: object,
+) => object;
+
+/** A private member is seen by nobody, and much quicker than a `WeakMap`. */
+class Memory extends Attachment {
+	readonly #wholeDoubles: WholeDoubles;
+
+	constructor(object: object, wholeDoubles: WholeDoubles) {
+		super(object);
+		this.#wholeDoubles = wholeDoubles;
+	}
+
+	static of(object: object): WholeDoubles | undefined {
+		return #wholeDoubles in object ? object.#wholeDoubles : undefined;
+	}
+}
+
+export const wholeDoublesOf = Memory.of;
+
+/** To a server and its validators 10.0 isn't 10, though the language has one number for both. */
+export function rememberWholeDoubles(object: object, wholeDoubles: WholeDoubles): void {
+	new Memory(object, wholeDoubles);
+}
+
+/** A copy one level deep that is written as the document itself would be. */
+export function copyDocument(document: Document): Document {
+	// The tag also tells maps of another realm, such as a shell's.
+	if (Object.prototype.toString.call(document) === '[object Map]') return new Map(document as Map<unknown, unknown>);
+	const copy = { ...document };
+	const wholeDoubles = wholeDoublesOf(document);
+	if (wholeDoubles) rememberWholeDoubles(copy, wholeDoubles);
+	return copy;
+}
+
+/** A number that hasn't changed since it was read has the type that it had. */
+export const asItWasRead = (wholeDoubles: WholeDoubles, name: string | number, value: unknown): unknown =>
+	typeof value === 'number' && wholeDoubles[name] === value ? new Double(value) : value;
