@@ -21,7 +21,7 @@ import { createNewPipeline } from '../../state/saved-pipelines';
 import { toggleSidePanel } from '../../state/side-panel';
 import { aggregationsStore } from '../../state/store';
 import { workspaceId } from '../workspace-id';
-import { PipelineName } from './pipeline-name';
+import { cutTextStyle, PipelineName, restOfRowStyle } from './pipeline-name';
 import { SaveMenu } from './save-menu';
 
 const { useDispatch, useSelector } = aggregationsStore;
@@ -29,7 +29,7 @@ const { useDispatch, useSelector } = aggregationsStore;
 const rowStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: spacing[200] });
 const groupStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200], minWidth: 0 });
 const firstGroupStyle = css({ flex: '1 1 auto' });
-const badgeStyle = css({ height: 'auto', overflowWrap: 'anywhere' });
+const badgeStyle = css({ display: 'block' });
 /** Leaves only the glyphs. */
 const hiddenWhenNarrowStyle = css({
 	[`@container ${WorkspaceContainer.toolbarContainerQueryName} (width < 900px)`]: { display: 'none' },
@@ -73,7 +73,7 @@ export function SettingsRow() {
 					<span className={hiddenWhenNarrowStyle}>Export to language</span>
 				</Button>
 				{editViewName && (
-					<Badge variant="blue" className={badgeStyle}>
+					<Badge variant="blue" title={editViewName} className={cx(badgeStyle, restOfRowStyle, cutTextStyle)}>
 						Modifying pipeline backing "{editViewName}"
 					</Badge>
 				)}
