@@ -17,28 +17,31 @@ export interface AppliedQuery {
 /** The sub-tab that a query is applied in: Documents or Schema. */
 export type QuerySource = 'crud' | 'schema';
 
-interface FieldEdit {
+export interface FilterField {
+	/** The dotted path. */
 	field: string;
+	/** The path of the list whose elements have the field, or are its values. */
+	list?: string;
+}
+
+interface FieldEdit extends FilterField {
 	value: unknown;
 }
 
 /** How a click on a value or a chart can change the filter that the user is writing, with what each change needs. */
 export interface FilterEdits {
-	clearValue: { field: string };
+	clearValue: FilterField;
 	/** With `unsetIfSet` the same value a second time takes the condition away. */
 	setValue: FieldEdit & { unsetIfSet?: boolean };
 	/** The value may be a list, of which any element matches. */
 	setDistinctValues: FieldEdit;
-	setRangeValues: {
-		field: string;
+	setRangeValues: FilterField & {
 		min?: unknown;
 		max?: unknown;
 		/** True unless given. */
 		minInclusive?: boolean;
 		/** False unless given. */
 		maxInclusive?: boolean;
-		/** One element of a list has to be in the range. Without this, two may share its ends. */
-		isInList?: boolean;
 		unsetIfSet?: boolean;
 	};
 	addDistinctValue: FieldEdit;
@@ -47,7 +50,7 @@ export interface FilterEdits {
 	/** Puts these conditions on places on the map where the filter had others. */
 	mergeGeoQuery: Document;
 	/** Without centre or radius the condition is taken away. */
-	setGeoWithinValue: { field: string; center?: [x: number, y: number]; radius?: number };
+	setGeoWithinValue: FilterField & { center?: [x: number, y: number]; radius?: number };
 }
 
 export type ChangeQuery = <Kind extends keyof FilterEdits>(kind: Kind, payload: FilterEdits[Kind]) => void;

@@ -1,7 +1,7 @@
 import { Double, Int32, ObjectId } from '@gannet/bson';
 import type { FilterEdits } from '@gannet/collection-tab-contracts';
 import { expect, test } from 'vitest';
-import { filterEdits } from './filter-edits';
+import { editFilter, getFieldCondition } from './list-conditions';
 
 const near = { $near: [1, 2] };
 const within = { $geoWithin: { $centerSphere: [[1, 2], 3] } };
@@ -21,7 +21,6 @@ const cases: Case[] = [
 	['setDistinctValues', { field: 'a', value: [] }, { a: 1 }, {}],
 	['setRangeValues', { field: 'a', min: 10, max: 20 }, {}, { a: { $gte: 10, $lt: 20 } }],
 	['setRangeValues', { field: 'a', min: 10, max: 20, unsetIfSet: true }, { a: { $gte: 10, $lt: 20 } }, {}],
-	['setRangeValues', { field: 'a', min: 1, isInList: true }, {}, { a: { $elemMatch: { $gte: 1 } } }],
 	['setRangeValues', { field: 'a', min: 0, minInclusive: false }, {}, { a: { $gt: 0 } }],
 	['setRangeValues', { field: 'a', max: 0, maxInclusive: true }, {}, { a: { $lte: 0 } }],
 	['setRangeValues', { field: 'a' }, { a: 1 }, {}],
@@ -44,8 +43,41 @@ const cases: Case[] = [
 	['setGeoWithinValue', { field: 'a', center: [1, 2], radius: 0 }, { a: within }, {}],
 ];
 
-test.each(cases)('%s with %o', (kind, payload, from, to) => {
+const ofList = { field: 'a', list: 'a' };
+const ofElement = { field: 'a.b.c', list: 'a.b' };
+const range = { $gte: 10, $lt: 20 };
+const elementCases: Case[] = [
+	['setRangeValues', { ...ofList, min: 10, max: 20 }, { a: 1 }, { a: { $elemMatch: range } }],
+	['setRangeValues', { ...ofList, min: 10, max: 20, unsetIfSet: true }, { a: { $elemMatch: range } }, {}],
+	['setRangeValues', { ...ofList, min: 10 }, {}, { a: { $gte: 10 } }],
+	['setValue', { ...ofList, value: 5 }, { a: { $elemMatch: range }, d: 1 }, { d: 1, a: 5 }],
+	['setRangeValues', { ...ofElement, min: 10, max: 20 }, { 'a.b.c': 1 }, { 'a.b': { $elemMatch: { c: range } } }],
+	[
+		'setRangeValues',
+		{ ...ofElement, min: 10, max: 20 },
+		{ 'a.b': { $elemMatch: { d: range } } },
+		{ 'a.b': { $elemMatch: { d: range, c: range } } },
+	],
+	[
+		'setRangeValues',
+		{ ...ofElement, min: 10, max: 20, unsetIfSet: true },
+		{ 'a.b': { $elemMatch: { d: range, c: range } } },
+		{ 'a.b': { $elemMatch: { d: range } } },
+	],
+	['toggleDistinctValue', { ...ofElement, value: 5 }, { 'a.b': { $elemMatch: { c: range } } }, { 'a.b.c': 5 }],
+	['toggleDistinctValue', { ...ofElement, value: 6 }, { 'a.b.c': 5 }, { 'a.b.c': { $in: [5, 6] } }],
+	['clearValue', ofElement, { 'a.b': { $elemMatch: { c: range } } }, {}],
+];
+
+test.each([...cases, ...elementCases])('%s with %o', (kind, payload, from, to) => {
 	const before = JSON.stringify(from);
-	expect(filterEdits[kind](from, payload as never)).toEqual(to);
+	expect(editFilter(from, kind, payload)).toEqual(to);
 	expect(JSON.stringify(from)).toBe(before);
+});
+
+test('what is asked for in a field is found wherever it stands', () => {
+	expect(getFieldCondition({ a: { $elemMatch: range } }, ofList)).toEqual(range);
+	expect(getFieldCondition({ 'a.b': { $elemMatch: { c: range } } }, ofElement)).toEqual(range);
+	expect(getFieldCondition({ 'a.b': { $elemMatch: { d: range } }, 'a.b.c': 5 }, ofElement)).toBe(5);
+	expect(getFieldCondition({ a: { $elemMatch: range } }, { field: 'a' })).toEqual({ $elemMatch: range });
 });

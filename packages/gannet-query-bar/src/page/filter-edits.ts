@@ -8,11 +8,11 @@ import isEqualWith from 'lodash/isEqualWith';
 const isEqual = (first: unknown, second: unknown) => isEqualWith(first, second, bsonValuesEqual);
 
 /** What a filter asks for in a field; fields that every object inherits don't count. */
-const getCondition = (filter: Document, field: string): unknown =>
+export const getCondition = (filter: Document, field: string): unknown =>
 	Object.hasOwn(filter, field) ? filter[field] : undefined;
 
 /** Without a condition the field leaves the filter. */
-function withCondition(filter: Document, field: string, condition?: unknown): Document {
+export function withCondition(filter: Document, field: string, condition?: unknown): Document {
 	if (condition === undefined) return Object.fromEntries(Object.entries(filter).filter(([name]) => name !== field));
 	const changed = { ...filter };
 	setField(changed, field, condition);
@@ -39,13 +39,12 @@ export const filterEdits: { [Kind in keyof FilterEdits]: FilterEdit<Kind> } = {
 	setDistinctValues: (filter, { field, value }) =>
 		withCondition(filter, field, Array.isArray(value) ? oneOf(value) : value),
 
-	setRangeValues(filter, { field, min, max, minInclusive = true, maxInclusive = false, isInList, unsetIfSet }) {
+	setRangeValues(filter, { field, min, max, minInclusive = true, maxInclusive = false, unsetIfSet }) {
 		const range = {
 			...(min !== undefined && { [minInclusive ? '$gte' : '$gt']: min }),
 			...(max !== undefined && { [maxInclusive ? '$lte' : '$lt']: max }),
 		};
-		if (Object.keys(range).length === 0) return withCondition(filter, field);
-		return toggled(filter, field, isInList ? { $elemMatch: range } : range, unsetIfSet);
+		return Object.keys(range).length > 0 ? toggled(filter, field, range, unsetIfSet) : withCondition(filter, field);
 	},
 
 	addDistinctValue(filter, { field, value }) {

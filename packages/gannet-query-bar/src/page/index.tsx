@@ -13,6 +13,7 @@ import { acceptGeneratedQuery } from './generated-query';
 import { fetchQueryHistory } from './history';
 import { activateQueryBar, applyQuery, queryBarStore } from './store';
 
+export { getFieldCondition } from './list-conditions';
 export { isQueryEqual } from './query-options';
 export {
 	queryBarServiceLocator,

@@ -15,7 +15,7 @@ import type {
 	RecentQuery,
 	RecentQueryStorage,
 } from '@gannet/my-queries-storage/page';
-import { filterEdits } from './filter-edits';
+import { editFilter } from './list-conditions';
 import {
 	areFieldsValid,
 	createFields,
@@ -159,8 +159,7 @@ export const changeField =
 export const changeQuery =
 	(...[kind, payload]: Parameters<ChangeQuery>): QueryBarThunk =>
 	(dispatch, getState) => {
-		const edit = filterEdits[kind] as (filter: object, payload: unknown) => object;
-		const { filter: value } = createFields({ filter: edit(getState().fields.filter.value, payload) });
+		const { filter: value } = createFields({ filter: editFilter(getState().fields.filter.value, kind, payload) });
 		if (value.valid) dispatch({ type: 'gannet-query-bar/ChangeField', name: 'filter', value });
 	};
 

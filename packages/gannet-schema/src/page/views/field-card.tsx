@@ -10,8 +10,7 @@ import {
 	useIsNear,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useQueryBarQuery, useQueryBarService } from '@gannet/gannet-query-bar/page';
-import { isPlainRecord } from '@gannet/gannet-utils';
+import { getFieldCondition, useQueryBarQuery, useQueryBarService } from '@gannet/gannet-query-bar/page';
 import type { AnalyzedField, AnalyzedType } from '@gannet/veltodb-schema';
 import { memo, useCallback, useId, useMemo, useRef, useState } from 'react';
 import { withCoordinates } from '../map/coordinates';
@@ -39,8 +38,14 @@ const isLargeArray = ({ bsonType, averageLength = 0, types = [] }: AnalyzedType)
 	averageLength >= largeArray &&
 	types.some(type => ['Object', 'Document', 'ObjectId', 'String'].includes(type.bsonType));
 
+interface FieldCardProps {
+	field: AnalyzedField;
+	/** The path of the list whose documents have the field. */
+	list?: string;
+}
+
 /** What the sample says about one field. The fields of documents in it are shown on demand. */
-export const FieldCard = memo(function FieldCard({ field }: { field: AnalyzedField }) {
+export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps) {
 	const { name, path } = field;
 	const hasMaps = usePreference('enableMaps');
 	const hasInsights = usePreference('showInsights');
@@ -58,8 +63,8 @@ export const FieldCard = memo(function FieldCard({ field }: { field: AnalyzedFie
 	// Only what somebody has seen follows the filter while it is typed.
 	const hasBeenNear = useRef(false);
 	hasBeenNear.current ||= isNear;
-	const nestedDocument =
-		findType(field.types, 'Document') ?? findType(findType(field.types, 'Array')?.types, 'Document');
+	const ownDocument = findType(field.types, 'Document');
+	const nestedDocument = ownDocument ?? findType(findType(field.types, 'Array')?.types, 'Document');
 	return (
 		<KeylineCard ref={card} className={cardStyle} data-testid="schema-field">
 			<div className={columnsStyle}>
@@ -89,14 +94,16 @@ export const FieldCard = memo(function FieldCard({ field }: { field: AnalyzedFie
 						onActivate={({ type, isInArray }) => setActive({ type: withCoordinates(type, hasMaps), isInArray })}
 					/>
 				</div>
-				{hasBeenNear.current && <FieldChart path={path} {...active} nestedDocument={nestedDocument} isNear={isNear} />}
+				{hasBeenNear.current && (
+					<FieldChart path={path} list={list} {...active} nestedDocument={nestedDocument} isNear={isNear} />
+				)}
 			</div>
 			{nestedDocument && (
 				<section id={regionId} aria-labelledby={toggleId} hidden={!isExpanded}>
 					{isExpanded && (
 						<div className={nestedStyle} data-testid="schema-field-list">
 							{nestedDocument.fields?.map(nested => (
-								<FieldCard key={nested.name} field={nested} />
+								<FieldCard key={nested.name} field={nested} list={ownDocument ? list : path.join('.')} />
 							))}
 						</div>
 					)}
@@ -111,26 +118,26 @@ const canBeAskedFor = (path: readonly string[]) => !path.some(name => name.inclu
 
 type FieldChartProps = Pick<MinichartProps, 'type' | 'isInArray' | 'nestedDocument' | 'isNear'> & {
 	path: readonly string[];
+	list?: string;
 };
 
 /** Follows the filter that the user is writing. */
-function FieldChart({ path, isNear, ...shown }: FieldChartProps) {
+function FieldChart({ path, list, isNear, ...shown }: FieldChartProps) {
 	const { filter } = useQueryBarQuery();
 	const { changeQuery } = useQueryBarService();
-	const { isInArray } = shown;
-	const changeElements = useCallback<ChangeQuery>(
-		(kind, payload) => changeQuery(kind, kind === 'setRangeValues' ? { ...payload, isInList: true } : payload),
-		[changeQuery],
-	);
 	const field = path.join('.');
+	const place = { field, list: shown.isInArray ? field : list };
+	const changeField = useCallback<ChangeQuery>(
+		(kind, payload) => changeQuery(kind, kind === 'mergeGeoQuery' ? payload : { ...payload, list: place.list }),
+		[changeQuery, place.list],
+	);
 	const canChange = canBeAskedFor(path);
-	const condition = canChange && Object.hasOwn(filter, field) ? filter[field] : undefined;
 	return (
 		<Minichart
 			{...shown}
 			field={field}
-			condition={isInArray && isPlainRecord(condition) && '$elemMatch' in condition ? condition.$elemMatch : condition}
-			changeQuery={canChange ? (isInArray ? changeElements : changeQuery) : undefined}
+			condition={canChange ? getFieldCondition(filter, place) : undefined}
+			changeQuery={canChange ? changeField : undefined}
 			isNear={isNear}
 		/>
 	);
