@@ -57,7 +57,7 @@ export const GannetAggregations = registerGannetPlugin(
 			addCleanup(handOver?.subscribe(takeGenerated));
 			takeGenerated();
 
-			const followWrite = () => dispatch({ type: 'gannet-aggregations/DocumentsChanged' });
+			const followWrite = () => dispatch({ type: 'gannet-aggregations/PreviewsOutdated' });
 			const followWriteTo = (ns: string, { connectionId }: { connectionId: string }) => {
 				const isHere = connectionId === connectionInfoRef.current.id;
 				if (isHere && [props.namespace, props.sourceName].includes(ns)) followWrite();

@@ -56,7 +56,7 @@ export const refreshInputDocuments =
 
 /** Shows anew what others have written, from the documents of the collection down to the last stage. */
 export const showChanges = (): AggregationsThunk => dispatch => {
-	dispatch({ type: 'gannet-aggregations/ChangesShown' });
+	dispatch({ type: 'gannet-aggregations/PreviewsRenewed' });
 	void dispatch(refreshInputDocuments());
 	dispatch(refreshPreviews());
 };

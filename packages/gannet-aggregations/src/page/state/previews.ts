@@ -118,12 +118,17 @@ export const previewTextPipeline =
 		}
 	};
 
-/** Shows everything anew, also what hasn't changed. */
+/** Shows everything anew, also what hasn't changed; later, while the results of a run stand in its place. */
 export const refreshPreviews =
 	(): AggregationsThunk =>
 	(dispatch, getState, { previews }) => {
+		const { workspace, pipelineMode } = getState();
 		previews.stopAll();
-		if (getState().pipelineMode === 'builder-ui') {
+		if (workspace === 'results') {
+			dispatch({ type: 'gannet-aggregations/PreviewsOutdated' });
+			return;
+		}
+		if (pipelineMode === 'builder-ui') {
 			dispatch(previewStagesFrom(0));
 			return;
 		}

@@ -57,7 +57,7 @@ export interface AggregationsState {
 	/** That view as it was last read from the server or written to it, as a text. */
 	readonly storedView: string | null;
 	readonly updateViewError: string | null;
-	/** Documents have changed since the latest previews. */
+	/** Something has changed since the latest previews. */
 	readonly isOutdated: boolean;
 	readonly inputDocuments: InputDocuments;
 	readonly insights: Insights;
@@ -70,7 +70,7 @@ export interface AggregationsState {
 }
 
 export type AggregationsAction =
-	| { type: 'gannet-aggregations/DocumentsChanged' | 'gannet-aggregations/ChangesShown' }
+	| { type: 'gannet-aggregations/PreviewsOutdated' | 'gannet-aggregations/PreviewsRenewed' }
 	| { type: 'gannet-aggregations/collection-stats/CollectionStatsFetched'; documentCount?: number }
 	| PipelineReplacement
 	| StageEditorAction
@@ -130,8 +130,8 @@ const reduce = (state: AggregationsState, action: AggregationsAction): Aggregati
 	storedView: action.type === 'aggregations/update-view/VIEW_UPDATED' ? action.storedView : state.storedView,
 	updateViewError: reduceUpdateViewError(state.updateViewError, action),
 	isOutdated:
-		action.type === 'gannet-aggregations/DocumentsChanged' ||
-		(action.type !== 'gannet-aggregations/ChangesShown' && state.isOutdated),
+		action.type === 'gannet-aggregations/PreviewsOutdated' ||
+		(action.type !== 'gannet-aggregations/PreviewsRenewed' && state.isOutdated),
 	inputDocuments: reduceInputDocuments(state.inputDocuments, action),
 	insights: reduceInsights(state.insights, action),
 	isSidePanelOpen: reduceSidePanel(state.isSidePanelOpen, action),
