@@ -416,6 +416,30 @@ test.each(['light', 'dark'] as const)('all views and dialogs are accessible in t
 	await expectAccessible('query with a mistake');
 });
 
+test('a bulk update says what it is for and what nobody knows, and Escape throws no text away', async () => {
+	const dataService = createDataService();
+	dataService.answers.previewUpdate = async () => ({ changes: [], timedOut: true });
+	dataService.changeTopology('ReplicaSetWithPrimary', ['RSPrimary']);
+	const { screen } = await open(dataService);
+	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();
+	await write(screen.getByRole('textbox', { name: 'Filter' }), '{ a: ');
+	await screen.getByTestId('crud-bulk-update').click();
+	const dialog = screen.getByRole('dialog', { name: 'Update 100 documents' });
+	await expect.element(dialog.getByText(/The query bar says something else by now/)).toBeVisible();
+	await expect.element(dialog.getByText(/took too long/)).toBeVisible();
+	await expect.element(dialog.getByTestId('update-button')).not.toHaveAttribute('aria-disabled', 'true');
+	await userEvent.keyboard('{Escape}');
+	await expect.element(dialog).not.toBeInTheDocument();
+
+	await screen.getByTestId('crud-bulk-update').click();
+	await write(dialog.getByRole('textbox'), '{ $set: { a: 1 } }');
+	await userEvent.keyboard('{Escape}');
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
+	await expect.element(dialog.getByRole('textbox')).toHaveTextContent('{ $set: { a: 1 } }');
+});
+
 test('the dialog inserts only what is a document', async () => {
 	const dataService = createDataService([]);
 	const { screen } = await open(dataService);
