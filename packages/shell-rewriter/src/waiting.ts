@@ -269,6 +269,7 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		const createTemporary = () => {
 			const temporary = scope.generateUidIdentifier('oc');
 			around.temporaries.push(temporary);
+			around.isRewritten = true;
 			return t.cloneNode(temporary);
 		};
 		const withName = (value: t.Expression, original: t.Expression) => named(excerptOf(original), value);
