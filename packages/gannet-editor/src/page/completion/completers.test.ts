@@ -73,9 +73,18 @@ describe('queries and stages', () => {
 		expect(await offered()).toContain('$unionWith');
 	});
 
-	test.each(['// $g|', '{ /* $g| */ }', '{ a: | }'])('nothing in %s', async text => {
-		expect((await complete(query, text)).result).toBeNull();
-		expect((await complete(pipeline, text)).result).toBeNull();
+	test.each([
+		...['// $g|', '{ /* $g| */ }', '{ a: | }'],
+		...['{ a: 10| }', '{ a: -1.5| }', '{ a: null| }', '{ a: true| }'],
+	])('nothing in %s', async text => {
+		const sources = [query, pipeline, stage('$group'), createValidationAutocompleter({ fields })];
+		for (const source of sources) expect((await complete(source, text)).result).toBeNull();
+	});
+
+	test('a list that was opened for the first letters of null ends with it', async () => {
+		const validFor = (await complete(stage('$project'), '{ a: n| }')).result?.validFor as RegExp;
+		const isKept = (text: string) => new RegExp(`^(?:${validFor.source})$`).test(text);
+		expect(['nu', 'null', 'nulls'].filter(isKept)).toEqual(['nu', 'nulls']);
 	});
 
 	test('fields are inserted in quotes where they need them', async () => {

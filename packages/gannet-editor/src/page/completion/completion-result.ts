@@ -7,6 +7,9 @@ export type CompleterOptions = CompletionOptions;
 /** Everything that an operator, a field or a value is written with. */
 export const completionWordPattern = /[a-zA-Z0-9_$\-\u00A2-\u2000\u2070-\uFFFF]+/;
 
+/** These are values as they stand, and the list for their first letters goes. */
+const unfinishedWordPattern = new RegExp(`(?!(?:null|true|false)$)${completionWordPattern.source}`);
+
 /** A range of the text that completion replaces. */
 export interface Range {
 	from: number;
@@ -62,5 +65,5 @@ export const toCompletionResult = (
 	from,
 	to,
 	options: entries.map(entry => toOption(entry, quoting)),
-	validFor: completionWordPattern,
+	validFor: unfinishedWordPattern,
 });

@@ -21,14 +21,30 @@ export const isInQuotes = ({ from }: SyntaxNode, state: EditorState) => /['"]/.t
 export const stringWordCompletion = (context: CompletionContext): Answer =>
 	tokenBefore(context).name === 'String' ? completeAnyWord(context) : null;
 
-type Handler = (context: CompletionContext, word: Range & { text: string }, token: SyntaxNode) => Answer;
+type Word = Range & { text: string };
 
-/** A source that answers for the word before the cursor, except in comments. */
+/** Enter after one of these means a new line, whatever has it in its name: "$log10" for 10, "$ifNull" for null. */
+const finished = new Set([
+	...['LineComment', 'BlockComment', 'Number'],
+	...['BooleanLiteral', 'null'],
+	...['True', 'False', 'Null'],
+]);
+
+/** The word before the cursor that can be completed, and the part of the text that it is in. */
+export function wordBefore(context: CompletionContext): { word: Word; token: SyntaxNode } | null {
+	const word = context.matchBefore(completionWordPattern);
+	const token = tokenBefore(context);
+	return word && !finished.has(token.name) ? { word, token } : null;
+}
+
+type Handler = (context: CompletionContext, word: Word, token: SyntaxNode) => Answer;
+
+/** A source that answers for the word before the cursor. */
 export function createTokenCompleter(handlers: { String?: Handler; IdentifierLike: Handler }): CompletionSource {
 	return context => {
-		const word = context.matchBefore(completionWordPattern);
-		const token = tokenBefore(context);
-		if (!word || token.name === 'LineComment' || token.name === 'BlockComment') return null;
+		const found = wordBefore(context);
+		if (!found) return null;
+		const { word, token } = found;
 		const handle = (token.name === 'String' && handlers.String) || handlers.IdentifierLike;
 		return handle(context, word, token);
 	};

@@ -2,14 +2,13 @@ import { type CompletionSource, snippet } from '@codemirror/autocomplete';
 import {
 	type CompleterOptions,
 	type CompletionEntry,
-	completionWordPattern,
 	entriesOf,
 	type Quoting,
 	toCompletionResult,
 } from './completion-result';
 import { fieldsUnderPath, keyPathAt } from './key-path';
 import { createQueryAutocompleter } from './query-completer';
-import { isInQuotes, tokenBefore } from './tokens';
+import { isInQuotes, wordBefore } from './tokens';
 
 const schemaSnippet = snippet(`{\n\t$jsonSchema: {\n\t\t\${}\n\t}\n}`);
 
@@ -29,10 +28,10 @@ export function createValidationAutocompleter(options: CompleterOptions = {}): C
 			const option = { label: '$jsonSchema', info: 'json-schema validation object', apply: schemaSnippet };
 			return { from: 0, to: text.length, filter: false, options: [option] };
 		}
-		const word = context.matchBefore(completionWordPattern);
-		if (!word) return null;
+		const found = wordBefore(context);
+		if (!found) return null;
 
-		const token = tokenBefore(context);
+		const { word, token } = found;
 		const offer = (entries: readonly CompletionEntry[], quoting: Quoting = 'needed') =>
 			toCompletionResult(word, entries, isInQuotes(token, context.state) ? 'never' : quoting);
 		const path = keyPathAt(token, text);
