@@ -105,6 +105,7 @@ test.each<[BaseEditorProps['language'], text: string, folded: string[]]>([
 	['json', '{}', []],
 	['json', '{ "a": {}, "b": [ ] }', []],
 	['json', '{"a": {"b": [1]}, "c": 1}', ['"b": [1]', '1']],
+	['json', '{"a": {"$oid": "1"}, "b": [{"$date": {"$numberLong": "1"}}]}', ['{"$date": {"$numberLong": "1"}}']],
 	['json', '[{"a": 1}, {"b": [{}]}]', ['"a": 1', '"b": [{}]', '{}']],
 	['javascript-expression', '[{ $match: { a: 1 } }, { $limit: 5 }]', [' a: 1 ']],
 ])('everything inside of %s %s folds', async (language, initialText, folded) => {

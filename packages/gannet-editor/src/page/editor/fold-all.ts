@@ -3,6 +3,7 @@ import type { EditorState, StateEffect } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 import type { Tree } from '@lezer/common';
 import { dispatchWhenIdle } from './dispatch-when-idle';
+import { wrapper } from './pasted-text';
 
 /** Milliseconds that reading the rest of a text may take: before it is shown, and when the user asks to fold it. */
 const parseTime = { start: 150, command: 1000 };
@@ -33,7 +34,7 @@ export function startFolded(state: EditorState): EditorState {
 	return tree ? state.update({ effects: foldInside(tree, state) }).state : state;
 }
 
-/** Folds every object and list that lies within another one's property, in JSON also within a list. */
+/** Folds every object and list that lies within another one's property, in JSON also within a list, but no single values. */
 function foldInside(tree: Tree, state: EditorState): StateEffect<unknown>[] {
 	const effects: StateEffect<unknown>[] = [];
 	let nesting = 0;
@@ -43,6 +44,8 @@ function foldInside(tree: Tree, state: EditorState): StateEffect<unknown>[] {
 			const fold = nesting > 0 && type.prop(foldNodeProp);
 			if (fold) {
 				const { firstChild, lastChild } = node;
+				const firstKey = firstChild?.nextSibling?.firstChild;
+				if (firstKey && wrapper.test(state.sliceDoc(node.from, firstKey.to))) return false;
 				const isEmpty = firstChild?.nextSibling?.from === lastChild?.from;
 				const range = (firstChild?.name === '{' || firstChild?.name === '[') && !isEmpty && fold(node, state);
 				if (range) effects.push(foldEffect.of(range));

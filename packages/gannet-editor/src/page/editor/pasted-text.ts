@@ -16,7 +16,7 @@ export const pasteIntoShellSyntax = createFilter(toShellSyntax);
 export const pasteIntoJSON = createFilter(toExtendedJSON);
 
 /** The beginning of a record that is another value. `$regex` stays: it is an operator of the server, too. */
-const wrapper =
+export const wrapper =
 	/^\{\s*"\$(oid|date|uuid|binary|timestamp|regularExpression|code|symbol|minKey|maxKey|undefined|number\w+)"/;
 
 const tokens = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'|[{}]/g;
