@@ -1,7 +1,12 @@
 import { styleText } from 'node:util';
 import type { DesktopRuntime } from '@gannet/desktop-runtime/main';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
-import { getExampleConfigFile, getHelpText, parseGlobalPreferences } from '@gannet/gannet-preferences-model/main';
+import {
+	getExampleConfigFile,
+	getHelpText,
+	parseGlobalPreferences,
+	StorageError,
+} from '@gannet/gannet-preferences-model/main';
 import { GannetApplication } from './application';
 import { captureEarlyLogEvents } from './logging';
 import { transferConnections } from './transfer-connections';
@@ -48,7 +53,10 @@ export async function start(runtime: DesktopRuntime) {
 		application.open(globalPreferences, storage);
 	} catch (error) {
 		process.exitCode = 1;
-		await handleUncaughtException(runtime, error);
+		if (error instanceof StorageError) {
+			console.error(error.message);
+			await runtime.showMessageBox({ type: 'error', message: error.message });
+		} else await handleUncaughtException(runtime, error);
 		await runtime.quit();
 	}
 }

@@ -1,5 +1,6 @@
 import type { GannetConnectionStorage } from '@gannet/connection-storage/main';
 import type { AllPreferences, PreferenceLayers } from '@gannet/gannet-preferences-model';
+import { StorageError } from '@gannet/gannet-preferences-model/main';
 import { chosenFiles } from '@gannet/gannet-user-data/host';
 import type { GannetApplication } from './application';
 
@@ -12,8 +13,8 @@ export async function transferConnections(
 	request: Request,
 ) {
 	const end = (reason: string, error: unknown) => {
-		console.error(reason);
-		console.error(error);
+		if (error instanceof StorageError) console.error(error.message);
+		else console.error(reason, error);
 		process.exitCode = 1;
 		return application.runtime.quit();
 	};

@@ -1,4 +1,4 @@
 export { parseGlobalPreferences } from './global-preferences';
 export { getExampleConfigFile, getHelpText } from './help';
 export type { SafeStorage } from './persistent-storage';
-export { setupPreferencesAndUser } from './setup';
+export { StorageError, setupPreferencesAndUser } from './setup';

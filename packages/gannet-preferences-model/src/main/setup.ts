@@ -1,5 +1,6 @@
 import { mainEndpoint } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
+import { getStoragePath } from '@gannet/gannet-utils';
 import { createPreferencesAccess } from '../access';
 import type { UserPreferences } from '../definitions';
 import { InMemoryStorage, type PreferenceLayers, Preferences } from '../preferences';
@@ -8,8 +9,23 @@ import { UserStorage } from './user-storage';
 
 let preferences: Preferences | undefined;
 
+/** There is no place for what the program has to keep. The message is for the user. */
+export class StorageError extends Error {
+	override name = 'StorageError';
+}
+
 /** Makes the one `Preferences` object that is stored, and answers the windows that ask for it. */
 export async function setupPreferencesAndUser(globalPreferences: PreferenceLayers, safeStorage: SafeStorage) {
+	try {
+		return await setUp(globalPreferences, safeStorage);
+	} catch (error) {
+		const { message, syscall } = error as NodeJS.ErrnoException;
+		if (!syscall) throw error;
+		throw new StorageError(`Gannet can't keep its files in ${getStoragePath()}: ${message}`, { cause: error });
+	}
+}
+
+async function setUp(globalPreferences: PreferenceLayers, safeStorage: SafeStorage) {
 	if (preferences) throw new Error('Preferences setup already been called!');
 	const isSandbox = process.env.GANNET_TEST_USE_PREFERENCES_SANDBOX === 'true';
 	preferences = new Preferences({

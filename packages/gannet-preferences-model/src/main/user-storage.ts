@@ -47,7 +47,7 @@ export class UserStorage {
 	}
 
 	async writeUser(user: User) {
-		await this.#files.write(user.id, user);
+		await this.#files.write(user.id, user, { ignoreErrors: false });
 		return this.getUser(user.id);
 	}
 }
