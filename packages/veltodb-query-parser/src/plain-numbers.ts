@@ -7,6 +7,7 @@ export function withPlainNumbers(value: unknown): unknown {
 	if (value instanceof Double)
 		return Number.isInteger(value.value) || !Number.isFinite(value.value) ? value : value.value;
 	if (Array.isArray(value)) return value.map(withPlainNumbers);
-	if (!isPlainRecord(value)) return value;
-	return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, withPlainNumbers(field)]));
+	const convert = ([name, field]: [string, unknown]): [string, unknown] => [name, withPlainNumbers(field)];
+	if (value instanceof Map) return new Map([...value].map(convert));
+	return isPlainRecord(value) ? Object.fromEntries(Object.entries(value).map(convert)) : value;
 }

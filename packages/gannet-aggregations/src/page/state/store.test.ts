@@ -338,12 +338,13 @@ test('a view is saved once it has the new pipeline, and stays unsaved when that 
 });
 
 test('a view that others have changed meanwhile is replaced only when the user says so', async () => {
+	const sort = new Map([['b', new Int32(1)]]).set('2021', new Int32(-1));
 	const view = {
 		editViewName: 'shop.paid',
-		pipeline: [{ $match: { total: new Int32(5) } }, { $sort: { b: 1, a: 1 } }],
+		pipeline: [{ $match: { total: new Int32(5) } }, { $sort: sort }],
 	};
 	const { dispatch, dataService, getStages } = createTab({ view });
-	expect(getStages().map(({ value }) => value)).toEqual(['{ total: 5 }', '{ b: 1, a: 1 }']);
+	expect(getStages().map(({ value }) => value)).toEqual(['{ total: 5 }', '{ b: 1, "2021": -1 }']);
 	const answers = [false, true];
 	onTestFinished(showConfirmationsWith(question => question?.answer(answers.shift() ?? false)));
 	const stored: { view_on: string; pipeline: Document[] } = { view_on: 'orders', pipeline: view.pipeline };

@@ -1,4 +1,4 @@
-import { type Document, deserialize } from '@gannet/bson';
+import { type Document, deserialize, deserializeToMap } from '@gannet/bson';
 import type { CollectionInfo, CollectionType, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
 import { isRetryableReadError, ReadPreference, VELTODB_ERROR_CODES, VeltoServerError } from '@gannet/driver';
 import { allNames } from '@gannet/gannet-utils';
@@ -7,6 +7,7 @@ import type { DeploymentConnection } from '../deployment-connection';
 import type { HostDataService, OperationTable } from '../operation';
 import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
+import { toRecords } from './to-records';
 
 /** A database or collection as the server lists it, or as far as it is known from rights alone. */
 type Listed = Document & { name: string; is_non_existent: boolean };
@@ -129,8 +130,8 @@ export const toDatabaseStats = (name: string, counts: Document): DatabaseStats =
 function readEntry(bytes: Uint8Array): Document & { name: string } {
 	const { name, options, ...entry } = deserialize(bytes, { enableUtf8Validation: false });
 	if (!options?.pipeline && !options?.validator) return { ...entry, name, options };
-	const typed = deserialize(bytes, { enableUtf8Validation: false, promoteValues: false });
-	const { pipeline, validator } = typed.options;
+	const typed = deserializeToMap(bytes, { enableUtf8Validation: false, promoteValues: false });
+	const { pipeline, validator } = toRecords(typed.get('options')) as Document;
 	return { ...entry, name, options: { ...options, pipeline, validator } };
 }
 
