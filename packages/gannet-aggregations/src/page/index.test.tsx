@@ -110,7 +110,7 @@ test('what others write is previewed once somebody sees it', async () => {
 });
 
 test('a pipeline is written and run by keys, and what comes of it is told', async () => {
-	const { screen, pipelines } = await open('[{ $match: {} }]');
+	const { screen, dataService, pipelines } = await open('[{ $match: {} }]');
 	const body = screen.getByRole('textbox', { name: 'Body of stage 1' });
 	const tells = (text: string) =>
 		expect.element(screen.getByRole('status').filter({ hasText: text })).toBeInTheDocument();
@@ -136,7 +136,16 @@ test('a pipeline is written and run by keys, and what comes of it is told', asyn
 	await tells('Showing 1 – 1 of 7');
 	await expect.element(screen.getByRole('button', { name: 'Refresh document count' })).toHaveFocus();
 
-	await screen.getByRole('button', { name: 'Edit' }).click();
+	const stopped = dataService.hold('aggregate');
+	await screen.getByRole('button', { name: 'Run aggregation' }).click();
+	await stopped.called;
+	screen.getByRole('button', { name: 'Stop' }).element().focus();
+	await userEvent.keyboard('{Enter}{Tab}');
+	await expect.element(screen.getByRole('button', { name: 'RETRY' })).toHaveFocus();
+
+	screen.getByRole('button', { name: 'Edit' }).element().focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(screen.getByRole('button', { name: 'Run aggregation' })).toHaveFocus();
 	await screen.getByRole('button', { name: 'Open stage in focus mode' }).click();
 	const dialog = screen.getByRole('dialog', { name: 'Stage in focus mode' });
 	await expect.element(dialog.getByRole('textbox', { name: 'Body of stage 1' })).toHaveFocus();

@@ -9,6 +9,7 @@ import {
 	Subtitle,
 	showErrorDetails,
 	spacing,
+	useKeptFocus,
 } from '@gannet/gannet-components/page';
 import { DocumentJsonView, DocumentListView } from '@gannet/gannet-crud/views';
 import { getDestinationNamespace, isWriting } from '../../pipeline/stage-table';
@@ -19,6 +20,7 @@ import { copyDocument } from '../output-options-menu';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
+const frameStyle = css({ height: '100%' });
 const centredStyle = css({ display: 'grid', placeContent: 'center', justifyItems: 'center', gap: 16, height: '100%' });
 const listStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px` });
 const bannerStyle = css({ margin: `0 ${spacing[400]}px` });
@@ -26,7 +28,13 @@ const errorStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'spa
 const buttonsStyle = css({ display: 'flex', gap: spacing[200] });
 
 /** One page of what the pipeline gives, or where it has written to. */
-export function Results() {
+export const Results = () => (
+	<div {...useKeptFocus<HTMLDivElement>()} className={frameStyle}>
+		<Content />
+	</div>
+);
+
+function Content() {
 	const dispatch = useDispatch();
 	const namespace = useSelector(state => state.namespace);
 	const { pipeline, documents, loading, error, resultsViewType } = useSelector(state => state.aggregation);

@@ -66,6 +66,11 @@ const selectOperators = (state: AggregationsState) => stageOperatorsForMode(stat
 
 function PipelineSummary() {
 	const dispatch = useDispatch();
+	const edit = () => {
+		dispatch(editPipeline());
+		// This button goes.
+		document.getElementById(runButtonId)?.focus();
+	};
 	const operators = useSelector(selectOperators, shallowEqual);
 	const isInResults = useSelector(state => state.workspace === 'results');
 	const lacksStages = useSelector(
@@ -94,12 +99,7 @@ function PipelineSummary() {
 				</Body>
 			)}
 			{isInResults && (
-				<Button
-					size="small"
-					variant="primaryOutline"
-					leftGlyph={<Icon glyph="Edit" />}
-					onClick={() => dispatch(editPipeline())}
-				>
+				<Button size="small" variant="primaryOutline" leftGlyph={<Icon glyph="Edit" />} onClick={edit}>
 					Edit
 				</Button>
 			)}
