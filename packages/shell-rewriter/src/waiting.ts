@@ -1,110 +1,21 @@
-import { type NodePath, types as t, template } from '@babel/core';
+import { type NodePath, types as t } from '@babel/core';
+import { type FunctionNode, functionsFirst, getGivenNames, isCalledByLanguage } from './functions';
 import { isHelper, withoutName } from './hoist';
 import { expandOptionalChain, isOptionalChain } from './optional-chain';
 import { standardGlobals } from './standard-globals';
-import { callingMethods, sourceMarker } from './support-code';
-
-/** What rewritten code calls, by the names in the templates below. */
-const supportNames = {
-	IS_SYNTHETIC: 'isSynthetic',
-	LATER: 'later',
-	REFUSE: 'refuse',
-	READABLE: 'readable',
-	CAUGHT: 'caught',
-	UNCATCHABLE: 'uncatchable',
-	INTERRUPTIONS: 'interruptions',
-	GO_ON: 'goOn',
-	REPLACE_GLOBAL: 'replaceGlobal',
-	LOOP: 'loop',
-	ITEMS: 'items',
-	RECEIVER: 'receiver',
-};
-/** What the names in the code begin with. */
-const nameHints = {
-	...supportNames,
-	VALUE: 'value',
-	START: 'start',
-	STATE: 'state',
-	RESULT: 'result',
-	RUN: 'run',
-	PROMISE: 'promise',
-	ERROR: 'error',
-};
-type Name = keyof typeof nameHints;
-
-const support = template.statements(`
-	const NAMES = globalThis[Symbol.for('@@veltosh.support')];
-	let VALUE;
-`);
-
-/**
- * Runs a function's statements at once as far as they get without waiting. If that is to their end, the caller gets value
- * or error as ever; otherwise a promise that the caller, being rewritten as well, waits for.
- *
- * Nothing is called between an error and its place in RESULT: the stack may be full.
- */
-const ordinaryBody = template.statements(`
-	let STATE = 'sync', RESULT;
-	const RUN = async () => {
-		try {
-			BODY;
-			RESULT = undefined;
-		} catch (ERROR) {
-			if (STATE !== 'sync') throw READABLE(ERROR);
-			STATE = 'threw';
-			RESULT = ERROR;
-		} finally {
-			if (STATE !== 'threw') STATE = 'returned';
-		}
-	};
-	const PROMISE = RUN();
-	if (STATE === 'returned') return RESULT;
-	if (STATE === 'threw') throw READABLE(RESULT);
-	STATE = 'async';
-	return LATER(PROMISE.then(() => RESULT), INSTANCE);
-`);
-
-const otherBody = template.statements('try { BODY; } catch (ERROR) { throw READABLE(ERROR); }');
-
-/** The user's code must neither handle an interruption nor go on after it. */
-const guardedFinally = template.statement(`{
-	let RUNS = true;
-	try {
-		BODY;
-	} catch (ERROR) {
-		RUNS = !(ERROR && ERROR[UNCATCHABLE]);
-		throw ERROR;
-	} finally {
-		if (RUNS) FINALLY;
-	}
-}`);
-
-const loop = template.statement(
-	`{
-	const RECORD = LOOP(ITEMS);
-	try {
-		FOR;
-	} finally {
-		if (RECORD.waits) await RECORD.close();
-	}
-}`,
-	{ allowAwaitOutsideFunction: true },
-);
-
-const eachItem = template.statement(
-	`for (let ITEM of ITEMS) {
-		if (RECORD.waits) {
-			ITEM = await ITEM;
-			if (ITEM.done) break;
-			ITEM = ITEM.value;
-		}
-		TAKE;
-		BODY;
-	}`,
-	{ allowAwaitOutsideFunction: true },
-);
-
-type FunctionNode = Extract<t.Function, { body: t.BlockStatement | t.Expression }>;
+import { sourceMarker } from './support-code';
+import {
+	eachItem,
+	guardedFinally,
+	loop,
+	type Name,
+	nameHints,
+	ordinaryBody,
+	otherBody,
+	support,
+	supportNames,
+} from './templates';
+import { callingMethods } from './waiting-methods';
 
 /** The function around the code that is being rewritten. */
 interface Surroundings {
@@ -475,30 +386,4 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 
 	const last = program.node.body.at(-1) as t.ExpressionStatement;
 	visitFunction((last.expression as t.CallExpression).callee as t.ArrowFunctionExpression);
-}
-
-/** Nobody waits for what these methods do. */
-const isCalledByLanguage = ({ kind, key }: t.ClassMethod | t.ObjectMethod | t.ClassPrivateMethod) =>
-	kind === 'constructor' || kind === 'set' || t.isIdentifier(key, { name: 'toJSON' });
-
-function getGivenNames(node: FunctionNode): string[] {
-	const parameters = node.params.flatMap(parameter => Object.keys(t.getBindingIdentifiers(parameter)));
-	return t.isArrowFunctionExpression(node) ? parameters : [...parameters, 'arguments'];
-}
-
-/**
- * In a block, a function can't be declared twice or have the name of a variable. As variables, functions can, and are there
- * from the start as before.
- */
-function functionsFirst(statements: t.Statement[], kind: 'var' | 'let', isConcerned = (_name: string) => true) {
-	const functions = new Map<string, t.Statement>();
-	const others = statements.filter(statement => {
-		if (!t.isFunctionDeclaration(statement) || isHelper(statement)) return true;
-		const { id, params, body, generator, async } = statement;
-		if (!id || !isConcerned(id.name)) return true;
-		const value = t.functionExpression(null, params, body, generator, async);
-		functions.set(id.name, t.variableDeclaration(kind, [t.variableDeclarator(id, value)]));
-		return false;
-	});
-	return [...functions.values(), ...others];
 }
