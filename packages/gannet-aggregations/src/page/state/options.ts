@@ -71,7 +71,8 @@ function readCollation(text: string, previous: CollationString): CollationString
 
 /** A view without a collation compares like `simple`, whatever the collection does that it shows. */
 export function fixCollation(collation: Document | null): CollationString {
-	const value = collation ?? { locale: 'simple' };
+	// Servers add the version of their library.
+	const { version: _, ...value } = collation ?? { locale: 'simple' };
 	return { text: stringify(withPlainNumbers(value)) ?? '', value, isValid: true, isFixed: true };
 }
 

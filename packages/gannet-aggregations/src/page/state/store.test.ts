@@ -382,7 +382,7 @@ test('previews compare as the collation says, which nobody can change for a view
 
 	for (const [collation, used] of [
 		[undefined, { locale: 'simple' }],
-		[{ locale: 'fr' }, { locale: 'fr' }],
+		[{ locale: 'fr', version: '57.1' }, { locale: 'fr' }],
 	]) {
 		const tab = createTab({ view: { editViewName: 'shop.paid', pipeline: [{ $match: {} }], collation } });
 		tab.dispatch(changeCollation("{ locale: 'de' }"));
