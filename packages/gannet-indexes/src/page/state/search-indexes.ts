@@ -12,9 +12,15 @@ interface Dialog {
 	readonly error?: string;
 }
 
+interface UpdateDialog extends Dialog {
+	readonly indexName: string;
+	/** What the index was made of when the user began to change it. */
+	readonly editedDefinition?: Document;
+}
+
 export interface SearchIndexes extends FetchedList<SearchIndex> {
 	readonly createIndex: Dialog;
-	readonly updateIndex: Dialog & { readonly indexName: string };
+	readonly updateIndex: UpdateDialog;
 }
 
 const closed: Dialog = { isModalOpen: false, isBusy: false };
@@ -44,10 +50,10 @@ const busy: Dialog = { isModalOpen: true, isBusy: true };
 
 export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction): SearchIndexes {
 	const create = (createIndex: Dialog) => ({ ...state, createIndex });
-	const update = (dialog: Dialog, indexName = state.updateIndex.indexName) => ({
-		...state,
-		updateIndex: { ...dialog, indexName },
-	});
+	const update = (dialog: Dialog) => {
+		const { indexName, editedDefinition } = state.updateIndex;
+		return { ...state, updateIndex: { indexName, editedDefinition, ...dialog } };
+	};
 	switch (action.type) {
 		case 'gannet-indexes/search-indexes/fetch-search-indexes-started':
 			return startFetch(state, action.reason);
@@ -65,7 +71,15 @@ export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction)
 		case 'gannet-indexes/search-indexes/create-search-index-succeeded':
 			return create(closed);
 		case 'gannet-indexes/search-indexes/update-search-index-opened':
-			return update({ isModalOpen: true, isBusy: false }, action.indexName);
+			return {
+				...state,
+				updateIndex: {
+					isModalOpen: true,
+					isBusy: false,
+					indexName: action.indexName,
+					editedDefinition: state.indexes.find(({ name }) => name === action.indexName)?.latestDefinition,
+				},
+			};
 		case 'gannet-indexes/search-indexes/update-search-index-started':
 			return update(busy);
 		case 'gannet-indexes/search-indexes/update-search-index-failed':
@@ -138,9 +152,19 @@ export const createSearchIndex =
 		await dispatch(fetchSearchIndexes('REFRESH'));
 	};
 
+const confirmReplacement = (name: string, signal: AbortSignal) =>
+	showConfirmation({
+		title: `Replace a definition of "${name}" that you have not seen?`,
+		description:
+			'The index has changed since you began to edit it. To see the new definition first, cancel here and then in the editor.',
+		buttonText: 'Replace',
+		variant: 'danger',
+		signal,
+	}).catch(() => false); // taken back with the tab
+
 export const updateSearchIndex =
 	({ name, definition }: SearchIndexDescription): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef }) => {
+	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef, signal }) => {
 		const { namespace, searchIndexes } = getState();
 		const current = searchIndexes.indexes.find(index => index.name === name);
 		if (isEqual(current?.latestDefinition, definition)) {
@@ -149,6 +173,13 @@ export const updateSearchIndex =
 		}
 		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-started' });
 		try {
+			const stored = (await dataService.getSearchIndexes(namespace)).find(index => index.name === name);
+			const isKnown = !stored || isEqual(stored.latestDefinition, searchIndexes.updateIndex.editedDefinition);
+			if (!isKnown && !(await confirmReplacement(name, signal))) {
+				const error = 'The index has been changed meanwhile. Yours is not saved.';
+				dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-failed', error });
+				return;
+			}
 			await dataService.updateSearchIndex(namespace, name, definition);
 		} catch (cause) {
 			const error = describeError(cause as Error);

@@ -5,6 +5,7 @@ import { toIndexRows } from '../views/index-rows';
 import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
 import type { OptionName } from './index-options';
 import { fetchIndexes, removeFailedIndex } from './regular-indexes';
+import { fetchSearchIndexes, updateSearchIndex } from './search-indexes';
 import { createInitialState, indexesStore } from './store';
 
 const listed = (name: string, size = 1) => ({ name, size }) as IndexDefinition;
@@ -204,4 +205,25 @@ test('a dialog that was open when the user chose the read-only mode creates noth
 	await dispatch(submitIndex());
 	expect(created).toEqual([]);
 	expect(getState().createIndex).toMatchObject({ isVisible: true, error: expect.stringContaining('read-only') });
+});
+
+test('a search index is updated without a question only if it is still as it was when the user began', async () => {
+	const { dataService, dispatch } = activate();
+	const updated: unknown[] = [];
+	let latestDefinition = { mappings: { dynamic: true } };
+	dataService.answers.getSearchIndexes = async () => [{ name: 'default', latestDefinition }] as never;
+	dataService.answers.updateSearchIndex = async (...args) => void updated.push(args);
+	await dispatch(fetchSearchIndexes('INITIAL_FETCH'));
+	const edit = () => {
+		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-opened', indexName: 'default' });
+		return () => dispatch(updateSearchIndex({ name: 'default', definition: { mappings: { fields: {} } } }));
+	};
+	const save = edit();
+	latestDefinition = { mappings: { dynamic: false } };
+	void save();
+	await new Promise(resolve => setTimeout(resolve, 20)); // it has looked, and waits for an answer
+	expect(updated).toEqual([]);
+	await dispatch(fetchSearchIndexes('POLL'));
+	await edit()();
+	expect(updated).toEqual([['shop.orders', 'default', { mappings: { fields: {} } }]]);
 });
