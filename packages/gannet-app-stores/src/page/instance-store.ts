@@ -70,7 +70,7 @@ export function activateInstanceStore(
 		try {
 			const { instance, dataService } = find(connectionId);
 			await instance.fetchDatabases({ dataService });
-			await Promise.all(instance.databases.map(database => database.fetchCollections({ dataService })));
+			await fetchEach(instance.databases, database => database.fetchCollections({ dataService }));
 		} catch (error) {
 			warn(1_001_000_324, 'Failed to respond to fetch all collections', error, { connectionId });
 		}

@@ -1,8 +1,15 @@
-import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
+import { type DataService, type FakeDatabases, FakeDataService, plainInstance } from '@gannet/data-service-types';
+import { connect } from '@gannet/ferrule-ipc';
+import { AppRegistry, createPluginHelpers } from '@gannet/gannet-app-registry';
 import type { Benchmark } from '@gannet/gannet-bench';
+import type { ConnectionsEvents } from '@gannet/gannet-connections/page';
+import { createNoopLogger } from '@gannet/gannet-logging';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { Emitter } from '@gannet/gannet-utils';
 import { VeltoDBInstance } from '@gannet/instance-model';
+import { createDataServiceConnector } from '@gannet/veltodb-data-service';
 import throttle from 'lodash/throttle';
+import { activateInstanceStore } from './instance-store';
 
 const databases: FakeDatabases = { many: {} };
 for (let index = 0; index < 499; index++) databases[`database${index}`] = { only: {} };
@@ -24,7 +31,74 @@ async function findLongestTask(run: () => Promise<unknown>): Promise<number> {
 
 const nextTask = () => new Promise(resolve => setTimeout(resolve));
 
+/** The window's end of a connection to a host that lists the databases. Each answer is a message of its own. */
+async function connectToHost(databases: FakeDatabases) {
+	const dataService = new FakeDataService(databases);
+	const answers: Record<string, unknown> = {
+		instance: plainInstance,
+		listDatabases: [await dataService.listDatabases()], // in one piece
+		listCollections: [await dataService.listCollections('database1')],
+	};
+	let receive = (_message: string) => {};
+	return connect({
+		send(message) {
+			const [, id, , [, , operation]] = JSON.parse(message as string);
+			setTimeout(() => receive(JSON.stringify(['answer', id, answers[operation]])));
+		},
+		onMessage(listener) {
+			receive = listener;
+		},
+		onClosed() {},
+	});
+}
+
+/** A window with connections to 10 deployments of 1,000 databases each; gives what the sidebar's filter does at first. */
+async function openMany() {
+	const manyDatabases: FakeDatabases = {};
+	for (let index = 0; index < 1000; index++) manyDatabases[`database${index}`] = { only: {} };
+	const connectTo = createDataServiceConnector(await connectToHost(manyDatabases));
+	const connectionOptions = { connectionString: 'veltodb://localhost' };
+	const { signal } = new AbortController();
+	const dataServices = new Map<string, DataService>();
+	const connections = Object.assign(new Emitter<ConnectionsEvents>(), {
+		getDataServiceForConnection: (id: string) => dataServices.get(id) as DataService,
+	});
+	const globalAppRegistry = new AppRegistry();
+	const preferences = new ReadOnlyPreferenceAccess({ enableDbAndCollStats: false });
+	const services = { connections, globalAppRegistry, preferences, logger: createNoopLogger(), openToast() {} };
+	const { store, deactivate } = activateInstanceStore(services, createPluginHelpers());
+	for (let index = 0; index < 10; index++) {
+		const info = { id: `connection${index}`, connectionOptions };
+		dataServices.set(info.id, await connectTo({ connectionOptions, proxyOptions: {}, signal }));
+		connections.emit('connected', info.id, info, plainInstance);
+	}
+	const instances = [...store.state.instancesManager.listVeltoDBInstances().values()];
+	const databases = () => instances.flatMap(instance => [...instance.databases]);
+	while (databases().length < 10_000) await nextTask();
+	return {
+		async listAll() {
+			globalAppRegistry.emit('sidebar-filter-navigation-list');
+			while (databases().some(({ collectionsStatus }) => collectionsStatus !== 'ready')) await nextTask();
+		},
+		deactivate,
+	};
+}
+
 export default [
+	{
+		name: 'collections of 10,000 databases for the sidebar’s filter, longest task',
+		against: '70 ms',
+		aim: 1,
+		async run() {
+			const rounds: number[] = [];
+			for (let round = 0; round < 3; round++) {
+				const { listAll, deactivate } = await openMany();
+				rounds.push(await findLongestTask(listAll));
+				deactivate();
+			}
+			return { ours: Math.min(...rounds), beside: 70 };
+		},
+	},
 	{
 		name: 'models of 500 databases and 18,000 collections with their statistics, longest task',
 		against: 'a tenth of a second',
