@@ -29,7 +29,7 @@ test.each<[string, ConnectionFormFieldUpdate, string]>([
 	[
 		'a/?authMechanismProperties=A:1',
 		{ type: 'update-auth-mechanism-property', key: 'B', value: '2' },
-		'a/?authMechanismProperties=A:1%2CB:2',
+		'a/?authMechanismProperties=A:1,B:2',
 	],
 	['a/?authMechanismProperties=A:1', { type: 'update-auth-mechanism-property', key: 'A' }, 'a/'],
 	['a', { type: 'update-connection-path', value: 'admin' }, 'a/admin'],

@@ -27,6 +27,7 @@ describe('parsing', () => {
 		['veltodb://u:p@ss@h/my db?appName=Velto+DB', 'veltodb://u:p%40ss@h/my%20db?appName=Velto%20DB'],
 		['veltodb://u:100%@h/', 'veltodb://u:100%25@h/'],
 		['veltodb://u@h/?authSource=$external&x=a%26b', 'veltodb://u@h/?authSource=%24external&x=a%26b'],
+		['veltodb://h/?readPreferenceTags=dc:ny,rack:1', 'veltodb://h/?readPreferenceTags=dc:ny,rack:1'],
 		['veltodb+srv://h.example/?a=x@y', 'veltodb+srv://h.example/?a=x%40y'],
 	])('%s is written as %s, which stays', (text, normal) => {
 		expect(new ConnectionString(text).toString()).toBe(normal);

@@ -30,7 +30,7 @@ export class SearchParams extends URLSearchParams {
 		super.delete(spelling(this, name));
 	}
 
-	/** Escapes blanks as %20, for not every reader takes "+" for one, and leaves ":" and "/" readable. */
+	/** Escapes blanks as %20, for not every reader takes "+" for one, and leaves ":", "/" and "," readable. */
 	override toString(): string {
 		return Array.from(this, pair => pair.map(escapeText).join('=')).join('&');
 	}
@@ -39,7 +39,7 @@ export class SearchParams extends URLSearchParams {
 const spelling = (params: URLSearchParams, name: string): string =>
 	Array.from(params.keys()).find(key => key.toLowerCase() === name.toLowerCase()) ?? name;
 
-const escapeText = (text: string) => encodeURIComponent(text).replaceAll('%3A', ':').replaceAll('%2F', '/');
+const escapeText = (text: string) => encodeURIComponent(text).replace(/%3A|%2F|%2C/g, decodeURIComponent);
 
 /** The same options for code that knows their names. */
 export interface TypedSearchParams<Options extends object> extends Iterable<[keyof Options & string, string]> {

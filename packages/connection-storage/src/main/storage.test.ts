@@ -70,7 +70,7 @@ test.each<[string, Partial<ConnectionOptions>]>([
 	['a session token', { connectionString: 'veltodb://a/?authMechanismProperties=AWS_SESSION_TOKEN:SECRET' }],
 	[
 		'a session token among others',
-		{ connectionString: 'veltodb://a/?authMechanismProperties=A:1%2CAWS_SESSION_TOKEN:SECRET' },
+		{ connectionString: 'veltodb://a/?authMechanismProperties=A:1,AWS_SESSION_TOKEN:SECRET' },
 	],
 	[
 		'a tunnel',
