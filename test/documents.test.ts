@@ -138,7 +138,7 @@ test('what a server fails to confirm or to understand is neither lost nor stored
 	const writeConcernError = { code: 64, codeName: 'WriteConcernTimeout', errmsg: 'waiting for replication timed out' };
 	deployment.disturb('insert', { reply: { writeConcernError } });
 	await insert('{ "added": 3 }');
-	await window.getByText('The documents are stored in shop.shirts').waitFor();
+	await window.getByText(/^The change is stored in/).waitFor();
 	await dialog.waitFor({ state: 'detached' });
 	expect(await countAdded()).toBe(3);
 
