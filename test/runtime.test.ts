@@ -79,7 +79,7 @@ test('edit commands, zoom, colours and the clipboard', async () => {
 	await window.evaluate(() => (globalThis as unknown as TestGlobals).writeClipboard('from the page'));
 	await chooseMenuItem(window, 'Edit', 'Paste');
 	await expect.poll(() => text.inputValue()).toBe('from the page');
-	await chooseMenuItem(window, 'Edit', 'Undo');
+	await window.evaluate(() => (globalThis as unknown as TestGlobals).runEditCommand('undo'));
 	await expect.poll(() => text.inputValue()).toBe('');
 
 	const getWidth = () => window.evaluate('innerWidth');

@@ -33,6 +33,9 @@ export interface FindOptions {
 	findNext?: boolean;
 }
 
+/** What the browser can do with the text that is selected where the focus is. */
+export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll';
+
 /** What the main process asks of a window's page. */
 export interface PageService {
 	setMenu(menu: MenuEntry[]): Promise<void>;
@@ -66,6 +69,7 @@ export interface FilePlace {
 export interface WindowService {
 	setFocused(isFocused: boolean): Promise<void>;
 	chooseMenuItem(id: number): Promise<void>;
+	runEditCommand(command: EditCommand): Promise<void>;
 	/** Puts a text on the clipboard for a page that can't do so by itself. */
 	writeClipboard(text: string): Promise<void>;
 	openExternal(url: string): Promise<void>;

@@ -1,5 +1,6 @@
 import { serviceName } from '@gannet/ferrule-ipc';
 import type { BootRecord } from './boot-record';
+import type { EditCommand } from './protocol';
 
 /** What the host of the test program's windows does for their pages. */
 interface TestService {
@@ -15,6 +16,7 @@ export const testServiceName = serviceName<TestService>('Test');
 export interface TestGlobals {
 	service: TestService;
 	writeClipboard(text: string): Promise<void>;
+	runEditCommand(command: EditCommand): Promise<void>;
 	getBootRecord(): BootRecord | undefined;
 	getWindowId(): Promise<unknown>;
 	showOpenDialog(options: object): Promise<{ canceled: boolean; filePaths: string[] }>;

@@ -323,6 +323,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 				this.#setFocused(window, true);
 				await window.chooseMenuItem(id);
 			},
+			runEditCommand: command => window.runEditCommand(command),
 			writeClipboard: text => this.writeClipboard(text),
 			readFolder,
 			findPlace,

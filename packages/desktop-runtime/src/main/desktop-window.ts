@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import createDebug from 'debug';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
-import type { FindOptions, MenuEntry, PageService } from '../protocol';
+import type { EditCommand, FindOptions, MenuEntry, PageService } from '../protocol';
 import type { Browser } from './browser';
 import { getEditKeyPress, type MenuItem, toMenuEntries } from './menu';
 
@@ -128,12 +128,12 @@ export class DesktopWindow extends EventEmitter<Events> {
 		// Unlike our own `close`, this lets the page keep the window open.
 		if (item.role === 'close') await this.#attempt(({ send }) => send('Page.close'));
 		else if (item.role === 'minimize') await this.minimize();
-		else if (item.role) await this.#press(getEditKeyPress(item.role));
+		else if (item.role) await this.runEditCommand(item.role);
 	}
 
-	#press(events: object[]) {
+	runEditCommand(command: EditCommand) {
 		return this.#attempt(async ({ send }) => {
-			for (const event of events) await send('Input.dispatchKeyEvent', event);
+			for (const event of getEditKeyPress(command)) await send('Input.dispatchKeyEvent', event);
 		});
 	}
 

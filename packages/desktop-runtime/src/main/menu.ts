@@ -1,6 +1,4 @@
-import type { MenuEntry } from '../protocol';
-
-type EditRole = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll';
+import type { EditCommand, MenuEntry } from '../protocol';
 
 export interface MenuItem {
 	type?: 'separator';
@@ -10,7 +8,7 @@ export interface MenuItem {
 	accelerator?: string;
 	enabled?: boolean;
 	/** What the item does by itself. */
-	role?: EditRole | 'minimize' | 'close';
+	role?: EditCommand | 'minimize' | 'close';
 	submenu?: MenuItem[];
 	click?(): void;
 }
@@ -19,7 +17,7 @@ const isMac = process.platform === 'darwin';
 const [control, shift] = [isMac ? 4 : 2, 8];
 
 /** The keys that stand for an edit command, and their modifiers in the debugging protocol. */
-const editKeys: Record<EditRole, [key: string, modifiers: number]> = {
+const editKeys: Record<EditCommand, [key: string, modifiers: number]> = {
 	undo: ['z', control],
 	redo: ['z', control + shift],
 	cut: ['x', control],
@@ -32,12 +30,12 @@ const editKeys: Record<EditRole, [key: string, modifiers: number]> = {
  * The key press of an edit command, to be sent to the page. The command comes with the keys, so that an editor which
  * handles the keys itself does so, and the browser does the rest.
  */
-export function getEditKeyPress(role: EditRole) {
-	const [key, modifiers] = editKeys[role];
+export function getEditKeyPress(command: EditCommand) {
+	const [key, modifiers] = editKeys[command];
 	const upperCase = key.toUpperCase();
 	const press = { key, modifiers, code: `Key${upperCase}`, windowsVirtualKeyCode: upperCase.charCodeAt(0) };
 	return [
-		{ ...press, type: 'rawKeyDown', commands: [role] },
+		{ ...press, type: 'rawKeyDown', commands: [command] },
 		{ ...press, type: 'keyUp' },
 	];
 }

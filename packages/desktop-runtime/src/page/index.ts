@@ -1,6 +1,6 @@
 import { type Connection, connect, createWindowEndpoint, remote, serve, setWindowEndpoint } from '@gannet/ferrule-ipc';
 import { setBootRecord } from '../boot-record';
-import { pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
+import { type EditCommand, pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
 import { findInPage, stopFindInPage } from './find';
 import { handleKeys } from './keys';
@@ -21,6 +21,11 @@ export const writeClipboard = (text: string) =>
 		if (!mainProcess) throw error;
 		return mainProcess.writeClipboard(text);
 	});
+
+/** Does what the Edit menu does, where the focus is. A page alone may not read the clipboard. */
+export async function runEditCommand(command: EditCommand) {
+	await mainProcess?.runEditCommand(command);
+}
 
 /** Saves a file as the browser does with downloads. The window tells how it ends. */
 export function downloadFile(name: string, content: Blob) {

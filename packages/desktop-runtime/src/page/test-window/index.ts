@@ -3,6 +3,7 @@ import { bootRecord } from '@gannet/desktop-runtime';
 import {
 	getPathForFile,
 	openWindow,
+	runEditCommand,
 	showOpenDialog,
 	showSaveDialog,
 	writeClipboard,
@@ -15,6 +16,7 @@ await openWindow(async host => {
 	const globals: TestGlobals = {
 		service,
 		writeClipboard,
+		runEditCommand,
 		showOpenDialog,
 		showSaveDialog,
 		getBootRecord: () => bootRecord,

@@ -1,4 +1,4 @@
-import { Body, css } from '@gannet/kit/page';
+import { Body, css, TextInput } from '@gannet/kit/page';
 import { ContextMenuProvider, useContextMenuGroups, useContextMenuItems } from './context-menu';
 
 const areaStyle = css({ padding: 16, border: '1px dashed' });
@@ -11,6 +11,7 @@ function Areas() {
 			<Body>Right-click here</Body>
 			<div ref={tab} className={areaStyle}>
 				<Body>or in here</Body>
+				<TextInput aria-label="Field" defaultValue="or in a field" />
 			</div>
 		</div>
 	);

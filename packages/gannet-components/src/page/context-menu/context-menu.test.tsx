@@ -54,6 +54,38 @@ test('the groups around a click are collected from the inside out', async () => 
 	await vi.waitFor(() => expect(menu.elements()).toEqual([]));
 });
 
+test.each([
+	['selected text of a field', <input key="" defaultValue="one" />, ['Cut', 'Copy', 'Paste'], []],
+	['an empty field', <textarea key="" />, ['Cut', 'Copy', 'Paste'], ['Cut', 'Copy']],
+	['a password', <input key="" type="password" defaultValue="one" />, ['Cut', 'Copy', 'Paste'], ['Cut', 'Copy']],
+	['a field that is only read', <input key="" readOnly defaultValue="one" />, ['Copy'], []],
+	['selected text elsewhere', <p key="">one</p>, ['Copy'], []],
+])('%s can be cut, copied and pasted as far as possible', async (_, content, all, disabled) => {
+	const screen = await render(<GannetComponentsProvider children={content} />);
+	const element = screen.container.querySelector('input, textarea, p') as HTMLInputElement;
+	await userEvent.tripleClick(element);
+	await userEvent.click(element, { button: 'right' });
+	await expect.element(menu).toBeVisible();
+	expect(entries()).toEqual(all);
+	const isDisabled = (item: Element) => item.getAttribute('aria-disabled') === 'true';
+	expect(
+		menu
+			.getByRole('menuitem')
+			.elements()
+			.filter(isDisabled)
+			.map(item => item.textContent),
+	).toEqual(disabled);
+});
+
+test('a menu that is opened by key takes the focus', async () => {
+	await render(<GannetComponentsProvider children={<List />} />);
+	(page.getByText('Tab').element() as HTMLElement).focus();
+	await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+	await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Close'));
+	await userEvent.keyboard('{Escape}');
+	await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Tab'));
+});
+
 test('the menu stands at the pointer, also when it is opened again elsewhere', async () => {
 	await page.viewport(1000, 600);
 	await render(<GannetComponentsProvider children={<List />} />);

@@ -11,10 +11,12 @@ import {
 	useRef,
 	useState,
 } from 'react';
+import { getClipboardItems } from './clipboard-items';
 
 export interface ContextMenuItem {
 	label: string;
 	onAction?: (event: ReactMouseEvent<HTMLElement>) => void;
+	isDisabled?: boolean;
 }
 
 type ContextMenuItemGroup = ContextMenuItem[];
@@ -63,13 +65,17 @@ const anchorStyle = css({
 interface MenuState {
 	itemGroups: ContextMenuItemGroup[];
 	position: { x: number; y: number };
+	isByKey?: boolean;
 	/** What had the focus when the menu opened. */
 	opener?: Element | null;
 }
 
 function ContextMenu({ disabled }: { disabled: boolean }) {
 	const [isOpen, setIsOpen] = useState(false);
-	const [{ itemGroups, position, opener }, setMenu] = useState<MenuState>({ itemGroups: [], position: { x: 0, y: 0 } });
+	const [{ itemGroups, position, isByKey, opener }, setMenu] = useState<MenuState>({
+		itemGroups: [],
+		position: { x: 0, y: 0 },
+	});
 	const anchor = useRef<HTMLDivElement>(null);
 	const panel = useRef<HTMLUListElement>(null);
 
@@ -83,12 +89,15 @@ function ContextMenu({ disabled }: { disabled: boolean }) {
 		};
 		const open = (click: MouseEvent) => {
 			click.preventDefault();
-			const groups = groupsOfClick.get(click)?.filter(group => group.length > 0) ?? [];
+			const groups = [getClipboardItems(click.target as Element), ...(groupsOfClick.get(click) ?? [])].filter(
+				group => group.length > 0,
+			);
 			setIsOpen(groups.length > 0);
 			if (groups.length === 0) return;
 			setMenu({
 				itemGroups: groups,
 				position: { x: click.clientX, y: click.clientY },
+				isByKey: click.button === -1,
 				opener: document.activeElement,
 			});
 		};
@@ -131,16 +140,18 @@ function ContextMenu({ disabled }: { disabled: boolean }) {
 				maxHeight={Number.POSITIVE_INFINITY}
 				open={isOpen}
 				setOpen={setIsOpen}
+				startsOnFirstItem={isByKey}
 				className={panelStyle}
 			>
 				{itemGroups.map((items, group) => (
 					<div key={String(group)} data-testid={`menu-group-${group}`}>
-						{items.map(({ label, onAction }, index) => (
+						{items.map(({ label, onAction, isDisabled }, index) => (
 							<MenuItem
 								key={String(index)}
 								data-testid={`menu-group-${group}-item-${index}`}
 								data-text={label}
 								className={itemStyle}
+								disabled={isDisabled}
 								onClick={event => {
 									onAction?.(event);
 									setIsOpen(false);

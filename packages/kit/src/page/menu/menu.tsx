@@ -42,6 +42,8 @@ export interface MenuProps extends OwnPopoverSettings, ComponentPropsWithRef<'ul
 	open?: boolean;
 	setOpen?: (open: SetStateAction<boolean>) => void;
 	initialOpen?: boolean;
+	/** Takes the focus as it opens, for a menu that a key has opened without the trigger. */
+	startsOnFirstItem?: boolean;
 	/** Has a say before the menu closes. */
 	shouldClose?: () => boolean;
 	/** What a click outside does besides closing the menu: what it would do anyway, or nothing. */
@@ -89,6 +91,7 @@ export function Menu(props: MenuProps) {
 		open: ownOpen,
 		setOpen: ownSetOpen,
 		initialOpen = false,
+		startsOnFirstItem = false,
 		shouldClose = () => true,
 		outsideClick = 'pass',
 		align = 'bottom',
@@ -189,7 +192,7 @@ export function Menu(props: MenuProps) {
 						data-palid="pal-menu"
 						// Before the next key can come: one that moves on mustn't be undone.
 						onEntering={() => {
-							if (wasOpenedByKey.current) moveHighlight('first');
+							if (startsOnFirstItem || wasOpenedByKey.current) moveHighlight('first');
 						}}
 						onExit={() => {
 							// An item was clicked and the owner closed the menu: the focus must not end nowhere.
