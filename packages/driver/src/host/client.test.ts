@@ -341,6 +341,21 @@ test('a server that falls silent while a client signs in blocks no other try and
 	await deployment.close();
 });
 
+test('a machine that has slept waits for the answers of its servers', async () => {
+	const deployment = await startDeployment();
+	const client = new VeltoClient(deployment.connectionString, { socketTimeoutMS: 100 });
+	await client.connect();
+	deployment.disturb('find', { delay: 50 });
+	const received = deployment.record();
+	const finding = client.db('db').collection('c').find().toArray();
+	await expect.poll(() => names(received)).toContain('find');
+	for (const end = performance.now() + 400; performance.now() < end; );
+	expect(await finding).toEqual([]);
+	expect(names(received)).toEqual(['find']);
+	await client.close();
+	await deployment.close();
+});
+
 describe('on a network that breaks', () => {
 	/** What becomes of a command that runs when from then on only some connections pass anything on. */
 	async function runWhile(passes: (isNew: boolean) => boolean) {

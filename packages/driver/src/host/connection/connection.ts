@@ -47,6 +47,7 @@ export class Connection {
 		resolve: (reply: WireReply) => void;
 		reject: (error: unknown) => void;
 	};
+	private waitingSince = 0;
 	private closeReason?: unknown;
 	private readonly reader = new MessageReader(() => this.maxMessageSize);
 
@@ -63,9 +64,20 @@ export class Connection {
 		socket.on('data', chunk => this.receive(chunk));
 		socket.on('error', error => this.close(networkError(error, address)));
 		socket.on('close', () => this.close(new VeltoNetworkError(this.describeEnd())));
-		socket.on('timeout', () =>
-			this.close(new VeltoNetworkTimeoutError(`The connection to ${address} timed out: the server didn't answer`)),
-		);
+		socket.on('timeout', () => {
+			if (this.hasSlept()) return;
+			this.close(new VeltoNetworkTimeoutError(`The connection to ${address} timed out: the server didn't answer`));
+		});
+	}
+
+	/** Whether the time was over long ago. Then this machine has slept, and an answer may be on its way: it gets its time again. */
+	private hasSlept(): boolean {
+		const { timeout = 0 } = this.socket;
+		const now = performance.now();
+		const hasSlept = now - this.waitingSince > 2 * timeout;
+		if (hasSlept) this.socket.setTimeout(timeout);
+		this.waitingSince = now;
+		return hasSlept;
 	}
 
 	/** A server that only speaks TLS hangs up on everybody else. */
@@ -171,6 +183,7 @@ export class Connection {
 		const stop = () => this.close(signal?.reason);
 		signal?.addEventListener('abort', stop);
 		if (socketTimeoutMS) this.socket.setTimeout(socketTimeoutMS);
+		this.waitingSince = performance.now();
 		this.write(parts);
 		try {
 			const reply = await answer;
