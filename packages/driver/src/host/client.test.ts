@@ -348,7 +348,7 @@ test('a machine that has slept waits for the answers of its servers', async () =
 	deployment.disturb('find', { delay: 50 });
 	const received = deployment.record();
 	const finding = client.db('db').collection('c').find().toArray();
-	await expect.poll(() => names(received)).toContain('find');
+	await expect.poll(() => names(received), { interval: 5 }).toContain('find');
 	for (const end = performance.now() + 400; performance.now() < end; );
 	expect(await finding).toEqual([]);
 	expect(names(received)).toEqual(['find']);
