@@ -42,7 +42,8 @@ export const confirmConnection =
 		dispatch({ type: 'data-modeling/generate-diagram-wizard/CONNECTION_CONNECTED' });
 		try {
 			const instance = instanceManager.getVeltoDBInstanceForConnection(id);
-			await instance.fetchDatabases({ dataService: connections.getDataServiceForConnection(id) });
+			// Anew: others may have created what is wanted here.
+			await instance.fetchDatabases({ dataService: connections.getDataServiceForConnection(id), force: true });
 			if (!isStill('LOADING_DATABASES')) return;
 			dispatch({
 				type: 'data-modeling/generate-diagram-wizard/DATABASES_FETCHED',
@@ -67,7 +68,7 @@ export const confirmDatabase =
 			const dataService = connections.getDataServiceForConnection(id);
 			const model = instanceManager.getVeltoDBInstanceForConnection(id).databases.get(database);
 			if (!model) throw new Error(`The database ${database} no longer exists`);
-			await model.fetchCollections({ dataService });
+			await model.fetchCollections({ dataService, force: true });
 			if (!isStillWaiting()) return;
 			dispatch({
 				type: 'data-modeling/generate-diagram-wizard/COLLECTIONS_FETCHED',
