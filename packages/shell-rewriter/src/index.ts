@@ -52,9 +52,12 @@ function rewrite(code: string, options?: GeneratorOptions) {
 		});
 		return generate(ast, { compact: code.length > maxReadableLength, comments: false, ...options });
 	} catch (error) {
+		const failure = error as Error;
 		// What the parser calls a file without a name.
-		(error as Error).message = (error as Error).message.replace('unknown: ', '');
-		throw error;
+		failure.message = failure.message.replace('unknown: ', '');
+		// Where the parser was says nothing of the script.
+		if (failure instanceof SyntaxError) failure.stack = String(failure);
+		throw failure;
 	}
 }
 

@@ -238,6 +238,12 @@ test('what a script itself waits for does not go on after an interruption', asyn
 	expect(await run('await 5')).toBe(5);
 });
 
+test("a script that can't be read fails with its place, and without that of the parser", () => {
+	expect(() => new AsyncWriter().process('1\na b')).toThrow(
+		expect.objectContaining({ stack: expect.stringMatching(/^SyntaxError: Missing semicolon\. \(2:1\)(?!.* at )/s) }),
+	);
+});
+
 test('functions show the text that was typed', async () => {
 	const text = 'function () { return this.a   > 5 }';
 	expect(await run(`String(${text})`)).toBe(text);
