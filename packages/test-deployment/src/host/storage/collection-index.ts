@@ -17,6 +17,7 @@ export class CollectionIndex {
 	isMultiKey = false;
 	readonly since: Date;
 	readonly #paths: string[][];
+	readonly #placePaths: string[][];
 	readonly #collation: Collation | undefined;
 	readonly #covers: Predicate;
 	#owners: Map<string, string> | undefined;
@@ -29,6 +30,7 @@ export class CollectionIndex {
 		this.key = specification.key;
 		this.since = since;
 		this.#paths = Object.keys(this.key).map(name => name.split('.'));
+		this.#placePaths = this.#paths.filter(path => this.key[path.join('.')] === '2dsphere');
 		this.#collation = createCollation(specification.collation);
 		this.#covers = specification.partialFilterExpression
 			? compileFilter(specification.partialFilterExpression, { variables: {} })
@@ -60,10 +62,12 @@ export class CollectionIndex {
 
 	/** Refuses what can't be indexed, and what another document holds already. */
 	check(document: Document, owner: string, namespace: string) {
-		for (const [field, kind] of Object.entries(this.key)) {
-			const isPlace = (value: unknown) => isNullish(value) || positionsOf(value).length > 0;
-			if (kind === '2dsphere' && !matchesAt(document, field.split('.'), isPlace, false))
-				throw new CommandError(16755, `Can't extract geo keys: ${describe(document)} has no place in ${field}`);
+		for (const path of this.#placePaths) {
+			if (!matchesAt(document, path, isPlace, false))
+				throw new CommandError(
+					16755,
+					`Can't extract geo keys: ${describe(document)} has no place in ${path.join('.')}`,
+				);
 		}
 		if (this.holders(document).every(holder => holder === owner)) return;
 		const values = this.#paths.map(path => valuesAt(document, path)[0] ?? null);
@@ -97,6 +101,8 @@ export class CollectionIndex {
 		return { ops: Long.fromNumber(this.accesses), since: this.since };
 	}
 }
+
+const isPlace = (value: unknown) => isNullish(value) || positionsOf(value).length > 0;
 
 export function duplicateKey(namespace: string, { name, key }: { name: string; key: Document }, keyValue: Document) {
 	return new CommandError(
