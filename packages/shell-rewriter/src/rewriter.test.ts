@@ -238,6 +238,16 @@ test('what a script itself waits for does not go on after an interruption', asyn
 	expect(await run('await 5')).toBe(5);
 });
 
+test("the methods of newer engines' iterators refuse functions that ask the database", async () => {
+	const context = createContext({ later: () => Object.defineProperty(Promise.resolve(1), synthetic, { value: true }) });
+	runInContext('class Iterator { forEach(f) { f(1) } }; this.Iterator = Iterator; var items = new Iterator()', context);
+	const writer = new AsyncWriter();
+	runInContext(writer.runtimeSupportCode(), context);
+	const run = (script: string) => runInContext(writer.process(script), context);
+	expect(run('var sum = 0; items.forEach(x => { sum += x }); sum')).toBe(1);
+	expect(() => run('items.forEach(x => later())')).toThrow('[ASYNC-10012]');
+});
+
 test("a script that can't be read fails with its place, and without that of the parser", () => {
 	expect(() => new AsyncWriter().process('1\na b')).toThrow(
 		expect.objectContaining({ stack: expect.stringMatching(/^SyntaxError: Missing semicolon\. \(2:1\)(?!.* at )/s) }),

@@ -138,10 +138,16 @@ export const waitingMethods = `
 		});
 	});
 
+	const refuseFirst = own => function (callback, ...rest) {
+		return typeof callback === 'function'
+			? own.call(this, refusing(callback), ...rest)
+			: own.apply(this, arguments);
+	};
 	/** Nobody can sort by answers that aren't there yet. */
-	define(Array.prototype, ['sort', 'toSorted'], own => function (compare) {
-		return typeof compare === 'function' ? own.call(this, refusing(compare)) : own.apply(this, arguments);
-	});
+	define(Array.prototype, ['sort', 'toSorted'], refuseFirst);
+	/** Newer engines have these. They call some functions much later. */
+	const { Iterator = class {} } = globalThis;
+	define(Iterator.prototype, ${JSON.stringify(listMethods)}, refuseFirst);
 	const refuseSecond = own => function (value, callback, ...rest) {
 		return typeof callback === 'function'
 			? own.call(this, value, refusing(callback), ...rest)
@@ -170,7 +176,8 @@ export const waitingMethods = `
 			Array.isArray(value) ||
 			value === JSON ||
 			value instanceof Map ||
-			value instanceof Set;
+			value instanceof Set ||
+			value instanceof Iterator;
 		return isKnown && waiting.has(value[name]) ? new Receiver(value) : value;
 	}
 `;
