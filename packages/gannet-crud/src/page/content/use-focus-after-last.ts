@@ -19,7 +19,8 @@ export function useFocusAfterLast(documents: RefObject<HTMLElement | null>): voi
 		const frame = documents.current?.closest('[data-testid=documents-content]');
 		const next = isEmpty ? '[data-testid=add-data-show-actions]' : '[data-card], [role=gridcell]';
 		requestAnimationFrame(() => {
-			if (document.activeElement === document.body) frame?.querySelector<HTMLElement>(next)?.focus();
+			if (document.activeElement === document.body)
+				frame?.querySelector<HTMLElement>(next)?.focus({ preventScroll: true });
 		});
 	}, [isEmpty, isFetching, documents]);
 }

@@ -79,7 +79,7 @@ export interface CrudState {
 	isCollectionScan: boolean;
 	/** What was done to a document since the last fetch. */
 	news: string;
-	/** The collection has been written to elsewhere since the last fetch. */
+	/** The collection has been written to elsewhere since the last fetch, or since the user began to edit a document. */
 	hasNewer: boolean;
 	/** Another one after each fetch. */
 	resultId: number;

@@ -219,7 +219,8 @@ test('a change writes its field alone, and only over what the user has seen', as
 });
 
 test('what the user is writing outlives refreshes, also one that fails, other pages and other queries', async () => {
-	const { answers, apply, store } = create();
+	const documents = range(100);
+	const { answers, apply, store } = create({ documents });
 	await apply();
 	const [edited, other] = store.state.docs;
 	edited.startEditing();
@@ -234,6 +235,10 @@ test('what the user is writing outlives refreshes, also one that fails, other pa
 	answers.find = find;
 	await store.actions.refreshDocuments();
 	expect(store.state.docs.slice(0, 2)).toEqual([edited, other]);
+	expect(store.state.hasNewer).toBe(false);
+	documents[1] = { _id: 1, size: 7 };
+	await store.actions.refreshDocuments();
+	expect([store.state.docs[1] === other, store.state.hasNewer]).toEqual([true, true]);
 
 	await store.actions.getPage(1);
 	expect(store.hasUnsavedEdits()).toBe(true);

@@ -139,6 +139,8 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 			docs,
 			start: docs.length > 0 ? first + 1 : 0,
 			end: first + docs.length,
+			// A document that is being edited shows what it was when that began.
+			hasNewer: docs.some((doc, index) => doc !== found[index] && doc.toEJSON('original') !== found[index].toEJSON()),
 		};
 		services.fieldStoreService.updateFieldsFromDocuments(
 			collection.namespace,
@@ -155,13 +157,13 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 	clearTimeout(timer);
 	crud.running = null;
 	crud.setState({
+		hasNewer: false,
 		...result,
 		query,
 		page,
 		table: topOfDocuments,
 		news: '',
 		debouncingLoad: false,
-		hasNewer: false,
 		resultId: newResultId(),
 	});
 }
