@@ -1,9 +1,8 @@
 import { rafraf } from '@gannet/gannet-components/page';
-import { getNodesBounds } from '@xyflow/react';
 import { toBlob } from 'html-to-image';
 import { createRoot } from 'react-dom/client';
 import { canvasMargin, DiagramCanvas } from './diagram-canvas';
-import { getNodeSize } from './node-size';
+import { getDiagramBounds } from './node-size';
 import type { DiagramEdge, DiagramNode } from './records';
 
 /** Pixels of a picture that every browser can make. */
@@ -23,7 +22,7 @@ const styleProperties = [
 
 /** A PNG of the whole diagram, at twice its size where that isn't too large. */
 export async function captureDiagram(nodes: readonly DiagramNode[], edges: readonly DiagramEdge[]): Promise<Blob> {
-	const bounds = getNodesBounds(nodes.map(node => ({ ...node, ...getNodeSize(node), data: {} })));
+	const bounds = getDiagramBounds(nodes);
 	const width = Math.ceil(bounds.width) + 2 * canvasMargin;
 	const height = Math.ceil(bounds.height) + 2 * canvasMargin;
 	const container = document.body.appendChild(document.createElement('div'));

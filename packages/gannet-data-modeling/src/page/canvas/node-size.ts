@@ -1,3 +1,4 @@
+import { getNodesBounds } from '@xyflow/react';
 import type { DiagramNode } from './records';
 
 /** Pixels. They are fixed, so that nobody has to measure what isn't drawn yet. */
@@ -13,6 +14,10 @@ export const getNodeSize = ({ fields }: Pick<DiagramNode, 'fields'>) => ({
 	width: nodeWidth,
 	height: titleHeight + Math.min(fields.length, maxFieldRows + 1) * rowHeight + bottomPadding,
 });
+
+/** The rectangle that holds all of the nodes. */
+export const getDiagramBounds = (nodes: readonly DiagramNode[]) =>
+	getNodesBounds(nodes.map(node => ({ ...node, ...getNodeSize(node), data: {} })));
 
 /** The middle of a row, from the top of its node. */
 export const getRowCenter = (row: number): number =>

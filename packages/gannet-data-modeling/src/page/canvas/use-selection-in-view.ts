@@ -1,6 +1,6 @@
-import { getNodesBounds, useReactFlow, useViewportStore } from '@xyflow/react';
+import { useReactFlow, useViewportStore } from '@xyflow/react';
 import { useEffect, useEffectEvent } from 'react';
-import { getNodeSize } from './node-size';
+import { getDiagramBounds } from './node-size';
 import type { DiagramEdge, DiagramNode } from './records';
 
 /** Pixels between what is selected and the edge of the view. */
@@ -26,7 +26,7 @@ export function useSelectionInView(nodes: readonly DiagramNode[], edges: readonl
 	const shown = nodes.filter(isShown);
 	const moveView = useEffectEvent(() => {
 		if (shown.length === 0 || width === 0) return;
-		const bounds = getNodesBounds(shown.map(node => ({ ...node, ...getNodeSize(node), data: {} })));
+		const bounds = getDiagramBounds(shown);
 		const { x, y, zoom } = getViewport();
 		const size = { width: bounds.width * zoom, height: bounds.height * zoom };
 		if (shown.length > 1 && (size.width + 2 * margin > width || size.height + 2 * margin > height)) {
