@@ -4,6 +4,7 @@ import { inspect } from 'node:util';
 import { type Document, ObjectId } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { CancellationToken } from './cancellation-token';
 import { VeltoClient } from './client';
 
 const names = (commands: { name: string }[]) =>
@@ -414,6 +415,18 @@ test('a server that wants TLS is known by its silence', async () => {
 		serverSelectionTimeoutMS: 100,
 	});
 	await expect(client.connect()).rejects.toThrow('It may want TLS');
+	await deployment.close();
+});
+
+test('a token ends what was started with its signal', async () => {
+	const deployment = await startDeployment();
+	const client = await new VeltoClient(deployment.connectionString).connect();
+	deployment.disturb('find', { delay: new Promise(() => {}) });
+	const token = new CancellationToken();
+	const finding = client.db('db').collection('c').find({}, { signal: token.signal }).toArray();
+	token.cancel(new Error('enough'));
+	await expect(finding).rejects.toThrow('enough');
+	await client.close();
 	await deployment.close();
 });
 

@@ -176,6 +176,16 @@ export class ConnectionClosedEvent extends ConnectionEvent {
 	}
 }
 
+/** What DNS says of the hosts behind a name. A client asks only when it connects, so whoever asks more often makes this event. */
+export class SrvPollingEvent {
+	constructor(readonly srvRecords: { name: string; port: number }[]) {}
+
+	/** Each host with its port, once. */
+	hostnames(): Set<string> {
+		return new Set(this.srvRecords.map(({ name, port }) => `${name.toLowerCase()}:${port}`));
+	}
+}
+
 /**
  * A write has been done, but not as many servers have confirmed it as should. Whoever listens gets this event in place of an
  * error, and the write ends like any other.

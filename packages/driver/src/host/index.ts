@@ -12,6 +12,7 @@ export {
 	UnorderedBulkOperation,
 } from './bulk/bulk-operation';
 export type { BulkWriteResult } from './bulk/bulk-write-result';
+export { CancellationToken } from './cancellation-token';
 export { ChangeStream, ChangeStreamCursor } from './change-stream';
 export { VeltoClient } from './client';
 export { ClientEncryption } from './client-encryption';
@@ -35,6 +36,7 @@ export * from './events';
 export { ExplainVerbosity } from './explain';
 export { GridFSBucket, GridFSBucketReadStream, GridFSBucketWriteStream } from './gridfs';
 export type { DbOptions } from './inherit';
+export { AutoEncryptionLoggerLevel, SeverityLevel, VeltoLoggableComponent } from './log-levels';
 export { ProfilingLevel } from './operations/databases';
 export { ReturnDocument } from './operations/find-and-modify';
 export { makeDeleteStatement, makeUpdateStatement } from './operations/statements';
