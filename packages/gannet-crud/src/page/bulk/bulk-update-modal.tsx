@@ -37,12 +37,9 @@ const columnsStyle = css({
 	gridTemplateColumns: 'minmax(0, 1fr)',
 });
 const twoColumnsStyle = css({ '@media (min-width: 900px)': { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' } });
-const columnStyle = css({
-	display: 'grid',
-	alignContent: 'start',
-	gap: spacing[300],
-	gridTemplateColumns: 'minmax(0, 1fr)',
-});
+const columnStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[300], minWidth: 0 });
+/** It stays in sight below a long update. */
+const mistakeStyle = css({ position: 'sticky', bottom: 0 });
 const footerStartStyle = css({ marginRight: 'auto', marginLeft: spacing[600] });
 const changesStyle = css({ display: 'grid', gap: spacing[200], gridTemplateColumns: 'minmax(0, 1fr)' });
 const emptyStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[200], padding: spacing[600] });
@@ -99,12 +96,12 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 							minLines={12}
 						/>
 						{syntaxError && (
-							<Banner variant="warning" data-testid="bulk-update-syntax-error">
+							<Banner variant="warning" className={mistakeStyle} data-testid="bulk-update-syntax-error">
 								{syntaxError.message}
 							</Banner>
 						)}
 						{!syntaxError && serverError && (
-							<Banner variant="danger" data-testid="bulk-update-server-error">
+							<Banner variant="danger" className={mistakeStyle} data-testid="bulk-update-server-error">
 								{serverError.message}
 							</Banner>
 						)}
