@@ -41,7 +41,8 @@ export interface PageService {
 	setMenu(menu: MenuEntry[]): Promise<void>;
 	/** Tells how many times as large as usual everything is. */
 	setScale(scale: number): Promise<void>;
-	findInPage(text: string, options?: FindOptions): Promise<void>;
+	/** Tells whether the text is there. */
+	findInPage(text: string, options?: FindOptions): Promise<boolean>;
 	stopFindInPage(): Promise<void>;
 	showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer>;
 	writeClipboard(text: string): Promise<void>;

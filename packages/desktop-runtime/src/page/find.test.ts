@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { findInPage, stopFindInPage } from './find';
+import { addLongText, findInPage, stopFindInPage } from './find';
 
 beforeEach(() => {
 	document.body.innerHTML = `
@@ -25,11 +25,32 @@ test('finds visible text across elements but not across lines, and goes round', 
 	expect(isIn('b')).toBe(true);
 	findInPage('* (o', { findNext: true });
 	expect(marks('found-text')).toEqual(['* (O']);
-	findInPage('missing');
+	expect(findInPage('missing')).toBe(false);
 	expect(getPlace()).toBeUndefined();
 
 	findInPage('one two', { forward: false });
 	expect(isIn('b')).toBe(true);
 	stopFindInPage();
 	expect(CSS.highlights.size).toBe(0);
+});
+
+test('a text that the page shows in part is searched as a whole, in its place', () => {
+	const element = document.querySelector('div') as Element;
+	const text = 'One two\nthree ONE TWO';
+	let [marks, place]: (string | undefined)[] = [];
+	addLongText(element, {
+		read: () => text,
+		mark(places, current) {
+			marks = places.map(({ from, to }) => text.slice(from, to)).join();
+			place = current && text.slice(current.from, current.to);
+		},
+	});
+	const places = Array.from({ length: 5 }, (_, index) => {
+		expect(findInPage('one two', { findNext: index > 0 })).toBe(true);
+		return place ?? (isIn('a') ? 'a' : isIn('b') && 'b');
+	});
+	expect(places).toEqual(['a', 'One two', 'ONE TWO', 'b', 'a']);
+	expect(marks).toBe('One two,ONE TWO');
+	stopFindInPage();
+	expect(marks).toBe('');
 });

@@ -3,31 +3,87 @@ import type { FindOptions } from '../protocol';
 /** The names under which the places are marked: all of them, and the one that the user is at. */
 const [all, current] = ['found-text', 'found-text-current'];
 const styles = `
-	::highlight(${all}) { background: #ffe212; color: #001e2b; }
-	::highlight(${current}) { background: #ff9a33; color: #001e2b; }
+	::highlight(${all}), .${all}, .${all} * { background: #ffe212; color: #001e2b; }
+	::highlight(${current}), .${current}, .${current} * { background: #ff9a33; color: #001e2b; }
 `;
 
-let place: Range | undefined;
+/** A place in a long text, and the class of its mark. */
+export interface FoundText {
+	from: number;
+	to: number;
+	className: string;
+}
 
-/** Marks a text wherever the page shows it, and goes to the next place or, at first, to the first one. */
-export function findInPage(text: string, { forward = true, findNext = false }: FindOptions = {}) {
-	const ranges = findRanges(text);
+/** A text of which the page shows only what is in view. Its owner marks places in it, and brings the user to one. */
+export interface LongText {
+	read(): string;
+	mark(places: readonly FoundText[], current?: FoundText): void;
+}
+
+const longTexts = new WeakMap<Node, LongText>();
+
+/** Has a text searched in place of what its element shows. */
+export const addLongText = (element: Element, text: LongText) => void longTexts.set(element, text);
+
+interface Place {
+	/** In a long text it is where the text stands, and the offsets tell the rest. */
+	range: Range;
+	longText?: LongText;
+	from: number;
+	to: number;
+}
+
+/** More than anybody goes through. Millions of marks would hold up the page. */
+const maxPlaces = 10_000;
+
+let place: Place | undefined;
+let markedTexts: LongText[] = [];
+
+/** Marks a text wherever the page has it, and goes to the next place or, at first, to the first one. Tells whether there is any. */
+export function findInPage(text: string, { forward = true, findNext = false }: FindOptions = {}): boolean {
+	const places = findPlaces(text);
 	const from = findNext ? place : undefined;
-	const isAhead = (range: Range) =>
-		!from || range.compareBoundaryPoints(Range.START_TO_START, from) === (forward ? 1 : -1);
-	place = forward ? (ranges.find(isAhead) ?? ranges[0]) : (ranges.findLast(isAhead) ?? ranges.at(-1));
+	const isAhead = (place: Place) => !from || compare(place, from) === (forward ? 1 : -1);
+	place = forward ? (places.find(isAhead) ?? places[0]) : (places.findLast(isAhead) ?? places.at(-1));
 
 	addStyles();
-	CSS.highlights.set(all, new Highlight(...ranges));
-	const marked = new Highlight(...(place ? [place] : []));
+	const shown = places.filter(({ longText }) => !longText);
+	CSS.highlights.set(all, new Highlight(...shown.map(({ range }) => range)));
+	const marked = new Highlight(...(place && !place.longText ? [place.range] : []));
 	marked.priority = 1;
 	CSS.highlights.set(current, marked);
-	place?.startContainer.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+	markLongTexts(places);
+	if (!place?.longText)
+		place?.range.startContainer.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+	return place !== undefined;
 }
 
 export function stopFindInPage() {
 	place = undefined;
 	for (const name of [all, current]) CSS.highlights.delete(name);
+	markLongTexts([]);
+}
+
+const compare = (a: Place, b: Place) =>
+	a.range.compareBoundaryPoints(Range.START_TO_START, b.range) || Math.sign(a.from - b.from);
+
+function markLongTexts(places: readonly Place[]) {
+	const marks = new Map<LongText, FoundText[]>();
+	for (const each of places) {
+		const { longText, from, to } = each;
+		if (!longText) continue;
+		const marksOfText = marks.get(longText) ?? [];
+		marksOfText.push({ from, to, className: each === place ? current : all });
+		marks.set(longText, marksOfText);
+	}
+	for (const text of markedTexts) if (!marks.has(text)) text.mark([]);
+	for (const [text, found] of marks) {
+		text.mark(
+			found,
+			found.find(({ className }) => className === current),
+		);
+	}
+	markedTexts = [...marks.keys()];
 }
 
 const sheet = new CSSStyleSheet();
@@ -38,46 +94,56 @@ function addStyles() {
 }
 
 /** The places of a text in the order of the page. One may begin in one element and end in the next, but not in the next line. */
-function findRanges(text: string): Range[] {
-	const nodes: { node: Text; start: number }[] = [];
+function findPlaces(text: string): Place[] {
+	const nodes: { node: Node; start: number }[] = [];
 	let content = '';
 	const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, node => {
+		if (longTexts.has(node.parentNode as Node)) return NodeFilter.FILTER_REJECT;
 		const { display, visibility, clipPath } = getComputedStyle(
 			node instanceof Element ? node : (node.parentElement as Element),
 		);
 		// What is clipped away completely is for screen readers.
 		if (display === 'none' || clipPath === 'inset(50%)') return NodeFilter.FILTER_REJECT;
-		return node instanceof Text && visibility === 'visible' ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP;
+		const hasText = node instanceof Text || longTexts.has(node);
+		return hasText && visibility === 'visible' ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP;
 	});
 	let line: Element | undefined;
 	while (walker.nextNode()) {
-		const node = walker.currentNode as Text;
+		const node = walker.currentNode;
 		const itsLine = findLine(node);
 		if (itsLine !== line) content += '\n';
 		line = itsLine;
 		nodes.push({ node, start: content.length });
-		content += node.data;
+		content += longTexts.get(node)?.read() ?? (node as Text).data;
 	}
 
 	const pattern = new RegExp(text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu');
 	let index = 0;
-	const findPoint = (offset: number): [Text, number] => {
+	const findPoint = (offset: number): [Node, number] => {
 		while ((nodes[index + 1]?.start ?? Number.POSITIVE_INFINITY) <= offset) index++;
 		const { node, start } = nodes[index] as (typeof nodes)[0];
 		return [node, offset - start];
 	};
-	return Array.from(content.matchAll(pattern), ({ index: start, 0: { length } }) => {
+	const places: Place[] = [];
+	for (const { index: start, 0: found } of content.matchAll(pattern)) {
 		const range = new Range();
-		range.setStart(...findPoint(start));
-		const [node, offset] = findPoint(start + length - 1);
-		range.setEnd(node, offset + 1);
-		return range;
-	});
+		const [node, from] = findPoint(start);
+		const longText = longTexts.get(node);
+		if (longText) range.selectNode(node);
+		else {
+			range.setStart(node, from);
+			const [endNode, offset] = findPoint(start + found.length - 1);
+			range.setEnd(endNode, offset + 1);
+		}
+		places.push({ range, longText, from, to: from + found.length });
+		if (places.length === maxPlaces) break;
+	}
+	return places;
 }
 
-/** The element in whose lines a text stands. */
-function findLine(node: Text) {
-	let element = node.parentElement;
+/** The element in whose lines a text stands. A long text has lines of its own. */
+function findLine(node: Node) {
+	let element = longTexts.has(node) ? (node as Element) : node.parentElement;
 	while (element && ['inline', 'contents'].includes(getComputedStyle(element).display)) element = element.parentElement;
 	return element ?? undefined;
 }

@@ -2,7 +2,7 @@ import { type Connection, connect, createWindowEndpoint, remote, serve, setWindo
 import { setBootRecord } from '../boot-record';
 import { type EditCommand, pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
-import { findInPage, stopFindInPage } from './find';
+import { addLongText, findInPage, stopFindInPage } from './find';
 import { handleKeys } from './keys';
 import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
@@ -10,6 +10,7 @@ import { createSocketChannel } from './socket-channel';
 import { stayOnPage } from './stay';
 
 export type { FileDialogOptions };
+export { addLongText, findInPage, stopFindInPage };
 
 let mainProcess: WindowService | undefined;
 

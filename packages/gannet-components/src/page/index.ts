@@ -199,6 +199,7 @@ export { ToastArea } from './toasts/toast-area';
 export { ToastBody } from './toasts/toast-body';
 export { closeToast, openToast } from './toasts/toasts';
 export { VirtualGrid, type VirtualGridCellProps, type VirtualGridProps } from './virtual-grid/virtual-grid';
+export { useOverscan, useTextSearch } from './virtual-list/text-search';
 export { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list/virtual-list';
 export { WorkspaceContainer, type WorkspaceContainerProps } from './workspace-container/workspace-container';
 export { type TabTheme, TabThemeProvider, useTabTheme } from './workspace-tabs/tab-theme';

@@ -1,3 +1,4 @@
+import { setWindowEndpoint, type WindowEndpoint } from '@gannet/ferrule-ipc';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { StrictMode } from 'react';
 import { Provider } from 'react-redux';
@@ -7,7 +8,9 @@ import { render } from 'vitest-browser-react';
 import { FindBar } from './find-bar';
 import { activateFind, toggleBar } from './store';
 
-test('the bar takes the focus and gives it back', async () => {
+test('the bar takes the focus, tells when there is nothing, and gives the focus back', async () => {
+	const call = async (name: string, text: string) => (name === 'app:find-in-page' ? text === 'shop' : undefined);
+	setWindowEndpoint({ call } as Partial<WindowEndpoint> as WindowEndpoint);
 	const { store, context } = activateFind();
 	const screen = await render(
 		<StrictMode>
@@ -23,7 +26,11 @@ test('the bar takes the focus and gives it back', async () => {
 	await before.click();
 	store.dispatch(toggleBar());
 	await expect.element(screen.getByRole('textbox')).toHaveFocus();
-	await userEvent.keyboard('shop{Enter}{Escape}');
+	await userEvent.keyboard('shops{Enter}');
+	await expect.element(screen.getByRole('status')).toHaveTextContent('No results');
+	await userEvent.keyboard('{Backspace}{Enter}');
+	await expect.element(screen.getByRole('status')).toBeEmptyDOMElement();
+	await userEvent.keyboard('{Escape}');
 	await expect.element(before).toHaveFocus();
 	expect(screen.getByRole('textbox').elements()).toEqual([]);
 });

@@ -10,6 +10,7 @@ import {
 	useDarkMode,
 	useHotkeys,
 	useId,
+	useTextSearch,
 } from '@gannet/gannet-components/page';
 import { useEffect, useState } from 'react';
 import { closeBar, find, findStore, setSearchTerm } from './store';
@@ -41,8 +42,10 @@ export function FindBar() {
 function OpenFindBar() {
 	const dispatch = findStore.useDispatch();
 	const searchTerm = findStore.useSelector(state => state.searchTerm);
+	const isMissing = findStore.useSelector(state => state.isMissing);
 	const hintId = useId();
 	const isDark = useDarkMode();
+	useTextSearch();
 	// Taken at the first render, before the input focuses itself.
 	const [opener] = useState(() => document.activeElement as HTMLElement | null);
 	useEffect(
@@ -80,6 +83,7 @@ function OpenFindBar() {
 					<Icon glyph="X" />
 				</IconButton>
 			</form>
+			<Description role="status">{isMissing && 'No results'}</Description>
 		</div>
 	);
 }

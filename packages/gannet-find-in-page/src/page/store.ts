@@ -7,9 +7,12 @@ interface FindState {
 	searchTerm: string;
 	/** Places are marked in the page, and the next search goes on from the last one. */
 	searching: boolean;
+	/** The page doesn't have the text. */
+	isMissing: boolean;
 }
 
-type FindAction = { type: 'TOGGLE_STATUS' | 'STOP_FIND' | 'FIND' } | { type: 'SEARCH_TERM'; searchTerm: string };
+type FindAction =
+	{ type: 'TOGGLE_STATUS' | 'STOP_FIND' | 'FIND' | 'MISSING' } | { type: 'SEARCH_TERM'; searchTerm: string };
 type FindThunk = FeatureThunk<void, FindState, undefined, FindAction>;
 
 function reduce(state: FindState, action: FindAction): FindState {
@@ -17,11 +20,13 @@ function reduce(state: FindState, action: FindAction): FindState {
 		case 'TOGGLE_STATUS':
 			return { ...state, enabled: !state.enabled };
 		case 'SEARCH_TERM':
-			return { ...state, searchTerm: action.searchTerm };
+			return { ...state, searchTerm: action.searchTerm, isMissing: false };
 		case 'STOP_FIND':
 			return { ...state, searching: false };
 		case 'FIND':
-			return { ...state, searching: true };
+			return { ...state, searching: true, isMissing: false };
+		case 'MISSING':
+			return { ...state, isMissing: true };
 		default:
 			return state;
 	}
@@ -29,7 +34,8 @@ function reduce(state: FindState, action: FindAction): FindState {
 
 export const findStore = createFeatureStore<FindState, undefined, FindAction>(reduce);
 
-export const activateFind = () => findStore.activate({ enabled: false, searchTerm: '', searching: false }, undefined);
+export const activateFind = () =>
+	findStore.activate({ enabled: false, searchTerm: '', searching: false, isMissing: false }, undefined);
 
 const clearMarks = () => void windowEndpoint?.call('app:stop-find-in-page', 'clearSelection');
 
@@ -46,8 +52,10 @@ export const find =
 	(dispatch, getState) => {
 		const { searchTerm, searching: findNext } = getState();
 		if (!searchTerm) return dispatch(stopFind());
-		windowEndpoint?.call('app:find-in-page', searchTerm, { forward, findNext });
 		dispatch({ type: 'FIND' });
+		windowEndpoint?.call('app:find-in-page', searchTerm, { forward, findNext }).then(isFound => {
+			if (isFound === false && getState().searchTerm === searchTerm) dispatch({ type: 'MISSING' });
+		});
 	};
 
 export const closeBar = (): FindThunk => dispatch => {

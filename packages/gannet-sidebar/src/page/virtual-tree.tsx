@@ -1,4 +1,11 @@
-import { css, useDefaultAction, useDOMRect, useFocusRing, useFocusState } from '@gannet/gannet-components/page';
+import {
+	css,
+	useDefaultAction,
+	useDOMRect,
+	useFocusRing,
+	useFocusState,
+	useOverscan,
+} from '@gannet/gannet-components/page';
 import {
 	type FocusEvent,
 	type KeyboardEvent,
@@ -36,9 +43,6 @@ interface VirtualTreeProps<Row extends TreeRow> {
 	onItemExpand: (item: NamedRow<Row>, expand: boolean) => void;
 	'aria-label': string;
 }
-
-/** How many rows are drawn beyond each edge of the view. */
-const overscan = 5;
 
 const scrollerStyle = css({ flex: 1, minHeight: 0, overflow: 'hidden auto' });
 const treeStyle = css({ position: 'relative', outline: 'none' });
@@ -108,6 +112,7 @@ export function VirtualTree<Row extends TreeRow>({
 	});
 	const [act] = useState((): OnDefaultAction<Row> => (row, event) => latestAction.current(row, event));
 
+	const overscan = useOverscan(5);
 	const first = Math.max(0, Math.min(rowAtTop, items.length) - overscan);
 	const end = Math.min(items.length, rowAtTop + Math.ceil(height / itemHeight) + 1 + overscan);
 	const drawn = Array.from({ length: Math.max(0, end - first) }, (_, index) => first + index);

@@ -1,6 +1,7 @@
 import { css, cx, useMergeRefs } from '@gannet/kit/page';
 import { type ComponentPropsWithRef, type Key, memo, type ReactNode, useRef, useState } from 'react';
 import { useDOMRect } from '../interaction/use-dom-rect';
+import { useOverscan } from '../virtual-list/text-search';
 import { useGridNavigation } from './use-grid-navigation';
 
 /** What a cell's outermost element needs. */
@@ -113,7 +114,7 @@ export function VirtualGrid({
 	headerHeight = 0,
 	renderHeader,
 	renderEmptyList,
-	overscanCount = 3,
+	overscanCount: usualOverscan = 3,
 	resetActiveItemOnBlur = true,
 	classNames,
 	className,
@@ -134,6 +135,7 @@ export function VirtualGrid({
 		resetActiveItemOnBlur,
 	});
 
+	const overscanCount = useOverscan(usualOverscan);
 	const [rowAtTop, setRowAtTop] = useState(0);
 	const firstRow = Math.max(0, Math.min(rowAtTop, rowCount - 1) - overscanCount);
 	const lastRow = Math.min(rowCount - 1, rowAtTop + Math.ceil(container.height / itemHeight) + overscanCount);

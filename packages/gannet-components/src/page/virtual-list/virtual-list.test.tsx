@@ -1,6 +1,7 @@
 import { createRef } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { useTextSearch } from './text-search';
 import { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list';
 
 const names = Array.from({ length: 1000 }, (_, index) => `Item ${index}`);
@@ -113,4 +114,22 @@ test('items that are added or replaced are measured anew', async () => {
 		),
 	});
 	await expect.poll(places).toEqual({ x: 0, y: 30, z: 60 });
+});
+
+test('while text is searched, a page of items is drawn and stays', async () => {
+	const { screen, scroller } = await draw({ items: names.slice(0, 100) });
+	const count = () => screen.getByTestId('item').length;
+	expect(count()).toBeLessThan(20);
+	const Search = () => {
+		useTextSearch();
+		return null;
+	};
+	const search = await render(<Search />);
+	expect(count()).toBe(100);
+	const first = screen.getByText('Item 0', { exact: true }).element();
+	scroller().scrollTop = 4000;
+	await expect.element(screen.getByText('Item 80', { exact: true })).toBeInViewport();
+	expect(first.isConnected).toBe(true);
+	await search.unmount();
+	expect(count()).toBeLessThan(20);
 });

@@ -16,6 +16,7 @@ import { flushSync } from 'react-dom';
 import { type ListChildComponentProps, VariableSizeList } from 'react-window';
 import { useDOMRect } from '../interaction/use-dom-rect';
 import { createItemHeights, type HeightChange, type ItemHeights } from './item-heights';
+import { useOverscan } from './text-search';
 
 export type VirtualListRef = VariableSizeList;
 
@@ -78,12 +79,29 @@ function Row({ index, style, data }: ListChildComponentProps<RowData>) {
 	);
 }
 
+type DrawnRange = [first: number, last: number, firstVisible: number, lastVisible: number];
+const { _getRangeToRender: getDrawnRange } = VariableSizeList.prototype as unknown as {
+	_getRangeToRender(): DrawnRange;
+};
+
+/**
+ * While it scrolls, the library's list takes away what lies behind the view, and draws it again when it stands still. Here
+ * that stays, with all that is marked or selected in it.
+ */
+class SteadyList extends VariableSizeList<RowData> {
+	_getRangeToRender(): DrawnRange {
+		const { itemCount, overscanCount = 0 } = this.props;
+		const [, , first, last] = getDrawnRange.call(this);
+		return [Math.max(0, first - overscanCount), Math.min(itemCount - 1, last + overscanCount), first, last];
+	}
+}
+
 /** A scrolling list of any length that draws only what is near the view. Items are as high as their content. */
 export function VirtualList<T>({
 	items,
 	estimateItemInitialHeight,
 	renderItem,
-	overScanCount,
+	overScanCount = 2,
 	rowGap = 0,
 	listOuterContainerClassName,
 	dataTestId,
@@ -95,6 +113,7 @@ export function VirtualList<T>({
 }: VirtualListProps<T>) {
 	const listRole = useMemo(() => (label ? ({ role: 'list', 'aria-label': label } as const) : {}), [label]);
 	const [sizer, { width, height }] = useDOMRect();
+	const overscan = useOverscan(overScanCount);
 	const list = useRef<VirtualListRef>(null);
 	const scroller = useRef<HTMLDivElement>(null);
 
@@ -145,7 +164,7 @@ export function VirtualList<T>({
 			<div className={outerStyle} data-testid={dataTestId} onScrollCapture={measureEdited}>
 				<div className={sizerStyle} {...sizer}>
 					{height > 0 && (
-						<VariableSizeList
+						<SteadyList
 							ref={mergedListRef}
 							outerRef={mergedScrollerRef}
 							className={listOuterContainerClassName}
@@ -156,11 +175,11 @@ export function VirtualList<T>({
 							itemSize={getItemSize}
 							estimatedItemSize={meanSize}
 							itemData={itemData}
-							overscanCount={overScanCount}
+							overscanCount={overscan}
 							initialScrollOffset={initialScrollTop}
 						>
 							{Row}
-						</VariableSizeList>
+						</SteadyList>
 					)}
 				</div>
 			</div>

@@ -32,6 +32,7 @@ import { editorKeymap, takeTypedBrace } from './commands';
 import { createEditorHandle, type EditorHandle } from './editor-handle';
 import { startFolded } from './fold-all';
 import { createFoldMarker } from './fold-marker';
+import { foundPlaces, letFind } from './found-text';
 import { type EditorLanguage, languageSupport } from './languages';
 import { heightOf, sizeRules } from './size';
 import { type EditorAnnotation, useAnnotations } from './use-annotations';
@@ -234,6 +235,7 @@ export function BaseEditor({
 				slots.commands(),
 				editorKeymap(isField),
 				tooltips({ parent: document.body }),
+				foundPlaces,
 				slots.editable(),
 				slots.readOnly(),
 				slots.name(),
@@ -251,6 +253,7 @@ export function BaseEditor({
 		});
 		editor.current = view;
 		parent._cm = view;
+		letFind(view);
 		fitHeight(view);
 		onLoad?.(view);
 		return view;

@@ -1,5 +1,6 @@
 import { foldedRanges } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
+import { findInPage, stopFindInPage } from '@gannet/desktop-runtime/page';
 import { GannetComponentsProvider, Modal } from '@gannet/gannet-components/page';
 import { createRef, StrictMode, useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
@@ -126,6 +127,17 @@ test.each<[BaseEditorProps['language'], text: string, folded: string[]]>([
 test('JSON starts folded', async () => {
 	const { field } = await renderEditor({ language: 'json', text: '{"a": {"b": 1}}' });
 	await expect.element(field).toHaveTextContent('{"a": {…}}');
+});
+
+test('"Find" leads to what is folded and out of view', async () => {
+	const text = JSON.stringify({ list: Array.from({ length: 500 }, (_, value) => ({ value })) }, null, 2);
+	const { screen } = await renderEditor({ language: 'json', text, maxLines: 10 });
+	expect(findInPage('value": 400')).toBe(true);
+	await expect.element(screen.getByText('value": 400')).toBeInViewport();
+	const mark = () => screen.container.querySelector('.found-text-current')?.textContent;
+	expect(mark()).toBe('value": 400');
+	stopFindInPage();
+	expect(mark()).toBeUndefined();
 });
 
 describe('the bar of actions', () => {
