@@ -16,6 +16,18 @@ const steps = [
 		answer: `//*[@data-testid='explain-plan-summary']`,
 		aim: 200,
 	},
+	{
+		name: 'Add new connection',
+		target: `//nav//button[@aria-label='Add new connection']`,
+		answer: `//*[@data-testid='connection-form-modal']//textarea`,
+		aim: 150,
+	},
+	{
+		name: 'Advanced Connection Options',
+		target: `//*[@data-testid='connection-form-modal']//button[contains(., 'Advanced Connection Options')]`,
+		answer: `//*[@data-testid='connection-form-modal']//*[@role='tab']`,
+		aim: 150,
+	},
 ];
 
 let clicks: Promise<number[]> | undefined;

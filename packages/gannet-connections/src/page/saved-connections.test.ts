@@ -98,6 +98,14 @@ test.each([
 	expect(store.getState().isEditingConnectionInfoModalOpen).toBe(false);
 });
 
+test('a copy of a connection that was listed without its password has it', async () => {
+	const withPassword = { ...createInfo('a').connectionOptions, connectionString: 'veltodb://u:pw@a/' };
+	const { connectionStorage, service } = createTestConnections([createInfo('a', { lacksSecrets: true })]);
+	connectionStorage.load.mockResolvedValue(createInfo('a', { connectionOptions: withPassword }));
+	await service.duplicateConnection('a', { autoDuplicate: true });
+	expect(connectionStorage.save.mock.calls[0][0].connectionInfo.connectionOptions).toEqual(withPassword);
+});
+
 test('what can not be deleted stays, the rest goes with its connection', async () => {
 	const { connectionStorage, dataService, getStatus, notifications, service, store } = createTestConnections([
 		createInfo('a'),

@@ -116,10 +116,12 @@ const parseName = (name: string): { base: string; count: number } => {
 
 /** Opens the editor with a copy, or saves that at once. */
 export const duplicateConnection =
-	(id: string, { autoDuplicate = false } = {}): ConnectionsThunk =>
-	(dispatch, getState) => {
+	(id: string, { autoDuplicate = false } = {}): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage }) => {
+		let original = getState().connections.byId[id]?.info;
+		// The copy can't get the passwords later, as the original does.
+		if (original?.lacksSecrets) original = (await connectionStorage.load({ id })) ?? original;
 		const { connections, isEditingConnectionInfoModalOpen } = getState();
-		const original = connections.byId[id]?.info;
 		if (!original || isEditingConnectionInfoModalOpen) return;
 
 		const { base, count } = parseName(original.favorite?.name || getConnectionTitle(original));
@@ -130,12 +132,12 @@ export const duplicateConnection =
 		const name = `${base} (${Math.max(count, ...taken) + 1})`;
 		const duplicateInfo: ConnectionInfo = {
 			// Two connections with the same tokens would make the identity provider revoke them.
-			...omit(original, 'lastUsed', 'connectionOptions.oidc.serializedState'),
+			...omit(original, 'lacksSecrets', 'lastUsed', 'connectionOptions.oidc.serializedState'),
 			id: crypto.randomUUID(),
 			favorite: { ...original.favorite, name },
 		};
 		dispatch({ type: 'DuplicateConnection', duplicateInfo, isAutoDuplicate: autoDuplicate });
-		if (autoDuplicate) dispatch(saveConnectionInfo(duplicateInfo));
+		if (autoDuplicate) await dispatch(saveConnectionInfo(duplicateInfo));
 	};
 
 export const toggleFavoritedConnectionStatus =
