@@ -44,7 +44,7 @@ function useKeyboard(window: Page) {
 	};
 }
 
-test('somebody who neither sees nor points connects, queries, edits, inserts and disconnects', async () => {
+test('somebody who neither sees nor points connects, queries, edits, inserts, runs a pipeline and disconnects', async () => {
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const client = await new VeltoClient(deployment.connectionString).connect();
@@ -124,12 +124,40 @@ test('somebody who neither sees nor points connects, queries, edits, inserts and
 	await dialog.waitFor({ state: 'detached' });
 	expect(await customers.countDocuments({ _id: 1 })).toBe(1);
 
+	await goTo(window.getByRole('tab', { name: 'Documents' }), 'Shift+Tab');
+	await keyboard.press('ArrowRight');
+	await button('first stage.').waitFor();
+	const stages = { $match: filter, $sort: { email: 1 }, $skip: 1 };
+	for (const [index, [operator, body]] of Object.entries(stages).entries()) {
+		await goTo(button('Add stage').last());
+		await keyboard.press('Enter');
+		await window.getByRole('combobox', { name: 'Select a stage operator' }).locator('input').and(focused).waitFor();
+		await keyboard.type(operator);
+		await keyboard.press('Enter');
+		await window
+			.getByRole('textbox', { name: `Body of stage ${index + 1}` })
+			.and(focused)
+			.waitFor();
+		await keyboard.press('Control+A');
+		await keyboard.insertText(JSON.stringify(body));
+		await keyboard.press('Control+M');
+	}
+	await keyboard.press('Control+Enter');
+	await hear('Showing 1 – 20');
+	await goTo(button('count results'));
+	await keyboard.press('Enter');
+	await hear(`Showing 1 – 20 of ${count}`);
+	await button('Refresh document count').and(focused).waitFor();
+
 	await goTo(window.getByRole('treeitem'), 'Shift+Tab');
 	await keyboard.press('Home');
 	await row(host).and(focused).waitFor();
 	await goTo(row(host).getByRole('button', { name: 'Show actions' }));
 	await keyboard.press('Enter');
 	await goTo(window.getByRole('menuitem', { name: 'Disconnect' }), 'ArrowDown');
+	await keyboard.press('Enter');
+	// The pipeline isn't saved.
+	await goTo(dialog.getByRole('button', { name: 'Close tab' }));
 	await keyboard.press('Enter');
 	await row('shop').waitFor({ state: 'detached' });
 	await window.getByRole('tree').locator(':focus').waitFor();

@@ -48,7 +48,8 @@ export function StageCard({ card, position, sortable }: StageCardProps) {
 	// A long pipeline would draw a thousand documents that nobody sees. Editors stay: they know what can be undone.
 	const [body, isNear] = useIsNear<HTMLDivElement>();
 	const hasBeenNear = useRef(false);
-	hasBeenNear.current ||= isNear;
+	// Whoever has just added a stage may type faster than it scrolls into view.
+	hasBeenNear.current ||= isNear || card.empty;
 	return (
 		<KeylineCard
 			className={cx(hasSyntaxError && warningStyle, card.serverError && errorStyle)}
