@@ -58,6 +58,7 @@ test('a row becomes a document with the documents and lists that its headers nam
 
 test.each([
 	[{ a: '1', 'a.b': '2' }, {}, 'parent must be an object [Col 1]'],
+	[{ 'a.b': '1', a: '2' }, {}, 'another column has its value there [Col 1]'],
 	[{ a: 'null', 'a[0]': '2' }, {}, 'parent must be an array [Col 1]'],
 	[{ x: '1', 'a[4000000000]': '2' }, {}, 'no list has a position 4000000000 [Col 1]'],
 	[{ x: 'abc' }, { x: 'number' }, '"abc" is not a number (found "string") [Col 0]'],

@@ -55,8 +55,8 @@ export class CSVRowTransformer {
 		return document;
 	}
 
-	lineAnnotation(row: number): string {
-		return `[Row ${row}]`;
+	annotate(message: string, row: number): string {
+		return `${message}${message.endsWith(']') ? '' : ' '}[Row ${row}]`;
 	}
 
 	#cast(text: string, { type, path }: Column): unknown {
@@ -66,26 +66,28 @@ export class CSVRowTransformer {
 	}
 }
 
-/** Sets a value in a document, and makes the documents and lists around it that aren't there yet. */
+/** Adds a value to a document, and makes the documents and lists around it that aren't there yet. */
 export function setValueAtPath(document: Map<string, unknown>, path: readonly PathSegment[], value: unknown): void {
 	let container: unknown = document;
 	for (const [place, segment] of path.entries()) {
 		const next = path[place + 1];
-		const createMember = () => (next?.type === 'field' ? new Map() : []);
+		const createMember = () => (!next ? value : next.type === 'field' ? new Map() : []);
 		if (segment.type === 'field') {
 			if (!(container instanceof Map)) refuse('parent must be an object');
-			if (!next) container.set(segment.name, value);
-			else if (container.get(segment.name) === undefined) container.set(segment.name, createMember());
+			if (!container.has(segment.name)) container.set(segment.name, createMember());
+			else if (!next) refuse(isTaken);
 			container = container.get(segment.name);
 		} else {
 			if (!Array.isArray(container)) refuse('parent must be an array');
 			if (segment.index >= maxListLength) refuse(`no list has a position ${segment.index}`);
-			if (!next) container[segment.index] = value;
-			else container[segment.index] ??= createMember();
+			if (!(segment.index in container)) container[segment.index] = createMember();
+			else if (!next) refuse(isTaken);
 			container = container[segment.index];
 		}
 	}
 }
+
+const isTaken = 'another column has its value there';
 
 /** No document has room for a longer list, not even for one of nulls. */
 const maxListLength = 2_000_000;

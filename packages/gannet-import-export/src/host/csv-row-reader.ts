@@ -44,7 +44,7 @@ export class CSVRowReader {
 		if (lineEnd === undefined) return undefined;
 		if (this.#findQuote(at) < lineEnd) return this.#readCells();
 		this.at = lineEnd + 1;
-		return text.slice(at, this.#skipReturn(at, lineEnd)).split(this.delimiter);
+		return text.slice(at, this.#skipReturns(at, lineEnd)).split(this.delimiter);
 	}
 
 	#readCells(): CSVRow | undefined {
@@ -65,7 +65,7 @@ export class CSVRowReader {
 			if (lineEnd === undefined) return undefined;
 			const cellEnd = this.#findDelimiter(at);
 			if (cellEnd > lineEnd) {
-				row.push(quoted + text.slice(at, this.#skipReturn(at, lineEnd)));
+				row.push(quoted + text.slice(at, this.#skipReturns(at, lineEnd)));
 				this.at = lineEnd + 1;
 				return row;
 			}
@@ -80,9 +80,11 @@ export class CSVRowReader {
 		return this.isEnd ? this.text.length : undefined;
 	}
 
-	/** Lines of one file may end in different ways. A "\r" that ends the row isn't part of it, unless it stands in quotes. */
-	#skipReturn(start: number, lineEnd: number): number {
-		return lineEnd > start && this.text[lineEnd - 1] === '\r' ? lineEnd - 1 : lineEnd;
+	/** Lines of one file may end in different ways. "\r" at the end of a row isn't part of it, unless it stands in quotes. */
+	#skipReturns(start: number, lineEnd: number): number {
+		let end = lineEnd;
+		while (end > start && this.text[end - 1] === '\r') end--;
+		return end;
 	}
 
 	#findQuotedEnd(start: number): number | undefined {
@@ -97,6 +99,6 @@ export class CSVRowReader {
 		const mayEnd = !this.isEnd && this.text.length - this.at <= maxRowLength;
 		if (mayEnd || lineEnd === undefined) return undefined;
 		this.at = lineEnd + 1;
-		return new Error('A quote has no end ');
+		return new Error('A quote has no end');
 	}
 }

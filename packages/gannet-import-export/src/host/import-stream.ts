@@ -7,8 +7,8 @@ import { type ImportWriter, ImportWriterError } from './import-writer';
 /** Makes documents of what a file holds. */
 export interface ValueTransformer<Value> {
 	transform(value: Value): Document;
-	/** Says at the end of a message which value it is about. The first one is number 1. */
-	lineAnnotation(count: number): string;
+	/** The message with the value that it is about. The first one is number 1. */
+	annotate(message: string, count: number): string;
 }
 
 interface StreamOptions<Value> {
@@ -43,10 +43,11 @@ export async function runImportStream<Value>(
 				throw new Error(`The document has ${bytes.length} bytes, and a collection takes ${maxDocumentSize} at most`);
 			statistics.add(document, bytes.length);
 			return bytes;
-		} catch (error) {
-			(error as Error).message += transformer.lineAnnotation(docsProcessed);
+		} catch (reason) {
+			const error = reason as Error;
+			error.message = transformer.annotate(error.message, docsProcessed);
 			if (stopOnErrors || error instanceof FileFormatError) throw error;
-			onError(error as Error);
+			onError(error);
 		}
 	}
 

@@ -176,7 +176,7 @@ describe('CSV', () => {
 		importText(text, { format, fieldTypes, headers: ['a', 'b'], ...request });
 
 	test('rows become documents, however their lines end', async () => {
-		const text = '\ufeffa,b\r\n\r\n1,"x, ""y""\r\nz"\n2\r\n,\r\nno,x\n"3"4,"7" pipe\n5,"é\r"\r\n6,';
+		const text = '\ufeffa,b\r\n\r\n1,"x, ""y""\r\nz"\n2\r\r\n,\r\nno,x\n"3"4,"7" pipe\n5,"é\r"\r\n6,';
 		const { documents, firstErrors, docsProcessed } = await importCSV(text);
 		expect(documents).toEqual([
 			'[["a",1],["b","x, \\"y\\"\\r\\nz"]]',

@@ -13,7 +13,7 @@ export const JSONValueTransformer: ValueTransformer<string> = {
 		if (value instanceof Map || isPlainRecord(value)) return value as Document;
 		throw new Error('Value is not an object');
 	},
-	lineAnnotation: count => ` [Index ${count - 1}]`,
+	annotate: (message, count) => `${message} [Index ${count - 1}]`,
 };
 
 function parse(text: string): unknown {
