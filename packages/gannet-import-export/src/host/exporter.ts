@@ -13,8 +13,8 @@ import { exportJSON } from './export-json';
 
 const sampleSize = 50;
 
-/** In a projection, a dot leads into a record, and a dollar sign to the value of another field. */
-const hasNoProjection = (name: string) => name.includes('.') || name.startsWith('$');
+/** In a projection, a dot leads into a record, and a dollar sign to the value of another field. Every field has a name there. */
+const hasNoProjection = (name: string) => name === '' || name.includes('.') || name.startsWith('$');
 
 export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporter => ({
 	async gatherFields(dataServiceId, ns, { filter = {}, ...query }, { signal }) {

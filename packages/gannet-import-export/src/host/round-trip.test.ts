@@ -106,6 +106,6 @@ test('the fields of a query are those of its first documents, if they can be ask
 	expect(await gather('shop.orders', { limit: 0, projection: { status: 1, items: 1 } })).toEqual([
 		...[['_id'], ['items'], ['items', 'price'], ['items', 'product'], ['items', 'quantity'], ['status']],
 	]);
-	await deployment.run('examples', { insert: 'dots', documents: [{ _id: 1, 'a.b': 1, c: { 'd.e': 1, f: 1 } }] });
+	await deployment.run('examples', { insert: 'dots', documents: [{ _id: 1, 'a.b': 1, '': 1, c: { 'd.e': 1, f: 1 } }] });
 	expect(await gather('examples.dots', {})).toEqual([['_id'], ['c'], ['c', 'f']]);
 });
