@@ -28,7 +28,7 @@ import { findExclusiveColumns } from '../../exclusive-columns';
 import { generalizeFieldPath } from '../../field-path';
 import { InProgressDialog } from '../in-progress-dialog';
 import { selectImportFileName, setDelimiter, skipCSVAnalyze } from './choose-file';
-import { importStore } from './import-store';
+import { type ImportField, importStore } from './import-store';
 import { PreviewTable } from './preview-table';
 import { cancelImport, startImport } from './run-import';
 
@@ -209,12 +209,15 @@ function Fields({ onSkip }: { onSkip: () => void }) {
 	);
 }
 
+/** Spreadsheets also write columns without anything in them. */
+const mayHoldValues = ({ result }: ImportField) => !result || [...result.types.keys()].some(type => type !== 'blank');
+
 /** Says beforehand why rows won't be imported as the file has them. */
 function ExclusiveColumns() {
 	const headers = useSelector(state => state.headers);
 	const fields = useSelector(state => state.fields);
 	const columns = useMemo(() => {
-		const wanted = new Set(fields.filter(({ checked }) => checked).map(({ path }) => path));
+		const wanted = new Set(fields.filter(field => field.checked && mayHoldValues(field)).map(({ path }) => path));
 		return findExclusiveColumns(headers.filter(header => wanted.has(generalizeFieldPath(header))));
 	}, [headers, fields]);
 	if (!columns) return null;

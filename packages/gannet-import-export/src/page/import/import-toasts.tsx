@@ -49,7 +49,7 @@ const getRemarks = (
 	[
 		endedEarly && docsWritten > 0 && `${countOf(docsWritten, 'document')} written.`,
 		docsUnconfirmed > 0 &&
-			`${countOf(docsUnconfirmed, 'further document')} may have been stored: the server hasn't answered.`,
+			`${countOf(docsUnconfirmed, docsWritten ? 'further document' : 'document')} may have been stored: the server hasn't answered.`,
 		rowsWithSurplus > 0 &&
 			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,
 	].filter(remark => remark !== false);
