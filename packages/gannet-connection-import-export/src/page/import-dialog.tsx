@@ -46,7 +46,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 	});
 	const { inProgress } = transfer;
 	const progress = useComplaintAfterPause(isReading ? 'Reading the file…' : undefined, passphrase);
-	const passphraseError = useComplaintAfterPause(passphraseRequired ? file.error : undefined, passphrase);
+	const passphraseError = useComplaintAfterPause(passphraseRequired && !isReading ? file.error : undefined, passphrase);
 	const error = transfer.error ?? (passphraseRequired ? undefined : file.error);
 
 	const startImport = () =>
