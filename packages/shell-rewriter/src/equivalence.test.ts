@@ -103,7 +103,7 @@ test.each([
 	'function f() { try { return later(5) } finally { return } } f()',
 	'function f() { for (const x of [1, 2]) { try { return 5 } finally { if (later(x) > 1) break; continue } } } f()',
 	// What is called on something.
-	'const o = { v: 3, m() { return later(this.v) } }; [(o?.m)(), o?.["m"](), delete o?.v, delete o.none?.v, o]',
+	'const o = { v: 3, m() { return later(this.v) } }; [(o?.m)(), (o?.m)`x`, o?.["m"](), delete o?.v, delete o.none?.v, o]',
 	'(() => { delete (1)?.p })()',
 	'const p = new Proxy({ a: 1 }, { get(o, key) { if (key in o) return o[key]; throw key } }); [{ p }.p.a]',
 	'function A(x) { this.x = x } function B(x) { A.call(this, later(x)) } new B(3)',

@@ -1,6 +1,6 @@
 import { types as t } from '@babel/core';
 
-type Chain = t.OptionalMemberExpression | t.OptionalCallExpression;
+export type Chain = t.OptionalMemberExpression | t.OptionalCallExpression;
 
 export const isOptionalChain = (node: t.Node): node is Chain =>
 	t.isOptionalMemberExpression(node) || t.isOptionalCallExpression(node);

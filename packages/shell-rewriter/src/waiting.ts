@@ -1,7 +1,7 @@
 import { type NodePath, types as t } from '@babel/core';
 import { type FunctionNode, functionsFirst, getGivenNames, isCalledByLanguage } from './functions';
 import { isHelper, withoutName } from './hoist';
-import { expandOptionalChain, isOptionalChain } from './optional-chain';
+import { type Chain, expandOptionalChain, isOptionalChain } from './optional-chain';
 import { standardGlobals } from './standard-globals';
 import { sourceMarker } from './support-code';
 import {
@@ -189,11 +189,15 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 			const finish = (place: t.Expression) => t.unaryExpression('delete', place);
 			return expandOptionalChain(node.argument, createTemporary, withName, finish, t.booleanLiteral(true));
 		}
+		const expandCalled = (called: Chain, finish: (method: t.Expression) => t.Expression) => {
+			const missing = t.callExpression(named(excerptOf(called), t.identifier('undefined')), []);
+			return expandOptionalChain(called, createTemporary, withName, finish, missing);
+		};
 		if (t.isCallExpression(node) && isOptionalChain(node.callee)) {
-			const finish = (method: t.Expression) =>
-				Object.assign(t.callExpression(method, node.arguments), { loc: node.loc });
-			const missing = named(excerptOf(node.callee), t.identifier('undefined'));
-			return expandOptionalChain(node.callee, createTemporary, withName, finish, t.callExpression(missing, []));
+			return expandCalled(node.callee, callee => ({ ...node, callee }));
+		}
+		if (t.isTaggedTemplateExpression(node) && isOptionalChain(node.tag)) {
+			return expandCalled(node.tag, tag => ({ ...node, tag }));
 		}
 		return undefined;
 	}
