@@ -87,7 +87,7 @@ test('a command ends with its semicolon', async () => {
 test('pasted text ends with the part in which it was interrupted', async () => {
 	Object.assign(context, { interrupt: async () => Object.assign(context, { [interruptions]: 1 }) });
 	await expect(run('interrupt()\nuse shop\nuse admin')).rejects.toThrow('interrupted');
-	expect(calls).toEqual([]);
+	expect([calls, printed]).toEqual([[], []]);
 });
 
 test('a script ends before a command, unless that is a part of it', async () => {

@@ -54,13 +54,17 @@ export class ShellEvaluator {
 	async innerEval(evaluate: EvaluationFunction, input: string, context: object, filename: string): Promise<unknown> {
 		const globals = context as { [interruptions]?: number };
 		const start = globals[interruptions];
+		const endIfInterrupted = () => {
+			if (globals[interruptions] !== start) throw new VeltoshInterruptedError();
+		};
 		let part = await this.#takePart(input);
 		for (;;) {
 			const { command, script, following } = part;
 			const result = await (command ? command() : this.#evaluateScript(evaluate, script, context, filename));
 			if (!following.trim()) return result;
+			endIfInterrupted();
 			await this.instanceState.evaluationListener.onPrint?.([await this.resultHandler(result)], 'print');
-			if (globals[interruptions] !== start) throw new VeltoshInterruptedError();
+			endIfInterrupted();
 			part = await this.#takePart(following);
 		}
 	}
