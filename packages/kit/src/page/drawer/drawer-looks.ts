@@ -2,7 +2,7 @@ import { palette } from '../foundation/palette';
 import type { Theme } from '../foundation/provider';
 import { css, keyframes } from '../foundation/style-instance';
 import { uniqueClassName } from '../foundation/unique-class-name';
-import { overflowShadow } from '../tokens/overflow-shadow';
+import { overflowShadow, overflowShadowRule } from '../tokens/overflow-shadow';
 import { breakpoints, colorTokens, motionDurations } from '../tokens/tokens';
 import { toolbarClassName, toolbarWidth } from '../toolbar/toolbar';
 
@@ -116,6 +116,10 @@ const themeStyles = (theme: Theme) => {
 		header: css({ borderColor: border.secondary.default }),
 		scrolled: overflowShadow({ isInside: true, side: 'top', theme }),
 		overlay: overflowShadow({ isInside: false, side: 'left', theme }),
+		overlayFrame: css({
+			...overflowShadowRule({ isInside: false, side: 'left', theme }),
+			[onSmallScreen]: overflowShadowRule({ isInside: false, side: 'top', theme }),
+		}),
 	};
 };
 export const looks = { light: themeStyles('light'), dark: themeStyles('dark') };

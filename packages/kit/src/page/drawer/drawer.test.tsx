@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Drawer } from './drawer';
 import { DrawerLayout, type DrawerLayoutProps } from './drawer-layout';
 import type { DrawerToolbarItem } from './drawer-toolbar';
 
@@ -87,4 +88,14 @@ test('over the page it leaves the page its width', async () => {
 	const dialog = screen.getByRole('dialog', { name: 'Number one' });
 	await expect.poll(() => dialog.element().getBoundingClientRect().width).toBe(432);
 	expect(screen.getByText('Page').element().clientWidth).toBe(900 - 48);
+});
+
+test('its shadow falls on the page, which is above it on small screens', async () => {
+	const screen = await render(<Drawer open title="Details" />);
+	const frame = screen.getByTestId('pal-drawer').element().firstElementChild as Element;
+	const getShadow = () => getComputedStyle(frame, '::before').boxShadow.replace(/^.*\) /, '');
+	expect(getShadow()).toBe('-8px 0px 16px 0px');
+	await page.viewport(390, 600);
+	expect(getShadow()).toBe('0px -8px 16px 0px');
+	await page.viewport(1000, 600);
 });

@@ -115,7 +115,7 @@ export function Drawer({
 				)}
 				onAnimationEnd={focusFirst}
 			>
-				<div className={cx(isOverlay && look.overlay, frameStyle, look.frame)}>
+				<div className={cx(isOverlay && look.overlayFrame, frameStyle, look.frame)}>
 					<div className={cx(columnStyle, open && shownColumnStyle)}>
 						<div className={cx(headerStyle, look.header)}>
 							<Body as={typeof title === 'string' ? 'h2' : 'div'} baseFontSize={16} id={titleId}>

@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from 'react';
+import { createRef, type ReactNode, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { SearchInput, type SearchInputProps } from './search-input';
 import { SearchResult } from './search-result';
+import { SearchResultsMenu } from './search-results-menu';
 
 const Group = ({ children }: { children?: ReactNode }) => (
 	<li>
@@ -131,4 +132,29 @@ test('does nothing while disabled', async () => {
 	await userEvent.keyboard('x{ArrowDown}');
 	await screen.getByRole('button', { name: 'Clear search' }).click({ force: true });
 	expect([options(), told]).toEqual([[], []]);
+});
+
+test('the results have a footer, but not while they load', async () => {
+	const [box, highlighted, menu] = [createRef<HTMLDivElement>(), createRef<HTMLElement>(), createRef<HTMLDivElement>()];
+	const draw = (isLoading: boolean) => (
+		<div ref={box}>
+			<SearchResultsMenu
+				ref={menu}
+				open
+				refEl={box}
+				highlighted={highlighted}
+				isLoading={isLoading}
+				footerSlot={<a href="#all">Show all</a>}
+				data-testid="list"
+			>
+				{[<SearchResult key="a">apples</SearchResult>]}
+			</SearchResultsMenu>
+		</div>
+	);
+	const screen = await render(draw(false));
+	const footer = screen.getByRole('link', { name: 'Show all' });
+	await expect.element(footer).toBeVisible();
+	expect(screen.getByTestId('list').element().contains(footer.element())).toBe(false);
+	await screen.rerender(draw(true));
+	expect(footer.elements()).toEqual([]);
 });

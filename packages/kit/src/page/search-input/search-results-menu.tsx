@@ -1,5 +1,5 @@
 import { transparentize } from 'polished';
-import { type ReactNode, type Ref, type RefObject, useRef, useState } from 'react';
+import { type ComponentPropsWithoutRef, type ReactNode, type Ref, type RefObject, useRef, useState } from 'react';
 import { useScrollIntoContainer, useVerticalRoom } from '../foundation/layout-hooks';
 import { palette } from '../foundation/palette';
 import { type Theme, useDarkModeTheme } from '../foundation/provider';
@@ -40,9 +40,11 @@ const turn = keyframes({ to: { transform: 'rotate(360deg)' } });
 const spinnerStyle = css({ animation: `${turn} 1.5s linear infinite` });
 const spinnerColors = { light: blue.base, dark: blue.light1 };
 
-interface ResultListProps {
+interface ResultListProps extends ComponentPropsWithoutRef<'ul'> {
 	/** The mapped results. */
 	children: ReactNode[];
+	/** Stands below the results, and stays there while they scroll. */
+	footerSlot?: ReactNode;
 	/** What the menu stands under, and is as wide as. */
 	refEl: RefObject<HTMLElement | null>;
 	highlighted: RefObject<HTMLElement | null>;
@@ -50,7 +52,16 @@ interface ResultListProps {
 }
 
 /** Mounted only while the menu is open, which is when there is something to measure and to scroll. */
-function ResultList({ children, refEl, highlighted, isLoading }: ResultListProps) {
+function ResultList({
+	children,
+	footerSlot,
+	refEl,
+	highlighted,
+	isLoading,
+	className,
+	style,
+	...rest
+}: ResultListProps) {
 	const { theme } = useDarkModeTheme();
 	const [width] = useState(() => refEl.current?.clientWidth);
 	const room = useVerticalRoom(refEl);
@@ -59,6 +70,7 @@ function ResultList({ children, refEl, highlighted, isLoading }: ResultListProps
 	return (
 		<div className={cx(panelStyle, panelLooks[theme])} style={{ width, minWidth: width }}>
 			<ul
+				{...rest}
 				ref={list}
 				// biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its options are list elements
 				role="listbox"
@@ -66,8 +78,8 @@ function ResultList({ children, refEl, highlighted, isLoading }: ResultListProps
 				aria-live="polite"
 				aria-relevant="additions removals"
 				aria-busy={isLoading}
-				className={listStyle}
-				style={{ maxHeight: room === undefined ? undefined : Math.min(256, room) }}
+				className={cx(listStyle, className)}
+				style={{ ...style, maxHeight: room === undefined ? undefined : Math.min(256, room) }}
 			>
 				{isLoading ? (
 					<InputOption
@@ -91,10 +103,12 @@ function ResultList({ children, refEl, highlighted, isLoading }: ResultListProps
 					</InputOption>
 				)}
 			</ul>
+			{!isLoading && footerSlot}
 		</div>
 	);
 }
 
+/** The results under a search input. Further properties go to their list. */
 export function SearchResultsMenu({
 	open,
 	ref,

@@ -56,19 +56,24 @@ export const labelColors: Record<Theme, string> = {
 	dark: css({ color: colorTokens.dark.text.secondary.default }),
 };
 
+/** Grounds aren't drawn in high contrast, and there no outline is transparent. */
+const mark = (backgroundColor: string) => ({ backgroundColor, outline: '2px solid transparent', outlineOffset: -2 });
+
 const indicatorStyle = (backgroundColor: string) =>
 	css({
+		...mark(backgroundColor),
 		position: 'absolute',
 		left: 0,
 		zIndex: layers.indicator,
 		borderRadius: borderRadii[150],
-		backgroundColor,
 		transition: `transform ${transition}`,
 	});
 export const indicatorStyles: Record<Theme, string> = {
 	light: indicatorStyle(black),
 	dark: indicatorStyle(gray.light2),
 };
+/** For a chosen option that the indicator doesn't stand behind. */
+export const checkedLooks: Record<Theme, string> = { light: css(mark(black)), dark: css(mark(gray.light2)) };
 
 /** An option, and the line between it and the one before. */
 export const optionStyle = css({

@@ -10,6 +10,7 @@ import {
 	buttonLooks,
 	buttonSizes,
 	buttonStyle,
+	checkedLooks,
 	contentStyle,
 	glyphStyle,
 	idleGlyphStyle,
@@ -24,6 +25,8 @@ interface OptionOwnProps {
 	value: string;
 	glyph?: ReactElement;
 	disabled?: boolean;
+	/** Chosen beside the one that the control's value names. */
+	checked?: boolean;
 	/** The panel that the option shows. */
 	'aria-controls'?: string;
 }
@@ -36,6 +39,7 @@ export const OptionStateContext = createContext({
 	size: 'default' as ControlSize,
 	theme: 'light' as Theme,
 	ariaControls: undefined as string | undefined,
+	isSelected: false,
 	isChecked: false,
 	isTabStop: false,
 	select: (_value: string) => {},
@@ -48,6 +52,7 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 		value,
 		glyph,
 		disabled = false,
+		checked: _checked,
 		as = 'div',
 		id: _,
 		className,
@@ -56,7 +61,8 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 		children,
 		...rest
 	} = props;
-	const { id, size, theme, isChecked, isTabStop, select, ...control } = useContext(OptionStateContext);
+	const { id, size, theme, isSelected, isTabStop, select, ...control } = useContext(OptionStateContext);
+	const isChecked = isSelected || control.isChecked;
 	const ariaControls = ownAriaControls ?? control.ariaControls;
 	const hasLargeText = useBaseFontSize() === bodyFontSizes.Body2 && size === 'default';
 	if (!ariaControls) {
@@ -73,7 +79,13 @@ export const SegmentedControlOption = definePolymorphic<OptionOwnProps>((props, 
 		<div
 			ref={ref as Ref<HTMLDivElement>}
 			data-pal-checked={isChecked}
-			className={cx(optionStyle, optionLooks[theme], optionSizes[size], className)}
+			className={cx(
+				optionStyle,
+				optionLooks[theme],
+				!isSelected && isChecked && checkedLooks[theme],
+				optionSizes[size],
+				className,
+			)}
 		>
 			<Box {...rest} as={as} tabIndex={as === 'div' ? undefined : -1} className={boxStyle}>
 				<button

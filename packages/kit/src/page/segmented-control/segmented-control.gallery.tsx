@@ -15,7 +15,9 @@ function Example(props: SegmentedControlProps) {
 				<SegmentedControlOption value="list" glyph={<Icon glyph="Menu" />}>
 					List
 				</SegmentedControlOption>
-				<SegmentedControlOption value="table">Table</SegmentedControlOption>
+				<SegmentedControlOption value="table" checked>
+					Table
+				</SegmentedControlOption>
 				<SegmentedControlOption value="json" disabled>
 					JSON
 				</SegmentedControlOption>
@@ -35,4 +37,5 @@ export default {
 			))}
 		</div>
 	),
+	'with a second choice': () => <Example value="list" />,
 };

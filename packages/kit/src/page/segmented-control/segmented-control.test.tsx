@@ -48,6 +48,18 @@ test('its owner decides, and a click on what is selected says nothing', async ()
 	expect(document.querySelectorAll('[tabindex="0"]')).toHaveLength(1);
 });
 
+test('an option may be chosen beside the one that its owner names', async () => {
+	const options = [
+		<SegmentedControlOption key="a" value="a" children="A" />,
+		<SegmentedControlOption key="b" value="b" children="B" checked />,
+	];
+	const chosen = () => Array.from(document.querySelectorAll('[aria-selected=true]'), option => option.textContent);
+	const screen = await render(<SegmentedControl aria-controls="panel" value="a" children={options} />);
+	expect(chosen()).toEqual(['A', 'B']);
+	await screen.rerender(<SegmentedControl key="own" aria-controls="panel" children={options} />);
+	expect(chosen()).toEqual(['A']);
+});
+
 test.each<[SegmentedControlProps, string]>([
 	[{ label: 'View' }, 'View'],
 	[{ label: 'View', 'aria-label': 'View of documents' }, 'View of documents'],

@@ -125,7 +125,9 @@ export function SegmentedControl({
 						size,
 						theme,
 						ariaControls,
-						isChecked: index === selectedIndex,
+						isSelected: index === selectedIndex,
+						// A control that keeps its value itself has one choice.
+						isChecked: value !== undefined && segment.props.checked === true,
 						isTabStop: index === tabStop,
 						select,
 					};

@@ -10,21 +10,22 @@ const look = {
 };
 const thickness = 36;
 
-/** A shadow along one edge: thrown into the element when it is inside, away from it otherwise. */
-export function overflowShadow({
-	isInside,
-	side,
-	theme,
-}: {
+interface OverflowShadow {
 	isInside: boolean;
 	side: OverflowShadowSide;
 	theme: Theme;
-}): string {
+}
+
+/** A shadow along one edge: thrown into the element when it is inside, away from it otherwise. */
+export const overflowShadow = (shadow: OverflowShadow): string => css(overflowShadowRule(shadow));
+
+/** The same as a part of other styles, such as those for small screens. */
+export function overflowShadowRule({ isInside, side, theme }: OverflowShadow) {
 	const { color, offset } = look[theme];
 	const isHorizontal = side === 'top' || side === 'bottom';
 	const isLeading = side === 'top' || side === 'left';
 	const shift = isLeading === isInside ? offset : -offset;
-	return css({
+	return {
 		position: 'relative',
 		[isLeading ? '&::before' : '&::after']: {
 			content: '""',
@@ -37,5 +38,5 @@ export function overflowShadow({
 				: { top: 0, bottom: 0, margin: 'auto 0', width: thickness, height: '96%' }),
 			[side]: isInside ? -thickness : 0,
 		},
-	});
+	} as const;
 }
