@@ -151,7 +151,7 @@ export const saveValidation =
 				const isConfirmed = await showConfirmation({
 					title: 'Replace rules that you have not seen?',
 					description:
-						'The rules of this collection have changed since you began to edit them. To see them first, cancel here and then in the editor.',
+						'The rules of this collection have changed since you began to edit them. To see the new ones first, cancel here and then in the editor.',
 					buttonText: 'Replace',
 					variant: 'danger',
 				});
