@@ -265,7 +265,7 @@ describe('an identity provider', () => {
 			localUrl = url;
 			passing.close();
 		};
-		const uri = `${passing.connectionString}&authMechanism=VELTODB-OIDC&heartbeatFrequencyMS=500`;
+		const uri = `${passing.connectionString}&authMechanism=VELTODB-OIDC&heartbeatFrequencyMS=500&serverSelectionTimeoutMS=500`;
 		await expect(connect({ auth: undefined, oidc: { redirectURI, openBrowser: comeLate } }, uri)).rejects.toThrow();
 		await expect(fetch(localUrl)).rejects.toThrow(); // the next sign-in needs the port
 	});
