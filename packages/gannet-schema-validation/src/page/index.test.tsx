@@ -143,7 +143,7 @@ test('rules that somebody else has stored meanwhile are not replaced unseen', as
 	await expect.element(editor).not.toBeInTheDocument();
 	await screen.getByRole('tab', { name: 'Validation' }).click();
 	await apply();
-	const question = screen.getByRole('dialog', { name: 'Replace rules that you have not seen?' });
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to replace the rules?' });
 	await question.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(question).not.toBeInTheDocument();
 	expect(saved).toHaveLength(1);

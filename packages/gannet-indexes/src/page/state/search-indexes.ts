@@ -154,9 +154,8 @@ export const createSearchIndex =
 
 const confirmReplacement = (name: string, signal: AbortSignal) =>
 	showConfirmation({
-		title: `Replace a definition of "${name}" that you have not seen?`,
-		description:
-			'The index has changed since you began to edit it. To see the new definition first, cancel here and then in the editor.',
+		title: 'Are you sure you want to replace the index definition?',
+		description: `"${name}" was changed elsewhere since you began to edit it. That change would be lost.`,
 		buttonText: 'Replace',
 		variant: 'danger',
 		signal,

@@ -149,9 +149,9 @@ export const saveValidation =
 			const { isChanged, editedValidation } = getState().validation;
 			if (isChanged && !isEqual(stored, editedValidation)) {
 				const isConfirmed = await showConfirmation({
-					title: 'Replace rules that you have not seen?',
+					title: 'Are you sure you want to replace the rules?',
 					description:
-						'The rules of this collection have changed since you began to edit them. To see the new ones first, cancel here and then in the editor.',
+						'They were changed elsewhere since you began to edit them. To see the new ones first, cancel here and then in the editor.',
 					buttonText: 'Replace',
 					variant: 'danger',
 				});
