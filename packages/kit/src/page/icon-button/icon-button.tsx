@@ -69,7 +69,15 @@ const themeStyle = (theme: Theme) => {
 	});
 };
 const activeStyle = (theme: Theme) =>
-	css({ color: colors[theme].strong, '&::before': { backgroundColor: colors[theme].halo, transform: 'scale(1)' } });
+	css({
+		color: colors[theme].strong,
+		'&::before': {
+			backgroundColor: colors[theme].halo,
+			transform: 'scale(1)',
+			// Only high contrast shows it, where grounds aren't drawn.
+			outline: '1px solid transparent',
+		},
+	});
 const disabledStyle = (theme: Theme) =>
 	css({
 		cursor: 'not-allowed',

@@ -97,6 +97,8 @@ const looks = {
 };
 const checkedStyle = css({
 	'&, &:hover, &:active': { borderColor: 'transparent', boxShadow: `0 0 0 3px ${green.dark1}` },
+	// Shadows aren't drawn there.
+	'@media (forced-colors: active)': { borderWidth: 4 },
 });
 
 /** A framed content that can be chosen, mostly one of several in a `RadioBoxGroup`. */

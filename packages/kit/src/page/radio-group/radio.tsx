@@ -65,6 +65,8 @@ const circleStyle = css({
 	borderRadius: '50%',
 	transition: `border-color ${motionDurations.default}ms ease-in-out`,
 	'&::after': { content: '""', borderRadius: '50%' },
+	// High contrast would draw all alike.
+	'input:checked + * > &': { forcedColorAdjust: 'none' },
 });
 const circleSize = (borderWidth: number, dot: number, curve: string) =>
 	css({
