@@ -122,7 +122,8 @@ export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 				const listed = [...this.databases].filter(
 					({ collectionsStatus }) => options.fetchCollections || collectionsStatus !== 'initial',
 				);
-				await Promise.all(listed.map(database => database.fetchCollections({ dataService, force })));
+				const failures = await fetchEach(listed, database => database.fetchCollections({ dataService, force }));
+				if (failures.length) throw failures[0];
 
 				const databases = [...this.databases].filter(({ status }) => options.fetchDbStats || status !== 'initial');
 				const collections = [...this.databases]

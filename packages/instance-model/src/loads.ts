@@ -36,20 +36,22 @@ export async function load<Name extends string>(
 /** So many at once that connections are left for what the user does meanwhile. */
 const fetchesAtOnce = 50;
 
-/** Fetches the details of many models, until the signal says that nobody wants them. One that fails says so itself. */
+/** Fetches the details of many models, until the signal says that nobody wants them. Gives the failures. */
 export async function fetchEach<Model>(
 	models: Iterable<Model>,
 	fetch: (model: Model) => Promise<void>,
 	signal?: AbortSignal,
-): Promise<void> {
+): Promise<unknown[]> {
+	const failures: unknown[] = [];
 	const waiting = [...models].values();
 	const work = async () => {
 		for (const model of waiting) {
 			if (signal?.aborted) return;
-			await fetch(model).catch(() => {});
+			await fetch(model).catch(error => failures.push(error));
 		}
 	};
 	await Promise.all(Array.from({ length: fetchesAtOnce }, work));
+	return failures;
 }
 
 export function requireAncestor<Ancestor extends TreeNode>(node: TreeNode, modelType: Ancestor['modelType']): Ancestor {

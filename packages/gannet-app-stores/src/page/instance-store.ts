@@ -70,7 +70,8 @@ export function activateInstanceStore(
 		try {
 			const { instance, dataService } = find(connectionId);
 			await instance.fetchDatabases({ dataService });
-			await fetchEach(instance.databases, database => database.fetchCollections({ dataService }));
+			const failures = await fetchEach(instance.databases, database => database.fetchCollections({ dataService }));
+			if (failures.length) throw failures[0];
 		} catch (error) {
 			warn(1_001_000_324, 'Failed to respond to fetch all collections', error, { connectionId });
 		}
