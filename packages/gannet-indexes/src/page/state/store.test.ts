@@ -93,7 +93,7 @@ test('an index is in progress until it has been built and the server lists it', 
 		},
 	]);
 	expect(inProgress()).toEqual([]);
-	expect(getState().regularIndexes.indexes).toHaveLength(2);
+	expect(getState().regularIndexes).toMatchObject({ indexes: [{}, {}], created: 'b_-1_1_1' });
 	expect(collection.fetch).toHaveBeenCalledOnce();
 });
 
