@@ -30,7 +30,7 @@ test.each<[type: DetectedType, ...texts: string[]]>([
 	['minKey', '$MinKey'],
 	['ejson', '{"a": 1}', '[]'],
 	['string', '+5', 'yes', '9223372036854775808', '{a: 1}', '2024-01-31T10:20:30', '2024-01-31 10:20:30Z', hexId],
-	['string', '0f0e0d0c-0b0a-1908-8706-050403020100', '12-5', '-', '2024-02-30', '2023-02-29T10:20Z'],
+	['string', '0f0e0d0c-0b0a-1908-8706-050403020100', '12-5', '-', '2024-02-30', '2024-13-01', '2023-02-29T10:20Z'],
 	['blank', ''],
 ])('%s is what %j and the like look like', (type, ...texts) => {
 	for (const text of texts) expect([text, detectFieldType(text, 'a')]).toEqual([text, type]);

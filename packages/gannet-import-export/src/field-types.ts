@@ -83,11 +83,8 @@ function isJSON(text: string): boolean {
 	}
 }
 
-/** Not every month has 31 days. */
-function isRealDate(text: string): boolean {
-	const day = Number(text.slice(8, 10));
-	return day <= 28 || new Date(text.slice(0, 10)).getUTCDate() === day;
-}
+/** Not every month has 31 days, nor every year 13 months. */
+const isRealDate = (text: string) => new Date(text.slice(0, 10)).getUTCDate() === Number(text.slice(8, 10));
 
 /** The type of a text that is a number, whatever it begins with. */
 function detectNumber(text: string): DetectedType {
