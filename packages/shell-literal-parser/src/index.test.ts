@@ -69,6 +69,8 @@ test.each([
 	],
 	["RegExp('a/b', 'i')", /a\/b/i],
 	['/a.b/s', /a.b/s],
+	// As JSON may hold it
+	['"\u2028"', '\u2028'],
 	['new Date(5)', new Date(5)],
 ])('%s', (text, value) => {
 	expect(parse(text)).toStrictEqual(value);

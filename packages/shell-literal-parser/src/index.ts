@@ -7,6 +7,9 @@ export { SORT_ORDERS } from './execute';
 export { ISODate } from './iso-date';
 export { ParseMode, type ParseOptions } from './parse-options';
 
+/** For whoever looks for places in a text with the same parser. */
+export const syntax = { ecmaVersion: 2019 } as const;
+
 // Between brackets a document reads as an expression, and a comment at the end leaves the closing bracket alone.
 const before = '(\n';
 const after = '\n)';
@@ -35,7 +38,7 @@ function read(text: string, options?: ParseOptions, isSort?: boolean): unknown {
 
 function readScript(source: string, text: string, onComment: () => void) {
 	try {
-		return parseScript(source, { ecmaVersion: 2018, sourceType: 'script', onComment });
+		return parseScript(source, { ...syntax, sourceType: 'script', onComment });
 	} catch (error) {
 		if (error instanceof SyntaxError && 'pos' in error) placeInText(error, text);
 		throw error;

@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { parse } from '@gannet/shell-literal-parser';
+import { parse, syntax } from '@gannet/shell-literal-parser';
 import {
 	type ArrayExpression,
 	type Comment,
@@ -28,9 +28,6 @@ function evaluate(text: string): unknown {
 		}
 	}
 }
-
-/** What acorn reads. The values in it pass the shell's parser as well, which knows what may stand there. */
-export const syntax = { ecmaVersion: 2018 } as const;
 
 /** The text of a pipeline and what the parser made of it. */
 interface SourceTree {

@@ -1,7 +1,8 @@
 import { prettify } from '@gannet/gannet-editor/page';
 import { wrapField } from '@gannet/query-vocabulary';
+import { syntax } from '@gannet/shell-literal-parser';
 import { type Comment, type ObjectExpression, type Property, tokenizer } from 'acorn';
-import { checkSource, getKeyName, parseList, syntax } from './source';
+import { checkSource, getKeyName, parseList } from './source';
 
 /** A stage as it stands in a text, with the comments that belong to it. */
 export interface StageText {
