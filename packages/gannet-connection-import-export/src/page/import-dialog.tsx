@@ -35,9 +35,10 @@ const labelStyle = css({ display: 'inline-flex', alignItems: 'center', gap: spac
 export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDialogProps) {
 	const { importConnections } = useConnectionActions();
 	const savedIds = useConnectionIds(isSaved);
-	const [filename, setFilename] = useState('');
+	/** Anew with each choice: somebody may have mended the file that was chosen before. */
+	const [source, setSource] = useState({ path: '' });
 	const [passphrase, setPassphrase] = useState('');
-	const { file, setFile, isReading } = useReadFile(filename, passphrase, savedIds);
+	const { file, setFile, isReading } = useReadFile(source, passphrase, savedIds);
 	const { fileContents, connectionList, passphraseRequired } = file;
 	const transfer = useTransfer(onClose, {
 		toastId: 'gannet-connection-import-export--import-succeeded',
@@ -91,12 +92,12 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 			<ConnectionsFilePicker
 				label="Source File"
 				mode="open"
-				value={filename}
+				value={source.path}
 				disabled={inProgress}
 				onChange={path => {
-					setFilename(path);
+					setSource({ path });
+					setFile(unread);
 					transfer.forgetError();
-					if (path !== filename) setFile(unread);
 				}}
 			/>
 			<PassphraseInput
@@ -131,7 +132,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 }
 
 /** Reads the file anew for each passphrase that is tried. */
-function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
+function useReadFile(source: { path: string }, passphrase: string, savedIds: string[]) {
 	const files = useHostService(chosenFilesName);
 	const storage = useConnectionStorageContext();
 	const [file, setFile] = useState(unread);
@@ -140,13 +141,13 @@ function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
 	currentIds.current = savedIds;
 
 	useEffect(() => {
-		if (!filename) return;
+		if (!source.path) return;
 		const controller = new AbortController();
 		const { signal } = controller;
 		async function read() {
 			setIsReading(true);
 			try {
-				const fileContents = await files.read(filename);
+				const fileContents = await files.read(source.path);
 				const infos = await storage.deserializeConnections({ content: fileContents, options: { passphrase }, signal });
 				if (infos.length === 0) throw new Error('File does not contain any connections');
 				if (signal.aborted) return;
@@ -173,6 +174,6 @@ function useReadFile(filename: string, passphrase: string, savedIds: string[]) {
 			clearTimeout(timer);
 			controller.abort();
 		};
-	}, [filename, passphrase, files, storage]);
+	}, [source, passphrase, files, storage]);
 	return { file, setFile, isReading };
 }

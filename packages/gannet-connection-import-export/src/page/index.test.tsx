@@ -124,7 +124,7 @@ test('a file is looked through before its connections are imported', async () =>
 	});
 });
 
-test('what was read for an earlier passphrase is dropped', async () => {
+test('what was read before is dropped for another passphrase, and when a file is chosen again', async () => {
 	const { screen, deserialize } = await show('/file.json');
 	let answer = (_infos: ConnectionInfo[]) => {};
 	deserialize.mockImplementationOnce(() => new Promise(resolve => (answer = resolve)));
@@ -139,6 +139,11 @@ test('what was read for an earlier passphrase is dropped', async () => {
 	answer([createInfo('c', 'Test')]);
 	await new Promise(resolve => setTimeout(resolve));
 	expect(screen.getByText('Test').elements()).toEqual([]);
+
+	// The same file, which somebody has mended.
+	deserialize.mockResolvedValue([createInfo('d', 'Mended')]);
+	await screen.getByTestId('file-input-button').click();
+	await expect.element(screen.getByText('Mended')).toBeVisible();
 });
 
 test('the chosen connections are exported, with the secrets only for whoever may see them', async () => {
