@@ -1,3 +1,4 @@
+import { mainEndpoint } from '@gannet/ferrule-ipc';
 import { createLogger } from '@gannet/gannet-logging';
 import { parseProxyPreference } from '@gannet/gannet-preferences-model';
 import { extractProxySecrets } from '@gannet/ridgeline-proxy-support';
@@ -19,7 +20,7 @@ const { log, veltoLogId } = createLogger('GANNET-MAIN');
 
 /** Keeps the application's client in step with the preference `proxy`. The windows load nothing from the network. */
 export function setupProxySupport(application: MainApplication): void {
-	serveSystemCertificates();
+	if (mainEndpoint) serveSystemCertificates(mainEndpoint);
 	const apply = (proxy?: string) => {
 		try {
 			const options = parseProxyPreference(proxy);

@@ -10,4 +10,5 @@ export {
 	type SystemCA,
 	serveSystemCertificates,
 	systemCA,
+	useSystemCertificatesOf,
 } from './system-ca';

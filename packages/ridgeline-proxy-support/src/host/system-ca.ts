@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { rootCertificates } from 'node:tls';
-import { mainEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
+import { type Connection, windowEndpoint } from '@gannet/ferrule-ipc';
 import { certificateForm, readSystemCertificates } from './system-certificates';
 
 type Certificate = string | Uint8Array;
@@ -18,13 +18,13 @@ export interface SystemCA {
 
 const messageName = 'ridgeline:system-certificates';
 
-/** Reading them takes long on some systems, so the main process does it once for all windows. */
+/** Reading them takes long on some systems, so the main process does it once, for the windows and their shells. */
 let systemCertificates: Promise<string[]> | undefined;
+let read = () => (windowEndpoint?.invoke(messageName) as Promise<string[]> | undefined) ?? readSystemCertificates();
 
 /** Reads the operating system's certificates anew. */
 export function resetSystemCACache(): void {
-	const asked = windowEndpoint?.invoke(messageName) as Promise<string[]> | undefined;
-	systemCertificates = asked ?? readSystemCertificates();
+	systemCertificates = read();
 	systemCertificates.catch(() => {}); // told by whoever asks for them
 }
 
@@ -33,8 +33,14 @@ function getSystemCertificates(): Promise<string[]> {
 	return systemCertificates as Promise<string[]>;
 }
 
-/** Answers the windows that ask for the certificates. */
-export const serveSystemCertificates = (): void => mainEndpoint?.handle(messageName, getSystemCertificates);
+/** Gives the certificates to another process that asks for them. */
+export const serveSystemCertificates = (other: { handle(name: string, handler: () => unknown): void }): void =>
+	other.handle(messageName, getSystemCertificates);
+
+/** From now on this process has the certificates from the one at the other end, which serves them. */
+export function useSystemCertificatesOf(other: Connection): void {
+	read = () => other.invoke(messageName, []) as Promise<string[]>;
+}
 
 /** Joins lists of certificates, which can be lists themselves; each certificate stands in the result once. */
 export function mergeCA(...sources: (Certificates | undefined)[]): string {

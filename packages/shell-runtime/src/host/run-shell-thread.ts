@@ -2,6 +2,7 @@ import { runInThisContext } from 'node:vm';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { connect } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
+import { useSystemCertificatesOf } from '@gannet/ridgeline-proxy-support/host';
 import { makePrintableBson } from '@gannet/shell-service-provider';
 import { interruptions } from '..';
 import { serveShell } from './serve-shell';
@@ -18,6 +19,7 @@ export function runShellThread(): void {
 		onClosed: listener => void port.once('close', listener),
 	});
 	forwardLogLines(line => parent.send(line));
+	useSystemCertificatesOf(parent);
 	makePrintableBson();
 	deferCallbacks();
 	const { printError, describeStack } = serveShell(parent, {

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect, remote } from '@gannet/ferrule-ipc';
+import { serveSystemCertificates } from '@gannet/ridgeline-proxy-support/host';
 import { VeltoshInterruptedError } from '@gannet/shell-errors';
 import type { EvaluationOptions, Runtime, RuntimeResult } from '..';
 import type { ShellThread } from './shell-thread';
@@ -114,6 +115,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		const { startThread, getConnection, listener, onLogLine } = this.#options;
 		const thread = startThread();
 		const connection = connect(thread.channel);
+		serveSystemCertificates(connection);
 		connection.onMessage(line => onLogLine(line as string));
 		const worker = remote(connection, shellWorkerName);
 		let open = () => {};
