@@ -108,13 +108,10 @@ export function reduceOptions(state: PipelineOptions, action: AggregationsAction
 		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return { ...defaultOptions, collationString: readCollation('', state.collationString) };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
-			const { collationString, comments = true, autoPreview = false } = action.storedOptions;
-			return {
-				...state,
-				comments,
-				autoPreview,
-				...(collationString && { collationString: readCollation(collationString, state.collationString) }),
-			};
+			const { collationString = '', comments = true, autoPreview = false } = action.storedOptions;
+			// The pipeline that was open before leaves nothing of its own here, also when this one can't be read.
+			const none = readCollation('', state.collationString);
+			return { ...state, comments, autoPreview, collationString: readCollation(collationString, none) };
 		}
 		default:
 			return state;

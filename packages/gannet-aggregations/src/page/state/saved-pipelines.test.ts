@@ -116,6 +116,11 @@ test('a saved pipeline is opened with its settings, and as text when it has erro
 		options: { comments: false, autoPreview: true, collationString: { value: { locale: 'de' } } },
 		saved: { id: 'b', isModified: false },
 	});
+	for (const collationString of [undefined, "{ locale: 'de', strengh: 1 }"]) {
+		await dispatch(openPipeline({ ...stored, collationString: "{ locale: 'de' }" }));
+		await dispatch(openPipeline({ ...stored, collationString }));
+		expect(getState().options.collationString).toMatchObject({ text: collationString ?? '', value: null });
+	}
 	await dispatch(openPipeline({ ...stored, pipelineText: '[{ $match: }]' }));
 	expect(getState()).toMatchObject({ pipelineMode: 'as-text', textEditor: { pipelineText: '[{ $match: }]' } });
 	const description = 'Loaded pipeline "Of yesterday, with a…" contains syntax errors';

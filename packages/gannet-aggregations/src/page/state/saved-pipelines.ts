@@ -50,6 +50,7 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageValueChange':
 		case 'gannet-aggregations/pipeline-builder/stage-wizard/wizardToStageClicked':
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorValueChange':
+		case 'aggregations/collation/COLLATION_STRING_CHANGED':
 			return { ...state, isModified: true };
 		case 'aggregations/saving-pipeline/APPLY': {
 			const { type: _, ...saved } = action;
@@ -204,7 +205,9 @@ export const savePipeline =
 		}
 		// The user may have gone on, even to another pipeline.
 		if (getState().saved.id === saved.id) {
-			const isModified = pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText;
+			const isModified =
+				pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText ||
+				getState().options.collationString.text !== collationString.text;
 			const { lastModified } = stored ?? {};
 			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified, lastModified });
 		}

@@ -48,7 +48,7 @@ export function reduceCards(cards: readonly Card[], action: AggregationsAction):
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRunSuccess':
 			return update([action.id], { serverError: null, loading: false, previewDocs: action.previewDocs });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StagePreviewFetchError':
-			return keepFirstError(update([action.id], { serverError: action.error, loading: false }));
+			return keepFirstError(update([action.id], { serverError: action.error, loading: false, previewDocs: null }));
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageRunError':
 			return update([action.id], { serverError: action.error, loading: false });
 		case 'gannet-aggregations/pipeline-builder/stage-editor/StageValueChange':

@@ -93,6 +93,8 @@ test('a mistake is told at its stage only, in whichever order the answers come',
 		undefined,
 	]);
 	expect(getStages().every(({ loading }) => !loading)).toBe(true);
+	// What was shown before the mistake doesn't pass for what the stages give now.
+	expect(getStages().map(({ previewDocs }) => previewDocs?.length)).toEqual([1, undefined, undefined, undefined]);
 });
 
 test('an old preview never lands on another card, nor in the place of a newer one', async () => {
@@ -273,9 +275,17 @@ test('another run, and another pipeline, leave nothing of the old results', asyn
 	await pause();
 	expect(describe()).toEqual([1, '0', 20, false]);
 
-	const pipeline = { id: 'b', name: 'Other', namespace: 'shop.orders', pipelineText: '[]', lastModified: new Date() };
+	const other = { id: 'b', name: 'Other', namespace: 'shop.orders', pipelineText: '[]', lastModified: new Date() };
+	const pipeline = { ...other, autoPreview: true };
 	await dispatch(openPipeline(pipeline));
 	expect(getState()).toMatchObject({ workspace: 'builder', aggregation: { documents: [] } });
+
+	dispatch(changePipelineMode('as-text'));
+	await pause();
+	expect(getState().textEditor.previewDocs).not.toBeNull();
+	await dispatch(openPipeline({ ...pipeline, pipelineText: '[{ $match: ' }));
+	await pause();
+	expect(getState().textEditor.previewDocs).toBeNull();
 });
 
 test('a write that is stopped does not pass for a finished one', async () => {

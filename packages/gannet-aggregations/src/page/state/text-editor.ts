@@ -54,7 +54,7 @@ export function reduceTextEditor(state: TextEditor, action: AggregationsAction):
 		const { pipelineText, pipeline, syntaxErrors } = action;
 		const pipelineNumber = state.pipelineNumber + 1;
 		const content = { pipelineNumber, pipelineText, pipeline: pipeline ?? [], syntaxErrors };
-		return { ...state, ...content, serverError: null, isPreviewStale: false };
+		return { ...emptyTextEditor, ...content };
 	}
 	switch (action.type) {
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorValueChange': {
@@ -70,7 +70,7 @@ export function reduceTextEditor(state: TextEditor, action: AggregationsAction):
 				previewedPipeline: action.printedPipeline,
 			};
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/EditorPreviewFetchSkipped':
-			return { ...state, serverError: null, isLoading: false, previewedPipeline: null };
+			return { ...state, serverError: null, isLoading: false, previewedPipeline: null, isPreviewStale: true };
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetchSuccess':
 			return { ...state, serverError: null, isLoading: false, previewDocs: action.previewDocs };
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorPreviewFetchError':
