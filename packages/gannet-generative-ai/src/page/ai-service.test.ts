@@ -1,7 +1,7 @@
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { expect, test, vi } from 'vitest';
-import type { AiAccess } from './ai-access';
 import { SkyloftAiService } from './ai-service';
+import type { Consent } from './consent';
 
 const allowed = { networkTraffic: true, enableGenAIFeatures: true, enableGenAIFeaturesSkyloftOrg: true };
 
@@ -10,7 +10,7 @@ function start(answer: string, preferences: object = allowed) {
 	const cloud = { adminApiEndpoint: (path?: string) => `https://cloud.example/${path}`, authenticatedFetch };
 	const values = { ...preferences };
 	const service = new SkyloftAiService(
-		{} as AiAccess,
+		{} as Consent,
 		cloud,
 		{ getPreferences: () => values, savePreferences: async (saved: object) => Object.assign(values, saved) } as never,
 		createNoopLogger(),

@@ -3,8 +3,8 @@ import type { Logger } from '@gannet/gannet-logging';
 import { isAIFeatureEnabled, type PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { SkyloftServiceError } from '@gannet/skyloft-service';
 import type { SkyloftService } from '@gannet/skyloft-service/page';
-import { type AiAccess, skipsSignIn } from './ai-access';
 import { type AiContent, readAggregationAnswer, readQueryAnswer } from './answers';
+import { type Consent, skipsSignIn } from './consent';
 
 export interface AiRequest {
 	userInput: string;
@@ -21,18 +21,15 @@ export interface AiRequest {
 /** In UTF-16 code units */
 const maxBodyLength = 5_120_000;
 
-const kinds = {
-	query: { path: 'ai/api/v1/vql-query', read: readQueryAnswer },
-	aggregation: { path: 'ai/api/v1/vql-aggregation', read: readAggregationAnswer },
-};
-export type AiKind = keyof typeof kinds;
+const readers = { query: readQueryAnswer, aggregation: readAggregationAnswer };
+export type AiKind = keyof typeof readers;
 
 /** Has the cloud service turn sentences into queries and pipelines. */
 export class SkyloftAiService {
 	readonly #isRolledOut: Promise<unknown>;
 
 	constructor(
-		readonly access: AiAccess,
+		readonly access: Consent,
 		private readonly cloud: Pick<SkyloftService, 'adminApiEndpoint' | 'authenticatedFetch'>,
 		private readonly preferences: Pick<PreferencesAccess, 'getPreferences' | 'savePreferences'>,
 		private readonly logger: Pick<Logger, 'log' | 'veltoLogId'>,
@@ -42,6 +39,10 @@ export class SkyloftAiService {
 		this.#isRolledOut = networkTraffic ? preferences.savePreferences({ cloudFeatureRolloutAccess }) : Promise.resolve();
 	}
 
+	protected getUrl(kind: AiKind): string {
+		return this.cloud.adminApiEndpoint(`ai/api/v1/vql-${kind}`);
+	}
+
 	async generate(kind: AiKind, request: AiRequest): Promise<AiContent> {
 		const { log, veltoLogId } = this.logger;
 		await this.#isRolledOut;
@@ -49,9 +50,8 @@ export class SkyloftAiService {
 			throw new Error("Gannet' AI functionality is not currently enabled. Please try again later.");
 		}
 		const { requestId, signal, ...content } = request;
-		const { path, read } = kinds[kind];
 		const body = createBody(content);
-		const url = `${this.cloud.adminApiEndpoint(path)}?request_id=${encodeURIComponent(requestId)}`;
+		const url = `${this.getUrl(kind)}?request_id=${encodeURIComponent(requestId)}`;
 		const { userInput, collectionName, databaseName } = content;
 		const facts = { url, userInput, collectionName, databaseName, messageBodyLength: body.length, requestId };
 		log.info(veltoLogId(1_001_000_308), 'SkyloftAIService', 'Running AI query generation request', facts);
@@ -66,7 +66,7 @@ export class SkyloftAiService {
 			log.info(veltoLogId(1_001_000_310), 'SkyloftAIService', message, { text, requestId });
 			throw new SkyloftServiceError('ServerError', 500, 'Internal server error', 'INTERNAL_SERVER_ERROR');
 		}
-		return read(answer);
+		return readers[kind](answer);
 	}
 }
 

@@ -3,10 +3,10 @@ import { Icon, Link, MarketingModal, SpinLoader } from '@gannet/gannet-component
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useObservableState } from '@gannet/skyloft-service/page';
-import type { AiAccess } from './ai-access';
+import type { Consent } from './consent';
 
 /** Asks the user to sign in for the AI features. */
-export function AiSignInModal({ access }: { access: AiAccess }) {
+export function AiSignInModal({ access }: { access: Consent }) {
 	const { isModalOpen, status } = useObservableState(access);
 	const track = useTelemetry();
 	useTrackOnChange(track => isModalOpen && track('AI Sign In Modal Shown'), [isModalOpen]);
@@ -32,7 +32,7 @@ export function AiSignInModal({ access }: { access: AiAccess }) {
 					)}
 				</>
 			}
-			onButtonClick={() => void access.signIn()}
+			onButtonClick={() => void access.agree()}
 			linkText="Not now"
 			onLinkClick={dismiss}
 			onClose={dismiss}

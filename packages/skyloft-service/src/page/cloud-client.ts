@@ -7,7 +7,7 @@ import { getSkyloftServiceConfig, type SkyloftServiceConfig } from '../config';
 import { assertResponseOk, throwIfNetworkTrafficDisabled } from '../errors';
 import { signedRequestHeader } from '../sign-in';
 
-const normalize = (path: string) => encodeURI(path && !path.startsWith('/') ? `/${path}` : path);
+export const normalizePath = (path: string) => encodeURI(path && !path.startsWith('/') ? `/${path}` : path);
 
 /** Which cluster a request to its automation agent is for. */
 function getClusterReference({ metricsType, metricsId, clusterUniqueId }: SkyloftMetadata) {
@@ -32,7 +32,7 @@ export class SkyloftService {
 	}
 
 	adminApiEndpoint(path = ''): string {
-		return `${this.#config.skyloftApiBaseUrl}${normalize(path)}`;
+		return `${this.#config.skyloftApiBaseUrl}${normalizePath(path)}`;
 	}
 
 	/** Whether clusters can be looked after from here. */
