@@ -74,7 +74,7 @@ test('a start that fails says why', async () => {
 	writeFileSync(join(broken, '.config', name, 'Users'), 'not a folder');
 	const program = await start({ home: broken });
 	const box = (await program.getWindow()).getByRole('alertdialog');
-	await box.getByText('has encountered an unexpected error').waitFor();
+	await box.getByText("Gannet can't keep its files in").waitFor();
 	await box
 		.getByRole('button', { name: 'OK' })
 		.click()

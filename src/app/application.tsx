@@ -44,6 +44,8 @@ export async function startApplication(host: Connection): Promise<void> {
 	});
 
 	const isFirstStart = !preferences.getPreferences().showedNetworkOptIn;
+	// Known by the time of the first drawing, unless the user is asked for the keyring.
+	const isSecretStorageAvailable = endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>;
 	const [versions, autoConnect] = await Promise.all([
 		recordVersion(preferences, version),
 		endpoint.call('gannet:get-window-auto-connect-preferences') as Promise<AutoConnectPreferences>,
@@ -74,10 +76,7 @@ export async function startApplication(host: Connection): Promise<void> {
 					connectFn={createDataServiceConnector(host, () => preferences.getPreferences().readOnly)}
 					onAutoconnectInfoRequest={autoConnect.shouldAutoConnect ? findOwnConnection : undefined}
 					showWelcomeModal={isFirstStart}
-					notices={{
-						...versions,
-						isSecretStorageAvailable: endpoint.call('gannet:check-secret-storage-is-available') as Promise<boolean>,
-					}}
+					notices={{ ...versions, isSecretStorageAvailable }}
 				/>
 			</HostProvider>
 		</StrictMode>,
