@@ -12,7 +12,7 @@ export interface WriteFailure extends Error {
 	errInfo?: Document;
 }
 
-/** The server has taken a part of the documents. */
+/** Of a batch that wasn't refused as a whole: further ones may follow. */
 export class ImportWriterError extends Error {
 	override name = 'ImportWriterError';
 
@@ -104,8 +104,10 @@ export class ImportWriter {
 			if (isCancelError(error) || error instanceof VeltoNetworkError) {
 				this.docsUnconfirmed += batch.length - insertedCount;
 			}
-			if (this.stopOnErrors || !writeErrors.length) throw error;
-			throw new ImportWriterError(writeErrors.map(toWriteFailure));
+			// The documents are there, but not all servers have confirmed it. So the others may follow.
+			const isStored = insertedCount === batch.length;
+			if (this.stopOnErrors || !(writeErrors.length || isStored)) throw error;
+			throw new ImportWriterError(isStored ? [error as Error] : writeErrors.map(toWriteFailure));
 		}
 	}
 }
