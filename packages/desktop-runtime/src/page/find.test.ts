@@ -54,3 +54,13 @@ test('a text that the page shows in part is searched as a whole, in its place', 
 	stopFindInPage();
 	expect(marks).toBe('');
 });
+
+test('a place in a long element is scrolled to', () => {
+	const lines = Array.from({ length: 200 }, (_, line) => `line ${line}`).join('\n');
+	document.body.innerHTML = `<div style="height: 100px; overflow: auto"><pre>${lines}</pre></div>`;
+	const view = document.querySelector('div')?.getBoundingClientRect() as DOMRect;
+	findInPage('line 150');
+	const place = ([...(CSS.highlights.get('found-text-current') ?? [])][0] as Range).getBoundingClientRect();
+	expect(place.top).toBeGreaterThan(view.top);
+	expect(place.bottom).toBeLessThan(view.bottom);
+});

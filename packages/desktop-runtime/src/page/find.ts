@@ -53,8 +53,7 @@ export function findInPage(text: string, { forward = true, findNext = false }: F
 	marked.priority = 1;
 	CSS.highlights.set(current, marked);
 	markLongTexts(places);
-	if (!place?.longText)
-		place?.range.startContainer.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+	if (place && !place.longText) scrollTo(place.range);
 	return place !== undefined;
 }
 
@@ -62,6 +61,19 @@ export function stopFindInPage() {
 	place = undefined;
 	for (const name of [all, current]) CSS.highlights.delete(name);
 	markLongTexts([]);
+}
+
+/** Brings a text to the middle of whatever scrolls around it, unless it is in sight. Its element may be higher than the view. */
+function scrollTo(range: Range) {
+	for (let element = range.startContainer.parentElement; element; element = element.parentElement) {
+		const { overflowX, overflowY } = getComputedStyle(element);
+		const [text, view] = [range.getBoundingClientRect(), element.getBoundingClientRect()];
+		const scrolls = (overflow: string) => overflow === 'auto' || overflow === 'scroll';
+		if (scrolls(overflowY) && (text.top < view.top || text.bottom > view.bottom))
+			element.scrollTop += (text.top + text.bottom - view.top - view.bottom) / 2;
+		if (scrolls(overflowX) && (text.left < view.left || text.right > view.right))
+			element.scrollLeft += (text.left + text.right - view.left - view.right) / 2;
+	}
 }
 
 const compare = (a: Place, b: Place) =>
