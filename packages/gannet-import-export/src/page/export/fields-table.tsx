@@ -42,7 +42,7 @@ export function FieldsTable({ isLoading }: { isLoading: boolean }) {
 	const error = useSelector(state => state.errorLoadingFieldsToExport);
 	const input = useRef<HTMLInputElement>(null);
 	const showInput = () => {
-		input.current?.scrollIntoView({ block: 'nearest' });
+		input.current?.closest('tr')?.scrollIntoView({ block: 'nearest' });
 		input.current?.focus();
 	};
 	return (
