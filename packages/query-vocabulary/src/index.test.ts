@@ -116,6 +116,7 @@ test.each([
 	['first name', '"first name"'],
 	['', '""'],
 	['a"b\\c', '"a\\"b\\\\c"'],
+	['a\nb', '"a\\nb"'],
 ])('writes the field %s as %s', (name, text) => {
 	expect(wrapField(name)).toBe(text);
 	// biome-ignore lint/security/noGlobalEval: it has to be the same field to whoever reads it
