@@ -7,7 +7,7 @@ import type { ReactNode } from 'react';
 import { activateInstanceStore } from './instance-store';
 import type { VeltoDBInstancesManager } from './instances-manager';
 import { InstancesManagerContext, NamespaceModelContext, veltoDBInstanceLocator } from './locators';
-import { useNamespaceModel } from './use-namespace-model';
+import { type NamespaceMemory, useNamespaceModel } from './use-namespace-model';
 
 export { followInstances, type VeltoDBInstancesManager } from './instances-manager';
 export {
@@ -16,6 +16,7 @@ export {
 	veltoDBInstanceLocator,
 	veltoDBInstancesManagerLocator,
 } from './locators';
+export type { NamespaceMemory } from './use-namespace-model';
 
 /** Keeps the models of the deployments that the window is connected to. Stands inside the connections plugin. */
 export const GannetInstanceStore = registerGannetPlugin(
@@ -42,6 +43,8 @@ interface NamespaceProviderProps {
 	namespace: string;
 	/** Called with what there is instead: the database's name, or null. */
 	onNamespaceFallbackSelect?(namespace: string | null): void;
+	/** Lasts longer than the provider. */
+	memory?: NamespaceMemory;
 	children?: ReactNode;
 }
 
@@ -49,10 +52,11 @@ interface NamespaceProviderProps {
 export const NamespaceProvider = createServiceProvider(function NamespaceProvider({
 	namespace,
 	onNamespaceFallbackSelect,
+	memory,
 	children,
 }: NamespaceProviderProps) {
 	const dataService = dataServiceLocator();
 	const instance = veltoDBInstanceLocator();
-	const model = useNamespaceModel(namespace, { dataService, instance }, onNamespaceFallbackSelect);
+	const model = useNamespaceModel(namespace, { dataService, instance }, onNamespaceFallbackSelect, memory);
 	return model && <NamespaceModelContext value={model}>{children}</NamespaceModelContext>;
 });

@@ -5,6 +5,10 @@ import { useEffect, useRef, useState } from 'react';
 
 export type NamespaceModel = DatabaseModel | CollectionModel;
 
+export interface NamespaceMemory {
+	model?: NamespaceModel;
+}
+
 interface Deployment {
 	dataService: DataService;
 	instance: VeltoDBInstance;
@@ -18,16 +22,22 @@ function findModel(instance: VeltoDBInstance, namespace: string): NamespaceModel
 
 /**
  * Gives the model of a database or collection, and loads the lists that lead to it when they aren't there. Falls back to
- * the database when there is no such collection, and to null when there is no such database.
+ * the database when there is no such collection, and to null when there is no such database. One that was shown before is
+ * remembered by whoever may show it again: by then the lists may have lost it.
  */
 export function useNamespaceModel(
 	namespace: string,
 	{ dataService, instance }: Deployment,
 	onFallback?: (database: string | null) => void,
+	memory?: NamespaceMemory,
 ): NamespaceModel | undefined {
-	const [found, setFound] = useState(() => ({ namespace, model: findModel(instance, namespace) }));
+	const [found, setFound] = useState(() => ({ namespace, model: findModel(instance, namespace) ?? memory?.model }));
 	// A renamed collection keeps its model, and those who know it by the old name keep it, too.
 	const model = found.namespace === namespace ? found.model : findModel(instance, namespace);
+
+	useEffect(() => {
+		if (memory && model) memory.model = model;
+	}, [memory, model]);
 
 	const latest = useRef({ namespace, onFallback });
 	useEffect(() => {

@@ -6,11 +6,11 @@ import {
 	ConnectionTabThemeProvider,
 	DataServiceCheckProvider,
 } from '@gannet/gannet-connections/page';
-import { type ComponentType, type ReactNode, useCallback, useEffect, useRef } from 'react';
+import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { describeLoss, isLost } from './lost-collection';
 import { workspacesStore } from './store';
 import { getLocalAppRegistryForTab } from './tab-registries';
-import { useOnTabReplace, useTabState, WorkspaceTabStateProvider } from './tab-state';
+import { getNamespaceMemory, useOnTabReplace, useTabState, WorkspaceTabStateProvider } from './tab-state';
 import type { WorkspaceTabRecord } from './workspace';
 
 /** What the plugin and the components of a workspace get from its tab. */
@@ -40,6 +40,7 @@ interface TabScopeProps {
 /** Everything that a tab's header and content find around them. */
 export function TabScope({ tab, provider: Provider, onNamespaceFallback, children }: TabScopeProps) {
 	const { getState } = workspacesStore.useStore();
+	const [memory] = useState(() => getNamespaceMemory(tab.id));
 	/** An insert would create the collection anew under its old name. */
 	const failWithoutCollection = useCallback(() => {
 		const latest = getState().tabs.find(({ id }) => id === tab.id);
@@ -48,7 +49,7 @@ export function TabScope({ tab, provider: Provider, onNamespaceFallback, childre
 	let scoped = <Provider {...getWorkspaceProps(tab)}>{children}</Provider>;
 	if ('namespace' in tab) {
 		scoped = (
-			<NamespaceProvider namespace={tab.namespace} onNamespaceFallbackSelect={onNamespaceFallback}>
+			<NamespaceProvider namespace={tab.namespace} onNamespaceFallbackSelect={onNamespaceFallback} memory={memory}>
 				<DataServiceCheckProvider value={failWithoutCollection}>{scoped}</DataServiceCheckProvider>
 			</NamespaceProvider>
 		);

@@ -1,3 +1,4 @@
+import type { NamespaceMemory } from '@gannet/gannet-app-stores/page';
 import { Emitter } from '@gannet/gannet-utils';
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { addTabGuard, type TabGuard } from './tab-guards';
@@ -13,6 +14,13 @@ function getTabState(tabId: string): TabState {
 	const state = states.get(tabId) ?? new TabState();
 	states.set(tabId, state);
 	return state;
+}
+
+/** Holds what is found in the tab's lists, until the tab is closed. */
+export function getNamespaceMemory(tabId: string): NamespaceMemory {
+	const { values } = getTabState(tabId);
+	if (!values.has('namespaceMemory')) values.set('namespaceMemory', {});
+	return values.get('namespaceMemory') as NamespaceMemory;
 }
 
 /** Components that are still on the screen keep what they have until they leave it. */

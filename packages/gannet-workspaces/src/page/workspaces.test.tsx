@@ -274,6 +274,10 @@ test('what was typed into the tab of a collection stays when that is renamed, an
 	await banner.getByRole('button', { name: 'Open shop.sales' }).click();
 	await expectTabs('shop.unsaved', 'shop.sales');
 	await expect.element(banner).not.toBeInTheDocument();
+	await screen.getByRole('tab', { name: 'shop.unsaved' }).click();
+	await expect.element(banner).toBeVisible();
+	await expect.element(screen.getByText('Clicked 1 times')).toBeVisible();
+	await screen.getByRole('tab', { name: 'shop.sales' }).click();
 	expect(dataService.isConnected()).toBe(true);
 	expect(await dataService.listDatabases()).toHaveLength(2);
 });
