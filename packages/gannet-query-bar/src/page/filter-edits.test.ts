@@ -64,6 +64,13 @@ const elementCases: Case[] = [
 		{ 'a.b': { $elemMatch: { d: range, c: range } } },
 		{ 'a.b': { $elemMatch: { d: range } } },
 	],
+	[
+		'setRangeValues',
+		{ ...ofElement, min: 10, max: 20 },
+		{ 'a.b': { $size: 2 } },
+		{ 'a.b': { $size: 2, $elemMatch: { c: range } } },
+	],
+	['setRangeValues', { ...ofElement, min: 10, max: 20 }, { 'a.b': [1] }, { 'a.b': [1], 'a.b.c': range }],
 	['toggleDistinctValue', { ...ofElement, value: 5 }, { 'a.b': { $elemMatch: { c: range } } }, { 'a.b.c': 5 }],
 	['toggleDistinctValue', { ...ofElement, value: 6 }, { 'a.b.c': 5 }, { 'a.b.c': { $in: [5, 6] } }],
 	['clearValue', ofElement, { 'a.b': { $elemMatch: { c: range } } }, {}],

@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import type { FilterEdits, FilterField } from '@gannet/collection-tab-contracts';
 import { isPlainRecord } from '@gannet/gannet-utils';
+import isEmpty from 'lodash/isEmpty';
 import { filterEdits, getCondition, withCondition } from './filter-edits';
 
 /** The name of the field in an element of its list; empty for the element itself. */
@@ -22,19 +23,23 @@ export function getFieldCondition(filter: Document, place: FilterField): unknown
 const isRange = (condition: unknown) =>
 	isPlainRecord(condition) && Object.keys(condition).filter(name => /^\$[gl]te?$/.test(name)).length > 1;
 
+const isOperators = (condition: unknown) =>
+	isPlainRecord(condition) && Object.keys(condition).every(name => name.startsWith('$'));
+
 /** One element of a list has to be in a range. Otherwise a document is found of which two elements lie on either side of it. */
 function withFieldCondition(filter: Document, place: FilterField & { list: string }, condition: unknown): Document {
 	const { field, list } = place;
 	const name = getNameInElement(place);
-	const inElement = getElementCondition(filter, place);
-	const others = name && isPlainRecord(inElement) ? withCondition(inElement, name) : {};
-	const hasOthers = Object.keys(others).length > 0;
-	const rest = withCondition(filter, field);
-	if (isRange(condition))
-		return withCondition(rest, list, { $elemMatch: name ? withCondition(others, name, condition) : condition });
-	const withOthers =
-		inElement === undefined ? rest : withCondition(rest, list, hasOthers ? { $elemMatch: others } : undefined);
-	return withCondition(withOthers, field, condition);
+	const others = withCondition(filter, field);
+	if (!name) return withCondition(others, field, isRange(condition) ? { $elemMatch: condition } : condition);
+	const ofList = (getCondition(filter, list) ?? {}) as Document;
+	if (!isOperators(ofList)) return withCondition(others, field, condition);
+
+	const { $elemMatch = {}, ...operators } = ofList;
+	const ofElement = withCondition($elemMatch, name, isRange(condition) ? condition : undefined);
+	const changed = isEmpty(ofElement) ? operators : { ...operators, $elemMatch: ofElement };
+	const edited = withCondition(others, list, isEmpty(changed) ? undefined : changed);
+	return isRange(condition) ? edited : withCondition(edited, field, condition);
 }
 
 /** Gives a new filter, and leaves the old one as it was. */
