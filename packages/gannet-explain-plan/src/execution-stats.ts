@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import sumBy from 'lodash/sumBy';
 import {
 	getStageCursorKey,
 	isAggregationExplain,
@@ -28,13 +29,13 @@ const listIndexes = ({ stages = [] }: Document, shard: string | null): UsedIndex
 
 /** How much a pipeline has examined, with those inside its stages. */
 function countExamined(stages: Document[], field: 'totalDocsExamined' | 'totalKeysExamined'): number {
-	const counts = stages.map(stage => {
+	return sumBy(stages, stage => {
 		const cursor = stage[getStageCursorKey(stage) ?? ''];
 		const inner = [...Object.values<Document[]>(stage.$facet ?? {}), stage.$unionWith?.pipeline ?? []];
-		const own = Number(cursor?.executionStats?.[field] ?? stage[field] ?? 0);
-		return own + inner.reduce((sum, pipeline) => sum + countExamined(pipeline, field), 0);
+		return (
+			Number(cursor?.executionStats?.[field] ?? stage[field] ?? 0) + sumBy(inner, each => countExamined(each, field))
+		);
 	});
-	return counts.reduce((sum, count) => sum + count, 0);
 }
 
 /** The later stages of a pipeline as part of the plan: each is fed by the one before it. */
@@ -68,12 +69,12 @@ function getShardedPipelineStats({ shards: byName }: Document): Document {
 		shardName,
 		...(explain.stages ? getPipelineStats(explain) : explain.executionStats),
 	}));
-	const sum = (field: string) => shards.reduce((total, shard: Document) => total + Number(shard[field] ?? 0), 0);
+	const sumUp = (field: string) => sumBy(shards, (shard: Document) => Number(shard[field] ?? 0));
 	const totals = {
-		nReturned: sum('nReturned'),
-		executionTimeMillis: sum('executionTimeMillis'),
-		totalKeysExamined: sum('totalKeysExamined'),
-		totalDocsExamined: sum('totalDocsExamined'),
+		nReturned: sumUp('nReturned'),
+		executionTimeMillis: sumUp('executionTimeMillis'),
+		totalKeysExamined: sumUp('totalKeysExamined'),
+		totalDocsExamined: sumUp('totalDocsExamined'),
 	};
 	return {
 		...totals,
