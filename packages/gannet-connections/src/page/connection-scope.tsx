@@ -2,7 +2,7 @@ import type { DataService } from '@gannet/data-service-types';
 import { type ConnectionScopedAppRegistry, createServiceLocator, scopeToConnection } from '@gannet/gannet-app-registry';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { createContext, type ReactNode, useContext, useMemo } from 'react';
-import { guardDataService } from './guarded-data-service';
+import { type FindObstacle, guardDataService } from './guarded-data-service';
 import { connectionsLocator, useConnectionForId, useConnectionInfoForId, useConnectionInfoRefForId } from './hooks';
 
 const ConnectionIdContext = createContext<string | null>(null);
@@ -39,15 +39,15 @@ export function useConnectionInfoRef(): ConnectionInfoRef {
 
 export const connectionInfoRefLocator = createServiceLocator(useConnectionInfoRef, 'connectionInfoRefLocator');
 
-const DataServiceCheckContext = createContext<(() => void) | null>(null);
+const ObstacleContext = createContext<FindObstacle | null>(null);
 
-/** Runs its function before each operation of the data services inside. They fail when it does. */
-export const DataServiceCheckProvider = DataServiceCheckContext.Provider;
+/** Keeps what is inside from the server while its function finds an obstacle. */
+export const DataServiceObstacleProvider = ObstacleContext.Provider;
 
 /** Hands a plugin the data service of the enclosing connection. */
 export const dataServiceLocator = createServiceLocator(function useDataService(): DataService {
 	const id = useContext(ConnectionIdContext);
-	const check = useContext(DataServiceCheckContext);
+	const findObstacle = useContext(ObstacleContext);
 	const { getDataServiceForConnection } = connectionsLocator();
 	if (!id) {
 		throw new Error(
@@ -55,7 +55,10 @@ export const dataServiceLocator = createServiceLocator(function useDataService()
 		);
 	}
 	const dataService = getDataServiceForConnection(id);
-	return useMemo(() => (check ? guardDataService(dataService, check) : dataService), [dataService, check]);
+	return useMemo(
+		() => (findObstacle ? guardDataService(dataService, findObstacle) : dataService),
+		[dataService, findObstacle],
+	);
 }, 'dataServiceLocator');
 
 export const connectionScopedAppRegistryLocator = createServiceLocator(

@@ -4,7 +4,7 @@ export {
 	ConnectionInfoProvider,
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
-	DataServiceCheckProvider,
+	DataServiceObstacleProvider,
 	dataServiceLocator,
 	useConnectionInfo,
 	useConnectionInfoRef,

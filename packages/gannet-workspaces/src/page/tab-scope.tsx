@@ -4,7 +4,7 @@ import { css, rafraf } from '@gannet/gannet-components/page';
 import {
 	ConnectionInfoProvider,
 	ConnectionTabThemeProvider,
-	DataServiceCheckProvider,
+	DataServiceObstacleProvider,
 } from '@gannet/gannet-connections/page';
 import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { describeLoss, isLost } from './lost-collection';
@@ -42,15 +42,15 @@ export function TabScope({ tab, provider: Provider, onNamespaceFallback, childre
 	const { getState } = workspacesStore.useStore();
 	const [memory] = useState(() => getNamespaceMemory(tab.id));
 	/** An insert would create the collection anew under its old name. */
-	const failWithoutCollection = useCallback(() => {
+	const findObstacle = useCallback(() => {
 		const latest = getState().tabs.find(({ id }) => id === tab.id);
-		if (latest && isLost(latest)) throw new Error(describeLoss(latest));
+		return latest && isLost(latest) ? describeLoss(latest) : undefined;
 	}, [getState, tab.id]);
 	let scoped = <Provider {...getWorkspaceProps(tab)}>{children}</Provider>;
 	if ('namespace' in tab) {
 		scoped = (
 			<NamespaceProvider namespace={tab.namespace} onNamespaceFallbackSelect={onNamespaceFallback} memory={memory}>
-				<DataServiceCheckProvider value={failWithoutCollection}>{scoped}</DataServiceCheckProvider>
+				<DataServiceObstacleProvider value={findObstacle}>{scoped}</DataServiceObstacleProvider>
 			</NamespaceProvider>
 		);
 	}

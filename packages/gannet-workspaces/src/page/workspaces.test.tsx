@@ -270,6 +270,7 @@ test('what was typed into the tab of a collection stays when that is renamed, an
 	await expect.element(banner).toHaveTextContent('shop.unsaved was renamed to shop.sales.');
 	await expect.element(screen.getByText('Clicked 1 times')).toBeVisible();
 	await expect(dataService.listDatabases()).rejects.toThrow('was renamed to shop.sales');
+	expect(dataService.isConnected()).toBe(false); // nobody reads anew what can only fail
 	expect(deactivated).toEqual(['Welcome']);
 	await banner.getByRole('button', { name: 'Open shop.sales' }).click();
 	await expectTabs('shop.unsaved', 'shop.sales');
