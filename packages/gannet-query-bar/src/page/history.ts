@@ -1,6 +1,11 @@
 import { EJSON } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
-import type { FavoriteQuery, QueryProperties, RecentQuery } from '@gannet/my-queries-storage/page';
+import {
+	type FavoriteQuery,
+	printQuery,
+	type QueryProperties,
+	type RecentQuery,
+} from '@gannet/my-queries-storage/page';
 import parseQuery from '@gannet/veltodb-query-parser';
 import isEmpty from 'lodash/isEmpty';
 import pick from 'lodash/pick';
@@ -60,7 +65,7 @@ export const fetchQueryHistory = (): QueryBarThunk => dispatch => {
 };
 
 /** As the files have it, where small numbers are of no special type. */
-const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(EJSON.stringify(toHistoryQuery(query)));
+const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(printQuery(toHistoryQuery(query)));
 
 /** Brings an applied query to the top of the history. */
 export const recordQuery = (applied: AppliedQuery) =>

@@ -54,7 +54,7 @@ function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number)
 		case 'hint': {
 			// It is written like a sort order, but servers only know an index by a document.
 			const key = validate('sort', text);
-			return Array.isArray(key) ? Object.fromEntries(key) : key;
+			return Array.isArray(key) ? new Map(key) : key;
 		}
 		case 'maxTimeMS':
 			return !(maxTimeMSLimit && Number(text) > maxTimeMSLimit) && validate('maxTimeMS', text);

@@ -53,7 +53,8 @@ test.each<[QueryOption, string, unknown]>([
 	),
 	['project', '[1]', undefined],
 	['sort', "[['a', -1]]", [['a', -1]]],
-	['hint', "[['a', -1]]", { a: -1 }],
+	['hint', '{ a: -1 }', { a: -1 }],
+	['hint', "[['a', -1]]", new Map([['a', -1]])],
 	['hint', "'a_1'", undefined],
 	['collation', "{ locale: 'nowhere' }", undefined],
 	['skip', '{}', 0],
@@ -135,6 +136,21 @@ test('applied queries come to the top of the history, each of them once', async 
 	expect(recents()).toHaveLength(3);
 	expect(recents()[0]).toMatchObject({ a: 5 });
 	expect(store.getState().recentQueries[0]).toMatchObject({ _ns: 'shop.orders', _host: 'localhost:27017' });
+});
+
+test('the key of an index keeps its order, also in the history', async () => {
+	const { store, find } = open();
+	const hint = "{ country: 1, '2021': -1 }";
+	await find({ hint });
+	await find({ hint });
+	const { recentQueries } = store.getState();
+	expect(recentQueries).toHaveLength(1);
+	store.dispatch(resetQuery('crud'));
+	store.dispatch(applyFromHistory(recentQueries[0]));
+	expect(Array.from(store.dispatch(applyQuery('crud'))?.hint as Map<string, number>)).toEqual([
+		['country', 1],
+		['2021', -1],
+	]);
 });
 
 test('only a generated query that is valid can be known to find all documents', () => {

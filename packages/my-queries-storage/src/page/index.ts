@@ -2,6 +2,7 @@ export { type LegacyPipelineStage, PipelineStorage, type SavedPipeline } from '.
 export {
 	type FavoriteQuery,
 	FavoriteQueryStorage,
+	printQuery,
 	type QueryProperties,
 	type RecentQuery,
 	RecentQueryStorage,

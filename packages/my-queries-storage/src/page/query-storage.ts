@@ -38,15 +38,22 @@ export type QueryProperties = z.output<z.ZodObject<typeof queryProperties>>;
 export type RecentQuery = z.output<typeof recentQuerySchema>;
 export type FavoriteQuery = z.output<typeof favoriteQuerySchema>;
 
-/** Queries in files of their own, whose values keep their BSON types except for those of small numbers. */
-class QueryStorage<Query extends RecentQuery, Given extends { _id: string }> {
+/**
+ * The text of a query's file. Values keep their BSON types, except for those of small numbers. A record would put fields
+ * named like numbers first: an index whose key is a Map for that reason has a list of pairs there.
+ */
+export const printQuery = ({ hint, ...query }: QueryProperties): string =>
+	EJSON.stringify({ ...query, hint: hint instanceof Map ? [...hint] : hint }, null, 2);
+
+/** Queries in files of their own. */
+class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { _id: string }> {
 	readonly #files: FileUserData<z.ZodType<Query, Given>>;
 
 	constructor(schema: z.ZodType<Query, Given>, subdir: string, backend: FileBackend) {
 		this.#files = new FileUserData(schema, {
 			subdir,
 			backend,
-			serialize: record => EJSON.stringify(record, null, 2),
+			serialize: printQuery,
 			deserialize: EJSON.parse,
 		});
 	}
