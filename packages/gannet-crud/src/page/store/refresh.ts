@@ -187,8 +187,9 @@ export const hasUnsavedEdits = ({ edited, state }: Crud): boolean => [...edited,
 
 const newResultId = () => Math.floor(Math.random() * 2 ** 53);
 
-const getStatus = ({ filter, project, collation }: AppliedQuery) =>
-	[filter, project, collation].every(isEmpty) ? 'fetchedInitial' : 'fetchedCustom';
+/** A query that would find any document shows whether there are some. */
+const getStatus = ({ filter, project, collation, hint, skip }: AppliedQuery) =>
+	!hint && skip === 0 && [filter, project, collation].every(isEmpty) ? 'fetchedInitial' : 'fetchedCustom';
 
 /** All pages are cut from the same list: in the same order, and up to the limit of the query. */
 function createFindOptions(crud: Crud, query: AppliedQuery, page: number): FindOptions {
