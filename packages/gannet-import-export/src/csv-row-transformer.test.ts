@@ -35,11 +35,8 @@ test('paths are written as people write them', () => {
 function convert(cells: Record<string, string>, types: Record<string, FieldType> = {}, ignoreEmptyStrings = true) {
 	const headers = Object.keys(cells);
 	const paths = headers.map(header => generalizeFieldPath(header));
-	const transformer = new CSVRowTransformer(
-		new Map(paths.map(path => [path, types[path] ?? 'mixed'])),
-		ignoreEmptyStrings,
-	);
-	for (const header of headers) transformer.addHeaderField(header);
+	const fieldTypes = new Map(paths.map(path => [path, types[path] ?? 'mixed']));
+	const transformer = new CSVRowTransformer(headers, fieldTypes, ignoreEmptyStrings);
 	return EJSON.stringify([...transformer.transform(Object.values(cells))].map(([name, value]) => ({ name, value })));
 }
 
@@ -54,6 +51,9 @@ test('a row becomes a document with the documents and lists that its headers nam
 		'[{"name":"a","value":{"x":{"$binary":{"base64":"AQI=","subType":"00"}}}}]',
 	);
 	expect(convert({ a: '{"x":1}', 'a.y': '2' })).toBe('[{"name":"a","value":{"x":1,"y":2}}]');
+	expect(convert({ a: '', 'a.b': '1', 'c.d': '', c: '2', 'c.e': '' }, {}, false)).toBe(
+		'[{"name":"a","value":{"b":1}},{"name":"c","value":2}]',
+	);
 });
 
 test.each([
@@ -85,10 +85,13 @@ test.each([
 		['a', 'a'],
 	],
 	[['a.b', 'a.c[0].d', 'a.c[1]', 'a.c[0].e', 'ab'], undefined],
-])('of the columns %j no row fills %j', (headers, columns) => expect(findExclusiveColumns(headers)).toEqual(columns));
+])('of the columns %j no row fills %j', (headers, columns) =>
+	expect([...findExclusiveColumns(headers)][0]).toEqual(columns),
+);
 
 test('names of every kind are only names, and keep their order', () => {
 	const transformer = new CSVRowTransformer(
+		['__proto__.x', '2021', 'left out', '2020', 'a', 'a'],
 		new Map([
 			['__proto__.x', 'int'],
 			['2021', 'int'],
@@ -97,7 +100,6 @@ test('names of every kind are only names, and keep their order', () => {
 		]),
 		true,
 	);
-	for (const header of ['__proto__.x', '2021', 'left out', '2020', 'a', 'a']) transformer.addHeaderField(header);
 	const document = transformer.transform(['1', '2', '', '3', 'first', 'last']);
 	expect([...document]).toEqual([
 		['__proto__', new Map([['x', new Int32(1)]])],

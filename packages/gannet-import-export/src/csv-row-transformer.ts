@@ -1,3 +1,4 @@
+import { findExclusiveColumns } from './exclusive-columns';
 import { generalizeFieldPath, type PathSegment } from './field-path';
 import { castFieldValue, detectFieldType, type FieldType } from './field-types';
 import { parseHeaderPath } from './header-path';
@@ -17,33 +18,34 @@ interface Column {
 export class CSVRowTransformer {
 	/** Under their headers: of those that are the same, the last column counts. */
 	readonly #columns = new Map<string, Column>();
-	#headerCount = 0;
+	/** A blank cell says nothing of a place that another column may fill. */
+	readonly #exclusive: ReadonlyMap<string, string>;
 	/** Rows that have something behind the last column. */
 	rowsWithSurplus = 0;
 
 	constructor(
+		private readonly headers: readonly string[],
 		/** Under the paths without positions. A field that isn't there is left out. */
-		private readonly fieldTypes: ReadonlyMap<string, FieldType>,
+		fieldTypes: ReadonlyMap<string, FieldType>,
 		private readonly ignoreEmptyStrings: boolean,
-	) {}
-
-	/** The headers come in their order, before the first row. */
-	addHeaderField(header: string): void {
-		const index = this.#headerCount++;
-		const path = generalizeFieldPath(header);
-		const type = this.fieldTypes.get(path);
-		if (type) this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type });
+	) {
+		for (const [index, header] of headers.entries()) {
+			const path = generalizeFieldPath(header);
+			const type = fieldTypes.get(path);
+			if (type) this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type });
+		}
+		this.#exclusive = findExclusiveColumns([...this.#columns.keys()]);
 	}
 
 	/** The document is a map, which keeps the order of the columns even where they are named after years. */
 	transform(row: CSVRow): Map<string, unknown> {
 		if (row instanceof Error) throw row;
-		if (row.length > this.#headerCount && row.slice(this.#headerCount).some(cell => cell.trim()))
-			this.rowsWithSurplus++;
+		const { length } = this.headers;
+		if (row.length > length && row.slice(length).some(cell => cell.trim())) this.rowsWithSurplus++;
 		const document = new Map<string, unknown>();
-		for (const column of this.#columns.values()) {
+		for (const [header, column] of this.#columns) {
 			const text = row[column.index] ?? '';
-			if (text === '' && this.ignoreEmptyStrings) continue;
+			if (text === '' && (this.ignoreEmptyStrings || this.#exclusive.has(header))) continue;
 			if (column.path === '_id' && text.trim() === '') continue;
 			try {
 				setValueAtPath(document, column.segments, this.#cast(text, column));

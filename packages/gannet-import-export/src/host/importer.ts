@@ -50,7 +50,7 @@ async function importFile(
 	onStart(log?.path ?? '');
 
 	const text = new FileText(fileName, signal);
-	const csvTransformer = new CSVRowTransformer(fieldTypes, ignoreEmptyStrings);
+	const csvTransformer = new CSVRowTransformer(headers, fieldTypes, ignoreEmptyStrings);
 	const report = throttle(onProgress, 1000);
 	const run = async <Value>(batches: AsyncIterable<Value[]>, transformer: ValueTransformer<Value>) => {
 		const writer = new ImportWriter(dataServices.get(dataServiceId), ns, stopOnErrors, signal);
@@ -66,11 +66,10 @@ async function importFile(
 	};
 	try {
 		if (format.fileType === 'json') return await run(readJSONValues(text, !format.isMultiline), JSONValueTransformer);
-		const addHeaders = (found: string[]) => {
+		const checkHeaders = (found: string[]) => {
 			if (!isEqual(found, headers)) throw new FileFormatError('The file has changed since it was chosen');
-			for (const header of found) csvTransformer.addHeaderField(header);
 		};
-		return await run(readCSVRows(text, format, addHeaders), csvTransformer);
+		return await run(readCSVRows(text, format, checkHeaders), csvTransformer);
 	} finally {
 		report.flush();
 		await log?.close();

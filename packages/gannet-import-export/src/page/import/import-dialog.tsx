@@ -216,9 +216,9 @@ const mayHoldValues = ({ result }: ImportField) => !result || [...result.types.k
 function ExclusiveColumns() {
 	const headers = useSelector(state => state.headers);
 	const fields = useSelector(state => state.fields);
-	const columns = useMemo(() => {
+	const [columns] = useMemo(() => {
 		const wanted = new Set(fields.filter(field => field.checked && mayHoldValues(field)).map(({ path }) => path));
-		return findExclusiveColumns(headers.filter(header => wanted.has(generalizeFieldPath(header))));
+		return [...findExclusiveColumns(headers.filter(header => wanted.has(generalizeFieldPath(header))))];
 	}, [headers, fields]);
 	if (!columns) return null;
 	const [first, second] = columns;
