@@ -29,10 +29,12 @@ export const indexes = {
 		logId: 1_001_000_047,
 		async run(service, ns, options) {
 			const collection = service.collection(ns);
+			const readStatistics = (pipeline: Document[]) =>
+				readListing(collection.aggregate(pipeline, { raw: true }), deserialize).catch(nothingIfUnsupported);
 			const [descriptions, usages, sizes] = await Promise.all([
 				readListing(collection.listIndexes({ ...(options as ListIndexesOptions), raw: true }), readDescription),
-				service.aggregate(ns, usagePipeline).catch(nothingIfUnsupported),
-				collection.aggregate(sizePipeline).toArray().catch(nothingIfUnsupported),
+				readStatistics(usagePipeline),
+				readStatistics(sizePipeline),
 			]);
 			const usageByName = new Map(usages.map(({ _id, ...usage }) => [_id, usage]));
 			const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
@@ -66,7 +68,10 @@ export const indexes = {
 	getSearchIndexes: {
 		logId: 1_001_000_238,
 		run: async (service, ns) =>
-			(await service.collection(ns).listSearchIndexes().toArray()) as unknown[] as SearchIndex[],
+			readListing(
+				service.collection(ns).listSearchIndexes(undefined, { raw: true }),
+				bytes => deserialize(bytes) as SearchIndex,
+			),
 	},
 	createSearchIndex: {
 		logId: 1_001_000_239,
