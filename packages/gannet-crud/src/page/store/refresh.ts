@@ -77,7 +77,8 @@ export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Pr
 export async function getPage(crud: Crud, page: number): Promise<void> {
 	const { status, query, docsPerPage } = crud.state;
 	const isBehindLimit = query.limit > 0 && page * docsPerPage >= query.limit;
-	if (page < 0 || isBehindLimit || status === 'fetching') return;
+	const { dataService } = crud.services;
+	if (page < 0 || isBehindLimit || status === 'fetching' || !dataService.isConnected()) return;
 	await fetchPage(crud, query, page, new AbortController());
 }
 
