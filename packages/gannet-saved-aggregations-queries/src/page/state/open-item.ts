@@ -1,5 +1,5 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
-import { findItem, type SavedItem, updateFailure, updateItem } from './saved-items';
+import { fetchItems, findItem, type SavedItem, updateFailure, updateItem } from './saved-items';
 import type { MyQueriesAction, MyQueriesThunk } from './store';
 
 export interface ConnectionOption {
@@ -192,7 +192,7 @@ export const onOpenItem =
 		let matches = await dispatch(findConnections(item, activeConnections));
 		if (matches.length === 0) matches = await dispatch(findConnections(item, activeConnections, { force: true }));
 		if (matches.length === 0) dispatch(askForNamespace('namespace-not-found-modal', item, activeConnections));
-		else if (matches.length === 1) dispatch(openSavedItem(item, matches[0].id, database, collection));
+		else if (matches.length === 1) await dispatch(openSavedItem(item, matches[0].id, database, collection));
 		else {
 			dispatch({
 				type: 'gannet-saved-aggregations-queries/openModal',
@@ -226,7 +226,7 @@ export const selectConnection =
 		try {
 			const instance = instancesManager.getVeltoDBInstanceForConnection(connectionId);
 			const dataService = connections.getDataServiceForConnection(connectionId);
-			await instance.fetchDatabases({ dataService, force: true });
+			await instance.fetchDatabases({ dataService, force: !instance.isLost });
 			const databases = [...instance.databases].map(({ name }) => name);
 			if (isWanted()) dispatch({ type: 'gannet-saved-aggregations-queries/loadDatabasesSuccess', databases });
 		} catch {
@@ -251,7 +251,7 @@ export const selectDatabase =
 			const database = instance.databases.get(name);
 			if (!database) throw new Error('Database not found');
 			const dataService = connections.getDataServiceForConnection(selectedConnection);
-			await database.fetchCollections({ dataService, force: true });
+			await database.fetchCollections({ dataService, force: !instance.isLost });
 			const collections = [...database.collections].map(collection => collection.name);
 			if (isWanted()) dispatch({ type: 'gannet-saved-aggregations-queries/loadCollectionsSuccess', collections });
 		} catch {
@@ -273,12 +273,15 @@ export const runQuery = (): MyQueriesThunk<Promise<void>> => async (dispatch, ge
 		}
 	}
 	dispatch({ type: 'gannet-saved-aggregations-queries/closeModal' });
-	dispatch(openSavedItem(selectedItem, selectedConnection, selectedDatabase, selectedCollection));
+	await dispatch(openSavedItem(selectedItem, selectedConnection, selectedDatabase, selectedCollection));
 };
 
+/** Opens the item as it is stored by now: another window may have saved it since the list was loaded. */
 const openSavedItem =
-	(item: SavedItem, connectionId: string, database: string, collection: string): MyQueriesThunk =>
-	(_dispatch, _getState, { connections, track, workspaces }) => {
+	(listed: SavedItem, connectionId: string, database: string, collection: string): MyQueriesThunk<Promise<void>> =>
+	async (dispatch, getState, { connections, track, workspaces }) => {
+		await dispatch(fetchItems());
+		const item = findItem(getState(), listed.id) ?? listed;
 		const isAggregation = item.type === 'aggregation';
 		track(
 			isAggregation ? 'Aggregation Opened' : 'Query History Favorite Used',

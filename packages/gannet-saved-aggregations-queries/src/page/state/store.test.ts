@@ -60,8 +60,9 @@ async function createTab(deployments: Record<string, FakeDatabases | null>) {
 		queryStorage,
 	});
 	await store.dispatch(fetchItems());
+	const savePipeline = (pipelineText: string) => pipelineStorage.updateAttributes('p', { pipelineText });
 	const idOf = (name: string) => store.getState().savedItems.items.find(item => item.name === name)?.id as string;
-	return { ...store, infos, dataServices, instances, files, log, openCollectionWorkspace, idOf };
+	return { ...store, infos, dataServices, instances, files, log, openCollectionWorkspace, idOf, savePipeline };
 }
 
 test.each([
@@ -82,11 +83,13 @@ test('what only one connection has opens there at once, whatever is wrong with o
 	tab.dataServices.get('lost')?.hold('listDatabases');
 	const servers = [{ address: 'lost:27017', type: 'Unknown' as const, tags: {} }];
 	tab.instances.get('lost')?.set({ topologyDescription: { type: 'Unknown', servers } });
+	const pipelineText = '[{ $limit: 1 }]'; // of another window
+	await tab.savePipeline(pipelineText);
 	await tab.dispatch(onOpenItem(tab.idOf('Sums'), tab.infos));
 	await tab.dispatch(onOpenItem(tab.idOf('Pay'), tab.infos));
 	expect(tab.getState().openItem.isOpen).toBe(false);
 	const open = tab.openCollectionWorkspace.mock.calls;
-	expect(open[0]).toMatchObject(['c', 'shop.orders', { initialAggregation: { id: 'p' }, newTab: true }]);
+	expect(open[0]).toMatchObject(['c', 'shop.orders', { initialAggregation: { id: 'p', pipelineText }, newTab: true }]);
 	expect(open[1]).toMatchObject(['c', 'shop.orders', { initialQuery: { update: { $set: { paid: true } } } }]);
 	expect(tab.log.mock.calls[0][3]).toEqual([{ connectionId: 'a', error: 'disconnected' }]);
 });
