@@ -23,8 +23,13 @@ const dialogStyle = css({
 	padding: spacing[400],
 });
 const bodyStyle = css({ position: 'relative', flex: 1, display: 'flex', minHeight: 0 });
-const paneStyle = css({ boxSizing: 'border-box', height: '100%', padding: `0 ${spacing[300]}px`, overflowY: 'auto' });
-const lastPaneStyle = css({ flex: 1, minWidth: 0, padding: `0 ${spacing[300]}px`, overflowY: 'auto' });
+const paneStyle = css({
+	boxSizing: 'border-box',
+	height: '100%',
+	padding: `${spacing[100]}px ${spacing[300]}px`,
+	overflowY: 'auto',
+});
+const lastPaneStyle = css({ flex: 1, minWidth: 0, padding: `${spacing[100]}px ${spacing[300]}px`, overflowY: 'auto' });
 // In a small window, or a large type, the editor has all the room to itself.
 const whenSmall = '@media (width < 900px)';
 const previewStyle = css({ [whenSmall]: { display: 'none' } });
