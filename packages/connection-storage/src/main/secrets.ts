@@ -111,7 +111,8 @@ export function mergeSecrets(original: ConnectionInfo, secrets: ConnectionSecret
 	const connectionString = parse(connectionOptions.connectionString);
 	const { searchParams } = connectionString;
 
-	if (secrets.password) connectionString.password = secrets.password;
+	// The user may have been taken out while the password couldn't be seen.
+	if (secrets.password && connectionString.username) connectionString.password = secrets.password;
 	if (sshTunnel && secrets.sshTunnelPassword) sshTunnel.password = secrets.sshTunnelPassword;
 	if (sshTunnel && secrets.sshTunnelPassphrase) sshTunnel.identityKeyPassphrase = secrets.sshTunnelPassphrase;
 	if (fleOptions?.autoEncryption) merge(fleOptions.autoEncryption, secrets.autoEncryption);

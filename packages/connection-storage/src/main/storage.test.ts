@@ -132,6 +132,10 @@ test('a locked keyring costs no secrets', async () => {
 		{ favorite: { name: 'A' }, connectionOptions: { connectionString: 'veltodb://u:pw@a:1,b/' } },
 	]);
 	expect(readFileSync(getFile(), 'utf8')).not.toContain('lacksSecrets');
+	// Whoever needs no user any more gets no string that can't be read.
+	const signedOut = { ...withoutSecrets, connectionOptions: { connectionString: 'veltodb://a/' } };
+	await openStorage().save({ connectionInfo: signedOut });
+	expect((await openStorage().loadAll())[0].connectionOptions.connectionString).toBe('veltodb://a/');
 	// One that the user removes is gone.
 	await openStorage().save({ connectionInfo: createInfo({ connectionString: 'veltodb://u@a/' }) });
 	expect(readStored()).not.toHaveProperty('connectionSecrets');
