@@ -211,6 +211,7 @@ test('a change writes its field alone, and only over what the user has seen', as
 	const query = { _id: new Int32(1), a: { $eq: new Int32(1), $not: { $type: 'array' } }, region: 'eu' };
 	expect(EJSON.stringify(update.mock.calls[0].slice(1, 3))).toBe(EJSON.stringify([query, { $set: { a: 2 } }]));
 	expect(blocked).toHaveBeenCalledOnce();
+	expect(store.state.hasNewer).toBe(true);
 
 	update.mockResolvedValue({ _id: 1, a: 2, region: 'us' });
 	await store.actions.updateDocument(doc);

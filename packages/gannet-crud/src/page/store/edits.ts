@@ -86,7 +86,11 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		}
 		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
 		const written = await findAndModifyWithFallback(dataService, crud.collection.namespace, write, edited);
-		if (!written) return onNotFound();
+		if (!written) {
+			// Somebody else has changed it: that is fetched when the user has decided what to do.
+			crud.setState({ hasNewer: true });
+			return onNotFound();
+		}
 		noteWrite(crud);
 		document.onUpdateSuccess(written);
 		const updated = new Document(written);
@@ -132,7 +136,10 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 		const { acknowledged, deletedCount } = await services.dataService.deleteOne(collection.namespace, {
 			_id: getOriginalId(document),
 		});
-		if (acknowledged && deletedCount === 0) throw new Error('The document no longer exists.');
+		if (acknowledged && deletedCount === 0) {
+			crud.setState({ hasNewer: true });
+			throw new Error('The document no longer exists.');
+		}
 	} catch (error) {
 		document.onRemoveError(error as Error);
 		return;
