@@ -107,6 +107,9 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 		expect.poll(() => filter.element().textContent?.replace(/\s/g, '')).toContain(text);
 	const sizes = screen.getByRole('listbox', { name: 'Values of size' });
 	const size = (name: string) => sizes.getByRole('option', { name });
+	const getTop = () => Math.round(size('1').element().getBoundingClientRect().top);
+	await size('1').hover();
+	const top = getTop();
 	await size('1').click();
 	await expectFilter('{size:NumberInt("1")}');
 	await expect.element(size('1')).toHaveAttribute('aria-selected', 'true');
@@ -116,6 +119,8 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	await expectFilter('{size:{$gte:NumberInt("1"),$lte:NumberInt("2")}}');
 	await drag(size('0'), size('1'));
 	await expectFilter('{size:{$gte:NumberInt("0"),$lte:NumberInt("1")}}');
+	// The filter has more lines now.
+	await expect.poll(getTop).toBe(top);
 
 	// Both ends of the range have to hold for one element.
 	await screen

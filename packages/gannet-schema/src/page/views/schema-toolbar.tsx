@@ -11,6 +11,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { QueryBarComponent, useIsLastAppliedQueryOutdated } from '@gannet/gannet-query-bar/page';
+import type { Ref } from 'react';
 import type { AnalysisError } from '../analyze-schema';
 import { startAnalysis } from '../state/analysis';
 import { openExport } from '../state/export';
@@ -18,31 +19,37 @@ import { schemaStore } from '../state/store';
 import { FieldLimitBanner } from './field-limit-banner';
 import { schemaDocs } from './schema-docs';
 
-interface SchemaToolbarProps {
+interface ResultLineProps {
 	/** Whether somebody has just exported the older way. */
 	isTooltipWanted: boolean;
 	onTooltipClosed: () => void;
+}
+
+interface SchemaToolbarProps extends ResultLineProps {
+	queryBarRef: Ref<HTMLDivElement>;
 }
 
 const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
 const resultStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
 
 /** The query bar, and what there is to say about the result. */
-export function SchemaToolbar(props: SchemaToolbarProps) {
+export function SchemaToolbar({ queryBarRef, ...tooltip }: SchemaToolbarProps) {
 	const dispatch = schemaStore.useDispatch();
 	const { analysisState, resultId, error } = schemaStore.useSelector(state => state.schemaAnalysis);
 	const isOutdated = useIsLastAppliedQueryOutdated('schema');
 	const analyze = () => void dispatch(startAnalysis());
 	return (
 		<div className={toolbarStyle}>
-			<QueryBarComponent
-				source="schema"
-				buttonLabel="Analyze"
-				resultId={resultId}
-				onApply={analyze}
-				onReset={analyze}
-			/>
-			{analysisState === 'complete' && !isOutdated && <ResultLine {...props} />}
+			<div ref={queryBarRef}>
+				<QueryBarComponent
+					source="schema"
+					buttonLabel="Analyze"
+					resultId={resultId}
+					onApply={analyze}
+					onReset={analyze}
+				/>
+			</div>
+			{analysisState === 'complete' && !isOutdated && <ResultLine {...tooltip} />}
 			{error && (
 				<AnalysisErrorBanner
 					{...error}
@@ -56,7 +63,7 @@ export function SchemaToolbar(props: SchemaToolbarProps) {
 	);
 }
 
-function ResultLine({ isTooltipWanted, onTooltipClosed }: SchemaToolbarProps) {
+function ResultLine({ isTooltipWanted, onTooltipClosed }: ResultLineProps) {
 	const dispatch = schemaStore.useDispatch();
 	const canExport = usePreference('enableExportSchema');
 	const isOpen = schemaStore.useSelector(state => state.schemaExport.isOpen);

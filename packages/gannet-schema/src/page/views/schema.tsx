@@ -14,7 +14,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { AnalyzedField } from '@gannet/veltodb-schema';
-import { useDeferredValue, useState } from 'react';
+import { useDeferredValue, useRef, useState } from 'react';
 import { startAnalysis, stopAnalysis } from '../state/analysis';
 import { schemaStore } from '../state/store';
 import { AdvisorBanner } from './advisor-banner';
@@ -23,6 +23,7 @@ import { FieldCard } from './field-card';
 import { LegacyShareDialog } from './legacy-share-dialog';
 import { schemaDocs } from './schema-docs';
 import { SchemaToolbar } from './schema-toolbar';
+import { useSteadyContent } from './use-steady-content';
 
 const contentStyle = css({ height: '100%' });
 const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
@@ -33,10 +34,18 @@ export function Schema(_props: CollectionTabProps) {
 	const canExport = usePreference('enableExportSchema');
 	const hasAdvice = usePreference('enableSpeedwellBanner');
 	const [isTooltipWanted, setIsTooltipWanted] = useState(false);
+	const scroller = useRef<HTMLDivElement>(null);
 	return (
 		<>
 			<WorkspaceContainer
-				toolbar={<SchemaToolbar isTooltipWanted={isTooltipWanted} onTooltipClosed={() => setIsTooltipWanted(false)} />}
+				toolbar={
+					<SchemaToolbar
+						queryBarRef={useSteadyContent(scroller)}
+						isTooltipWanted={isTooltipWanted}
+						onTooltipClosed={() => setIsTooltipWanted(false)}
+					/>
+				}
+				scrollableContainerRef={scroller}
 				data-testid="schema-content"
 			>
 				{hasAdvice && <AdvisorBanner />}
