@@ -97,6 +97,7 @@ export { mergeProps, useId } from 'react-aria';
 export { Breadcrumbs } from './breadcrumbs/breadcrumbs';
 export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
 export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
+export { closeUnlessEdited } from './confirmations/close-unless-edited';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation, untilDialogIsLeft } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 
 /** As many documents as a page of them can have. */
 const wholePage = 100;
@@ -18,9 +18,17 @@ function subscribe(listener: () => void) {
 
 /** As long as its caller is shown, lists also draw what is out of view, so that text can be found there. */
 export const useTextSearch = () =>
-	useLayoutEffect(() => {
-		setSearching(true);
-		return () => setSearching(false);
+	useEffect(() => {
+		let timer: ReturnType<typeof setTimeout>;
+		// The caller is seen first: somebody types into it already.
+		const frame = requestAnimationFrame(() => {
+			timer = setTimeout(setSearching, 0, true);
+		});
+		return () => {
+			cancelAnimationFrame(frame);
+			clearTimeout(timer);
+			setSearching(false);
+		};
 	}, []);
 
 /** How many rows a list draws beyond each edge of the view: as many as usual, or enough to search a page of documents. */

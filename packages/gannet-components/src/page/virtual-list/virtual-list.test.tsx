@@ -125,7 +125,7 @@ test('while text is searched, a page of items is drawn and stays', async () => {
 		return null;
 	};
 	const search = await render(<Search />);
-	expect(count()).toBe(100);
+	await expect.poll(count).toBe(100);
 	const first = screen.getByText('Item 0', { exact: true }).element();
 	scroller().scrollTop = 4000;
 	await expect.element(screen.getByText('Item 80', { exact: true })).toBeInViewport();
