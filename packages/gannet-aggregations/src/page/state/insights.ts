@@ -40,11 +40,14 @@ export const fetchExplainForPipeline =
 		try {
 			await abortableWait(pause, signal);
 			const { namespace, options } = getState();
+			const { maxTimeMS, collationString } = options;
+			const collation = collationString.value;
 			const pipeline = pipelineForMode(getState(), pipelineBuilder);
 			const plan = await dataService.explainAggregate(
 				namespace,
 				pipeline.filter(stage => !isOutputStage(stageOperatorOf(stage))),
-				options.maxTimeMS ? { maxTimeMS: options.maxTimeMS } : {},
+				// An index serves only whoever compares as it does.
+				{ ...(maxTimeMS ? { maxTimeMS } : {}), ...(collation && { collation }) },
 				{ explainVerbosity: 'queryPlanner', abortSignal: signal },
 			);
 			signal.throwIfAborted();

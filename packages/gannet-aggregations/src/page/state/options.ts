@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { isCollationValid, stringify, withPlainNumbers } from '@gannet/veltodb-query-parser';
+import { fetchExplainForPipeline } from './insights';
 import { refreshPreviews } from './previews';
 import type { AggregationsAction, AggregationsThunk } from './store';
 
@@ -137,7 +138,9 @@ export const changeCollation =
 	(dispatch, getState) => {
 		const { value: previous } = getState().options.collationString;
 		dispatch({ type: 'aggregations/collation/COLLATION_STRING_CHANGED', value });
-		if (getState().options.collationString.value !== previous) dispatch(refreshPreviews());
+		if (getState().options.collationString.value === previous) return;
+		dispatch(refreshPreviews());
+		void dispatch(fetchExplainForPipeline());
 	};
 
 export const toggleAutoPreview =
