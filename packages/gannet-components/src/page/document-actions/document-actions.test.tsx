@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { DocumentList } from '../document-editor/document-list';
 import { PerformanceSignals } from '../insights/performance-signals';
+import { KeylineCard } from '../keyline-card/keyline-card';
 import { GannetComponentsProvider } from '../provider/provider';
 
 const { DocumentActionsGroup, DocumentEditActionsFooter } = DocumentList;
@@ -20,7 +21,11 @@ async function showFooter(document: Document, props: FooterProps = {}) {
 	const calls = { onUpdate: vi.fn(), onDelete: vi.fn(), onCancel: vi.fn() };
 	const draw = (more: FooterProps) => (
 		<GannetComponentsProvider>
-			<DocumentEditActionsFooter doc={document} editing deleting={false} {...calls} {...props} {...more} />
+			<KeylineCard role="group" tabIndex={-1}>
+				<div>
+					<DocumentEditActionsFooter doc={document} editing deleting={false} {...calls} {...props} {...more} />
+				</div>
+			</KeylineCard>
 		</GannetComponentsProvider>
 	);
 	const screen = await render(draw({}));
@@ -76,8 +81,7 @@ test('Ctrl+Enter updates from anywhere in the card, but overwrites nothing that 
 	const document = new Document({ a: 1 });
 	const { onUpdate } = await showFooter(document);
 	const press = (keys: string) => {
-		(footer.element().parentElement as HTMLElement).tabIndex = -1;
-		(footer.element().parentElement as HTMLElement).focus();
+		(page.getByRole('group').element() as HTMLElement).focus();
 		return userEvent.keyboard(keys);
 	};
 	await press('{Control>}{Enter}{/Control}');

@@ -83,7 +83,7 @@ function statusToShow(
 	return modified && isEdited ? 'Modified' : status;
 }
 
-/** Calls back when the user presses Ctrl and Enter anywhere in the element around the bar. */
+/** Calls back when the user presses Ctrl and Enter in the document, or on the card around it. */
 function useUpdateKey(bar: RefObject<HTMLElement | null>, isShown: boolean, onPress: () => void) {
 	const press = useEffectEvent((event: KeyboardEvent) => {
 		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
@@ -92,7 +92,8 @@ function useUpdateKey(bar: RefObject<HTMLElement | null>, isShown: boolean, onPr
 		onPress();
 	});
 	useEffect(() => {
-		const card = isShown ? bar.current?.parentElement : undefined;
+		const { current } = bar;
+		const card = isShown ? (current?.closest<HTMLElement>('[role=group]') ?? current?.parentElement) : undefined;
 		// Ahead of editors, in which the key begins a line.
 		card?.addEventListener('keydown', press, true);
 		return () => card?.removeEventListener('keydown', press, true);
