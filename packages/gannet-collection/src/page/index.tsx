@@ -39,10 +39,12 @@ const CollectionPlugin = registerGannetPlugin(
 				{ collection, dataService, workspaces },
 			);
 			const { dispatch, getState } = activation.store;
-			// Of a view: whoever edits its pipeline in this tab begins with the latest one.
-			on(collection, 'change:pipeline', () => {
-				if (getState().metadata) dispatch(fetchMetadata());
-			});
+			// The header of a view has hints on its pipeline, and leads to where that is edited.
+			for (const event of ['change:pipeline', 'change:sourceName'] as const) {
+				on(collection, event, () => {
+					if (getState().metadata) dispatch(fetchMetadata());
+				});
+			}
 			for (const [event, name] of Object.entries(subtabsByEvent) as [keyof TabEvents, CollectionSubtab][]) {
 				on(localAppRegistry, event, () => dispatch(selectCollectionSubtab(name)));
 			}

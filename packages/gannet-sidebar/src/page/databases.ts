@@ -1,7 +1,7 @@
 import type { CollectionModel, LoadStatus, VeltoDBInstance } from '@gannet/instance-model';
 import { shallowEqual } from 'react-redux';
 
-export interface SidebarCollection extends Pick<CollectionModel, 'name' | 'type' | 'sourceName' | 'pipeline'> {
+export interface SidebarCollection extends Pick<CollectionModel, 'name' | 'type' | 'sourceName'> {
 	/** The namespace. */
 	_id: string;
 	/** Known from the user's privileges only. */
@@ -33,8 +33,8 @@ export function createDatabasesReader(instance: VeltoDBInstance): () => readonly
 		const databases = instance.databases.map(database => {
 			const { name, collectionsStatus, collectionsLength, is_non_existent, collections: models } = database;
 			const collections = models.map(model => {
-				const { _id, name, type, sourceName, pipeline, is_non_existent } = model;
-				return keep(model, { _id, name, type, sourceName, pipeline, isNonExistent: Boolean(is_non_existent) });
+				const { _id, name, type, sourceName, is_non_existent } = model;
+				return keep(model, { _id, name, type, sourceName, isNonExistent: Boolean(is_non_existent) });
 			});
 			const isNonExistent = Boolean(is_non_existent);
 			return keep(database, {

@@ -77,8 +77,8 @@ export const switchEncryption =
 	};
 
 const copiedEvents = {
-	// Menus hand on the pipeline of a view, which must not be the one from before its last change.
-	atOnce: ['change:databasesStatus', 'change:collections.pipeline'],
+	// Menus lead to the collection that a view shows, which must not be the one from before its last change.
+	atOnce: ['change:databasesStatus', 'change:collections.sourceName'],
 	throttled: [
 		...['change:status', 'change:refreshingStatus', 'change:csfleMode', 'change:topologyDescription'],
 		...['change:isWritable', 'change:env', 'add:databases', 'remove:databases', 'change:databases'],
