@@ -1,4 +1,4 @@
-import { css, cx, Modal, showConfirmation, spacing } from '@gannet/gannet-components/page';
+import { closeUnlessEdited, css, cx, Modal, spacing } from '@gannet/gannet-components/page';
 import { useRef, useState } from 'react';
 import { ConnectionForm, type ConnectionFormProps } from './connection-form';
 import { type ConnectionFormSettings, ConnectionFormSettingsProvider } from './connection-form-settings';
@@ -15,29 +15,16 @@ interface ConnectionFormModalProps extends ConnectionFormProps, ConnectionFormSe
 	setOpen: (isOpen: boolean) => void;
 }
 
-const confirmClosing = () =>
-	showConfirmation({
-		title: 'Are you sure you want to close the dialog?',
-		description: 'You will lose what you have written if you close it.',
-		buttonText: 'Close dialog',
-		variant: 'danger',
-	});
-
 /** The form in a dialog. Another connection gets a fresh form. */
 export function ConnectionFormModal({ isOpen, setOpen, ...props }: ConnectionFormModalProps) {
 	const [isTall, setIsTall] = useState(false);
 	if (!isOpen && isTall) setIsTall(false); // the next opening begins with the options closed
 	const isTouched = useRef(false);
-	/** The Cancel button says what it does. Escape may have been meant for something else. */
-	const closeUnlessTouched = () => {
-		if (isTouched.current) void confirmClosing().then(isConfirmed => isConfirmed && setOpen(false));
-		return !isTouched.current;
-	};
 	return (
 		<Modal
 			open={isOpen}
 			setOpen={setOpen}
-			shouldClose={closeUnlessTouched}
+			shouldClose={() => closeUnlessEdited(isTouched.current, () => setOpen(false))}
 			// Neither a link nor the button that disconnects: whoever presses Enter twice would lose their work.
 			initialFocus=':is(input, textarea):enabled:not([aria-disabled="true"])'
 			className={marginStyle}

@@ -274,6 +274,7 @@ test.each(['light', 'dark'] as const)('the dialogs are accessible in the %s them
 	await check('Queryable Encryption');
 	await expectAccessible('a clustered and encrypted collection');
 	await userEvent.keyboard('{Escape}');
+	await page.getByRole('button', { name: 'Close dialog' }).click();
 	await expect.element(dialog).not.toBeInTheDocument();
 	registry.emit('open-rename-collection', { database: 'shop', collection: 'orders' }, about);
 	await field('New collection name').fill('sales');

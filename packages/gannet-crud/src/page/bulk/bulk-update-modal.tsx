@@ -1,6 +1,7 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	Banner,
+	closeUnlessEdited,
 	css,
 	cx,
 	Description,
@@ -19,7 +20,6 @@ import { CodemirrorMultilineEditor, type EditorAnnotation } from '@gannet/gannet
 import { useFavoriteQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { useId, useMemo } from 'react';
 import { ChangeView } from '../change-view/change-view';
-import { confirmClosing } from '../confirm-closing';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { InlineSaveQueryModal } from './inline-save-query-modal';
 import { ReadonlyFilter, UnappliedTextNotice } from './readonly-filter';
@@ -56,17 +56,11 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 	const annotations = useMemo(() => locate(syntaxError), [syntaxError]);
 	const title = count === null ? 'Update documents' : `Update ${count} document${count === 1 ? '' : 's'}`;
 	const hasError = Boolean(syntaxError ?? serverError);
-	/** The Cancel button says what it does. Escape may have been meant for something else. */
-	const closeUnlessEdited = () => {
-		if (updateText === initialText) return true;
-		void confirmClosing().then(isConfirmed => isConfirmed && closeBulkUpdateModal());
-		return false;
-	};
 	return (
 		<Modal
 			open={isOpen}
 			setOpen={() => closeBulkUpdateModal()}
-			shouldClose={closeUnlessEdited}
+			shouldClose={() => closeUnlessEdited(updateText !== initialText, closeBulkUpdateModal)}
 			initialFocus=".cm-content"
 			contentClassName={cx(isPreviewed && wideStyle)}
 			data-testid="bulk-update-dialog"

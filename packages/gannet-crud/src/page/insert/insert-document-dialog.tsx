@@ -2,6 +2,7 @@ import { type Document, ElementEvents } from '@gannet/document-model';
 import {
 	Banner,
 	Button,
+	closeUnlessEdited,
 	css,
 	DocumentList,
 	FormModal,
@@ -14,7 +15,6 @@ import {
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } from '@gannet/gannet-editor/page';
 import { type KeyboardEvent, useEffect, useId, useMemo, useReducer, useRef, useState } from 'react';
-import { confirmClosing } from '../confirm-closing';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { useJSONMistake } from '../is-json';
 import type { InsertState } from '../store/crud-state';
@@ -35,14 +35,6 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const hasErrors = doc ? doc.hasMistakes() : mistake !== undefined;
 	const canInsert = !hasErrors && !isInserting;
 
-	/** The Cancel button says what it does. Escape may have been meant for something else. */
-	const closeUnlessEdited = () => {
-		if (isInserting) return false;
-		if (!hasUnsavedInsert(insert)) return true;
-		void confirmClosing().then(isConfirmed => isConfirmed && closeInsertDocumentDialog());
-		return false;
-	};
-
 	/** In a text that takes Tab and Enter itself, this key is the way to the button. */
 	const insertByKey = (event: KeyboardEvent) => {
 		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
@@ -62,7 +54,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			cancelDisabled={isInserting}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
-			shouldClose={closeUnlessEdited}
+			shouldClose={() => !isInserting && closeUnlessEdited(hasUnsavedInsert(insert), closeInsertDocumentDialog)}
 			initialFocus=".cm-content"
 			data-testid="insert-document-modal"
 		>

@@ -1,7 +1,8 @@
 import { makerPage } from '@gannet/gannet-build-settings';
-import { Banner, FormModal, Link } from '@gannet/gannet-components/page';
+import { Banner, closeUnlessEdited, FormModal, Link } from '@gannet/gannet-components/page';
 import { useEffect, useRef } from 'react';
 import { CollectionFields } from './collection-fields';
+import { hasOptions } from './collection-form';
 import { createNamespace, createNamespaceStore } from './store';
 
 /** The dialog for a new database or collection */
@@ -20,6 +21,7 @@ export function CreateNamespaceModal() {
 	const isDatabase = request.databaseName === null;
 	const title = isDatabase ? 'Create Database' : 'Create Collection';
 	const isNamed = form.collectionName.trim() !== '' && (!isDatabase || form.databaseName.trim() !== '');
+	const close = () => dispatch({ type: 'databases-collections/create-collection/Close' });
 	return (
 		<FormModal
 			open={isVisible}
@@ -27,7 +29,8 @@ export function CreateNamespaceModal() {
 			submitButtonText={title}
 			submitDisabled={!isNamed || isRunning}
 			onSubmit={() => dispatch(createNamespace())}
-			onCancel={() => dispatch({ type: 'databases-collections/create-collection/Close' })}
+			onCancel={close}
+			shouldClose={() => closeUnlessEdited(hasOptions(form, request.configuredKMSProviders), close)}
 			data-testid="create-collection-modal"
 		>
 			<CollectionFields />
