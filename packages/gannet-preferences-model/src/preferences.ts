@@ -19,7 +19,7 @@ export interface PreferenceLayers {
 	hardcoded?: Partial<AllPreferences>;
 }
 
-/** What the first run's dialog tells the user about. None of it is on before that is answered. */
+/** What the user agrees to by answering the first run's dialog */
 export const firstRunChoices = {
 	autoUpdates: true,
 	enableGenAIFeatures: true,

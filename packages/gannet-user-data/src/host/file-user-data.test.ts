@@ -5,7 +5,8 @@ import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { createSemaphore, type FileBackend, FileUserData, fileBackendName, z } from '@gannet/gannet-user-data';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { createFileBackend, finishWrites, removeUnfinishedFiles, waitForReaders } from '.';
+import { createFileBackend, finishWrites, removeUnfinishedFiles } from '.';
+import { waitForReaders } from './wait-for-readers';
 
 const schema = z.object({ name: z.string(), size: z.number().default(1) });
 let basePath: string;

@@ -7,7 +7,6 @@ import { waitForReaders } from './wait-for-readers';
 
 export { chosenFiles } from './chosen-files';
 export { Replacement } from './replacement';
-export { waitForReaders };
 
 const runningWrites = new Set<Promise<void>>();
 
@@ -19,7 +18,7 @@ const isRecord = (file: string) => file.endsWith('.json') && !file.startsWith('.
 
 /** Replaces a file as a whole. */
 async function replaceFile(folder: string, path: string, text: string) {
-	// Everything inside the folder counts as a record, so the unfinished file stands beside the folder.
+	// Only records belong into the folder, so the unfinished file stands beside it.
 	const unfinished = join(dirname(await realpath(folder)), `.gannet-${randomUUID()}.tmp`);
 	try {
 		await writeFile(unfinished, text, { mode: 0o600, flush: true });
@@ -56,7 +55,7 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 			const names = await list(folder);
 			return Promise.all(names.map(async name => ({ name, content: await readContent(name) })));
 		},
-		remove: async (folder, file) => unlink(locate(folder, file)),
+		remove: async (folder, file) => waitForReaders(() => unlink(locate(folder, file))),
 		write(...file) {
 			const running = write(...file);
 			runningWrites.add(running);
