@@ -173,6 +173,14 @@ test.each<[string, (document: Document) => unknown, boolean]>([
 		false,
 	],
 	[
+		'a new value without a name in a removed record',
+		document => {
+			at(document, 'a').remove();
+			at(document, 'a').insertEnd('', 'x');
+		},
+		false,
+	],
+	[
 		'two fields that have changed their names',
 		document => {
 			at(document, 'c').rename('e');

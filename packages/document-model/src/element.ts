@@ -175,7 +175,8 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	/** Whether the value, or anything in it, can't be saved as it is. */
 	hasMistakes(): boolean {
-		// A document comes without such names.
+		if (this.removed) return false;
+		// A field that was stored without a name can stay so.
 		const isRenamed = this.added || this.hasChangedKey();
 		return !this.currentTypeValid || (isRenamed && this.nameMistake !== undefined) || hasMistakes(this);
 	}
