@@ -56,12 +56,12 @@ const canWriteHere = (preferences: { enableAggregationBuilderRunPipeline: boolea
 export const runOutputStage =
 	(id: number): AggregationsThunk<Promise<void>> =>
 	async (dispatch, getState, { pipelineBuilder, preferences }) => {
-		const { cards } = getState();
+		const { cards, options } = getState();
 		const position = cards.findIndex(card => card.id === id);
 		const item = cards[position];
 		const stages = cards.slice(0, position + 1).filter(isStageItem);
 		if (!isStageItem(item) || item.disabled || !stages.every(stage => isUsable(stage, true))) return;
-		if (!canWriteHere(preferences.getPreferences())) return;
+		if (!options.collationString.isValid || !canWriteHere(preferences.getPreferences())) return;
 		const pipeline = pipelineBuilder.getPipelineFromStages(pipelineBuilder.stages.slice(0, item.idxInPipeline + 1));
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRun', id });
 		try {
@@ -78,7 +78,7 @@ export const saveCollection =
 	(): AggregationsThunk<Promise<void>> =>
 	async (dispatch, getState, { pipelineBuilder, preferences }) => {
 		const { options, textEditor } = getState();
-		const isReady = options.autoPreview && textEditor.syntaxErrors.length === 0;
+		const isReady = options.autoPreview && options.collationString.isValid && textEditor.syntaxErrors.length === 0;
 		if (!isReady || !canWriteHere(preferences.getPreferences())) return;
 		const pipeline = pipelineBuilder.getPipelineFromSource();
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchStarted' });

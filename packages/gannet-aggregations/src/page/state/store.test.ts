@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
 import type { StageItem } from './cards';
 import { applySettings, changeCollation, toggleAutoPreview } from './options';
-import { saveCollection } from './output-stage';
+import { runOutputStage, saveCollection } from './output-stage';
 import { changePipelineMode, hasErrors } from './pipeline-mode';
 import { refreshPreviews } from './previews';
 import {
@@ -326,6 +326,21 @@ test.each([true, false])('nothing is written in read-only mode (general run: %s)
 	await dispatch(saveCollection());
 	await pause();
 	expect(getPipelines()).toEqual([[limit]]);
+});
+
+test('an output stage that is run by itself waits until the collation can be read', async () => {
+	const preferences = { enableAggregationBuilderRunPipeline: false };
+	const { dispatch, getPipelines, getStages } = createTab({ pipelineText: "[{ $out: 'copy' }]", preferences });
+	const write = async () => {
+		await pause();
+		getPipelines();
+		await dispatch(runOutputStage(getStages()[0].id));
+		return getPipelines();
+	};
+	dispatch(changeCollation("{ locale: 'de', strengh: 1 }"));
+	expect(await write()).toEqual([]);
+	dispatch(changeCollation("{ locale: 'de', strength: 1 }"));
+	expect(await write()).toEqual([[{ $out: 'copy' }]]);
 });
 
 test('a view is saved once it has the new pipeline, and stays unsaved when that fails', async () => {

@@ -42,6 +42,7 @@ export function OutputStagePreview({ card }: { card: StageItem }) {
 	const dispatch = useDispatch();
 	const namespace = useSelector(state => state.namespace);
 	const canWrite = useCanWriteHere();
+	const isCollationValid = useSelector(state => state.options.collationString.isValid);
 	const { id, stageOperator, serverError, loading, previewDocs } = card;
 	if (!isOutputStage(stageOperator)) return null;
 	const stage = readStageItem(card);
@@ -64,7 +65,12 @@ export function OutputStagePreview({ card }: { card: StageItem }) {
 		<Body as="div" className={noteStyle}>
 			{explanations[stageOperator]}
 			{canWrite && (
-				<Button size="small" variant="primary" onClick={() => void dispatch(runOutputStage(id))}>
+				<Button
+					size="small"
+					variant="primary"
+					disabled={!isCollationValid}
+					onClick={() => void dispatch(runOutputStage(id))}
+				>
 					{stageOperator === '$merge' ? 'Merge Documents' : 'Save Documents'}
 				</Button>
 			)}
@@ -77,6 +83,7 @@ export function OutputStageBanner({ operator }: { operator: string }) {
 	const dispatch = useDispatch();
 	const { isLoading, isComplete } = useSelector(state => state.outputStage);
 	const canWrite = useCanWriteHere();
+	const isCollationValid = useSelector(state => state.options.collationString.isValid);
 	const stage = useSelector(state => state.textEditor.pipeline.at(-1));
 	if (!isOutputStage(operator)) return null;
 	const isSaved = canWrite && isComplete;
@@ -92,7 +99,7 @@ export function OutputStageBanner({ operator }: { operator: string }) {
 				{canWrite && !isComplete && (
 					<Button
 						size="xsmall"
-						disabled={isLoading}
+						disabled={isLoading || !isCollationValid}
 						leftGlyph={isLoading ? <SpinLoader title="Loading" /> : undefined}
 						onClick={() => void dispatch(saveCollection())}
 					>
