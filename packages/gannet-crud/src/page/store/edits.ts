@@ -24,7 +24,6 @@ export function updateDocument(crud: Crud, document: Document): Promise<void> {
 			}
 			const alwaysIncludeKeys = await getShardKeyPaths(crud);
 			const { query, updateDoc } = document.generateUpdateUnlessChangedInBackgroundQuery({ alwaysIncludeKeys });
-			crud.services.logger.debug('Performing findOneAndUpdate', { query, updateDoc });
 			if (Object.keys(updateDoc).length === 0) throw new ShownError('Unable to update, no changes have been made.');
 			return { query, update: updateDoc };
 		},
@@ -37,9 +36,7 @@ export function replaceDocument(crud: Crud, document: Document): Promise<void> {
 	return writeDocument(crud, document, {
 		async prepare() {
 			const { replacement, options } = await createReplacement(crud, document);
-			const originals = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys(options);
-			crud.services.logger.debug('Performing findOneAndReplace', { query: originals, object: replacement });
-			return { query: originals, replacement };
+			return { query: document.getQueryForOriginalKeysAndValuesForSpecifiedKeys(options), replacement };
 		},
 		onNotFound: () =>
 			document.onUpdateError(new Error('The document no longer exists, or its shard key has been changed.')),
@@ -71,7 +68,7 @@ interface Steps {
 class ShownError extends Error {}
 
 async function writeDocument(crud: Crud, document: Document, { prepare, onNotFound }: Steps): Promise<void> {
-	const { dataService } = crud.services;
+	const { dataService, logger } = crud.services;
 	trackEvent(crud, 'Document Updated', { mode: modeForTelemetry(crud) });
 	document.onUpdateStart();
 	try {
@@ -79,6 +76,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		const id = getOriginalId(document);
 		write.query._id = id;
 		if ('replacement' in write && id instanceof Map && !document.get('_id')?.isModified()) write.replacement._id = id;
+		logger.debug(`Performing findOneAnd${'update' in write ? 'Update' : 'Replace'}`, write);
 		if (!(await isUpdateAllowed(crud, document))) {
 			throw new ShownError(
 				'Update blocked as it could unintentionally write unencrypted data due to a missing or incomplete schema.',
