@@ -62,8 +62,11 @@ export class Connection {
 	) {
 		this.address = address;
 		socket.on('data', chunk => this.receive(chunk));
-		socket.on('error', error => this.close(networkError(error, address)));
-		socket.on('close', () => this.close(new VeltoNetworkError(this.describeEnd())));
+		const end = (cause?: Error) => this.close(new VeltoNetworkError(this.describeEnd(), { cause }));
+		socket.on('error', (error: NodeJS.ErrnoException) =>
+			error.code === 'ECONNRESET' ? end(error) : this.close(networkError(error, address)),
+		);
+		socket.on('close', () => end());
 		socket.on('timeout', () => {
 			if (this.hasSlept()) return;
 			this.close(new VeltoNetworkTimeoutError(`The connection to ${address} timed out: the server didn't answer`));
