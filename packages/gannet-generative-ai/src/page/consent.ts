@@ -1,5 +1,5 @@
 import { bootRecord } from '@gannet/desktop-runtime';
-import { ObservableState } from '@gannet/skyloft-service/page';
+import { createBusyError, ObservableState } from '@gannet/skyloft-service/page';
 
 interface ConsentState {
 	readonly status: 'initial' | 'in-progress' | 'granted';
@@ -35,9 +35,7 @@ export class Consent extends ObservableState<ConsentState> {
 	/** Fulfils when the features may be used, and rejects when the user doesn't want to. */
 	async request({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
 		if (skipsSignIn || this.isGranted()) return;
-		if (this.#request) {
-			throw new Error(`Can't start ${this.#step} with prompt while another ${this.#step} attempt is in progress`);
-		}
+		if (this.#request) throw createBusyError(this.#step);
 		signal?.throwIfAborted();
 		const answer = new Promise<void>((resolve, reject) => {
 			const settle = (error?: unknown) => (error === undefined ? resolve() : reject(error));

@@ -15,6 +15,10 @@ interface SignInEvents {
 	'token-refresh-failed': [];
 }
 
+/** For whoever is asked for the same again before the user has answered. */
+export const createBusyError = (step: string) =>
+	new Error(`Can't start ${step} with prompt while another ${step} attempt is in progress`);
+
 /** What one window knows of the user's sign-in to the cloud service. */
 export class SkyloftAuthService extends ObservableState<SignInState, SignInEvents> {
 	readonly #endpoint: Pick<WindowEndpoint, 'on' | 'off'>;
@@ -62,9 +66,7 @@ export class SkyloftAuthService extends ObservableState<SignInState, SignInEvent
 	async signIn({ signal = new AbortController().signal }: { signal?: AbortSignal } = {}): Promise<UserInfo> {
 		const { status, userInfo } = this.getState();
 		if (userInfo) return userInfo;
-		if (status === 'in-progress') {
-			throw new Error("Can't start sign in with prompt while another sign in attempt is in progress");
-		}
+		if (status === 'in-progress') throw createBusyError('sign in');
 		throwIfAborted(signal);
 		this.change({ status: 'in-progress' });
 		try {

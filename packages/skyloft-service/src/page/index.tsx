@@ -4,11 +4,11 @@ import { createServiceProvider } from '@gannet/gannet-app-registry/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator, usePreference } from '@gannet/gannet-preferences-model/page';
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'react';
-import { SkyloftAuthService } from './auth-service';
+import { createBusyError, SkyloftAuthService } from './auth-service';
 import { SkyloftService } from './cloud-client';
 
 export { ObservableState, useObservableState } from './observable-state';
-export { type SkyloftAuthService, SkyloftService };
+export { createBusyError, type SkyloftAuthService, SkyloftService };
 
 export interface CloudServices {
 	skyloftAuthService: SkyloftAuthService;
