@@ -350,7 +350,8 @@ test('a view is saved once it has the new pipeline, and stays unsaved when that 
 	await dispatch(updateView());
 	expect(getState().updateViewError).toMatch(/^Error: /);
 	expect(getState().saved.isModified).toBe(true);
-	const updateCollection = vi.fn(async () => ({}));
+	// Previews come in the meantime.
+	const updateCollection = vi.fn(async () => pause().then(() => ({})));
 	dataService.answers.updateCollection = updateCollection;
 	await dispatch(updateView());
 	expect(updateCollection).toHaveBeenCalledWith('shop.paid', {

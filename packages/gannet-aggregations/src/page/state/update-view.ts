@@ -1,7 +1,7 @@
 import { type Document, EJSON } from '@gannet/bson';
 import { ConfirmationModalVariant, showConfirmation } from '@gannet/gannet-components/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { editorViewTypeOf, pipelineForMode } from './pipeline-mode';
+import { editorViewTypeOf, pipelineForMode, pipelineTextForMode } from './pipeline-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 
@@ -52,7 +52,7 @@ export const updateView =
 		if (!editViewName) return;
 		try {
 			const pipeline = pipelineForMode(getState(), pipelineBuilder);
-			const { cards, textEditor } = getState();
+			const pipelineText = pipelineTextForMode(getState(), pipelineBuilder);
 			if (!(await dispatch(confirmReplacing(editViewName)))) return;
 			await dataService.updateCollection(editViewName, { viewOn: new Namespace(namespace).collection, pipeline });
 			const storedView = printView(namespace, pipeline);
@@ -60,9 +60,9 @@ export const updateView =
 			const properties = { num_stages: pipeline.length, editor_view_type: editorViewTypeOf(getState()) };
 			dispatch(trackEvent('View Updated', properties));
 			// Edits that were made meanwhile are still to be saved.
-			const isSame = getState().cards === cards && getState().textEditor === textEditor;
+			const isModified = pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText;
 			const { id, name } = getState().saved;
-			if (isSame) dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified: false });
+			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified });
 			connectionScopedAppRegistry.emit('view-edited', editViewName);
 			workspaces.openCollectionWorkspace(connectionInfoRef.current.id, editViewName);
 		} catch (error) {
