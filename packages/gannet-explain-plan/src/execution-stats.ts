@@ -27,16 +27,25 @@ const listIndexes = ({ stages = [] }: Document, shard: string | null): UsedIndex
 		indexesUsed.map((index: string) => ({ index, shard, fields: {} })),
 	);
 
-/** How much a pipeline has examined, with those inside its stages. */
-function countExamined(stages: Document[], field: 'totalDocsExamined' | 'totalKeysExamined'): number {
-	return sumBy(stages, stage => {
-		const cursor = stage[getStageCursorKey(stage) ?? ''];
-		const inner = [...Object.values<Document[]>(stage.$facet ?? {}), stage.$unionWith?.pipeline ?? []];
-		return (
-			Number(cursor?.executionStats?.[field] ?? stage[field] ?? 0) + sumBy(inner, each => countExamined(each, field))
-		);
-	});
+/** The stages of a pipeline inside another one, which a cluster explains shard by shard. */
+function readInnerPipeline(explain: Document): Document[] {
+	if (Array.isArray(explain)) return explain;
+	if (isShardedAggregationExplain(explain)) return Object.values<Document>(explain.shards).flatMap(readInnerPipeline);
+	return explain.stages ?? [{ $cursor: explain }];
 }
+
+/** The stages of a pipeline with those inside them. */
+export const flattenPipeline = (stages: Document[]): Document[] =>
+	stages.flatMap(stage => {
+		const inner = [...Object.values<Document>(stage.$facet ?? {}), stage.$unionWith?.pipeline ?? []];
+		return [stage, ...flattenPipeline(inner.flatMap(readInnerPipeline))];
+	});
+
+const countExamined = (stages: Document[], field: 'totalDocsExamined' | 'totalKeysExamined') =>
+	sumBy(flattenPipeline(stages), stage => {
+		const cursor = stage[getStageCursorKey(stage) ?? ''];
+		return Number(cursor?.executionStats?.[field] ?? stage[field] ?? 0);
+	});
 
 /** The later stages of a pipeline as part of the plan: each is fed by the one before it. */
 const addPipelineStages = (cursorStages: Stage, later: Document[]) =>

@@ -140,6 +140,12 @@ test('the later steps of a pipeline count as much as its first, on each shard', 
 		shards: { a: explainPipeline(1) },
 	};
 	expect(new ExplainPlan(sortedAtLast).inMemorySort).toBe(true);
+
+	const [cursor] = explain.stages;
+	const withInner = (stage: Document) => new ExplainPlan({ stages: [cursor, stage] });
+	expect(withInner({ $facet: { first: [{ $teeConsumer: {} }, { $sort: {} }] } }).inMemorySort).toBe(true);
+	for (const pipeline of [explain.stages, { shards: { a: explain, b: cursor.$cursor } }])
+		expect(withInner({ $unionWith: { coll: 'x', pipeline } }).totalDocsExamined).toBeGreaterThan(1025);
 });
 
 test('a failed run tells why, on any shard', () => {

@@ -3,7 +3,7 @@ import { parse } from '@gannet/shell-literal-parser';
 import groupBy from 'lodash/groupBy';
 import uniqBy from 'lodash/uniqBy';
 import { convertExplainCompat, copyAsJSON } from './convert-explain-compat';
-import { getExecutionStats, getPlannerInfo, type UsedIndex } from './execution-stats';
+import { flattenPipeline, getExecutionStats, getPlannerInfo, type UsedIndex } from './execution-stats';
 import { getChildStages, type Stage, walkStages } from './stages';
 
 export type IndexType = 'CLUSTERED' | 'UNAVAILABLE' | 'MULTIPLE' | 'COLLSCAN' | 'COVERED' | 'INDEX';
@@ -96,7 +96,8 @@ export class ExplainPlan {
 	get inMemorySort(): boolean {
 		// What a cluster does with the results of its shards has no figures, and isn't among the stages.
 		const merged: Document[] = this.originalExplainData.splitPipeline?.mergerPart ?? [];
-		return Boolean(this.findStageByName('SORT') ?? this.findStageByName('$sort') ?? merged.find(stage => stage.$sort));
+		const stages = flattenPipeline([...this._getStageIterator(), ...merged]);
+		return stages.some(({ stage, $sort }) => stage === 'SORT' || $sort);
 	}
 
 	get isCollectionScan(): boolean {
