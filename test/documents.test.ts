@@ -40,6 +40,8 @@ async function write(editor: Locator, change: (text: string) => string) {
 		return (element as unknown as { _cm: { state: { doc: object } } })._cm.state.doc.toString();
 	});
 	await editor.locator('.cm-content').click();
+	// An empty filter gets its braces two frames later, which would stand around the text.
+	await editor.page().evaluate('new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))');
 	await editor.page().keyboard.press('Control+A');
 	await editor.page().keyboard.insertText(change(text));
 }
