@@ -60,6 +60,29 @@ test('sorts values of all types in the order of the types', async () => {
 	expect(ends.map(found => found.some(({ _id }: Document) => _id === 'array'))).toEqual([true, true]);
 });
 
+test('the first field of a sort order counts most, also before one whose name is a number', async () => {
+	const places = [
+		{ country: 'a', 2021: 1 },
+		{ country: 'a', 2021: 2 },
+		{ country: 'b', 2021: 3 },
+	];
+	const order = new Map([
+		['country', 1],
+		['2021', -1],
+	]);
+	const sorted = [places[1], places[0], places[2]];
+	await insert(...places);
+	const first = { $topN: { n: 3, sortBy: order, output: { country: '$country', 2021: '$2021' } } };
+	const [{ all }] = await aggregate({ $group: { _id: null, all: first } });
+	const projection = { _id: 0 };
+	const stages = [{ $sort: order }, { $project: projection }];
+	expect([await find({}, { sort: order, projection }), await aggregate(...stages), all]).toEqual([
+		sorted,
+		sorted,
+		sorted,
+	]);
+});
+
 describe('filters', () => {
 	const documents = [
 		{ _id: 1, n: 5, s: 'Apple', list: [1, 2, 3], sub: { a: 1, b: 2 } },

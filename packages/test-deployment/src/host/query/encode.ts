@@ -1,12 +1,30 @@
-import { DBRef, type Document, deserialize, serialize } from '@gannet/bson';
+import { DBRef, type Document, deserialize, deserializeToMap, serialize } from '@gannet/bson';
 import { isDocument } from './values';
 
 /** Every value keeps its type: an Int32 and a Double are different things to a database. */
+const exact = { promoteValues: false, bsonRegExp: true };
+
 export function decode(bytes: Uint8Array): Document {
-	const document = deserialize(bytes, { promoteValues: false, bsonRegExp: true });
-	const mayRefer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes('$ref\0');
-	return mayRefer ? (withPlainReferences(document) as Document) : document;
+	const text = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+	const decoded = deserialize(bytes, exact);
+	const document = text.includes('$ref\0') ? (withPlainReferences(decoded) as Document) : decoded;
+	if (text.includes('sort')) keepOrder(document, deserializeToMap(bytes, exact));
+	return document;
 }
+
+/** The names of a document as they were sent. The record itself begins with those that are numbers. */
+const orders = new WeakMap<Document, string[]>();
+
+function keepOrder(value: unknown, sent: unknown) {
+	if (Array.isArray(value)) for (const [index, item] of value.entries()) keepOrder(item, (sent as unknown[])[index]);
+	if (!isDocument(value) || !(sent instanceof Map)) return;
+	orders.set(value, [...sent.keys()]);
+	for (const [name, field] of sent) keepOrder(value[name], field);
+}
+
+/** The fields of a sort order, of which the first counts most. */
+export const fieldsInOrder = (document: Document): [name: string, value: unknown][] =>
+	(orders.get(document) ?? Object.keys(document)).map(name => [name, document[name]]);
 
 /** A reference is a document like any other here, with fields that a query may name. */
 function withPlainReferences(value: unknown): unknown {

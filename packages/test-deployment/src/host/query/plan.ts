@@ -2,6 +2,7 @@ import { BSONRegExp, type Document } from '@gannet/bson';
 import { CommandError } from '../errors';
 import type { Collection } from '../storage/collection';
 import type { CollectionIndex } from '../storage/collection-index';
+import { fieldsInOrder } from './encode';
 import { isOperators } from './filter';
 import { isDocument } from './values';
 
@@ -36,7 +37,7 @@ function planWith(index: CollectionIndex, conditions: Document, sort: Document):
 	);
 	// Fields that must equal one value don't matter for the order.
 	const free = fields.filter(([field]) => !(field in bounds && isEquality(bounds[field])));
-	const wanted = Object.entries(sort).filter(([field]) => !(field in bounds && isEquality(bounds[field])));
+	const wanted = fieldsInOrder(sort).filter(([field]) => !(field in bounds && isEquality(bounds[field])));
 	const turned = Number(wanted[0]?.[1]) !== Number(free[0]?.[1]);
 	const isSorted = wanted.every(([field, direction], place) => {
 		const [name, own] = free[place] ?? [];

@@ -2,6 +2,7 @@ import type { Document } from '@gannet/bson';
 import { CommandError } from '../errors';
 import type { Collation } from './collation';
 import { compare } from './compare';
+import { fieldsInOrder } from './encode';
 import { toNumber } from './numbers';
 import { valuesAt } from './paths';
 import { isDocument, isNumeric } from './values';
@@ -12,7 +13,7 @@ interface SortKey {
 }
 
 export function parseSort(specification: Document): SortKey[] {
-	return Object.entries(specification).map(([name, value]) => {
+	return fieldsInOrder(specification).map(([name, value]) => {
 		const direction = isNumeric(value) ? toNumber(value) : 0;
 		if (direction !== 1 && direction !== -1)
 			throw new CommandError(15975, '$sort key ordering must be 1 (for ascending) or -1 (for descending)');
