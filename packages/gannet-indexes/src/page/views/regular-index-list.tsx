@@ -26,7 +26,14 @@ import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table
 type ListedIndex = IndexRow & { renderExpandedContent: () => ReactNode };
 
 const badgesStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[100] });
-const expandedStyle = css({ display: 'grid', gap: spacing[200] });
+/** The reason of a failure can be long; the columns keep their widths. */
+const expandedStyle = css({
+	display: 'grid',
+	gap: spacing[200],
+	width: 0,
+	minWidth: '100%',
+	overflowWrap: 'anywhere',
+});
 const lineStyle = css({ whiteSpace: 'nowrap' });
 const listStyle = css({ margin: 0, padding: 0, listStyle: 'none', overflowWrap: 'anywhere' });
 
