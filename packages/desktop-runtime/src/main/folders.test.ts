@@ -20,7 +20,7 @@ test('on Windows the drives stand above their roots, and impossible names are to
 	const { items } = await readFolder('');
 	expect(items.map(({ path }) => path)).toEqual(['C:\\', 'D:\\']);
 	expect(await findPlace(folder, 'd:')).toMatchObject({ path: join(folder, 'd:\\') });
-	for (const name of ['cache:users.json', 'a?.csv', 'C:\\a:b'])
+	for (const name of ['cache:users.json', 'a?.csv', 'C:\\a:b', 'nul.users.json', 'C:\\a\\CON'])
 		expect(await findPlace(folder, name)).toMatchObject({ kind: 'impossible' });
-	expect(await findPlace(folder, 'users.json')).toMatchObject({ kind: 'missing' });
+	for (const name of ['users.json', 'null.json']) expect((await findPlace(folder, name)).kind).toBe('missing');
 });

@@ -11,14 +11,16 @@ const isFolder = (path: string) =>
 
 const isWindows = () => process.platform === 'win32';
 
+/** Windows would write "a:b" into a hidden part of the file "a", and "nul.json" nowhere. */
+const isImpossible = (path: string) =>
+	/[<>:"|?*]|(^|[\\/])(con|prn|aux|nul|com\d|lpt\d)(\.[^\\/]*)?$/i.test(path.replace(/^[a-z]:(?=[\\/])/i, ''));
+
 /** What the user means by a text typed in a folder: a name, a relative path, a whole one, or one that begins with "~". */
 export async function findPlace(folder: string, text: string): Promise<FilePlace> {
 	// A drive alone would mean the folder in which the program is there.
 	const whole = isWindows() ? text.replace(/^[a-z]:$/i, '$&\\') : text;
 	const path = resolve(folder || homedir(), whole.replace(/^~(?=$|[\\/])/, homedir()));
-	// The system would write "a:b" into a hidden part of the file "a".
-	if (isWindows() && /[<>:"|?*]/.test(whole.replace(/^[a-z]:(?=[\\/])/i, '')))
-		return { path, folder: dirname(path), kind: 'impossible' };
+	if (isWindows() && isImpossible(whole)) return { path, folder: dirname(path), kind: 'impossible' };
 	const found = await isFolder(path);
 	return { path, folder: dirname(path), kind: found === undefined ? 'missing' : found ? 'folder' : 'file' };
 }

@@ -47,7 +47,8 @@ const styles = `
 /** Keeps the folder of the last choice, in which the next dialog begins. */
 const lastFolderKey = 'gannet-last-folder';
 
-const impossibleName = 'A name can\'t hold any of these characters: < > : " / \\ | ? *';
+const impossibleName =
+	'Windows can\'t have a file with this name. Names of devices, such as "nul", and these characters are impossible: < > : " / \\ | ? *';
 
 const hasExtension = (name: string, extensions: string[]) =>
 	extensions.includes('*') || extensions.some(extension => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`));
@@ -178,9 +179,11 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 
 	async function save(name: string) {
 		if (!name) return nameInput.focus();
-		const { kind, path } = await service.findPlace(folder.path, name);
+		const { kind, path, folder: parent } = await service.findPlace(folder.path, name);
 		if (kind === 'folder') await enter(path);
 		else if (kind === 'impossible') complaint.textContent = impossibleName;
+		// Among the drives of Windows nobody sees where the file would go.
+		else if (hasMoved && !folder.path) await enter(parent);
 		else if (kind === 'missing' || (await confirmReplacing(path))) choose([path]);
 	}
 
