@@ -12,13 +12,14 @@ export function getGivenNames(node: FunctionNode): string[] {
 	return t.isArrowFunctionExpression(node) ? parameters : [...parameters, 'arguments'];
 }
 
-/**
- * In a block, a function can't be declared twice or have the name of a variable. As variables, functions can, and are there
- * from the start as before.
- */
-export function functionsFirst(statements: t.Statement[], kind: 'var' | 'let', isConcerned = (_name: string) => true) {
-	const functions = new Map<string, t.Statement>();
-	const others = statements.filter(statement => {
+/** Takes the functions out of the statements. Of those with one name, the last stays. */
+function takeFunctions(
+	statements: t.Statement[],
+	kind: 'var' | 'let',
+	functions: Map<string, t.Statement>,
+	isConcerned = (_name: string) => true,
+) {
+	return statements.filter(statement => {
 		if (!t.isFunctionDeclaration(statement) || isHelper(statement)) return true;
 		const { id, params, body, generator, async } = statement;
 		if (!id || !isConcerned(id.name)) return true;
@@ -26,5 +27,32 @@ export function functionsFirst(statements: t.Statement[], kind: 'var' | 'let', i
 		functions.set(id.name, t.variableDeclaration(kind, [t.variableDeclarator(id, value)]));
 		return false;
 	});
+}
+
+/**
+ * In a block, a function can't be declared twice or have the name of a variable. As variables, functions can, and are there
+ * from the start as before.
+ */
+export function functionsFirst(
+	statements: t.Statement[],
+	kind: 'var' | 'let',
+	isConcerned?: (name: string) => boolean,
+) {
+	const functions = new Map<string, t.Statement>();
+	const others = takeFunctions(statements, kind, functions, isConcerned);
 	return [...functions.values(), ...others];
+}
+
+/** The same for the cases of a `switch`, which share their functions. Its value is taken before these are there. */
+export function switchFunctionsFirst(
+	node: t.SwitchStatement,
+	value: t.Identifier,
+	isConcerned: (name: string) => boolean,
+): t.Statement {
+	const functions = new Map<string, t.Statement>();
+	for (const item of node.cases) item.consequent = takeFunctions(item.consequent, 'let', functions, isConcerned);
+	if (!functions.size) return node;
+	const kept = t.variableDeclaration('const', [t.variableDeclarator(value, node.discriminant)]);
+	node.discriminant = t.cloneNode(value);
+	return t.blockStatement([kept, t.blockStatement([...functions.values(), node])]);
 }

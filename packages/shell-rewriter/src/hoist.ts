@@ -51,6 +51,7 @@ export function hoist(program: NodePath<t.Program>): void {
 				const { name } = statement.id as t.Identifier;
 				variables.add(name);
 				const value = t.classExpression(statement.id, statement.superClass, statement.body);
+				Object.assign(value, { loc: statement.loc });
 				return [t.expressionStatement(assign(name, value)), complete(t.identifier(name))];
 			}
 			case 'ExpressionStatement':

@@ -13,7 +13,7 @@ function createShell() {
 	const closed: string[] = [];
 	const later = <T>(value: T) =>
 		Object.defineProperty(
-			new Promise<T>((resolve, reject) =>
+			new (runInContext('Promise', context) as PromiseConstructor)<T>((resolve, reject) =>
 				setImmediate(() => (value instanceof Error ? reject(value) : resolve(value))),
 			),
 			synthetic,
@@ -204,12 +204,10 @@ test.each([
 		['JSON.stringify({ a: 1 }, (key, value) => later(value))', '(key, value) => later(value)'],
 		['JSON.parse("[1]", (key, value) => later(value))', '(key, value) => later(value)'],
 		['JSON.stringify({ toJSON() { return later(1) } })', 'later(1)'],
-		['for (const x of { [Symbol.iterator]: () => ({ next: () => later({}) }) });', '() => later({})'],
-		['[...{ [Symbol.iterator]: () => ({ next: () => later({}) }) }]', '() => later({})'],
-		[
-			'[...(function* () { for (x of { [Symbol.iterator]: () => ({ next: () => later({}) }) }); })()]',
-			'() => later({})',
-		],
+		['for (const x of { [Symbol.iterator]: () => ({ next: () => later({}) }) });', 'next()'],
+		['new Set({ [Symbol.iterator]: () => ({ next: () => ({ done: later(false) }) }) })', 'next()'],
+		['[...(function* () { for (x of { [Symbol.iterator]: () => ({ next: () => later({}) }) }); })()]', 'next()'],
+		['new Float64Array(3).filter(x => later(x))', 'x => later(x)'],
 	].map(([script, excerpt]) => [
 		script,
 		`[ASYNC-10012] Result of expression "${excerpt}" cannot be used in this context`,

@@ -53,22 +53,16 @@ const support = `
 			return refuse(callback.apply(this, args), callback);
 		};
 
-	/** An iterator of the user's whose steps come later would go on for ever. */
-	function items(value) {
-		if (typeof value !== 'object' || value === null || Array.isArray(value)) return value;
-		const begin = value[Symbol.iterator];
-		if (typeof begin !== 'function') return value;
-		return {
-			[Symbol.iterator]() {
-				const iterator = begin.call(value);
-				const { next } = iterator;
-				const checked = { next: (...args) => refuse(next.apply(iterator, args), next) };
-				for (const name of ['return', 'throw'])
-					if (iterator[name]) checked[name] = result => iterator[name](result);
-				return checked;
-			},
-		};
-	}
+	/** The language reads this of what an iterator gives. A step that comes later would never be the last. */
+	Object.defineProperty(Promise.prototype, 'done', {
+		get() {
+			refuse(this, 'next()');
+		},
+		set(value) {
+			Object.defineProperty(this, 'done', { value, writable: true, enumerable: true, configurable: true });
+		},
+		configurable: true,
+	});
 
 	/** The engine quotes code in its messages. This puts the user's own in its place. */
 	function readable(error) {
@@ -96,7 +90,7 @@ const support = `
 	}
 
 	function loop(value) {
-		if (!isCursor(value)) return { items: items(value), waits: false };
+		if (!isCursor(value)) return { items: value, waits: false };
 		const iterator = value[Symbol.asyncIterator]();
 		let isOpen = false;
 		const next = async () => {
@@ -152,7 +146,7 @@ globalThis[Symbol.for('@@veltosh.support')] = (() => {
 	${waitingMethods}
 	return {
 		...{ isSynthetic, later, refuse, readable, caught, uncatchable, interruptions, goOn, replaceGlobal },
-		...{ loop, items, receiver },
+		...{ loop, receiver },
 	};
 })();
 for (const name of ${JSON.stringify([...standardGlobals])})

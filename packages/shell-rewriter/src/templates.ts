@@ -12,7 +12,6 @@ export const supportNames = {
 	GO_ON: 'goOn',
 	REPLACE_GLOBAL: 'replaceGlobal',
 	LOOP: 'loop',
-	ITEMS: 'items',
 	RECEIVER: 'receiver',
 };
 /** What the names in the code begin with. */

@@ -115,7 +115,7 @@ export const waitingMethods = `
 		});
 	define(Array, ['from'], own => function (source, callback, thisArg) {
 		if (typeof callback !== 'function' || source === null || source === undefined) return own.apply(this, arguments);
-		const iterable = source[Symbol.iterator] ? items(source) : own(source);
+		const iterable = source[Symbol.iterator] ? source : own(source);
 		return inOrder(iterable, (item, index) => callback.call(thisArg, item, index), results => own.call(this, results));
 	});
 	define(String.prototype, ['replace', 'replaceAll'], own => function (pattern, callback) {
@@ -145,6 +145,8 @@ export const waitingMethods = `
 	};
 	/** Nobody can sort by answers that aren't there yet. */
 	define(Array.prototype, ['sort', 'toSorted'], refuseFirst);
+	/** Lists of numbers have no room for what comes later. */
+	define(Object.getPrototypeOf(Uint8Array.prototype), ${JSON.stringify([...listMethods, 'sort'])}, refuseFirst);
 	/** Newer engines have these. They call some functions much later. */
 	const { Iterator = class {} } = globalThis;
 	define(Iterator.prototype, ${JSON.stringify(listMethods)}, refuseFirst);
@@ -177,6 +179,7 @@ export const waitingMethods = `
 			value === JSON ||
 			value instanceof Map ||
 			value instanceof Set ||
+			ArrayBuffer.isView(value) ||
 			value instanceof Iterator;
 		return isKnown && waiting.has(value[name]) ? new Receiver(value) : value;
 	}

@@ -1,5 +1,11 @@
 import { type NodePath, types as t } from '@babel/core';
-import { type FunctionNode, functionsFirst, getGivenNames, isCalledByLanguage } from './functions';
+import {
+	type FunctionNode,
+	functionsFirst,
+	getGivenNames,
+	isCalledByLanguage,
+	switchFunctionsFirst,
+} from './functions';
 import { isHelper, withoutName } from './hoist';
 import { type Chain, expandOptionalChain, isOptionalChain } from './optional-chain';
 import { standardGlobals } from './standard-globals';
@@ -148,31 +154,21 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 				// Otherwise the function would also become a variable of the inner function.
 				node.body = functionsFirst(node.body, 'let', name => around.given.has(name));
 				return node;
+			case 'SwitchStatement':
+				return switchFunctionsFirst(node, scope.generateUidIdentifier('value'), name => around.given.has(name));
 			case 'VariableDeclaration':
 				return keepGiven(node, around, parent);
-			case 'SpreadElement':
-				node.argument = withoutWaiting(node.argument, around);
-				return node;
-			case 'ForOfStatement':
-				if (!node.await) node.right = withoutWaiting(node.right, around);
-				return node;
 			case 'AssignmentExpression':
 				if (!replacedGlobals.has(node)) return node;
-				return call('REPLACE_GLOBAL', t.stringLiteral((node.left as t.Identifier).name), node.right);
+				return Object.assign(call('REPLACE_GLOBAL', t.stringLiteral((node.left as t.Identifier).name), node.right), {
+					loc: node.right.loc,
+				});
 			case 'CallExpression':
 				letMethodWait(node);
 		}
 		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
 		const isIterated = t.isYieldExpression(parent) ? parent.delegate : t.isForOfStatement(parent);
 		return waitFor(node, around, isIterated);
-	}
-
-	/** The language takes the items of this value. It can't wait for them. */
-	function withoutWaiting(value: t.Expression, around: Surroundings): t.Expression {
-		if (t.isArrayExpression(value)) return value;
-		around.isRewritten = true;
-		const items = t.assignmentExpression('=', t.identifier(names.VALUE), call('ITEMS', value));
-		return named(excerptOf(value), items, t.identifier(names.VALUE));
 	}
 
 	/** Writes `a?.b` with conditions, and what has to know of its end: `delete a?.b` and `(a?.b)()`. */
