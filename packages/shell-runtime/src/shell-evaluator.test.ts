@@ -116,6 +116,9 @@ test("an error's stack names the lines that were typed, and nothing of the progr
 		'use shop\n1;\nuse shop\nconst own = () => { throw new TypeError("no") }\n[later].map(\n\tf => f()\n)\nfunction later() {\n\town()\n}';
 	const { stack } = (await run(script).catch(error => error)) as Error;
 	expect(stack).toBe('TypeError: no\n    at own (line 4)\n    at later (line 9)\n    at line 6\n    at line 5');
+	// Nobody called what goes on after waiting.
+	const later = (await run('await 1\nfunction f() { null.x }\nf()').catch(error => error)) as Error;
+	expect(later.stack).toMatch(/\n {4}at f \(line 2\)\n {4}at line 3$/);
 });
 
 test('scripts fail with errors made for users', async () => {
