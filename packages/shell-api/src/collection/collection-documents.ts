@@ -79,7 +79,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return this[asPrintable]();
 	}
 
-	[Symbol.toPrimitive](): string {
+	override toString(): string {
 		return this[asPrintable]();
 	}
 

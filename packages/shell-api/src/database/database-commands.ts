@@ -49,7 +49,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this[asPrintable]();
 	}
 
-	[Symbol.toPrimitive](): string {
+	override toString(): string {
 		return this[asPrintable]();
 	}
 

@@ -36,7 +36,7 @@ type DescriptionOf<Result> = [Result] extends [never]
 	: MethodDescription & (Result extends Promise<unknown> ? { returnsPromise: true } : { returnsPromise?: false });
 type PublicMethods<T> = {
 	[Name in keyof T as T[Name] extends Method
-		? Exclude<Name, symbol | `_${string}` | 'toBSON' | 'toJSON'>
+		? Exclude<Name, symbol | `_${string}` | 'toBSON' | 'toJSON' | 'toString'>
 		: never]: T[Name] extends (...args: never[]) => infer Result ? DescriptionOf<Result> : never;
 };
 
@@ -48,7 +48,7 @@ interface ClassDescription<T, Base> {
 		...args: never[]
 	) => Base;
 	/** All other methods for scripts, in the order of the help. */
-	methods: Omit<PublicMethods<T>, keyof Base> & Partial<PublicMethods<T>>;
+	methods: Omit<PublicMethods<T>, keyof Base> & Partial<PublicMethods<T>> & { toString?: object };
 	/** What the help tells of beside the methods. */
 	properties?: readonly (keyof T & string)[];
 	deprecated?: boolean;
