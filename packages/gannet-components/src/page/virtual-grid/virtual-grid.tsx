@@ -37,6 +37,9 @@ export interface VirtualGridProps extends CellSettings, Omit<ComponentPropsWithR
 	classNames?: { container?: string; grid?: string; header?: string; row?: string; cell?: string };
 }
 
+/** Cards take longer to draw than rows of text. */
+const searchedItems = 300;
+
 const containerStyle = css({
 	flex: '1 1 auto',
 	width: '100%',
@@ -135,7 +138,7 @@ export function VirtualGrid({
 		resetActiveItemOnBlur,
 	});
 
-	const overscanCount = useOverscan(usualOverscan);
+	const overscanCount = useOverscan(usualOverscan, Math.ceil(searchedItems / colCount));
 	const [rowAtTop, setRowAtTop] = useState(0);
 	const firstRow = Math.max(0, Math.min(rowAtTop, rowCount - 1) - overscanCount);
 	const lastRow = Math.min(rowCount - 1, rowAtTop + Math.ceil(container.height / itemHeight) + overscanCount);

@@ -1,8 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react';
 
-/** As many documents as a page of them can have. */
-const wholePage = 100;
-
 let isSearching = false;
 const listeners = new Set<() => void>();
 
@@ -31,5 +28,9 @@ export const useTextSearch = () =>
 		};
 	}, []);
 
-/** How many rows a list draws beyond each edge of the view: as many as usual, or enough to search a page of documents. */
-export const useOverscan = (usual: number) => (useSyncExternalStore(subscribe, () => isSearching) ? wholePage : usual);
+/**
+ * How many rows a list draws beyond each edge of the view: as many as usual or, while text is searched, as many as it can draw
+ * without holding up the window.
+ */
+export const useOverscan = (usual: number, searched = 1000) =>
+	useSyncExternalStore(subscribe, () => isSearching) ? searched : usual;
