@@ -1,5 +1,7 @@
+import { deserialize } from '@gannet/bson';
 import pick from 'lodash/pick';
 import type { OperationTable } from '../operation';
+import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
 
 // Counters and the ids of operations are a server's own. So all of these go to the same one, wherever the user reads from:
@@ -30,7 +32,8 @@ export const administration = {
 		logId: 1_001_000_053,
 		async run({ client }) {
 			const $currentOp = { allUsers: true, idleConnections: false, truncateOps: false };
-			return { inprog: await client.db('admin').aggregate([{ $currentOp }], { readPreference }).toArray() };
+			const cursor = client.db('admin').aggregate([{ $currentOp }], { readPreference, raw: true });
+			return { inprog: await readListing(cursor, bytes => deserialize(bytes, options)) };
 		},
 	},
 	killOp: {
