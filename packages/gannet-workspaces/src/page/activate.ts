@@ -78,9 +78,9 @@ export function activateWorkspaces(
 	onMenuItem('open-active-namespace-export', ({ connectionId, namespace }) =>
 		globalAppRegistry.emit('open-export', { exportFullCollection: true, namespace, origin: 'menu' }, { connectionId }),
 	);
-	onMenuItem('open-active-namespace-import', ({ connectionId, namespace }) =>
-		globalAppRegistry.emit('open-import', { namespace, origin: 'menu' }, { connectionId }),
-	);
+	onMenuItem('open-active-namespace-import', ({ connectionId, namespace, lost }) => {
+		if (!lost) globalAppRegistry.emit('open-import', { namespace, origin: 'menu' }, { connectionId });
+	});
 
 	return { store, context, deactivate: cleanup };
 }

@@ -143,6 +143,8 @@ function updateMaxDocumentsPerPage(crud: Crud, docsPerPage: number) {
 }
 
 function openImportFileDialog({ services, collection: { namespace } }: Crud, origin: string) {
+	// Without its collection, a tab only shows what is left; an import would create that anew.
+	if (!services.dataService.isConnected()) return;
 	services.connectionScopedAppRegistry.emit('open-import', { namespace, origin });
 }
 
