@@ -38,4 +38,17 @@ test('the user finds collections through their databases, in two tabs', async ()
 	await window.mouse.move(800, 600);
 	await breadcrumbs.getByRole('button', { name: 'shop' }).click();
 	await window.getByRole('menuitem', { name: 'Collection' }).waitFor({ state: 'detached' });
+
+	await window.keyboard.press('Control+f');
+	const find = window.getByTestId('find-in-page');
+	const search = async (text: string) => {
+		await find.getByRole('textbox').fill(text);
+		await window.keyboard.press('Enter');
+	};
+	await search('nowhere');
+	await find.getByText('No results').waitFor();
+	await search('open_orders');
+	await expect
+		.poll(() => window.evaluate("String([...CSS.highlights.get('found-text-current')][0])"))
+		.toBe('open_orders');
 });
