@@ -26,6 +26,7 @@ test.each([
 	['a domain with a leading dot', { proxy, noProxyHosts: '.lan' }, 'ws://a.lan/', ''],
 	['a domain without one', { proxy, noProxyHosts: 'Corp.lan' }, 'ws://db.corp.lan/', ''],
 	['a name that only ends alike', { proxy, noProxyHosts: 'corp.lan' }, 'ws://notcorp.lan/', proxy],
+	['an IPv6 address', { proxy, noProxyHosts: 'localhost,::1' }, 'ws://[::1]:27017/', ''],
 	['a pattern', { proxy, noProxyHosts: '*.lan' }, 'ws://a.lan/', ''],
 	['a pattern for all', { proxy, noProxyHosts: 'b, *' }, 'veltodb://', ''],
 	['no exception for a target without a host', { proxy, noProxyHosts: 'b, ' }, 'veltodb://', proxy],

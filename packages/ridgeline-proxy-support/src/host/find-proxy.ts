@@ -48,7 +48,8 @@ export const joinExceptions = (...lists: (string | undefined)[]) => lists.filter
  */
 function isException({ hostname, port }: URL, exceptions: string): boolean {
 	return exceptions.split(/[\s,]/).some(entry => {
-		const [, host = '', entryPort] = /^(.*?)(?::(\d+))?$/.exec(entry) ?? [];
+		const isBareIPv6 = /^[^[]*:.*:/.test(entry);
+		const [, host = '', entryPort] = isBareIPv6 ? ['', `[${entry}]`] : (/^(.*?)(?::(\d+))?$/.exec(entry) ?? []);
 		if (!entry || (entryPort !== undefined && entryPort !== port)) return false;
 		if (host.startsWith('*')) return hostname.endsWith(host.slice(1).toLowerCase());
 		const domain = host.toLowerCase().replace(/^\./, '');
