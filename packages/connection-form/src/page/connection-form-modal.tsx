@@ -11,12 +11,14 @@ const tallStyle = css({ '& form': { height: 'calc(100vh - 160px)', maxHeight: 11
 
 interface ConnectionFormModalProps extends ConnectionFormProps, ConnectionFormSettings {
 	isOpen: boolean;
+	/** What the form begins with was typed before, and would be lost with the dialog. */
+	isUnsaved?: boolean;
 	/** Called with false when the user closes the dialog. */
 	setOpen: (isOpen: boolean) => void;
 }
 
 /** The form in a dialog. Another connection gets a fresh form. */
-export function ConnectionFormModal({ isOpen, setOpen, ...props }: ConnectionFormModalProps) {
+export function ConnectionFormModal({ isOpen, isUnsaved = false, setOpen, ...props }: ConnectionFormModalProps) {
 	const [isTall, setIsTall] = useState(false);
 	if (!isOpen && isTall) setIsTall(false); // the next opening begins with the options closed
 	const isTouched = useRef(false);
@@ -24,7 +26,7 @@ export function ConnectionFormModal({ isOpen, setOpen, ...props }: ConnectionFor
 		<Modal
 			open={isOpen}
 			setOpen={setOpen}
-			shouldClose={() => closeUnlessEdited(isTouched.current, () => setOpen(false))}
+			shouldClose={() => closeUnlessEdited(isUnsaved || isTouched.current, () => setOpen(false))}
 			// Neither a link nor the button that disconnects: whoever presses Enter twice would lose their work.
 			initialFocus=':is(input, textarea):enabled:not([aria-disabled="true"])'
 			className={marginStyle}

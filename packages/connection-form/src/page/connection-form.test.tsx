@@ -84,6 +84,9 @@ test('Escape asks before what was typed is lost, and the name that follows the h
 	const untouched = await show(createInfo(defaultConnectionString));
 	await userEvent.keyboard('{Escape}');
 	expect(untouched.handlers.setOpen).toHaveBeenCalledExactlyOnceWith(false);
+	await untouched.change({ isUnsaved: true });
+	await userEvent.keyboard('{Escape}');
+	await expect.element(question).toBeVisible();
 });
 
 test('only whoever types in the connection string sees its password', async () => {

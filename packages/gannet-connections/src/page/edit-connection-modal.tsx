@@ -32,6 +32,7 @@ export function EditConnectionModal() {
 			isOpen={isOpen}
 			setOpen={cancel}
 			initialConnectionInfo={item.attempted ?? info}
+			isUnsaved={item.attempted !== undefined}
 			connectionErrorMessage={error?.message}
 			disableEditingConnectedConnection={isConnected}
 			onCancel={cancel}
