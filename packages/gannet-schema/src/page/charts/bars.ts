@@ -4,6 +4,7 @@ import { isPlainRecord } from '@gannet/gannet-utils';
 import { matchesDistinctValue, valueInQueryRange } from '@gannet/veltodb-query-parser';
 import type { AnalyzedType } from '@gannet/veltodb-schema';
 import { ticks } from 'd3-array';
+import uniq from 'lodash/uniq';
 
 /** What a filter asks for to find the values of a bar. */
 export type Choice =
@@ -36,7 +37,15 @@ export function getCoverage(condition: unknown, { choice, range }: Bar): Coverag
 	const { value } = choice as { value: unknown };
 	if (!isRange) return matchesDistinctValue(condition, value) ? 'yes' : 'no';
 	const isTime = value instanceof Date || value instanceof ObjectId;
-	return valueInQueryRange(condition, { value: isTime ? value : Number(value) });
+	return valueInQueryRange(condition, { value: isTime ? value : toComparable(value) });
+}
+
+/** From 2^53 on, only a bigint tells a 64-bit number from its neighbours. */
+const toComparable = (value: unknown): number | bigint => (value instanceof Long ? value.value : Number(value));
+
+function compareNumbers(a: unknown, b: unknown): number {
+	const [first, second] = [toComparable(a), toComparable(b)];
+	return Number(first > second) - Number(first < second);
 }
 
 export const countAll = (bars: readonly Bar[]) => bars.reduce((sum, { count }) => sum + count, 0);
@@ -72,12 +81,6 @@ export const countBooleans = ({ values = [] }: AnalyzedType): Bar[] =>
 		choice: { value },
 	}));
 
-/** Numbers from 2^53 on can be equal here though they aren't. */
-const compareNumbers = (a: unknown, b: unknown): number =>
-	a instanceof Long && b instanceof Long
-		? Number(a.value > b.value) - Number(a.value < b.value)
-		: Number(a) - Number(b);
-
 interface NumberBars {
 	bars: Bar[];
 	/** Of a histogram: the smallest and the largest value. */
@@ -88,13 +91,15 @@ interface NumberBars {
 const minDistinctForRanges = 20;
 
 export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType): NumberBars {
-	const numbers = values.map(Number);
 	if (unique >= minDistinctForRanges) {
-		const finite = values.filter((_, place) => Number.isFinite(numbers[place])).sort(compareNumbers);
-		const edges = finite.length ? ticks(Number(finite[0]), Number(finite.at(-1)), minDistinctForRanges) : [];
-		// Very large numbers can be too close to each other to be told apart here.
+		const finite = values.filter(value => Number.isFinite(Number(value))).sort(compareNumbers);
+		// Very large numbers can be too close to each other to have that many edges between them.
+		const edges = finite.length ? uniq(ticks(Number(finite[0]), Number(finite.at(-1)), minDistinctForRanges)) : [];
 		if (edges.length > 1) {
-			return { bars: countRanges(numbers, edges, bsonType), ends: [plainText(finite[0]), plainText(finite.at(-1))] };
+			return {
+				bars: countRanges(values.map(toComparable), edges, bsonType),
+				ends: [plainText(finite[0]), plainText(finite.at(-1))],
+			};
 		}
 	}
 	const bars = countBy(
@@ -107,7 +112,7 @@ export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType
 	return { bars: bars.sort((a, b) => compareNumbers(getValue(a), getValue(b))) };
 }
 
-function countRanges(numbers: readonly number[], edges: readonly number[], bsonType: string): Bar[] {
+function countRanges(numbers: readonly (number | bigint)[], edges: readonly number[], bsonType: string): Bar[] {
 	const last = edges.length - 2;
 	const toBound = (edge: number | undefined) => (edge === undefined ? undefined : toFieldType(edge, bsonType));
 	const bars = edges.slice(0, -1).map((start, index): Bar => {
@@ -123,7 +128,7 @@ function countRanges(numbers: readonly number[], edges: readonly number[], bsonT
 		};
 	});
 	for (const number of numbers) {
-		if (Number.isNaN(number)) continue;
+		if (Number.isNaN(Number(number))) continue;
 		const next = edges.findIndex(edge => number < edge);
 		bars[next < 0 ? last : Math.min(Math.max(next - 1, 0), last)].count++;
 	}

@@ -170,6 +170,9 @@ test('charts mark what the filter selects', async () => {
 	expect(cover(single, { $in: [new Long(1), 3] })).toEqual(['yes', 'no', 'yes']);
 	expect(cover(single, { $gte: new Long(2), $lte: new Long(3) })).toEqual(['no', 'yes', 'yes']);
 	expect(cover(single, { $type: 'long' })).toEqual(['no', 'no', 'no']);
+	const [least, middle, greatest] = [3n, 5n, 7n].map(digit => new Long(9007199254740990n + digit));
+	const close = numbers(await typeOf([least, middle, greatest]));
+	expect(cover(close, { $gte: least, $lte: middle })).toEqual(['yes', 'yes', 'no']);
 	const ranges = numbers(await typeOf(spread.map(value => new Decimal128(String(value))))).slice(0, 4);
 	expect(cover(ranges, { $gte: new Decimal128('7'), $lt: new Decimal128('15') })).toEqual([
 		'no',
