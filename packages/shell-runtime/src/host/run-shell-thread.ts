@@ -36,31 +36,27 @@ type Callback = (...args: unknown[]) => unknown;
 
 /**
  * Whoever terminates a script inside a callback of Node's ends the whole process with it, but not where promises go on. So
- * that is where callbacks run.
+ * that is where callbacks run. What waits for its time ends with the next interruption: it may belong to what was stopped.
  */
 function deferCallbacks(): void {
+	const globals = globalThis as { [interruptions]?: number };
 	const defer =
-		(schedule: (callback: Callback, ...args: never[]) => unknown) =>
+		(schedule: (callback: Callback, ...args: never[]) => unknown, end = (_timer: never) => {}) =>
 		(callback: Callback, ...args: never[]) => {
 			if (typeof callback !== 'function') return schedule(callback, ...args);
-			return schedule((...values) => void Promise.resolve().then(() => callback(...values)), ...args);
+			const start = globals[interruptions];
+			const timer = schedule(
+				(...values) => {
+					if (globals[interruptions] === start) void Promise.resolve().then(() => callback(...values));
+					else end(timer as never);
+				},
+				...args,
+			);
+			return timer;
 		};
-	const globals = globalThis as { [interruptions]?: number };
-	/** Ends with the next interruption: what it does may have been the reason. */
-	const repeat = (callback: Callback, ...args: never[]) => {
-		const start = globals[interruptions];
-		const timer = setInterval(
-			(...values) => {
-				if (globals[interruptions] === start) callback(...values);
-				else clearInterval(timer);
-			},
-			...(args as unknown as [number]),
-		);
-		return timer;
-	};
 	Object.assign(globalThis, {
 		setTimeout: defer(setTimeout),
-		setInterval: defer(repeat),
+		setInterval: defer(setInterval, clearInterval),
 		setImmediate: defer(setImmediate),
 		queueMicrotask: defer(callback => callback()),
 	});
