@@ -147,7 +147,7 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 		return this._cursor.bufferedCount();
 	}
 }
-registerClass(AbstractCursor, {
+registerClass(AbstractCursor<DriverCursor>, {
 	name: 'AbstractCursor',
 	isAbstract: true,
 	methods: {
@@ -197,9 +197,9 @@ export abstract class AggregateOrFindCursor<
 		return markAsExplainOutput(explained);
 	}
 }
-registerClass(AggregateOrFindCursor, {
+registerClass(AggregateOrFindCursor<DriverAggregationCursor>, {
 	name: 'AggregateOrFindCursor',
-	base: AbstractCursor,
+	base: AbstractCursor<DriverCursor>,
 	isAbstract: true,
 	methods: {
 		projection: { returnType: 'this' },
