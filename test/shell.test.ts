@@ -48,7 +48,8 @@ test('the user types scripts into a shell, ends an endless loop, and goes on', {
 	await running.waitFor({ state: 'detached' });
 	expect(await deployment.run('shop', { count: 'notes' })).toMatchObject({ n: 2 });
 
-	await evaluate('var process = 5, kept = [process]; while (true) {}');
+	// What was to come after the loop doesn't.
+	await evaluate('var process = 5, kept = [process]; setTimeout(() => db.notes.deleteMany({})); while (true) {}');
 	await running.waitFor();
 	await window.waitForTimeout(200);
 	await keyboard.press('Control+c');
