@@ -72,9 +72,11 @@ export const hasSyntaxErrors = ({ pipelineMode, cards, textEditor }: Aggregation
 		? cards.some(card => isStageItem(card) && !card.empty && !card.disabled && card.syntaxError)
 		: textEditor.syntaxErrors.length > 0;
 
-/** Whether a server can't be asked to run the pipeline as the user has written it. */
-export const hasErrors = (state: AggregationsState): boolean =>
-	hasSyntaxErrors(state) || !state.options.collationString.isValid;
+/** Why a server can't be asked to run the pipeline as the user has written it. */
+export function findError(state: AggregationsState): string | undefined {
+	if (hasSyntaxErrors(state)) return 'The pipeline has errors.';
+	if (!state.options.collationString.isValid) return 'The collation has errors.';
+}
 
 /** How usage events call what the user edits the pipeline with. */
 export const editorViewTypeOf = ({ pipelineMode, focusMode }: AggregationsState) =>

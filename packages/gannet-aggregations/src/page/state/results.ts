@@ -7,7 +7,7 @@ import { aggregatePipeline, writeWithPipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
 import {
 	editorViewTypeOf,
-	hasSyntaxErrors,
+	findError,
 	pipelineForMode,
 	pipelineTextForMode,
 	stageOperatorsForMode,
@@ -136,10 +136,10 @@ export function reduceWorkspace(workspace: Workspace, action: AggregationsAction
 	}
 }
 
-/** Why the pipeline can't be run as the user has written it. */
+/** Why the pipeline can't be run here. */
 export function findRunObstacle(state: AggregationsState, isReadOnly: boolean): string | undefined {
-	if (hasSyntaxErrors(state)) return 'The pipeline has errors.';
-	if (!state.options.collationString.isValid) return 'The collation has errors.';
+	const error = findError(state);
+	if (error) return error;
 	if (isReadOnly && isOutputStage(stageOperatorsForMode(state).findLast(Boolean) ?? ''))
 		return 'This pipeline writes to a collection, which isn’t allowed in read-only mode.';
 }

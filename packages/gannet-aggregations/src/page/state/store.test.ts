@@ -7,7 +7,7 @@ import { isOutputStage, stageOperatorOf } from '../pipeline/stage-table';
 import type { StageItem } from './cards';
 import { applySettings, changeCollation, toggleAutoPreview } from './options';
 import { runOutputStage, saveCollection } from './output-stage';
-import { changePipelineMode, hasErrors } from './pipeline-mode';
+import { changePipelineMode, findError } from './pipeline-mode';
 import { refreshPreviews } from './previews';
 import {
 	cancelAggregation,
@@ -404,7 +404,7 @@ test('previews compare as the collation says, which nobody can change for a view
 	tab.dispatch(changeCollation("{ locale: 'de', strengh: 1 }"));
 	await pause();
 	expect(tab.aggregate.mock.lastCall?.[2]).toMatchObject({ collation: { locale: 'de' } });
-	expect(hasErrors(tab.getState())).toBe(true);
+	expect(findError(tab.getState())).toBe('The collation has errors.');
 
 	for (const [collation, used] of [
 		[undefined, { locale: 'simple' }],

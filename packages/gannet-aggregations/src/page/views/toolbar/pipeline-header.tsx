@@ -16,7 +16,7 @@ import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { shallowEqual } from 'react-redux';
 import { isOutputStage } from '../../pipeline/stage-table';
 import { isStageItem } from '../../state/cards';
-import { hasErrors, stageOperatorsForMode } from '../../state/pipeline-mode';
+import { findError, stageOperatorsForMode } from '../../state/pipeline-mode';
 import {
 	editPipeline,
 	explainAggregation,
@@ -118,7 +118,7 @@ function PipelineActions() {
 	const isReadOnly = usePreference('readOnly');
 	const isGenerating = useIsGenerating(useServices().aiPrompt);
 	const obstacle = useSelector(state => findRunObstacle(state, isReadOnly));
-	const isBlocked = useSelector(hasErrors) || isGenerating;
+	const isBlocked = useSelector(findError) !== undefined || isGenerating;
 	return (
 		<>
 			<PipelineInsight />

@@ -4,7 +4,7 @@ import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
 import { useState } from 'react';
-import { hasErrors } from '../../state/pipeline-mode';
+import { findError } from '../../state/pipeline-mode';
 import { createView, savePipeline } from '../../state/saved-pipelines';
 import { aggregationsStore } from '../../state/store';
 
@@ -18,7 +18,7 @@ export function SaveMenu() {
 	const dispatch = useDispatch();
 	const name = useSelector(state => state.saved.name);
 	const serverVersion = useSelector(state => state.serverVersion);
-	const isBlocked = useSelector(hasErrors);
+	const isBlocked = useSelector(findError) !== undefined;
 	const canSave = usePipelineStorage() !== undefined;
 	const isReadOnly = usePreference('readOnly');
 	const [question, setQuestion] = useState<'save' | 'save-as'>();
