@@ -16,6 +16,8 @@ export function getClipboardItems(target: Element): ContextMenuItem[] {
 		label,
 		isDisabled: !isEnabled,
 		onAction() {
+			// Some fields go when the keyboard leads from them into the menu.
+			if (field?.isConnected === false) return;
 			field?.focus({ preventScroll: true });
 			// Inputs keep theirs.
 			if (!isInput(field) && anchorNode?.isConnected && focusNode?.isConnected)

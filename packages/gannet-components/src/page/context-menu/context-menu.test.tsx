@@ -77,6 +77,16 @@ test.each([
 	).toEqual(disabled);
 });
 
+test('a field keeps the focus while an item for it is clicked', async () => {
+	const onBlur = vi.fn();
+	const screen = await render(<GannetComponentsProvider children={<input onBlur={onBlur} />} />);
+	await screen.getByRole('textbox').click({ button: 'right' });
+	await menu.getByText('Paste').click();
+	await vi.waitFor(() => expect(menu.elements()).toEqual([]));
+	await expect.element(screen.getByRole('textbox')).toHaveFocus();
+	expect(onBlur).not.toHaveBeenCalled();
+});
+
 test('a menu that is opened by key takes the focus', async () => {
 	await render(<GannetComponentsProvider children={<List />} />);
 	(page.getByText('Tab').element() as HTMLElement).focus();

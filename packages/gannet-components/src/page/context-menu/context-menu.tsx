@@ -142,6 +142,11 @@ function ContextMenu({ disabled }: { disabled: boolean }) {
 				setOpen={setIsOpen}
 				startsOnFirstItem={isByKey}
 				className={panelStyle}
+				// The field that an item is for keeps the focus, and its editing goes on.
+				onMouseDown={event => {
+					event.preventDefault();
+					event.stopPropagation();
+				}}
 			>
 				{itemGroups.map((items, group) => (
 					<div key={String(group)} data-testid={`menu-group-${group}`}>
