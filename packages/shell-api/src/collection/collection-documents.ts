@@ -14,7 +14,7 @@ import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, assertKeysDefined, validateExplainableVerbosity } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
-import { assertDocument, assertFilter, readOperations, withId } from '../helpers/documents';
+import { assertDocument, readFilter, readOperations, withId } from '../helpers/documents';
 import { readFlag, readOptions } from '../helpers/driver-options';
 import { processFindAndModifyOptions, processRemoveOptions, processUpdateOptions } from '../helpers/options';
 import { markAsExplainOutput, maybeMarkAsExplainOutput, toBulkWriteResult } from '../helpers/results';
@@ -98,12 +98,12 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 
 	async _find(
 		method: string,
-		query?: Document,
+		given?: Document | null,
 		projection?: Document,
-		given: Document = {},
+		givenOptions: Document = {},
 	): Promise<DriverFindCursor> {
-		assertFilter(query, `Collection.${method}`);
-		const options = projection ? { ...readOptions(given), projection } : given;
+		const query = readFilter(given, `Collection.${method}`);
+		const options = projection ? { ...readOptions(givenOptions), projection } : givenOptions;
 		this._emitCollectionApiCall(method, { query, options });
 		return this._provider.find(...this._ns, query, await this._database._merge(options));
 	}
@@ -138,17 +138,17 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return toBulkWriteResult(await this._provider.bulkWrite(...this._ns, read, await this._database._merge(options)));
 	}
 
-	async count(query: Document = {}, options: Document = {}): Promise<number> {
+	async count(given?: Document | null, options: Document = {}): Promise<number> {
 		await this._instanceState.printDeprecationWarning(
 			'Collection.count() is deprecated. Use countDocuments or estimatedDocumentCount.',
 		);
-		assertFilter(query, 'Collection.count');
+		const query = readFilter(given, 'Collection.count') ?? {};
 		this._emitCollectionApiCall('count', { query, options });
 		return this._provider.count(...this._ns, query, await this._database._merge(options));
 	}
 
-	async countDocuments(query?: Document, options: Document = {}): Promise<number> {
-		assertFilter(query, 'Collection.countDocuments');
+	async countDocuments(given?: Document | null, options: Document = {}): Promise<number> {
+		const query = readFilter(given, 'Collection.countDocuments');
 		this._emitCollectionApiCall('countDocuments', { query, options });
 		return this._provider.countDocuments(...this._ns, query, await this._database._merge(options));
 	}
@@ -169,8 +169,8 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return toDeleteResult(await this._provider[method](...this._ns, filter, merged), given);
 	}
 
-	async distinct(field: string, query?: Document, options: Document = {}): Promise<unknown[] | Document> {
-		assertFilter(query, 'Collection.distinct');
+	async distinct(field: string, given?: Document | null, options: Document = {}): Promise<unknown[] | Document> {
+		const query = readFilter(given, 'Collection.distinct');
 		this._emitCollectionApiCall('distinct', { field, query, options });
 		const merged = await this._database._merge(options);
 		const values = await this._provider.distinct(...this._ns, field, query, merged);
@@ -182,7 +182,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		return this._provider.estimatedDocumentCount(...this._ns, await this._database._merge(options));
 	}
 
-	async find(query?: Document, projection?: Document, options?: Document): Promise<Cursor> {
+	async find(query?: Document | null, projection?: Document, options?: Document): Promise<Cursor> {
 		const cursor = new Cursor(this._velto, await this._find('find', query, projection, options));
 		this._instanceState.currentCursor = cursor;
 		return cursor;
@@ -210,7 +210,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 			: this.findOneAndReplace(query, update, options);
 	}
 
-	async findOne(query: Document = {}, projection?: Document, options?: Document): Promise<Document | null> {
+	async findOne(query?: Document | null, projection?: Document, options?: Document): Promise<Document | null> {
 		const cursor = await this._find('findOne', query, projection, options);
 		cursor.limit(1);
 		return cursor.tryNext();

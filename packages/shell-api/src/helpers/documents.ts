@@ -25,9 +25,11 @@ export function assertDocument(value: unknown, what: string, caller?: string): v
 	throw invalidArgument(`${what} must be a document, got ${type} instead${caller ? ` (${caller})` : ''}${advice}`);
 }
 
-/** A filter that may be left out; an id alone finds its document. */
-export function assertFilter(value: unknown, caller: string): void {
-	if (value !== undefined && !(value instanceof ObjectId)) assertDocument(value, 'The filter', caller);
+/** The filter of a read, which may be left out: old scripts write `find(null, fields)`. An id alone finds its document. */
+export function readFilter(value: unknown, caller: string): Document | undefined {
+	if (value === undefined || value === null) return undefined;
+	if (!(value instanceof ObjectId)) assertDocument(value, 'The filter', caller);
+	return value;
 }
 
 /** The driver gives an `_id` to records, and tells the user which. In a map it has to stand already. */
