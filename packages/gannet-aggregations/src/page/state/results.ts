@@ -278,4 +278,8 @@ export const editPipeline =
 export const exportToLanguage =
 	(): AggregationsThunk =>
 	(_dispatch, getState, { pipelineBuilder, localAppRegistry }) =>
-		void localAppRegistry.emit('open-aggregation-export-to-language', pipelineTextForMode(getState(), pipelineBuilder));
+		void localAppRegistry.emit(
+			'open-aggregation-export-to-language',
+			pipelineTextForMode(getState(), pipelineBuilder),
+			getState().options.collationString.text,
+		);

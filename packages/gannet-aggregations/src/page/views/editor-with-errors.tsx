@@ -1,5 +1,5 @@
 import { VisuallyHidden } from '@gannet/gannet-components/page';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 
 interface EditorWithErrorsProps {
 	/** What is wrong with the text. Whatever shows it must not tell it by itself. */
@@ -8,14 +8,31 @@ interface EditorWithErrorsProps {
 	children: ReactNode;
 }
 
-/** At each pause in typing an error would interrupt whoever listens. It is told once the editor is left. */
+/** At each pause in typing an error would interrupt whoever listens. It is told once they leave the editors. */
 export function EditorWithErrors({ error, className, children }: EditorWithErrorsProps) {
-	const [isInside, setIsInside] = useState(false);
+	const isTyping = useIsTyping();
 	return (
-		// biome-ignore lint/a11y/noStaticElementInteractions: it only hears where the focus is
-		<div className={className} onFocus={() => setIsInside(true)} onBlur={() => setIsInside(false)}>
+		<div className={className}>
 			{children}
-			<VisuallyHidden role="status">{!isInside && error}</VisuallyHidden>
+			<VisuallyHidden role="status">{!isTyping && error}</VisuallyHidden>
 		</div>
 	);
+}
+
+const isEditor = (target: EventTarget | null) => target instanceof Element && target.closest('.cm-editor') !== null;
+
+/** Whether the focus is in any editor: what is typed in one stage may be wrong for another. */
+function useIsTyping(): boolean {
+	const [isTyping, setIsTyping] = useState(() => isEditor(document.activeElement));
+	useEffect(() => {
+		const enter = ({ target }: FocusEvent) => setIsTyping(isEditor(target));
+		const leave = ({ relatedTarget }: FocusEvent) => setIsTyping(isEditor(relatedTarget));
+		document.addEventListener('focusin', enter);
+		document.addEventListener('focusout', leave);
+		return () => {
+			document.removeEventListener('focusin', enter);
+			document.removeEventListener('focusout', leave);
+		};
+	}, []);
+	return isTyping;
 }
