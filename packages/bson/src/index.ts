@@ -19,4 +19,5 @@ export { type EJSONFormat, print } from './print';
 export { calculateObjectSize, type SerializeOptions, serialize } from './serialize';
 export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';
 export { Timestamp } from './timestamp';
+export { typeName } from './type-name';
 export { copyDocument } from './whole-doubles';

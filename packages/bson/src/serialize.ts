@@ -8,6 +8,7 @@ import type { Document } from './document';
 import { checkDepth } from './limits';
 import { isInt32 } from './numbers';
 import { BSONRegExp, type Code } from './other-values';
+import { typeName } from './type-name';
 import { asItWasRead, wholeDoublesOf } from './whole-doubles';
 
 export interface SerializeOptions {
@@ -163,9 +164,6 @@ function isPlain(value: object): boolean {
 	const prototype = Object.getPrototypeOf(value);
 	return prototype === Object.prototype || prototype === null;
 }
-
-/** Unlike the class, the tag also tells values of another realm, such as a shell's. */
-const typeName = (value: object) => Object.prototype.toString.call(value).slice(8, -1);
 
 /** Writes what the language's own classes hold; false for an object that is to be written as a document. */
 function writeInstance(

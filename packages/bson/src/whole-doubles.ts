@@ -1,5 +1,6 @@
 import type { Document } from './document';
 import { Double } from './numbers';
+import { typeName } from './type-name';
 
 /** What a record or a list held as doubles when it was read, by name or place, though the number itself is whole. */
 export type WholeDoubles = Record<string | number, number>;
@@ -37,8 +38,7 @@ export function rememberWholeDoubles(object: object, wholeDoubles: WholeDoubles)
 
 /** A copy one level deep that is written as the document itself would be. */
 export function copyDocument(document: Document): Document {
-	// The tag also tells maps of another realm, such as a shell's.
-	if (Object.prototype.toString.call(document) === '[object Map]') return new Map(document as Map<unknown, unknown>);
+	if (typeName(document) === 'Map') return new Map(document as Map<unknown, unknown>);
 	const copy = { ...document };
 	const wholeDoubles = wholeDoublesOf(document);
 	if (wholeDoubles) rememberWholeDoubles(copy, wholeDoubles);

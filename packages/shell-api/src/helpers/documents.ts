@@ -1,4 +1,4 @@
-import { BSONValue, type Document, ObjectId } from '@gannet/bson';
+import { BSONValue, type Document, ObjectId, typeName } from '@gannet/bson';
 import { getShellApiType, isObject } from '../framework/markers';
 import { ShellApiClass, ShellApiValueClass } from '../framework/shell-classes';
 import { readOptions } from './driver-options';
@@ -12,9 +12,8 @@ function findOtherType(value: unknown): string | undefined {
 	// What calls give are records that can be stored; cursors, collections and the like lead to a connection.
 	if (value instanceof ShellApiClass && !(value instanceof ShellApiValueClass))
 		return getShellApiType(value) ?? 'object';
-	// Unlike the class, the tag also tells values of the scripts' own realm.
-	const tag = Object.prototype.toString.call(value).slice(8, -1);
-	return tag === 'Object' || tag === 'Map' ? undefined : tag;
+	const type = typeName(value);
+	return type === 'Object' || type === 'Map' ? undefined : type;
 }
 
 /** The server would get something empty or senseless, and say that all is well. */
@@ -34,7 +33,7 @@ export function readFilter(value: unknown, caller: string): Document | undefined
 
 /** The driver gives an `_id` to records, and tells the user which. In a map it has to stand already. */
 export function withId(document: Document): Document {
-	if (Object.prototype.toString.call(document) !== '[object Map]') return document;
+	if (typeName(document) !== 'Map') return document;
 	const fields = new Map(document as Map<unknown, unknown>);
 	if (!fields.has('_id')) fields.set('_id', new ObjectId());
 	return Object.assign(fields, { _id: fields.get('_id') });

@@ -1,4 +1,4 @@
-import { Decimal128, Double, Int32, Long } from '@gannet/bson';
+import { Decimal128, Double, Int32, Long, typeName } from '@gannet/bson';
 import { bsonStringifiers } from '@gannet/shell-service-provider';
 import type { ShellResult } from '../shell-result';
 
@@ -7,8 +7,7 @@ function toText(value: unknown): string | undefined {
 	if (typeof value === 'function') return undefined;
 	if (typeof value !== 'object' || value === null) return String(value);
 	if ([Int32, Long, Double, Decimal128].some(type => value instanceof type)) return String(value);
-	// The tag also tells dates of the scripts' own realm.
-	if (Object.prototype.toString.call(value) === '[object Date]') {
+	if (typeName(value) === 'Date') {
 		const date = value as Date;
 		return Number.isNaN(date.getTime()) ? 'Invalid Date' : date.toISOString();
 	}
