@@ -6,7 +6,10 @@ import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setImmediate } from 'node:timers/promises';
 import type { TLSSocket } from 'node:tls';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { createAuthority, type HttpProxy, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -94,6 +97,24 @@ test('a server that never answers holds nobody back', async () => {
 	}
 	fetch.agent.destroy();
 	silent.close();
+});
+
+test('an abort also ends an answer that has begun, whatever memory has been freed since', async () => {
+	const server = http.createServer((_, response) => void response.write('{'));
+	await once(server.listen(0, 'localhost'), 'listening');
+	const controller = new AbortController();
+	const fetch = fetchWith();
+	const url = `http://localhost:${(server.address() as AddressInfo).port}`;
+	const response = await fetch(url, { signal: controller.signal });
+	setFlagsFromString('--expose_gc');
+	for (const _ of [1, 2]) {
+		runInNewContext('gc')();
+		await setImmediate();
+	}
+	controller.abort();
+	await expect(response.text()).rejects.toThrow();
+	fetch.agent.destroy();
+	server.close();
 });
 
 test('follows redirects, but takes no password to another server', async () => {

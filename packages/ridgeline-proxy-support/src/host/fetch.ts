@@ -6,8 +6,10 @@ import { raceWithAbort } from '@gannet/gannet-utils';
 import type { ProxyOptions } from '../proxy-options';
 import { createAgent, ProxyAgent } from './proxy-agent';
 
+type Options = RequestInit & { agent?: Agent };
+
 export interface AgentFetch {
-	(url: string | URL, options?: RequestInit & { agent?: Agent }): Promise<Response>;
+	(url: string | URL, options?: Options): Promise<Response>;
 	/** Opens the connections of all requests that don't bring an agent of their own. */
 	agent: ProxyAgent;
 }
@@ -15,23 +17,29 @@ export interface AgentFetch {
 /** A function like the global `fetch` whose requests go the way that the proxy options ask for. */
 export function createFetch(source: ProxyAgent | ProxyOptions): AgentFetch {
 	const agent = source instanceof ProxyAgent ? source : createAgent(source);
-	const run = async (request: Request, given: Agent | undefined) => {
+	const run = async (request: Request, { agent: given, signal }: Options) => {
 		if (!given) await agent.initialize();
-		return follow(request, given ?? agent);
+		return follow(request, given ?? agent, signal ?? undefined);
 	};
-	const fetch = async (url: string | URL, options: RequestInit & { agent?: Agent } = {}) => {
-		const request = new Request(url, options);
+	const fetch = async (url: string | URL, options: Options = {}) => {
+		const answered = run(new Request(url, options), options);
 		// an abort doesn't end a request that still waits for its connection
-		return raceWithAbort(run(request, options.agent), request.signal);
+		return options.signal ? raceWithAbort(answered, options.signal) : answered;
 	};
 	return Object.assign(fetch, { agent });
 }
 
 const redirectCodes = [301, 302, 303, 307, 308];
 
-async function follow(request: Request, agent: Agent, redirectsLeft = 20): Promise<Response> {
+/** The signal comes beside the request, whose own one no longer aborts when nobody holds the request. */
+async function follow(
+	request: Request,
+	agent: Agent,
+	signal: AbortSignal | undefined,
+	redirectsLeft = 20,
+): Promise<Response> {
 	const body = request.body ? Buffer.from(await request.arrayBuffer()) : undefined;
-	const response = await send(request, body, agent);
+	const response = await send(request, body, agent, signal);
 	const location = response.headers.get('location');
 	if (!location || !redirectCodes.includes(response.status) || request.redirect === 'manual') return response;
 
@@ -43,14 +51,19 @@ async function follow(request: Request, agent: Agent, redirectsLeft = 20): Promi
 	if (url.origin !== new URL(request.url).origin) {
 		for (const name of ['authorization', 'cookie']) headers.delete(name);
 	}
-	const { method, redirect, signal } = request;
+	const { method, redirect } = request;
 	const repeats = response.status >= 307 || method === 'GET' || method === 'HEAD';
 	if (!repeats) headers.delete('content-type');
 	const next = repeats ? { method, body } : { method: 'GET' };
-	return follow(new Request(url, { ...next, headers, redirect, signal }), agent, redirectsLeft - 1);
+	return follow(new Request(url, { ...next, headers, redirect }), agent, signal, redirectsLeft - 1);
 }
 
-async function send({ method, url, headers, signal }: Request, body: Buffer | undefined, agent: Agent) {
+async function send(
+	{ method, url, headers }: Request,
+	body: Buffer | undefined,
+	agent: Agent,
+	signal: AbortSignal | undefined,
+) {
 	const { request: open } = url.startsWith('https:') ? https : http;
 	const outgoing = open(url, { method, headers: Object.fromEntries(headers), agent, signal });
 	outgoing.end(body);

@@ -71,6 +71,13 @@ test('an identity provider that never answers is given up after a while', async 
 	await expect(ask()).rejects.toThrow("didn't answer within 10 seconds");
 });
 
+test('an identity provider whose answer has no end is given up', async () => {
+	const pull = (controller: ReadableStreamDefaultController) => controller.enqueue(new Uint8Array(2 ** 20).fill(32));
+	const headers = { 'content-type': 'application/json' };
+	const { ask } = createPlugin({ customFetch: async () => new Response(new ReadableStream({ pull }), { headers }) });
+	await expect(ask()).rejects.toThrow('longer than 10 MB');
+});
+
 test('a token that the server has refused is never given again', async () => {
 	const { ask } = createPlugin();
 	const first = await ask();

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { AuthState, type CallbackResult, type ServerOIDCMetadata, type StoredAuthState } from './auth-state';
 import { createDestroyedError, errorString, VeltoDBOIDCError } from './errors';
+import { limitAnswer } from './limit-answer';
 import type { OIDCPluginOptions } from './options';
 import { validateSecureHTTPUrl } from './secure-url';
 import type { TokenSet } from './token-set';
@@ -54,7 +55,7 @@ class VeltoDBOIDCPluginImpl implements OIDCPlugin {
 	readonly fetch = async (url: string, options: RequestInit): Promise<Response> => {
 		this.emit('outbound-http-request', { url });
 		try {
-			const response = await this.#doFetch(url, options);
+			const response = limitAnswer(await this.#doFetch(url, options));
 			const { status, statusText } = response;
 			this.emit('outbound-http-request-completed', { url, status, statusText });
 			return response;

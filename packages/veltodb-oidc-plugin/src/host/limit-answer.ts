@@ -1,0 +1,14 @@
+const longestMB = 10;
+
+/** Servers name their identity provider. Both may be strangers, and its answer may have no end. */
+export function limitAnswer(response: Response): Response {
+	let size = 0;
+	const counter = new TransformStream<Uint8Array, Uint8Array>({
+		transform(chunk, controller) {
+			size += chunk.length;
+			if (size > longestMB * 2 ** 20) throw new Error(`The answer is longer than ${longestMB} MB`);
+			controller.enqueue(chunk);
+		},
+	});
+	return new Response(response.body?.pipeThrough(counter), response);
+}
