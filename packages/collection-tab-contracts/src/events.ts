@@ -21,8 +21,8 @@ export interface CollectionTabEvents {
 	'open-create-index-modal': [wanted?: { query: Document }];
 	'open-create-search-index-modal': [];
 	'open-query-export-to-language': [texts: Record<string, string>, mode: QueryExportMode];
-	/** With the text of the pipeline. */
-	'open-aggregation-export-to-language': [pipeline: string];
+	/** With the texts of the pipeline and its collation. */
+	'open-aggregation-export-to-language': [pipeline: string, collation?: string];
 	/** With the text that the user has typed, if that is known. */
 	'favorites-open-bulk-update-favorite': [saved: { update: Document; updateText?: string }];
 	'generate-aggregation-from-query': [

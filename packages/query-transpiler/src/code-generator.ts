@@ -1,4 +1,5 @@
 import { BSONRegExp, Decimal128, Double, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
+import { SORT_ORDERS } from '@gannet/shell-literal-parser';
 import { ShellTranspilersArgumentError, ShellTranspilersUnimplementedError } from './errors';
 import { readValue } from './evaluate';
 import type { Writers } from './languages/language';
@@ -29,6 +30,9 @@ const evaluated = new Set([
 	'LogicalOrExpression',
 ]);
 
+/** Names that look like numbers come first, as in what the query bar sends. */
+const inOrderOfRecord = <Value>(members: [string, Value][]) => Object.entries(Object.fromEntries(members));
+
 /** Walks through the tree of a query and has a language write what it meets. */
 export class CodeGenerator {
 	readonly #write: Writers;
@@ -37,14 +41,18 @@ export class CodeGenerator {
 		this.#write = writers;
 	}
 
-	/** `depth` is the number of documents and arrays around the expression. */
-	generate(node: RuleNode, depth = 0): string {
+	/** `depth` is the number of documents and arrays around the expression. The fields of a sort order stay as they stand. */
+	generate(node: RuleNode, depth = 0, isSortOrder = false): string {
 		switch (node.kind) {
-			case 'ObjectLiteralExpression':
+			case 'ObjectLiteralExpression': {
+				const members = getKeyValueList(node);
 				return this.#write.object(
-					getKeyValueList(node).map(([key, value]) => [key, this.generate(value, depth + 1)] as const),
+					(isSortOrder ? members : inOrderOfRecord(members)).map(
+						([key, value]) => [key, this.generate(value, depth + 1, SORT_ORDERS.includes(key))] as const,
+					),
 					depth,
 				);
+			}
 			case 'ArrayLiteralExpression':
 				return this.#write.array(
 					getList(node).map(element =>
@@ -53,7 +61,7 @@ export class CodeGenerator {
 					depth,
 				);
 			case 'ParenthesizedExpression':
-				return this.generate(getExpression(node.child('ExpressionSequence')), depth);
+				return this.generate(getExpression(node.child('ExpressionSequence')), depth, isSortOrder);
 			case 'NewExpression':
 				return this.generate(node.child('SingleExpression'), depth); // all that follows
 			case 'IdentifierExpression':
@@ -63,12 +71,16 @@ export class CodeGenerator {
 		return evaluated.has(node.kind) ? this.#evaluated(node) : refuse(node);
 	}
 
-	generateSort(node: RuleNode): string {
+	/** The sort order or the index hint of a query. */
+	generateSort(node: RuleNode, depth: number): string {
 		const members = readSort(node)?.map(
 			([field, direction]) =>
-				[field, typeof direction === 'number' ? this.#writeValue(direction) : this.generate(direction, 1)] as const,
+				[
+					field,
+					typeof direction === 'number' ? this.#writeValue(direction) : this.generate(direction, depth + 1),
+				] as const,
 		);
-		return members ? this.#write.object(members, 0) : this.generate(node);
+		return members ? this.#write.object(members, depth) : this.generate(node, depth);
 	}
 
 	/** What can be reckoned now is: the languages differ in how they divide and where numbers end. */

@@ -1,5 +1,5 @@
 import { Long } from '@gannet/bson';
-import { parse } from '@gannet/shell-literal-parser';
+import { binaryOperators, parse, unaryOperators } from '@gannet/shell-literal-parser';
 import {
 	ShellTranspilersAttributeError,
 	ShellTranspilersError,
@@ -12,41 +12,11 @@ import { RuleNode } from './syntax/tree';
 import { checkArguments, followsNew, getType, readCall } from './types';
 import { symbols } from './vocabulary';
 
-// biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
-type Operand = any;
-
-const isSame = (left: Operand, right: Operand) =>
-	typeof left?.equals === 'function' ? Boolean(left.equals(right)) : left === right;
-
-const binaryOperators: Record<string, (left: Operand, right: Operand) => unknown> = {
-	'+': (left, right) => left + right,
-	'-': (left, right) => left - right,
-	'*': (left, right) => left * right,
-	'/': (left, right) => left / right,
-	'%': (left, right) => left % right,
-	'<<': (left, right) => left << right,
-	'>>': (left, right) => left >> right,
-	'>>>': (left, right) => left >>> right,
-	'&': (left, right) => left & right,
-	'^': (left, right) => left ^ right,
-	'|': (left, right) => left | right,
-	'<': (left, right) => left < right,
-	'>': (left, right) => left > right,
-	'<=': (left, right) => left <= right,
-	'>=': (left, right) => left >= right,
-	'==': isSame,
-	'===': isSame,
-	'!=': (left, right) => !isSame(left, right),
-	'!==': (left, right) => !isSame(left, right),
+/** The operators of the query bar, and two that only stand here. */
+const operators: typeof binaryOperators = {
+	...binaryOperators,
 	'&&': (left, right) => left && right,
 	'||': (left, right) => left || right,
-};
-
-const unaryOperators: Record<string, (operand: Operand) => unknown> = {
-	'+': operand => +operand,
-	'-': operand => (operand instanceof Long ? operand.negate() : -operand),
-	'~': operand => ~operand,
-	'!': operand => !operand,
 };
 
 /** These take numbers of many digits as they are written. */
@@ -79,11 +49,11 @@ export function evaluate(node: RuleNode, isRunning = false): unknown {
 	}
 	const operands = getOperands(node);
 	const operator = node.children.find(child => !(child instanceof RuleNode))?.text ?? '';
-	const operators = operands.length === 2 ? binaryOperators : unaryOperators;
-	const isPrefix = operands.length === 1 && node.children[1] === operands[0];
-	if ((operands.length !== 2 && !isPrefix) || !Object.hasOwn(operators, operator))
-		throw new Error(`${node.text} is only known when the code runs`);
-	return operators[operator](...(operands.map(operand => evaluate(operand, isRunning)) as [Operand, Operand]));
+	const values = operands.map(operand => evaluate(operand, isRunning));
+	if (values.length === 2 && Object.hasOwn(operators, operator)) return operators[operator](values[0], values[1]);
+	const isPrefix = node.children[1] === operands[0];
+	if (isPrefix && Object.hasOwn(unaryOperators, operator)) return unaryOperators[operator](values[0]);
+	throw new Error(`${node.text} is only known when the code runs`);
 }
 
 /** The value of an expression that is known now. The query bar knows more functions, such as those of `Math`. */

@@ -322,9 +322,35 @@ test('each part of a Java program has builders of its own', async () => {
 	expect(java.getImports()).toContain('import static veltodb.Projections.include;');
 });
 
+test('the fields of a sort order stay in their order, and others come as the query bar sends them', async () => {
+	const query = {
+		options,
+		exportMode: 'Query',
+		filter: '{ a: { b: 1, 2: 1 } }',
+		project: "{ $sort: { b: 1, '2': 1 } }",
+	} as const;
+	const ordered = [
+		[
+			'javascript',
+			"{ a: { '2': 1, b: 1 } }",
+			"{ $sort: new Map([['b', 1], ['2', 1]]) }",
+			"new Map([['b', 1], ['2', -1]])",
+		],
+		['python', "{'a': {'2': 1, 'b': 1}}", "{'$sort': {'b': 1, '2': 1}}", "{'b': 1, '2': -1}"],
+	] as const;
+	for (const [language, filter, project, order] of ordered) {
+		const transpiler = await loadTranspiler(language);
+		for (const sort of ['{ b: 1, 2: -1 }', "[['b', 'asc'], ['2', 'desc']]", "new Map([['b', 1], ['2', -1]])"]) {
+			const code = transpiler.compileWithDriver({ ...query, sort, hint: sort }, false);
+			for (const part of [filter, `project(${project})`, `sort(${order})`, `hint(${order})`])
+				expect(code).toContain(part);
+		}
+	}
+});
+
 test('the output "object" is the value itself', () => {
 	const input = `{
-		b: [1 + 2 + 3, 0 || 'x\\'y', ObjectId('${id}') == ObjectId('${id}')], a: Long(5), d: Decimal128('1.5'),
+		b: [1 + 2 + 3, 0 || 'x\\'y', '1' == 1], a: Long(5), d: Decimal128('1.5'),
 		f: function () { return 1 }, k: MinKey(), c: Code('x', { a: 1 }), r: DBRef('c', 1), now: new Date()
 	}`;
 	const value = compileObject(input) as Record<string, unknown>;

@@ -10,7 +10,8 @@ import { getExpression, refuse } from './syntax/literals';
 import { getTree } from './syntax/parser';
 import type { RuleNode } from './syntax/tree';
 
-const cursorOptions = ['project', 'sort', 'collation', 'skip', 'limit', 'maxTimeMS'] as const;
+const cursorOptions = ['project', 'sort', 'collation', 'hint', 'skip', 'limit', 'maxTimeMS'] as const;
+const deleteOptions = ['collation', 'hint'] as const;
 
 /** A query or a pipeline in shell syntax, and what it runs on. */
 export interface DriverQuery extends Partial<Record<QueryPart, string>> {
@@ -39,11 +40,14 @@ export class Transpiler {
 	/** A program that connects and runs the query. An error in one of its texts has its name as `part`. */
 	compileWithDriver({ options, exportMode, ...parts }: DriverQuery, idiomatic = true): string {
 		const { write, compilePart, declarations } = this.#begin(true);
+		const isDelete = exportMode === 'Delete Query';
 		return withKnownErrors(() => {
 			const compiled = Object.fromEntries(
 				Object.entries(parts).map(([part, text]) => {
 					try {
-						return [part, compilePart(part as QueryPart, text, idiomatic)];
+						// Beside the filter of a deletion stands a document that holds the rest.
+						const depth = isDelete && part !== 'filter' ? 1 : 0;
+						return [part, compilePart(part as QueryPart, text, idiomatic, depth)];
 					} catch (error) {
 						throw Object.assign(error as Error, { part });
 					}
@@ -59,16 +63,16 @@ export class Transpiler {
 			if (!write.driver)
 				throw new ShellTranspilersUnimplementedError('Generating driver syntax not implemented for current language');
 			const isPipeline = compiled.aggregation !== undefined;
-			const isDelete = exportMode === 'Delete Query';
+			const getCodes = (names: readonly QueryPart[]) =>
+				names.flatMap(name => (compiled[name] === undefined ? [] : [[name, compiled[name]] as const]));
+			const besideFilter = isDelete ? getCodes(deleteOptions) : [];
 			const program = write.driver({
 				...options,
 				variable: isPipeline ? 'pipeline' : 'filter',
 				code,
 				method: isPipeline ? 'aggregate' : isDelete ? 'deleteMany' : 'find',
-				cursorCalls: cursorOptions.flatMap(name => {
-					const argument = compiled[name];
-					return argument === undefined || isPipeline || isDelete ? [] : [[name, argument] as const];
-				}),
+				deleteOptions: besideFilter.length ? write.object(besideFilter, 0) : undefined,
+				cursorCalls: isDelete ? [] : getCodes(cursorOptions),
 			});
 			return [...declarations, program].join('\n\n');
 		});
@@ -92,10 +96,11 @@ export class Transpiler {
 				.map(module => write.import(module, [...(imports.get(module) ?? [])].sort()));
 			return [...(isProgram && write.programHead ? [`${write.programHead}\n`] : []), ...lines].join('\n');
 		};
-		const compilePart = (part: QueryPart | undefined, input: string, idiomatic: boolean): string => {
+		const compilePart = (part: QueryPart | undefined, input: string, idiomatic: boolean, depth = 0): string => {
 			const expression = getStatement(getTree(input));
-			if (idiomatic && write.builders) return write.builders(part, expression, generator);
-			return part === 'sort' ? generator.generateSort(expression) : generator.generate(expression);
+			if (idiomatic && write.builders && !depth) return write.builders(part, expression, generator);
+			const isOrder = part === 'sort' || part === 'hint';
+			return isOrder ? generator.generateSort(expression, depth) : generator.generate(expression, depth);
 		};
 		return { write, compilePart, declarations };
 	}

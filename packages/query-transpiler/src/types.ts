@@ -139,12 +139,19 @@ const directions = new Map([
 	['desc', -1],
 ]);
 
-/** The fields and directions of a sort, which may be given as a list of pairs. Words for directions are ours alone. */
+/**
+ * The fields and directions of a sort, which may be given as a list of pairs, or as a map of them. Words for directions are
+ * ours alone.
+ */
 export function readSort(node: RuleNode): [field: string, direction: RuleNode | number][] | undefined {
 	const readDirection = (direction: RuleNode) =>
 		directions.get(getType(direction) === '_string' ? readString(direction.text) : '') ?? direction;
 	if (node.kind === 'ObjectLiteralExpression')
 		return getKeyValueList(node).map(([field, direction]) => [field, readDirection(direction)]);
+	if (/^(new)?Map\(\[/.test(node.text)) {
+		const call = node.kind === 'NewExpression' ? node.child('SingleExpression') : node;
+		return readSort(getArguments(call)[0]);
+	}
 	if (node.kind !== 'ArrayLiteralExpression') return;
 	const parts = getList(node).map(pair => (pair.kind === 'ArrayLiteralExpression' ? getList(pair) : []));
 	if (!parts.every(pair => pair.length === 2 && pair[0].kind === 'LiteralExpression')) return;

@@ -7,14 +7,14 @@ import { type Callable, EXACT_NUMBER_FUNCTIONS, GLOBALS, getClass, getScopeFunct
 // biome-ignore lint/suspicious/noExplicitAny: operators take whatever stands beside them
 type Operand = any;
 
-const unaryOperators: Record<string, (operand: Operand) => unknown> = {
+export const unaryOperators: Record<string, (operand: Operand) => unknown> = {
 	'-': operand => (operand instanceof Long ? operand.negate() : -operand),
 	'+': operand => +operand,
 	'!': operand => !operand,
 	'~': operand => ~operand,
 };
 
-const binaryOperators: Record<string, (left: Operand, right: Operand) => unknown> = {
+export const binaryOperators: Record<string, (left: Operand, right: Operand) => unknown> = {
 	// biome-ignore lint/suspicious/noDoubleEquals: the operator as the text has it
 	'==': (left, right) => left == right,
 	// biome-ignore lint/suspicious/noDoubleEquals: the operator as the text has it

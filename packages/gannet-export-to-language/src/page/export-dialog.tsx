@@ -38,7 +38,12 @@ const panesStyle = css({
 const paneStyle = css({ minWidth: 0 });
 /** The choices below stay in view. */
 const codeStyle = css({ maxHeight: 'max(40vh, 200px)', overflowY: 'auto' });
-const boxesStyle = css({ display: 'flex', flexWrap: 'wrap', gap: `${spacing[200]}px ${spacing[600]}px` });
+const boxesStyle = css({
+	display: 'flex',
+	flexWrap: 'wrap',
+	gap: `${spacing[200]}px ${spacing[600]}px`,
+	paddingBottom: spacing[200], // the rings around the boxes would make the dialog scroll
+});
 
 /** Shows a query or pipeline beside its translation. */
 export function ExportToLanguageDialog() {
@@ -68,9 +73,19 @@ function Translation() {
 	const { displayName } = languages.find(({ key }) => key === outputLanguage) ?? languages[0];
 	const inputText = useMemo(() => formatInput(input), [input]);
 
-	const box = (name: 'includeImports' | 'includeDrivers' | 'useBuilders', label: string, testId: string) => (
+	const { exportMode, ...texts } = input;
+	const isPartial = !includeDrivers && Object.keys(texts).length > 1;
+	const main = exportMode === 'Pipeline' ? 'pipeline' : 'filter';
+
+	const box = (
+		name: 'includeImports' | 'includeDrivers' | 'useBuilders',
+		label: string,
+		testId: string,
+		description?: string,
+	) => (
 		<Checkbox
 			label={label}
+			description={description}
 			bold={false}
 			checked={choices[name]}
 			onChange={() => onChange({ [name]: !choices[name] })}
@@ -81,7 +96,7 @@ function Translation() {
 		<>
 			{error !== undefined && <Banner variant="danger">{error}</Banner>}
 			<FormFieldContainer className={panesStyle}>
-				<Pane label={`My ${input.exportMode}`} testId="export-to-language-export-from">
+				<Pane label={`My ${exportMode}`} testId="export-to-language-export-from">
 					{labelId => (
 						<Code
 							language="Shell"
@@ -95,7 +110,7 @@ function Translation() {
 						</Code>
 					)}
 				</Pane>
-				<Pane label={`Exported ${input.exportMode}`} testId="export-to-language-export-to-label">
+				<Pane label={`Exported ${exportMode}`} testId="export-to-language-export-to-label">
 					{labelId => (
 						<Code
 							language={displayName}
@@ -125,10 +140,13 @@ function Translation() {
 			</FormFieldContainer>
 			<div className={boxesStyle}>
 				{box('includeImports', 'Include Import Statements', 'include-imports')}
-				{box('includeDrivers', 'Include Driver Syntax', 'include-drivers')}
-				{outputLanguage === 'java' &&
-					input.exportMode !== 'Pipeline' &&
-					box('useBuilders', 'Use Builders', 'use-builders')}
+				{box(
+					'includeDrivers',
+					'Include Driver Syntax',
+					'include-drivers',
+					isPartial ? `Without it the code has only the ${main}.` : undefined,
+				)}
+				{outputLanguage === 'java' && exportMode !== 'Pipeline' && box('useBuilders', 'Use Builders', 'use-builders')}
 			</div>
 		</>
 	);
@@ -168,6 +186,7 @@ const fieldNames: Readonly<Record<string, string>> = {
 	project: 'Project',
 	sort: 'Sort',
 	collation: 'Collation',
+	hint: 'Index Hint',
 	skip: 'Skip',
 	limit: 'Limit',
 	maxTimeMS: 'Max Time MS',

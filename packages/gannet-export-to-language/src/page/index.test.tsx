@@ -63,6 +63,7 @@ test('a query becomes code of the chosen language, alone or as a program', async
 	await expect.element(page.getByRole('dialog', { name: 'Export Query To Language' })).toBeVisible();
 	await expect.element(page.getByTestId('export-to-language-input')).toHaveTextContent('{ a: 1 }');
 	await expect.element(output).toHaveTextContent("{'a': 1}");
+	await expect.element(page.getByText('Without it the code has only the filter.')).toBeVisible();
 
 	await page.getByText('Include Driver Syntax').click();
 	await page.getByText('Include Import Statements').click();
@@ -81,9 +82,15 @@ test('a query becomes code of the chosen language, alone or as a program', async
 
 	await userEvent.keyboard('{Escape}');
 	await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-	registry.emit('open-query-export-to-language', { filter: '' }, 'Delete Query');
+	registry.emit(
+		'open-query-export-to-language',
+		{ filter: '', collation: "{ locale: 'de' }", hint: '{}' },
+		'Delete Query',
+	);
 	await expect.element(page.getByRole('dialog', { name: 'Export Delete Query To Language' })).toBeVisible();
-	await expect.element(output).toHaveTextContent('DeleteMany(filter)');
+	await expect
+		.element(output)
+		.toHaveTextContent('DeleteMany(filter, veltodb.Document{{"collation", veltodb.Document{{"locale", "de"}}}})');
 	await choose('Java');
 	await expect.element(box('Use Builders')).toBeChecked();
 });

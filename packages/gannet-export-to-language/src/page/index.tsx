@@ -25,8 +25,8 @@ export const ExportToLanguage = registerGannetPlugin(
 				{ track, connectionInfoRef },
 			);
 			const { dispatch } = activation.store;
-			on(localAppRegistry, 'open-aggregation-export-to-language', aggregation =>
-				dispatch(openModal({ aggregation, exportMode: 'Pipeline' })),
+			on(localAppRegistry, 'open-aggregation-export-to-language', (aggregation, collation) =>
+				dispatch(openModal({ aggregation, ...readTexts({ collation }), exportMode: 'Pipeline' })),
 			);
 			on(localAppRegistry, 'open-query-export-to-language', (texts, mode) =>
 				dispatch(openModal(readQuery(texts, mode))),
@@ -57,6 +57,13 @@ function readQuery(texts: Readonly<Record<string, string>>, exportMode: QueryExp
 				: 'Export mode must be provided with the type of query you want to export to.',
 		);
 	}
-	const given = queryParts.filter(part => texts[part]).map(part => [part, texts[part]]);
-	return { exportMode, filter: '{}', ...Object.fromEntries(given) };
+	return { exportMode, filter: '{}', ...readTexts(texts) };
+}
+
+/** Those that say something. An empty collation or hint would be refused by servers. */
+function readTexts(
+	texts: Readonly<Partial<Record<string, string>>>,
+): Partial<Record<(typeof queryParts)[number], string>> {
+	const isGiven = (text = '') => !['', '{}'].includes(text.trim());
+	return Object.fromEntries(queryParts.filter(part => isGiven(texts[part])).map(part => [part, texts[part]]));
 }

@@ -4,12 +4,12 @@ import type { TrackFunction } from '@gannet/gannet-telemetry';
 import { parse } from '@gannet/shell-literal-parser';
 import type { Choices } from './translate';
 
-export const queryParts = ['filter', 'project', 'sort', 'collation', 'skip', 'limit', 'maxTimeMS'] as const;
+export const queryParts = ['filter', 'project', 'sort', 'collation', 'hint', 'skip', 'limit', 'maxTimeMS'] as const;
 
 /** What is translated, as texts in the shell's syntax. */
 export type InputExpression =
 	| ({ exportMode: QueryExportMode; filter: string } & Partial<Record<(typeof queryParts)[number], string>>)
-	| { exportMode: 'Pipeline'; aggregation: string };
+	| { exportMode: 'Pipeline'; aggregation: string; collation?: string };
 
 interface ExportState {
 	modalOpen: boolean;

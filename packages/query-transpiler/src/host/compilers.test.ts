@@ -124,10 +124,10 @@ async function run(language: OutputLanguage, query: DriverQuery): Promise<unknow
 	const lines = String(outputs.at(-1)).trim().split('\n');
 	const text = language === 'rust' ? `[${lines.filter(line => line[0] === '[').join(',')}]` : String(lines.at(-1));
 	const exact = text.replace(/(?<=[:[,])-?\d{16,19}(?=[\],}])/g, '"$&"');
-	const calls: [string, unknown][] = JSON.parse(exact, (key, value) =>
+	const calls: [string, ...unknown[]][] = JSON.parse(exact, (key, value) =>
 		key === '$date' && Array.isArray(value) ? Date.parse(value[0]) : value,
 	);
-	return calls.map(([name, argument]) => [name.replaceAll('_', '').toLowerCase(), argument]);
+	return calls.map(([name, ...args]) => [name.replaceAll('_', '').toLowerCase(), ...args]);
 }
 
 const texts = [
@@ -187,19 +187,29 @@ test.for(Object.entries(languages))(
 			filter,
 			project: '{ a: 1 }',
 			sort: "[['a', -1]]",
+			collation: "{ locale: 'de', strength: 1 }",
+			hint: '{ a: 1 }',
 			limit: '5',
 			maxTimeMS: '100',
 		});
 		const rest = [
 			['project', { a: 1 }],
 			['sort', { a: -1 }],
+			['collation', { locale: 'de', strength: 1 }],
+			['hint', { a: 1 }],
 			['limit', 5],
 			['maxtimems', 100],
 		];
 		expect(found).toEqual([...start, ['find', print(compileObject(filter))], ...rest]);
 
-		const deleted = await run(language, { options, exportMode: 'Delete Query', filter: '{ a: { $gt: new Date() } }' });
-		expect(deleted).toEqual([...start, ['deletemany', { a: { $gt: expect.anything() } }]]);
+		const deletion = { options, exportMode: 'Delete Query', filter: '{ a: { $gt: new Date() } }' } as const;
+		const deleted = ['deletemany', { a: { $gt: expect.anything() } }];
+		expect(await run(language, deletion)).toEqual([...start, deleted]);
+		const besideFilter = { collation: "{ locale: 'de', strength: 1 }", hint: '{ a: 1 }' };
+		expect(await run(language, { ...deletion, ...besideFilter })).toEqual([
+			...start,
+			[...deleted, { collation: { locale: 'de', strength: 1 }, hint: { a: 1 } }],
+		]);
 
 		const present = `{
 			t: { $gt: Date.now() - 1000 * 60 }, s: Date(), id: ObjectId(), n: Date.now() / 1000 - 60,

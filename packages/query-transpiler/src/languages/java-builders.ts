@@ -101,7 +101,7 @@ export function createBuilders(need: Context['need'], write: Writers): NonNullab
 	return (part, expression, generator) => {
 		const writer = new BuilderWriter(need, write, generator);
 		if (part === 'project' && isObject(expression)) return writer.projection(getKeyValueList(expression));
-		const sort = part === 'sort' && readSort(expression);
+		const sort = (part === 'sort' || part === 'hint') && readSort(expression);
 		if (sort) return writer.sort(sort);
 		if (part !== undefined && part !== 'filter' && part !== 'aggregation') return generator.generate(expression);
 		return isArray(expression) ? writer.pipeline(expression) : writer.filter(expression);

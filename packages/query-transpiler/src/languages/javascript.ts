@@ -18,6 +18,8 @@ export const javascript: Language = ({ need }) => {
 		need('veltodb', name);
 		return `new ${name}(${args.join(', ')})`;
 	};
+	const array = (elements: readonly string[], depth: number) =>
+		`[${layOut(elements, depth, { indent, trailingComma })}]`;
 	return {
 		import: (module, names) => `import {${layOut(names, 0, { indent, padding, trailingComma })}} from '${module}';`,
 		null: 'null',
@@ -35,13 +37,17 @@ export const javascript: Language = ({ need }) => {
 		now: () => 'Date.now()',
 		regExp: (pattern, flags) => `/${pattern}/${flags}`,
 		construct: (name, args) => construct(name, name === 'Timestamp' ? [`{ t: ${args[0]}, i: ${args[1]} }`] : args),
-		array: (elements, depth) => `[${layOut(elements, depth, { indent, trailingComma })}]`,
-		object: (members, depth) =>
-			`{${layOut(
-				members.map(([key, value]) => `${writeKey(key)}: ${value}`),
-				depth,
-				{ indent, padding, trailingComma },
-			)}}`,
+		array,
+		object(members, depth) {
+			const names = Object.keys(Object.fromEntries(members));
+			if (members.some(([key], index) => key !== names[index])) {
+				// An object would put names first that look like numbers.
+				const pairs = members.map(([key, value]) => `[${string(key)}, ${value}]`);
+				return `new Map(${array(pairs, depth)})`;
+			}
+			const properties = members.map(([key, value]) => `${writeKey(key)}: ${value}`);
+			return `{${layOut(properties, depth, { indent, padding, trailingComma })}}`;
+		},
 		divide: (left, right) => `${left} / ${right}`,
 		driver(program) {
 			const { uri, variable, code, method } = program;

@@ -3,7 +3,8 @@ import type { RuleNode } from '../syntax/tree';
 
 export type ExportMode = 'Pipeline' | 'Query' | 'Delete Query' | 'Update Query';
 
-export type QueryPart = 'filter' | 'project' | 'sort' | 'collation' | 'skip' | 'limit' | 'maxTimeMS' | 'aggregation';
+export type QueryPart =
+	'filter' | 'project' | 'sort' | 'collation' | 'hint' | 'skip' | 'limit' | 'maxTimeMS' | 'aggregation';
 
 /** What a whole program does. The methods have the names that they have in Node. */
 export interface DriverProgram {
@@ -14,6 +15,8 @@ export interface DriverProgram {
 	readonly variable: 'filter' | 'pipeline';
 	readonly code: string;
 	readonly method: 'find' | 'aggregate' | 'deleteMany';
+	/** A document with what `deleteMany` takes beside the filter. The others have methods for it. */
+	readonly deleteOptions?: string;
 	readonly cursorCalls: readonly (readonly [method: string, argument: string])[];
 }
 

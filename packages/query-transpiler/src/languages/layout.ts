@@ -63,7 +63,12 @@ export const capitalized = (name: string) => name[0].toUpperCase() + name.slice(
 
 /** The calls from the client to the result, with the code of their arguments. */
 export const getCalls = (
-	{ database, collection, method, variable, cursorCalls }: DriverProgram,
+	{ database, collection, method, variable, deleteOptions, cursorCalls }: DriverProgram,
 	string: (value: string) => string,
 	variableCode: string = variable,
-) => [['db', string(database)], ['collection', string(collection)], [method, variableCode], ...cursorCalls];
+) => [
+	['db', string(database)],
+	['collection', string(collection)],
+	[method, deleteOptions ? `${variableCode}, ${deleteOptions}` : variableCode],
+	...cursorCalls,
+];

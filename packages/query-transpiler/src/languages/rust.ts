@@ -61,13 +61,14 @@ export const rust: Language = ({ need }) => {
 		},
 		divide: (left, right) => `${left} as f64 / ${right} as f64`,
 		driver(program) {
-			const { uri, variable, code, method } = program;
-			const calls = getCalls(program, string);
+			const { uri, variable, code, method, deleteOptions } = program;
+			const isDelete = method === 'deleteMany';
+			const optional = deleteOptions ? `Some(${deleteOptions})` : 'None';
+			const calls = getCalls(isDelete ? { ...program, deleteOptions: optional } : program, string);
 			const chain = calls.map(([call, argument]) => `        .${inWords(call)}(${indentBy('        ', argument)})`);
-			const output =
-				method === 'deleteMany'
-					? 'println!("{}", result?.deleted_count);'
-					: 'for document in result {\n        println!("{}", document?);\n    }';
+			const output = isDelete
+				? 'println!("{}", result?.deleted_count);'
+				: 'for document in result {\n        println!("{}", document?);\n    }';
 			return `fn main() -> Result<(), Box<dyn std::error::Error>> {
     let ${variable} = ${indentBy('    ', code)};
 

@@ -21,9 +21,7 @@ const samplesStyle = css({ display: 'grid', gap: spacing[200], maxHeight: 340, o
 export function BulkDeleteModal({ namespace }: { namespace: string }) {
 	const { closeBulkDeleteDialog, runBulkDelete, openDeleteQueryExportToLanguageDialog } = useCrudActions();
 	const { status, previews, affected } = useCrudState(state => state.bulkDelete);
-	const { filter, collation, hint } = useCrudState(state => state.query);
-	// The code has the filter alone, and would delete other documents.
-	const hasOptions = Boolean(collation ?? hint);
+	const { filter } = useCrudState(state => state.query);
 	const title = `Delete ${affected ?? ''} document${affected === 1 ? '' : 's'}`;
 	return (
 		<FormModal
@@ -44,8 +42,6 @@ export function BulkDeleteModal({ namespace }: { namespace: string }) {
 						size="small"
 						leftGlyph={<Icon glyph="Code" />}
 						data-testid="export-button"
-						disabled={hasOptions}
-						title={hasOptions ? "Code can't be made for a query with a collation or an index hint" : undefined}
 						onClick={openDeleteQueryExportToLanguageDialog}
 					>
 						Export

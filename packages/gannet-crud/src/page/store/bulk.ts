@@ -218,7 +218,8 @@ export async function runBulkDelete(crud: Crud): Promise<void> {
 }
 
 /** Shows the deletion as code of other languages. */
-export function openDeleteQueryExportToLanguageDialog({ state, services }: Crud): void {
-	const filter = toJSString(state.query.filter) || '{}';
-	services.localAppRegistry.emit('open-query-export-to-language', { filter }, 'Delete Query');
+export function openDeleteQueryExportToLanguageDialog(crud: Crud): void {
+	const { filter, options } = getShownQuery(crud);
+	const texts = Object.entries({ filter, ...options }).map(([name, value]) => [name, toJSString(value) ?? '']);
+	crud.services.localAppRegistry.emit('open-query-export-to-language', Object.fromEntries(texts), 'Delete Query');
 }

@@ -39,14 +39,17 @@ namespace VeltoDB
         readonly List<object> calls = new List<object>();
         public long DeletedCount;
         public VeltoClient(string uri) { Call("connect", uri); }
-        VeltoClient Call(string name, object argument) { calls.Add(new object[] { name, argument }); return this; }
+        VeltoClient Call(string name, params object[] args) { calls.Add(new object[] { name }.Concat(args)); return this; }
         public VeltoClient Db(string name) { return Call("db", name); }
         public VeltoClient Collection(string name) { return Call("collection", name); }
         public VeltoClient Find(Document filter) { return Call("find", filter); }
-        public VeltoClient Aggregate(Document[] pipeline) { return Call("aggregate", pipeline); }
+        public VeltoClient Aggregate(Document[] pipeline) { return Call("aggregate", (object)pipeline); }
         public VeltoClient DeleteMany(Document filter) { return Call("deleteMany", filter); }
+        public VeltoClient DeleteMany(Document filter, Document options) { return Call("deleteMany", filter, options); }
         public VeltoClient Project(Document value) { return Call("project", value); }
         public VeltoClient Sort(Document value) { return Call("sort", value); }
+        public VeltoClient Collation(Document value) { return Call("collation", value); }
+        public VeltoClient Hint(Document value) { return Call("hint", value); }
         public VeltoClient Limit(int value) { return Call("limit", value); }
         public VeltoClient MaxTimeMS(long value) { return Call("maxTimeMS", value); }
         public IEnumerator<Document> GetEnumerator() { return Enumerable.Empty<Document>().GetEnumerator(); }

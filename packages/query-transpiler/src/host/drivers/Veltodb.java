@@ -49,14 +49,17 @@ public class UUID extends Value { public UUID(String text) { super(text); } }
 public class VeltoClient extends ArrayList<Document> implements AutoCloseable {
     private final List<Object> calls = new ArrayList<>();
     public VeltoClient(String uri) { call("connect", uri); }
-    private VeltoClient call(String name, Object argument) { calls.add(Arrays.asList(name, argument)); return this; }
+    private VeltoClient call(Object... nameAndArgs) { calls.add(Arrays.asList(nameAndArgs)); return this; }
     public VeltoClient db(String name) { return call("db", name); }
     public VeltoClient collection(String name) { return call("collection", name); }
     public VeltoClient find(Document filter) { return call("find", filter); }
     public VeltoClient aggregate(List<Document> pipeline) { return call("aggregate", pipeline); }
     public VeltoClient deleteMany(Document filter) { return call("deleteMany", filter); }
+    public VeltoClient deleteMany(Document filter, Document options) { return call("deleteMany", filter, options); }
     public VeltoClient project(Document value) { return call("project", value); }
     public VeltoClient sort(Document value) { return call("sort", value); }
+    public VeltoClient collation(Document value) { return call("collation", value); }
+    public VeltoClient hint(Document value) { return call("hint", value); }
     public VeltoClient limit(int value) { return call("limit", value); }
     public VeltoClient maxTimeMS(long value) { return call("maxTimeMS", value); }
     public long getDeletedCount() { return 0; }

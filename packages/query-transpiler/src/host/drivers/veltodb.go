@@ -92,8 +92,8 @@ func NewVeltoClient(uri string) (*Client, error) {
 	return &Client{calls: [][]any{{"connect", uri}}}, nil
 }
 
-func (client *Client) call(name string, argument any) *Client {
-	client.calls = append(client.calls, []any{name, plain(argument)})
+func (client *Client) call(name string, args ...any) *Client {
+	client.calls = append(client.calls, append([]any{name}, plain(args).([]any)...))
 	return client
 }
 
@@ -101,11 +101,17 @@ func (client *Client) Db(name string) *Client               { return client.call
 func (client *Client) Collection(name string) *Client       { return client.call("collection", name) }
 func (client *Client) Find(filter Document) *Client         { return client.call("find", filter) }
 func (client *Client) Aggregate(pipeline []Document) *Client { return client.call("aggregate", pipeline) }
-func (client *Client) DeleteMany(filter Document) (*Client, error) {
-	return client.call("deleteMany", filter), nil
+func (client *Client) DeleteMany(filter Document, options ...Document) (*Client, error) {
+	args := []any{filter}
+	for _, document := range options {
+		args = append(args, document)
+	}
+	return client.call("deleteMany", args...), nil
 }
 func (client *Client) Project(value Document) *Client { return client.call("project", value) }
 func (client *Client) Sort(value Document) *Client    { return client.call("sort", value) }
+func (client *Client) Collation(value Document) *Client { return client.call("collation", value) }
+func (client *Client) Hint(value Document) *Client { return client.call("hint", value) }
 func (client *Client) Limit(value int) *Client        { return client.call("limit", value) }
 func (client *Client) MaxTimeMS(value int) *Client    { return client.call("maxTimeMS", value) }
 func (client *Client) ToArray() ([]Document, error)   { return nil, nil }

@@ -8,9 +8,10 @@ export class VeltoClient {
 
 	constructor(uri) {
 		this.calls = [['connect', uri]];
-		for (const name of ['db', 'collection', 'find', 'aggregate', 'deleteMany', 'project', 'sort', 'limit', 'maxTimeMS'])
-			this[name] = argument => {
-				this.calls.push([name, print(argument)]);
+		const names = ['db', 'collection', 'find', 'aggregate', 'deleteMany', 'project', 'sort', 'collation', 'hint'];
+		for (const name of [...names, 'limit', 'maxTimeMS'])
+			this[name] = (...args) => {
+				this.calls.push([name, ...args.map(print)]);
 				return this;
 			};
 	}

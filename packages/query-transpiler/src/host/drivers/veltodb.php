@@ -48,7 +48,7 @@ class VeltoClient extends \ArrayObject {
     }
 
     public function __call(string $name, array $args) {
-        $this->calls[] = [$name, plain($args[0])];
+        $this->calls[] = [$name, ...plain($args)];
         return $this;
     }
 

@@ -40,8 +40,8 @@ class VeltoClient:
         self.calls = [['connect', uri]]
 
     def __getattr__(self, name):
-        def call(argument):
-            self.calls.append([name, plain(argument)])
+        def call(*args):
+            self.calls.append([name, *map(plain, args)])
             return self
         return call
 

@@ -30,9 +30,9 @@ module VeltoDB
       @calls = [['connect', uri]]
     end
 
-    %i[db collection find aggregate delete_many project sort limit max_time_ms].each do |name|
-      define_method(name) do |argument|
-        @calls << [name, VeltoDB.plain(argument)]
+    %i[db collection find aggregate delete_many project sort collation hint limit max_time_ms].each do |name|
+      define_method(name) do |*args|
+        @calls << [name, *VeltoDB.plain(args)]
         self
       end
     end

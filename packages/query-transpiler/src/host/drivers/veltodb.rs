@@ -155,17 +155,25 @@ impl VeltoClient {
 }
 
 impl Calls {
-    fn call<T: Into<Bson>>(mut self, name: &str, argument: T) -> Calls {
-        self.calls.push(format!("[\"{}\",{}]", name, argument.into()));
+    fn call<T: Into<Bson>>(self, name: &str, argument: T) -> Calls {
+        self.call_with(name, argument, None)
+    }
+    fn call_with<T: Into<Bson>>(mut self, name: &str, argument: T, options: Option<Bson>) -> Calls {
+        let options = options.map(|value| format!(",{}", value)).unwrap_or_default();
+        self.calls.push(format!("[\"{}\",{}{}]", name, argument.into(), options));
         println!("{}", self.calls.last().unwrap());
         self
     }
     pub fn collection(self, name: &str) -> Calls { self.call("collection", name) }
     pub fn find(self, filter: Bson) -> Calls { self.call("find", filter) }
     pub fn aggregate(self, pipeline: Bson) -> Calls { self.call("aggregate", pipeline) }
-    pub fn delete_many(self, filter: Bson) -> Result<Calls, fmt::Error> { Ok(self.call("deleteMany", filter)) }
+    pub fn delete_many(self, filter: Bson, options: Option<Bson>) -> Result<Calls, fmt::Error> {
+        Ok(self.call_with("deleteMany", filter, options))
+    }
     pub fn project(self, value: Bson) -> Calls { self.call("project", value) }
     pub fn sort(self, value: Bson) -> Calls { self.call("sort", value) }
+    pub fn collation(self, value: Bson) -> Calls { self.call("collation", value) }
+    pub fn hint(self, value: Bson) -> Calls { self.call("hint", value) }
     pub fn limit(self, value: i32) -> Calls { self.call("limit", value) }
     pub fn max_time_ms(self, value: i32) -> Calls { self.call("maxTimeMS", value) }
 }
