@@ -142,6 +142,8 @@ export interface Crud {
 	running: AbortController | null;
 	/** Ends with it, and never fails. */
 	fetching: Promise<void>;
+	/** It shows what others have written, unasked. */
+	isFollowing: boolean;
 	/** Stops the preview of a bulk update. */
 	preview: AbortController | null;
 	/** Stops what is left of the last refresh: its count may take longer than its documents. */

@@ -170,6 +170,23 @@ test('a query that is applied during a fetch waits, and the pages stay those of 
 	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26, end: 50 });
 });
 
+test('whoever asks for documents needn’t wait for those that only follow what others write', async () => {
+	const { dataService, apply, store } = create();
+	await apply();
+	const follow = async () => {
+		const call = dataService.hold('find');
+		store.followWrite({ ns: namespace });
+		void store.actions.showNewer();
+		await call.called;
+	};
+	await follow();
+	await store.actions.getPage(1);
+	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26 });
+	await follow();
+	await Promise.all([apply({ filter: { b: 1 } }), store.actions.refreshDocuments()]);
+	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { b: 1 } }, start: 1 });
+});
+
 test('Stop ends the requests of a fetch, and the next one goes on as usual', async () => {
 	const { dataService, apply, store } = create();
 	const [find, count] = [dataService.hold('find'), dataService.hold('aggregate')];

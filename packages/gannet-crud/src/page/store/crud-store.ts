@@ -82,6 +82,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	readonly gridStore = new GridStore();
 	running: AbortController | null = null;
 	fetching = Promise.resolve();
+	isFollowing = false;
 	preview: AbortController | null = null;
 	refresh: AbortController | null = null;
 	edited: Document[] = [];

@@ -28,6 +28,7 @@ export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Pr
 		log.warn(veltoLogId(1_001_000_072), 'Documents', message);
 		return;
 	}
+	if (crud.isFollowing) await stopFollowing(crud);
 	if (crud.state.status === 'fetching') return;
 
 	const query = queryBar.getLastAppliedQuery(source);
@@ -75,6 +76,7 @@ export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Pr
 
 /** Shows another page of the query whose documents are shown now. */
 export async function getPage(crud: Crud, page: number): Promise<void> {
+	if (crud.isFollowing) await stopFollowing(crud);
 	const { status, query, docsPerPage } = crud.state;
 	const isBehindLimit = query.limit > 0 && page * docsPerPage >= query.limit;
 	const { dataService } = crud.services;
@@ -95,8 +97,19 @@ export async function showNewer(crud: Crud): Promise<void> {
 		hasOpenDialog(crud.state) ||
 		!isQueryEqual(crud.services.queryBar.getCurrentQuery(), query);
 	if (!isShown || isAtWork) return;
-	await refreshDocuments(crud, false, page);
+	const refresh = refreshDocuments(crud, false, page);
+	crud.isFollowing = true;
+	await refresh;
+	if (!crud.isFollowing) return;
+	crud.isFollowing = false;
 	if (page > 0 && crud.state.docs.length === 0) await getPage(crud, 0);
+}
+
+/** What the user asks for takes the place of a fetch that nobody has asked for. */
+async function stopFollowing(crud: Crud): Promise<void> {
+	crud.isFollowing = false;
+	cancelOperation(crud);
+	await crud.fetching;
 }
 
 /** Ends the running fetch, also on the server. */
