@@ -135,6 +135,13 @@ abstract class CallbackWorkflow implements Workflow {
 const machineTimeoutMS = 60_000;
 const humanTimeoutMS = 5 * 60_000;
 
+/** Node frees a signal that nobody listens to, and those that a callback makes of it would never abort. */
+function limitTime(milliseconds: number): AbortSignal {
+	const signal = AbortSignal.timeout(milliseconds);
+	signal.addEventListener('abort', () => {});
+	return signal;
+}
+
 /** Signs a program in, by a callback that needs nobody's help. */
 export class AutomatedCallbackWorkflow extends CallbackWorkflow {
 	protected async signIn(connection: Connection, credentials: VeltoCredentials): Promise<void> {
@@ -142,7 +149,7 @@ export class AutomatedCallbackWorkflow extends CallbackWorkflow {
 		const accessToken = await this.cache.get(() =>
 			this.callback({
 				version: OIDC_VERSION,
-				timeoutContext: AbortSignal.timeout(machineTimeoutMS),
+				timeoutContext: limitTime(machineTimeoutMS),
 				...(username && { username }),
 				...(mechanismProperties.TOKEN_RESOURCE && { tokenAudience: mechanismProperties.TOKEN_RESOURCE }),
 			}),
@@ -202,7 +209,7 @@ export class HumanCallbackWorkflow extends CallbackWorkflow {
 		const accessToken = await cache.get(() =>
 			this.callback({
 				version: OIDC_VERSION,
-				timeoutContext: AbortSignal.timeout(humanTimeoutMS),
+				timeoutContext: limitTime(humanTimeoutMS),
 				idpInfo,
 				...(username && { username }),
 				...(refreshToken && { refreshToken }),
