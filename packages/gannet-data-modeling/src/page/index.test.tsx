@@ -233,7 +233,7 @@ test('the picture holds every collection and every marker', async () => {
 		id,
 		type: 'collection',
 		position: { x, y },
-		title: id,
+		title: `${id} & \u0001`,
 		fields: [{ name: 'a', type: 'int', depth: 0, glyphs: [] }],
 		selected: false,
 	});

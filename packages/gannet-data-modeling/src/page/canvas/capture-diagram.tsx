@@ -1,68 +1,88 @@
-import { rafraf } from '@gannet/gannet-components/page';
-import { toBlob } from 'html-to-image';
+import { fontFamilies } from '@gannet/gannet-components/page';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { canvasMargin, DiagramCanvas } from './diagram-canvas';
-import { getDiagramBounds } from './node-size';
+import { CollectionNode } from './collection-node';
+import { edgeColors, edgeWidth, themes } from './diagram-canvas';
+import { drawEdge } from './edge-path';
+import { getDiagramBounds, getNodeSize } from './node-size';
 import type { DiagramEdge, DiagramNode } from './records';
+
+/** Room for edges that go round a node at the rim. */
+const margin = 48;
 
 /** Pixels of a picture that every browser can make. */
 const maxSide = 16_384;
 const maxArea = 100_000_000;
 
-/** All that nodes and edges are styled with. To copy every property there is takes five times as long. */
-const styleProperties = [
-	'display position top right bottom left z-index transform transform-origin visibility',
-	'width height min-width min-height box-sizing margin-left padding-top padding-right padding-bottom padding-left',
-	'align-items column-gap flex-shrink overflow-x overflow-y',
-	'color background-color box-shadow border-bottom-color border-bottom-style border-bottom-width',
-	'border-top-left-radius border-top-right-radius border-bottom-left-radius border-bottom-right-radius',
-	'font-family font-size font-weight line-height text-overflow text-wrap-mode overflow-wrap',
-	'd fill fill-rule clip-rule stroke stroke-opacity stroke-width',
-].join(' ');
-
 /** A PNG of the whole diagram, at twice its size where that isn't too large. */
 export async function captureDiagram(nodes: readonly DiagramNode[], edges: readonly DiagramEdge[]): Promise<Blob> {
 	const bounds = getDiagramBounds(nodes);
-	const width = Math.ceil(bounds.width) + 2 * canvasMargin;
-	const height = Math.ceil(bounds.height) + 2 * canvasMargin;
-	const container = document.body.appendChild(document.createElement('div'));
-	container.inert = true;
-	Object.assign(container.style, {
-		position: 'fixed',
-		top: '100vh',
-		left: '100vw',
-		width: `${width}px`,
-		height: `${height}px`,
-	});
-	const root = createRoot(container);
-	try {
-		root.render(
-			<DiagramCanvas
-				nodes={nodes}
-				edges={edges}
-				title=""
-				isDarkMode={false}
-				onlyRenderVisibleElements={false}
-				defaultViewport={{ x: canvasMargin - bounds.x, y: canvasMargin - bounds.y, zoom: 1 }}
-			/>,
-		);
-		// Once for the canvas, once for the edges, which follow the nodes.
-		await new Promise(rafraf);
-		await new Promise(rafraf);
-		const viewport = container.querySelector<HTMLElement>('.react-flow__viewport');
-		if (!viewport) throw new Error('Diagram element not found');
-		const picture = await toBlob(viewport, {
-			backgroundColor: '#fff',
-			width,
-			height,
-			pixelRatio: Math.min(2, maxSide / Math.max(width, height), Math.sqrt(maxArea / (width * height))),
-			includeStyleProperties: styleProperties.split(' '),
-			style: { width: `${width}px`, height: `${height}px` },
-		});
-		if (!picture) throw new Error('The picture is too large');
-		return picture;
-	} finally {
-		root.unmount();
-		container.remove();
+	const width = Math.ceil(bounds.width) + 2 * margin;
+	const height = Math.ceil(bounds.height) + 2 * margin;
+	const scale = Math.min(2, maxSide / Math.max(width, height), Math.sqrt(maxArea / (width * height)));
+	const canvas = new OffscreenCanvas(width * scale, height * scale);
+	const context = canvas.getContext('2d');
+	if (!context) throw new Error('The picture is too large');
+	context.scale(scale, scale);
+	context.fillStyle = '#fff';
+	context.fillRect(0, 0, width, height);
+	context.translate(margin - bounds.x, margin - bounds.y);
+	drawEdges(context, nodes, edges);
+	await drawNodes(context, nodes, scale);
+	return canvas.convertToBlob();
+}
+
+function drawEdges(
+	context: OffscreenCanvasRenderingContext2D,
+	nodes: readonly DiagramNode[],
+	edges: readonly DiagramEdge[],
+) {
+	const places = new Map(nodes.map(({ id, position }) => [id, position]));
+	context.strokeStyle = edgeColors.light;
+	context.lineWidth = edgeWidth;
+	for (const edge of edges) {
+		const [from, to] = [places.get(edge.source), places.get(edge.target)];
+		if (from && to) for (const path of Object.values(drawEdge(from, to, edge))) context.stroke(new Path2D(path));
 	}
 }
+
+/** Each collection is a picture of its own, so that the window can be used in between. */
+async function drawNodes(context: OffscreenCanvasRenderingContext2D, nodes: readonly DiagramNode[], scale: number) {
+	const page = document.createElement('div');
+	page.className = themes.light;
+	const root = createRoot(page);
+	flushSync(() => root.render(nodes.map(node => <CollectionNode key={node.id} node={node} />)));
+	const style = document.createElement('style');
+	style.textContent = getStyles(page);
+	const serializer = new XMLSerializer();
+	const elements = [...page.children];
+	for (const [index, node] of nodes.entries()) {
+		const frame = page.cloneNode() as HTMLElement;
+		frame.style.cssText = `height: 100%; font-family: ${fontFamilies.default}`;
+		frame.append(style, elements[index].cloneNode(true));
+		const { width, height } = getNodeSize(node);
+		const image = new Image();
+		image.src = toAddress(
+			`<svg xmlns="http://www.w3.org/2000/svg" width="${width * scale}" height="${height * scale}" viewBox="0 0 ${width} ${height}"><foreignObject width="100%" height="100%">${serializer.serializeToString(frame)}</foreignObject></svg>`,
+		);
+		await image.decode();
+		context.drawImage(image, node.position.x, node.position.y, width, height);
+	}
+	root.unmount();
+}
+
+/** Pictures know no style sheet of the window, so they bring along the rules for their classes. */
+function getStyles(page: HTMLElement): string {
+	const classes = new Set([page, ...page.querySelectorAll('[class]')].flatMap(({ classList }) => [...classList]));
+	const isUsed = (rule: CSSRule) =>
+		rule instanceof CSSStyleRule && (rule.selectorText.match(/(?<=\.)[\w-]+/g) ?? []).every(name => classes.has(name));
+	const rules = [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules]);
+	return rules
+		.filter(isUsed)
+		.map(({ cssText }) => cssText)
+		.join('');
+}
+
+/** Names may have characters that XML and addresses can't take. */
+const toAddress = (svg: string) =>
+	`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(/[\p{Cc}\p{Cs}]/gu, ' '))}`;

@@ -51,8 +51,8 @@ const toFlowEdge = (edge: DiagramEdge): FlowEdge => ({
 	ariaLabel: `Relationship from ${edge.source} to ${edge.target}`,
 });
 
-/** As attributes, because the picture of a diagram knows no style sheet inside of drawings. */
-const lineLooks = { fill: 'none', stroke: 'currentColor', strokeWidth: 1.5 };
+export const edgeWidth = 1.5;
+const edgeClass = 'react-flow__edge-path';
 
 function RelationshipEdge({ source, target, data }: EdgeProps<FlowEdge>) {
 	const from = useInternalNode(source)?.internals.positionAbsolute;
@@ -61,9 +61,9 @@ function RelationshipEdge({ source, target, data }: EdgeProps<FlowEdge>) {
 	const { line, start, end } = drawEdge(from, to, data.edge);
 	return (
 		<>
-			<BaseEdge {...lineLooks} path={line} />
-			<path {...lineLooks} d={start} data-marker={data.edge.markerStart} />
-			<path {...lineLooks} d={end} data-marker={data.edge.markerEnd} />
+			<BaseEdge path={line} />
+			<path className={edgeClass} d={start} data-marker={data.edge.markerStart} />
+			<path className={edgeClass} d={end} data-marker={data.edge.markerEnd} />
 		</>
 	);
 }
@@ -83,10 +83,11 @@ const nodeTypes = {
 const edgeTypes = { relationship: RelationshipEdge };
 
 const { black, blue, gray, white } = palette;
+export const edgeColors = { light: gray.dark1, dark: gray.light1 };
 const canvasStyle = css({
 	'--xy-edge-stroke': 'currentColor',
 	'--xy-edge-stroke-selected': 'currentColor',
-	'--xy-edge-stroke-width': lineLooks.strokeWidth,
+	'--xy-edge-stroke-width': edgeWidth,
 	'& .react-flow__edges svg': { color: 'var(--diagram-edge)' },
 	'& .react-flow__edge:is(.selected, :focus-visible)': { color: 'var(--diagram-selection)' },
 	'&:focus': { outline: 'none' },
@@ -94,14 +95,14 @@ const canvasStyle = css({
 	'& .react-flow__node:focus-visible': { outline: '3px solid var(--diagram-selection)', outlineOffset: 2 },
 	'& .react-flow__attribution a': { color: 'var(--diagram-secondary)' },
 });
-const themes = {
+export const themes = {
 	light: css({
 		'--xy-background-color': white,
 		'--diagram-node': white,
 		'--diagram-text': gray.dark3,
 		'--diagram-secondary': gray.dark1,
 		'--diagram-line': gray.light1,
-		'--diagram-edge': gray.dark1,
+		'--diagram-edge': edgeColors.light,
 		'--diagram-selection': blue.base,
 		'--diagram-preview': blue.light3,
 	}),
@@ -111,7 +112,7 @@ const themes = {
 		'--diagram-text': gray.light2,
 		'--diagram-secondary': gray.light1,
 		'--diagram-line': gray.dark1,
-		'--diagram-edge': gray.light1,
+		'--diagram-edge': edgeColors.dark,
 		'--diagram-selection': blue.light1,
 		'--diagram-preview': blue.dark2,
 	}),
@@ -123,9 +124,6 @@ const keyboardHelp = {
 	'edge.a11yDescription.default': 'Press Enter to see the details of the relationship.',
 };
 
-/** Room for edges that go round a node at the rim. */
-export const canvasMargin = 48;
-
 export interface DiagramCanvasProps {
 	nodes: readonly DiagramNode[];
 	edges: readonly DiagramEdge[];
@@ -134,7 +132,6 @@ export interface DiagramCanvasProps {
 	/** Pixels; a pointer that goes less far has clicked. */
 	nodeDragThreshold?: number;
 	fitViewOptions?: { maxZoom: number; minZoom: number };
-	onlyRenderVisibleElements?: boolean;
 	/** Without it the canvas begins with the whole diagram. */
 	defaultViewport?: Viewport;
 	onViewportChange?: (viewport: Viewport) => void;
@@ -173,7 +170,6 @@ function Canvas({
 	isDarkMode,
 	nodeDragThreshold,
 	fitViewOptions,
-	onlyRenderVisibleElements = true,
 	defaultViewport,
 	onViewportChange,
 	onNodeClick,
@@ -238,7 +234,7 @@ function Canvas({
 			onKeyDown={handleKeyDown}
 			onKeyUp={handleKeyUp}
 			nodeDragThreshold={nodeDragThreshold}
-			onlyRenderVisibleElements={onlyRenderVisibleElements && !hasTabbed}
+			onlyRenderVisibleElements={!hasTabbed}
 			nodesConnectable={false}
 			selectNodesOnDrag={false}
 			deleteKeyCode={null}

@@ -22,7 +22,7 @@ import { dataModelingStore } from '../state/store';
 import { DetailsDrawer, detailsId } from './details-drawer';
 import { ExportDialog } from './export-dialog';
 
-const bodyStyle = css({ height: '100%' });
+const bodyStyle = css({ display: 'flow-root', height: '100%' });
 const loaderStyle = css({ margin: `${spacing[1600]}px auto` });
 const bannerStyle = css({ margin: spacing[400] });
 const messageStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
