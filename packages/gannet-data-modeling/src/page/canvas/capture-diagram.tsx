@@ -54,12 +54,13 @@ async function drawNodes(context: OffscreenCanvasRenderingContext2D, nodes: read
 	flushSync(() => root.render(nodes.map(node => <CollectionNode key={node.id} node={node} />)));
 	const style = document.createElement('style');
 	style.textContent = getStyles(page);
+	const elements = [...(page.cloneNode(true) as HTMLElement).children];
+	root.unmount();
 	const serializer = new XMLSerializer();
-	const elements = [...page.children];
 	for (const [index, node] of nodes.entries()) {
 		const frame = page.cloneNode() as HTMLElement;
 		frame.style.cssText = `height: 100%; font-family: ${fontFamilies.default}`;
-		frame.append(style, elements[index].cloneNode(true));
+		frame.append(style, elements[index]);
 		const { width, height } = getNodeSize(node);
 		const image = new Image();
 		image.src = toAddress(
@@ -68,7 +69,6 @@ async function drawNodes(context: OffscreenCanvasRenderingContext2D, nodes: read
 		await image.decode();
 		context.drawImage(image, node.position.x, node.position.y, width, height);
 	}
-	root.unmount();
 }
 
 /** Pictures know no style sheet of the window, so they bring along the rules for their classes. */
