@@ -13,7 +13,7 @@ const isWindows = () => process.platform === 'win32';
 
 /** Windows would write "a:b" into a hidden part of the file "a", and "nul.json" nowhere. */
 const isImpossible = (path: string) =>
-	/[<>:"|?*]|(^|[\\/])(con|prn|aux|nul|com\d|lpt\d)(\.[^\\/]*)?$/i.test(path.replace(/^[a-z]:(?=[\\/])/i, ''));
+	/[<>:"|?*\p{Cc}]|(^|[\\/])(con|prn|aux|nul|com\d|lpt\d)(\.[^\\/]*)?$/iu.test(path.replace(/^[a-z]:(?=[\\/])/i, ''));
 
 /** What the user means by a text typed in a folder: a name, a relative path, a whole one, or one that begins with "~". */
 export async function findPlace(folder: string, text: string): Promise<FilePlace> {
