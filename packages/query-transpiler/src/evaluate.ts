@@ -9,7 +9,7 @@ import {
 } from './errors';
 import { getExpression, getKeyValueList, getList, getOperands, readNumber, readString } from './syntax/literals';
 import { RuleNode } from './syntax/tree';
-import { checkArguments, followsNew, getType, readCall } from './types';
+import { checkArguments, getSource, getType, readCall } from './types';
 import { symbols } from './vocabulary';
 
 /** The operators of the query bar, and two that only stand here. */
@@ -63,7 +63,7 @@ export function readValue(node: RuleNode): unknown {
 	} catch (error) {
 		const isUnknownName =
 			error instanceof ShellTranspilersReferenceError || error instanceof ShellTranspilersAttributeError;
-		const value = isUnknownName ? parseAsQuery(followsNew(node) ? `new ${node.source}` : node.source) : '';
+		const value = isUnknownName ? parseAsQuery(getSource(node)) : '';
 		if (value !== '') return value;
 		throw error instanceof ShellTranspilersError ? error : new ShellTranspilersRuntimeError((error as Error).message);
 	}

@@ -2,7 +2,7 @@ import { ShellTranspilersUnimplementedError } from './errors';
 import { readValue } from './evaluate';
 import { getExpression, getOperands } from './syntax/literals';
 import { RuleNode } from './syntax/tree';
-import { type Call, findCall, readCall } from './types';
+import { type Call, findCall, getSource, readCall } from './types';
 import { symbols } from './vocabulary';
 
 /** A number that the code reckons when it runs: the present in milliseconds × factor + offset, divided. All are whole. */
@@ -18,6 +18,7 @@ const now: PresentNumber = { factor: 1, offset: 0, divisor: 1 };
 const momentary = new Set(['Date', 'ISODate', 'ObjectId', 'ObjectID', 'UUID', 'now', 'random']);
 
 export function dependsOnMoment(node: RuleNode): boolean {
+	if (node.kind === 'FuncDefExpression') return false; // it is sent as its text
 	const isBare = node.kind === 'IdentifierExpression' && node.parent?.kind === 'NewExpression';
 	const isCall = node.kind === 'FuncCallExpression' && node.child('Arguments').text === '()';
 	const callee = isCall ? node.child('SingleExpression') : node;
@@ -29,7 +30,7 @@ const isDate = ({ entry, isNew }: Call) => (entry === symbols.Date && isNew) || 
 
 export const refusePresent = (node: RuleNode): never => {
 	throw new ShellTranspilersUnimplementedError(
-		`${node.source} is only known when the code runs. Of the present time, only sums, differences, multiples and fractions can be exported.`,
+		`${getSource(node)} is only known when the code runs. Of the present time, only sums, differences, multiples and fractions can be exported.`,
 	);
 };
 

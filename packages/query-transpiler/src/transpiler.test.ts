@@ -122,10 +122,17 @@ test.each([
 test.each([
 	'function () { var a = 1; if (this.b) a = 2; else a = 3; return a > 2; }',
 	'function () {\n\t\tvar a = this.b\n\n\t\treturn a > 2\n\t}',
+	'async function () { return await this.a }',
+	'function () { return this.a > new Date() - Math.random() }',
+	'x => ({ a: x, b: [x, 1] })',
+	'async (a, { b }) => a + b',
+	'() => { return () => this.a }',
 	'function ({ a } = {}, ...rest) { const f = x => x.length; for (const x of rest) { f(`it`) } return a?.b ?? 1 }',
 ])('functions of ordinary JavaScript are sent as their text: %s', async source => {
 	expect(await compile('python', `{ $where: ${source} }`)).toContain(`'$where': ${quote(source, "'")}`);
-	await expect(compile('python', `{ $where: ${source.replace('return', 'return return')} }`)).rejects.toThrow();
+	expect(await compile('python', `[${source}, 1]`)).toContain(quote(source, "'"));
+	const broken = source.replace(/return|=>/, '$& =');
+	await expect(compile('python', `{ $where: ${broken} }`)).rejects.toThrow();
 });
 
 test.each([

@@ -44,11 +44,14 @@ export function findCall(node: RuleNode): Call | undefined {
 }
 
 /** `new` belongs to the first call after it, though it holds all that follows. */
-export function followsNew(node: RuleNode): boolean {
+function followsNew(node: RuleNode): boolean {
 	const { parent } = node;
 	if (parent?.baseKind !== 'SingleExpression') return false;
 	return parent.kind === 'NewExpression' || (parent.children[0] === node && followsNew(parent));
 }
+
+/** With the `new` before it. */
+export const getSource = (node: RuleNode): string => (followsNew(node) ? `new ${node.source}` : node.source);
 
 function readAttribute(access: RuleNode): { entry: Entry; receiver?: RuleNode } {
 	const receiver = access.child('SingleExpression');

@@ -16,6 +16,7 @@ const {
 	SemiColon,
 	Comma,
 	Assign,
+	MoreThan,
 	QuestionMark,
 	Colon,
 	Dot,
@@ -116,6 +117,8 @@ const isReservedWord = (type: number) =>
 	isKeyword(type) || isFutureReservedWord(type) || type === NullLiteral || type === BooleanLiteral;
 const isPropertyName = (type: number) =>
 	type === Identifier || type === StringLiteral || numbers.has(type) || isReservedWord(type);
+
+const endsExpression = (type: number) => [Comma, SemiColon, CloseParen, CloseBracket, CloseBrace].includes(type);
 
 /** After the braces of an object these go on with the expression; a statement never begins with them. */
 const onlyContinues = (type: number) =>
@@ -429,7 +432,22 @@ export function getTree(input: string): RuleNode {
 		return [takeAny(), ...(is(Identifier) ? [takeAny()] : []), ...functionParts()];
 	}
 
-	/** Up to the brace that closes it. */
+	/** Whether an arrow function or an asynchronous one begins here, which shell syntax lacks. */
+	function isFunctionOfToday(): boolean {
+		let ahead = peek().text === 'async' && [FunctionWord, Identifier, OpenParen].includes(peek(1).type) ? 1 : 0;
+		if (ahead && peek(1).type === FunctionWord) return true;
+		let depth = 0;
+		do {
+			const { type } = peek(ahead++);
+			if (type === OpenParen) depth++;
+			else if (type === CloseParen) depth--;
+			else if (type === EOF || (!depth && type !== Identifier)) return false;
+		} while (depth);
+		const [equals, arrow] = [peek(ahead), peek(ahead + 1)];
+		return equals.type === Assign && arrow.type === MoreThan && equals.end === arrow.start;
+	}
+
+	/** Up to the brace that closes it, or to the end of the one expression that it holds. */
 	function functionOfToday(): ParseNode[] {
 		const start = peek();
 		const tokens: Token[] = [];
@@ -439,7 +457,7 @@ export function getTree(input: string): RuleNode {
 			if (type === OpenParen || type === OpenBracket || type === OpenBrace) depth++;
 			else if (type === CloseParen || type === CloseBracket || type === CloseBrace) depth--;
 			tokens.push(takeAny());
-		} while (!is(EOF) && (depth > 0 || tokens.at(-1)?.type !== CloseBrace));
+		} while (!is(EOF) && (depth > 0 || !(tokens.at(-1)?.type === CloseBrace || endsExpression(peek().type))));
 		try {
 			parse(`(${input.slice(start.start, tokens.at(-1)?.end)})`, { ecmaVersion: 'latest' });
 		} catch {
@@ -528,6 +546,7 @@ export function getTree(input: string): RuleNode {
 	}
 
 	function firstOperand(isProperty: boolean): RuleNode {
+		if (isFunctionOfToday()) return expressionOf('FuncDefExpression', functionOfToday());
 		const { type, text } = peek();
 		const prefix = prefixOperators.get(type);
 		if (prefix) return expressionOf(prefix.kind, [takeAny(), singleExpression(prefix.level, isProperty)]);
