@@ -53,8 +53,8 @@ function rewrite(code: string, options?: GeneratorOptions) {
 		return generate(ast, { compact: code.length > maxReadableLength, comments: false, ...options });
 	} catch (error) {
 		const failure = error as Error;
-		// What the parser calls a file without a name.
-		failure.message = failure.message.replace('unknown: ', '');
+		// What the parser calls a file without a name, and its advice for whoever has set it up.
+		failure.message = failure.message.replace('unknown: ', '').replace(/\nConsider renaming .*/, '');
 		// Where the parser was says nothing of the script.
 		if (failure instanceof SyntaxError) failure.stack = String(failure);
 		throw failure;
