@@ -48,12 +48,12 @@ function receive(validation: Validation, stored: Rules, shown = stored): Validat
 }
 
 export function reduceValidation(validation: Validation, action: ValidationAction): Validation {
-	const next = react(validation, action);
+	const next = applyAction(validation, action);
 	const { isChanged, prevValidation, editedValidation } = next;
 	return isChanged || editedValidation === prevValidation ? next : { ...next, editedValidation: prevValidation };
 }
 
-function react(validation: Validation, action: ValidationAction): Validation {
+function applyAction(validation: Validation, action: ValidationAction): Validation {
 	switch (action.type) {
 		case 'gannet-schema-validation/validation/ValidatorChanged': {
 			const { validator } = action;
