@@ -256,12 +256,10 @@ test('whoever edits keeps their field while others write, and sees what these wr
 	await expect.element(card).toBeVisible();
 	const call = dataService.hold('find');
 	const write = () => globalAppRegistry.emit('documents-written', { ns: 'shop.orders' }, { connectionId: 'a' });
-	const value = card.getByText('1', { exact: true }).element();
 	write();
 	await call.called;
-	// At once: a moment later the documents give way to a loader.
-	value.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
 	await new Promise(resolve => setTimeout(resolve, 250));
+	await card.getByText('1', { exact: true }).dblClick();
 	call.release();
 	await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('1 – 1 of 100');
 	await userEvent.keyboard('7');

@@ -61,7 +61,7 @@ export interface InsertState {
 export interface CrudState {
 	status: FetchStatus;
 	error: Error | null;
-	/** What was there before stays on the screen: in the first moments of a fetch, or because the user is at work there. */
+	/** What was there before stays on the screen: in the first moments of a fetch, and while it is being edited or followed. */
 	debouncingLoad: boolean;
 	/** One page of what `query` finds. */
 	docs: Document[];

@@ -131,8 +131,8 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
 	const isSameList = state.query === query && state.page === page;
 	const timer = setTimeout(() => {
-		// The loader would take away what the user is writing in.
-		if (!(isSameList && crud.state.docs.some(isInUse))) crud.setState({ debouncingLoad: false });
+		// The loader would take away what the user is reading or writing in.
+		if (!crud.isFollowing && !(isSameList && crud.state.docs.some(isInUse))) crud.setState({ debouncingLoad: false });
 	}, loadingDebounce);
 
 	let result: Partial<CrudState>;
