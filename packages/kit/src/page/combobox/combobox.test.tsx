@@ -81,6 +81,15 @@ test('finds an option, takes it and names it', async () => {
 	await expect.poll(rows).toHaveLength(4);
 });
 
+test('Enter takes the option that was typed in full before one that only holds the text', async () => {
+	const options = ['items', 's'].map(name => <ComboboxOption key={name} value={name} />);
+	const screen = await render(<Combobox label="Field">{options}</Combobox>);
+	await screen.getByRole('textbox').fill('s');
+	await expect.poll(rows).toEqual(['items', 's']);
+	await press('{Enter}');
+	await expect.element(screen.getByRole('textbox')).toHaveValue('s');
+});
+
 test('the menu follows its highlight, of which nothing is ever cut off', async () => {
 	const screen = await render(
 		<Combobox aria-label="Number">

@@ -25,7 +25,7 @@ export function usePicker(
 
 	const [isOpen, setIsOpen] = useState(false);
 	const [text, setText] = useState(inputValue ?? nameOf(selection));
-	/** The option that Enter would choose: null is none, undefined the first one shown. */
+	/** The option that Enter would choose: null is none, undefined the one that was typed in full, or else the first one. */
 	const [highlight, setHighlight] = useState<string | null | undefined>(null);
 	const changeText = (next: string) => {
 		if (next === text) return;
@@ -48,7 +48,10 @@ export function usePicker(
 		() => filterOptions(options, text, selection, filteredOptions),
 		[options, text, selection, filteredOptions],
 	);
-	const highlighted = highlight === undefined ? visible[0] : visible.find(option => option.value === highlight);
+	const highlighted =
+		highlight === undefined
+			? (visible.find(({ displayName }) => displayName === text) ?? visible[0])
+			: visible.find(({ value }) => value === highlight);
 	function moveHighlight(step: 1 | -1) {
 		const position = highlighted ? visible.indexOf(highlighted) : -1;
 		const next = position + step;
