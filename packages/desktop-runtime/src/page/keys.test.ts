@@ -95,7 +95,7 @@ test('on a Mac Ctrl edits texts, and Cmd gives commands to the program', () => {
 	vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Macintosh');
 	onTestFinished(() => void vi.restoreAllMocks());
 	chosen.length = 0;
-	for (const key of ['Ctrl+e', 'Ctrl+k', 'Cmd+h', 'Cmd+c']) expect(press(key), key).toBe(true);
+	for (const key of ['Ctrl+e', 'Ctrl+k', 'Cmd+h', 'Cmd+c', 'Ctrl+Cmd+ ']) expect(press(key), key).toBe(true);
 	for (const key of ['Cmd+w', 'Cmd+t', 'Cmd+r']) expect(press(key), key).toBe(false);
 	expect(chosen).toEqual(['Refresh']);
 });

@@ -21,8 +21,8 @@ function isBrowserKey(event: KeyboardEvent) {
 	if (event.getModifierState('AltGraph')) return false; // types a character
 	if (key === 'F10' && event.shiftKey) return false; // opens the context menu of what has the focus
 	if (/^F\d+$/.test(key)) return !event.altKey;
-	// On a Mac, Ctrl moves within texts, as Ctrl+E does.
-	if (isMac() ? event.metaKey : event.ctrlKey || event.metaKey)
+	// On a Mac, Ctrl moves within texts, as Ctrl+E does, and beside Cmd it belongs to the system, as for its list of emojis.
+	if (isMac() ? event.metaKey && !event.ctrlKey : event.ctrlKey || event.metaKey)
 		return !(
 			(event.shiftKey ? editingKeysWithShift : editingKeys).has(key) ||
 			(isMac() && systemKeysOfMac.includes(key))
