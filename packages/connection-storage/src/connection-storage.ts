@@ -54,7 +54,8 @@ export interface ConnectionStorage {
 	load(options: { id: string } & Cancellable): Promise<ConnectionInfo | undefined>;
 	/** How many files in which folder hold a connection that can't be read. */
 	findUnreadable(options?: Cancellable): Promise<{ count: number; folder: string }>;
-	save(options: { connectionInfo: ConnectionInfo } & Cancellable): Promise<void>;
+	/** Gives the connection as it is saved by now. */
+	save(options: { connectionInfo: ConnectionInfo } & Cancellable): Promise<ConnectionInfo | undefined>;
 	/** Changes the connection as it is saved by now, and gives it. One that is gone stays gone. */
 	update(options: { id: string } & ConnectionUse & Cancellable): Promise<ConnectionInfo | undefined>;
 	delete(options: { id: string } & Cancellable): Promise<void>;

@@ -90,14 +90,18 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		return { count: errors.length + unusable.length, folder: join(this.#basePath ?? getStoragePath(), subdir) };
 	}
 
-	async save({ connectionInfo, signal }: { connectionInfo: ConnectionInfo } & Cancellable): Promise<void> {
+	async save({ connectionInfo, signal }: { connectionInfo: ConnectionInfo } & Cancellable) {
 		throwIfAborted(signal);
+		let saved: ConnectionInfo | undefined;
 		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
 			if (hasSecrets(connectionInfo)) await this.#unlock();
 			const stored = await this.#find(connectionInfo.id);
 			await this.#update(withLatestUse(connectionInfo, stored && this.#read(stored)), stored);
+			const written = await this.#find(connectionInfo.id);
+			saved = written && this.#read(written);
 			if (isRecent(connectionInfo)) await this.#trimRecentConnections(new Set([connectionInfo.id]));
 		});
+		return saved;
 	}
 
 	async update({ id, lastUsed, secrets, signal }: { id: string } & ConnectionUse & Cancellable) {

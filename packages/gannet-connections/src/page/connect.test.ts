@@ -124,7 +124,7 @@ test('whoever connects without the saved password is told why it is missing', as
 
 	// The keyring was opened when the connection was saved.
 	const complete = createInfo('a', { connectionOptions: { connectionString: 'veltodb://u:pw@a:27017/' } });
-	connectionStorage.load.mockResolvedValueOnce(complete);
+	connectionStorage.save.mockResolvedValueOnce(complete);
 	await service.saveAndConnect(locked);
 	expect(connectFn.mock.lastCall?.[0].connectionOptions.connectionString).toContain('u:pw@a');
 });

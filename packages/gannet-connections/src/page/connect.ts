@@ -90,11 +90,10 @@ const runConnect =
 			);
 		}
 		// Before anything can fail: whoever asked to save will look for the connection at the next start.
-		if (forceSave) await raceWithAbort(dispatch(saveConnectionInfo(info)), signal);
-
+		const isSaved = forceSave && (await raceWithAbort(dispatch(saveConnectionInfo(info)), signal));
 		// What was listed without its passwords may have them by now.
-		const isComplete = forceSave && !info.lacksSecrets;
-		const latest = isComplete ? info : await raceWithAbort(dispatch(findLatest(info)), signal);
+		const saved = isSaved && info.lacksSecrets ? getItem()?.info : undefined;
+		const latest = saved ?? (forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal));
 		const { prepareOptions } = await import('./prepare-options');
 		const connectionOptions = dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal)).catch(

@@ -7,6 +7,7 @@ import type { ConnectionItem } from './connections-list';
 import { disconnect } from './disconnect';
 import {
 	cancelEditConnection,
+	confirmOverwriting,
 	createNewConnection,
 	duplicateConnection,
 	editConnection,
@@ -31,7 +32,9 @@ export type ConnectionActions = ReturnType<typeof createConnectionActions>;
 /** What the rest of the window can do with connections. */
 const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 	connect: (info: ConnectionInfo) => dispatch(connect(info)),
-	saveAndConnect: (info: ConnectionInfo) => dispatch(connect(info, { forceSave: true })),
+	async saveAndConnect(info: ConnectionInfo) {
+		if (await dispatch(confirmOverwriting(info.id))) await dispatch(connect(info, { forceSave: true }));
+	},
 	connectInNewWindow: ({ id }: ConnectionInfo) =>
 		dispatch((_dispatch, getState, { globalAppRegistry }) => {
 			// Only the program itself can give another window what is saved nowhere.

@@ -78,6 +78,27 @@ test('the editor stays open until its connection is saved', async () => {
 	expect([isOpen(), store.getState().connections.ids.length]).toEqual([false, 2]);
 });
 
+test('what another window has changed is not overwritten without a question', async () => {
+	const saved = createInfo('a');
+	const { connectFn, connectionStorage, notifications, service } = createTestConnections([saved]);
+	connectionStorage.load.mockResolvedValue({ ...saved, lastUsed: new Date(), favorite: { name: 'Renamed' } });
+	await service.saveEditedConnection(favorite('a', 'A'));
+	expect(connectionStorage.save).toHaveBeenCalledOnce();
+
+	connectionStorage.load.mockResolvedValue(
+		createInfo('a', { connectionOptions: { connectionString: 'veltodb://b/' } }),
+	);
+	notifications.confirmOverwriting.mockResolvedValue(false);
+	service.editConnection('a');
+	await service.saveEditedConnection(saved);
+	await service.saveAndConnect(saved);
+	expect(connectionStorage.save).toHaveBeenCalledOnce();
+	expect(connectFn).not.toHaveBeenCalled();
+	notifications.confirmOverwriting.mockResolvedValue(true);
+	await service.saveEditedConnection(saved);
+	expect(connectionStorage.save).toHaveBeenCalledTimes(2);
+});
+
 test.each([
 	['Prod', ['Prod (1)', 'Prod (3)'], 'Prod (4)'],
 	['Prod (1)', [], 'Prod (2)'],

@@ -1,6 +1,7 @@
 import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/connection-info';
 import type { ConnectionStorage, ConnectionUse } from '@gannet/connection-storage';
 import { ConnectionString } from '@gannet/connection-string';
+import isEqual from 'lodash/isEqual';
 import merge from 'lodash/merge';
 import omit from 'lodash/omit';
 import { isFavorite, isNew } from './connections-list';
@@ -76,10 +77,10 @@ export const saveConnectionInfo =
 	(edited: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
 	async (dispatch, getState, { connectionStorage, logger, notifications, track }) => {
 		const item = getState().connections.byId[edited.id];
-		const info = withLatestUse(edited, item?.info);
+		let info = withLatestUse(edited, item?.info);
 		try {
 			new ConnectionString(info.connectionOptions.connectionString); // what can't be read can't be used either
-			await connectionStorage.save({ connectionInfo: info });
+			info = (await connectionStorage.save({ connectionInfo: info })) ?? info;
 		} catch (error) {
 			logger.debug(`error saving connection with id ${info.id}`, error);
 			notifications.openSaveFailedToast(info, error as Error);
@@ -100,10 +101,28 @@ export const editConnection =
 		if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'EditConnection', connectionId });
 	};
 
+/** Without what a sign-in has brought. */
+const getOwnOptions = ({ connectionOptions: { oidc, ...options } }: ConnectionInfo) => ({
+	...options,
+	oidc: omit(oidc, 'serializedState'),
+});
+
+/** Whether what is saved may go. Another window may have changed it since the editor has shown it. */
+export const confirmOverwriting =
+	(id: string): ConnectionsThunk<Promise<boolean>> =>
+	async (_dispatch, getState, { connectionStorage, notifications }) => {
+		const known = getState().connections.byId[id]?.info;
+		// Without its secrets, nobody can tell.
+		const saved = known && !known.lacksSecrets ? await connectionStorage.load({ id }) : undefined;
+		if (!saved || saved.lacksSecrets || isEqual(getOwnOptions(known), getOwnOptions(saved))) return true;
+		return notifications.confirmOverwriting(saved);
+	};
+
 /** Closes the editor once the connection is saved. */
 export const saveEditedConnection =
 	(info: ConnectionInfo): ConnectionsThunk<Promise<void>> =>
 	async dispatch => {
+		if (!(await dispatch(confirmOverwriting(info.id)))) return;
 		if (await dispatch(saveConnectionInfo(info))) dispatch({ type: 'SaveEditedConnection', connectionId: info.id });
 	};
 
