@@ -20,4 +20,4 @@ export { calculateObjectSize, type SerializeOptions, serialize } from './seriali
 export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';
 export { Timestamp } from './timestamp';
 export { typeName } from './type-name';
-export { copyDocument } from './whole-doubles';
+export { copyDocument, rememberSources } from './whole-doubles';

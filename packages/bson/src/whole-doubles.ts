@@ -17,7 +17,7 @@ const Attachment = class {
 
 /** A private member is seen by nobody, and much quicker than a `WeakMap`. */
 class Memory extends Attachment {
-	readonly #wholeDoubles: WholeDoubles;
+	#wholeDoubles: WholeDoubles;
 
 	constructor(object: object, wholeDoubles: WholeDoubles) {
 		super(object);
@@ -27,21 +27,31 @@ class Memory extends Attachment {
 	static of(object: object): WholeDoubles | undefined {
 		return #wholeDoubles in object ? object.#wholeDoubles : undefined;
 	}
+
+	static set(object: object, wholeDoubles: WholeDoubles): void {
+		if (#wholeDoubles in object) object.#wholeDoubles = wholeDoubles;
+		else new Memory(object, wholeDoubles);
+	}
 }
 
 export const wholeDoublesOf = Memory.of;
 
 /** To a server and its validators 10.0 isn't 10, though the language has one number for both. */
-export function rememberWholeDoubles(object: object, wholeDoubles: WholeDoubles): void {
-	new Memory(object, wholeDoubles);
+export const rememberWholeDoubles = Memory.set;
+
+/** Lets a record be written as the documents would be whose fields were copied into it. */
+export function rememberSources(copy: object, sources: readonly unknown[]): void {
+	const known = [copy, ...sources].map(source =>
+		Object(source) === source ? wholeDoublesOf(source as object) : undefined,
+	);
+	if (known.some(Boolean)) rememberWholeDoubles(copy, Object.assign({}, ...known));
 }
 
 /** A copy one level deep that is written as the document itself would be. */
 export function copyDocument(document: Document): Document {
 	if (typeName(document) === 'Map') return new Map(document as Map<unknown, unknown>);
 	const copy = { ...document };
-	const wholeDoubles = wholeDoublesOf(document);
-	if (wholeDoubles) rememberWholeDoubles(copy, wholeDoubles);
+	rememberSources(copy, [document]);
 	return copy;
 }
 

@@ -3,6 +3,10 @@ import { isHelper } from './hoist';
 
 export type FunctionNode = Extract<t.Function, { body: t.BlockStatement | t.Expression }>;
 
+/** The rest in `const { _id, ...rest } = doc`, as the transform before this one writes it. */
+export const isRest = ({ callee, loc }: t.CallExpression) =>
+	!loc && t.isIdentifier(callee) && /^_objectWithoutProperties\d*$/.test(callee.name);
+
 /** Nobody waits for what these methods do. */
 export const isCalledByLanguage = ({ kind, key }: t.ClassMethod | t.ObjectMethod | t.ClassPrivateMethod) =>
 	kind === 'constructor' || kind === 'set' || t.isIdentifier(key, { name: 'toJSON' });

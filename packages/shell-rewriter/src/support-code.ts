@@ -78,6 +78,12 @@ const support = `
 		return readable(error);
 	}
 
+	/** Documents know more than their fields say. Whoever runs the scripts may hand that on to copies. */
+	function copied(copy, ...sources) {
+		globalThis[Symbol.for('@@veltosh.copied')]?.(copy, sources);
+		return copy;
+	}
+
 	const interruptions = () => globalThis[Symbol.for('@@veltosh.interruptions')];
 	function goOn(value, start) {
 		if (interruptions() === start) return value;
@@ -146,7 +152,7 @@ globalThis[Symbol.for('@@veltosh.support')] = (() => {
 	${waitingMethods}
 	return {
 		...{ isSynthetic, later, refuse, readable, caught, uncatchable, interruptions, goOn, replaceGlobal },
-		...{ loop, receiver },
+		...{ loop, receiver, copied },
 	};
 })();
 for (const name of ${JSON.stringify([...standardGlobals])})

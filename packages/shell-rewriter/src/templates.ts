@@ -13,6 +13,7 @@ export const supportNames = {
 	REPLACE_GLOBAL: 'replaceGlobal',
 	LOOP: 'loop',
 	RECEIVER: 'receiver',
+	COPIED: 'copied',
 };
 /** What the names in the code begin with. */
 export const nameHints = {

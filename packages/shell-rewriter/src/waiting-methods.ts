@@ -10,7 +10,7 @@ const listMethods = [
  */
 export const callingMethods: ReadonlyMap<string, number> = new Map([
 	...[...listMethods, 'sort', 'toSorted'].map((name): [string, number] => [name, 0]),
-	...['apply', 'call', 'from', 'groupBy', 'parse', 'replace', 'replaceAll', 'stringify'].map(
+	...['apply', 'assign', 'call', 'from', 'groupBy', 'parse', 'replace', 'replaceAll', 'stringify'].map(
 		(name): [string, number] => [name, 1],
 	),
 ]);
@@ -136,6 +136,10 @@ export const waitingMethods = `
 			});
 			return parts.join('') + text.slice(end);
 		});
+	});
+
+	define(Object, ['assign'], own => function (target, ...sources) {
+		return copied(own.apply(this, arguments), ...sources);
 	});
 
 	const refuseFirst = own => function (callback, ...rest) {

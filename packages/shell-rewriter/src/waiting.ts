@@ -4,6 +4,7 @@ import {
 	functionsFirst,
 	getGivenNames,
 	isCalledByLanguage,
+	isRest,
 	switchFunctionsFirst,
 } from './functions';
 import { isHelper, withoutName } from './hoist';
@@ -163,7 +164,10 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 				return Object.assign(call('REPLACE_GLOBAL', t.stringLiteral((node.left as t.Identifier).name), node.right), {
 					loc: node.right.loc,
 				});
+			case 'ObjectExpression':
+				return tellSources(node, around);
 			case 'CallExpression':
+				if (isRest(node)) return call('COPIED', node, t.cloneNode(node.arguments[0] as t.Identifier));
 				letMethodWait(node);
 		}
 		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
@@ -171,23 +175,38 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		return waitFor(node, around, isIterated);
 	}
 
+	function createTemporary(around: Surroundings): t.Identifier {
+		const temporary = scope.generateUidIdentifier('kept');
+		around.temporaries.push(temporary);
+		around.isRewritten = true;
+		return t.cloneNode(temporary);
+	}
+
+	/** Tells a new record whose fields it has got: `{ ...doc }`. */
+	function tellSources(node: t.ObjectExpression, around: Surroundings): t.Expression {
+		const sources = node.properties
+			.filter(property => t.isSpreadElement(property))
+			.map(spread => {
+				if (t.isIdentifier(spread.argument)) return t.cloneNode(spread.argument);
+				const kept = createTemporary(around);
+				spread.argument = t.assignmentExpression('=', kept, spread.argument);
+				return t.cloneNode(kept);
+			});
+		return sources.length ? call('COPIED', node, ...sources) : node;
+	}
+
 	/** Writes `a?.b` with conditions, and what has to know of its end: `delete a?.b` and `(a?.b)()`. */
 	function expandChain(node: t.Node, around: Surroundings): t.Expression | undefined {
-		const createTemporary = () => {
-			const temporary = scope.generateUidIdentifier('oc');
-			around.temporaries.push(temporary);
-			around.isRewritten = true;
-			return t.cloneNode(temporary);
-		};
+		const keep = () => createTemporary(around);
 		const withName = (value: t.Expression, original: t.Expression) => named(excerptOf(original), value);
-		if (isOptionalChain(node)) return expandOptionalChain(node, createTemporary, withName);
+		if (isOptionalChain(node)) return expandOptionalChain(node, keep, withName);
 		if (t.isUnaryExpression(node, { operator: 'delete' }) && isOptionalChain(node.argument)) {
 			const finish = (place: t.Expression) => t.unaryExpression('delete', place);
-			return expandOptionalChain(node.argument, createTemporary, withName, finish, t.booleanLiteral(true));
+			return expandOptionalChain(node.argument, keep, withName, finish, t.booleanLiteral(true));
 		}
 		const expandCalled = (called: Chain, finish: (method: t.Expression) => t.Expression) => {
 			const missing = t.callExpression(named(excerptOf(called), t.identifier('undefined')), []);
-			return expandOptionalChain(called, createTemporary, withName, finish, missing);
+			return expandOptionalChain(called, keep, withName, finish, missing);
 		};
 		if (t.isCallExpression(node) && isOptionalChain(node.callee)) {
 			return expandCalled(node.callee, callee => ({ ...node, callee }));

@@ -1,3 +1,4 @@
+import { rememberSources } from '@gannet/bson';
 import { type ShellInstanceState, type ShellResult, toShellResult } from '@gannet/shell-api';
 import { VeltoshInterruptedError } from '@gannet/shell-errors';
 import { HIDDEN_COMMANDS, redactSensitiveData } from '@gannet/shell-history';
@@ -116,6 +117,7 @@ export class ShellEvaluator {
 		}
 		if (!this.#hasSupportCode) {
 			this.#hasSupportCode = true;
+			Object.assign(context, { [Symbol.for('@@veltosh.copied')]: rememberSources });
 			evaluate(asyncWriter.runtimeSupportCode(), context, filename);
 		}
 		const name = `script-${this.#placeFinders.size + 1}`;

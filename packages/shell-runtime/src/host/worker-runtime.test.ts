@@ -1,5 +1,6 @@
 import { setImmediate as settle } from 'node:timers/promises';
 import { createContext, runInContext } from 'node:vm';
+import { Double } from '@gannet/bson';
 import { connect, createChannelPair } from '@gannet/ferrule-ipc';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -75,6 +76,14 @@ test('scripts reach the deployment, and the shell reaches the user', async () =>
 	await expect.poll(() => runtime.getCompletions('db.ord')).toEqual([{ completion: 'db.orders' }]);
 	const failure = await run('db.orders.insertOne({ _id: 1 })').catch(error => error);
 	expect(failure).toMatchObject({ name: 'VeltoServerError', code: 11000 });
+});
+
+test('what copies of a document hold keeps its type', async () => {
+	await deployment.run('shop', { insert: 'prices', documents: [{ _id: 1, price: new Double(10) }] });
+	await run(`const doc = db.prices.findOne(), { _id, ...rest } = doc;
+		db.prices.insertMany([{ ...doc, _id: 2 }, { _id: 3, ...rest }, Object.assign({}, doc, { _id: 4 })])`);
+	const query = { price: { $type: 'double' } };
+	expect(await deployment.run('shop', { count: 'prices', query })).toMatchObject({ n: 4 });
 });
 
 test('statistics arrive as they are shown where they were made', async () => {
