@@ -330,6 +330,23 @@ test.each([
 	});
 });
 
+test.each([
+	['that got no answer may be stored', {}, ['documents-written', 'documents-written']],
+	['that the server refuses is not stored', { code: 121 }, []],
+])('a write %s', async (_name, details, told) => {
+	const { answers, apply, store, events } = create();
+	await apply();
+	const [doc] = store.state.docs;
+	doc.get('size')?.edit(new Int32(5));
+	const fail = async () => {
+		throw Object.assign(new Error('It has failed'), details);
+	};
+	Object.assign(answers, { findOneAndUpdate: fail, deleteOne: fail });
+	await store.actions.updateDocument(doc);
+	await store.actions.removeDocument(doc);
+	expect(events.mock.calls.map(([name]) => name)).toEqual(told);
+});
+
 test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	const { answers, apply, store, events } = create({ documents: [{ _id: 1 }, { _id: '1' }] });
 	await apply();

@@ -67,6 +67,12 @@ interface Steps {
 /** An error whose message needs no introduction. */
 class ShownError extends Error {}
 
+/** Without an answer of the server the document may be written all the same. */
+const noteFailure = (crud: Crud) => (error: Error & { code?: unknown }) => {
+	if (error.code === undefined) noteWrite(crud, false);
+	throw error;
+};
+
 async function writeDocument(crud: Crud, document: Document, { prepare, onNotFound }: Steps): Promise<void> {
 	const { dataService, logger } = crud.services;
 	trackEvent(crud, 'Document Updated', { mode: modeForTelemetry(crud) });
@@ -83,7 +89,8 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 			);
 		}
 		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
-		const written = await findAndModifyWithFallback(dataService, crud.collection.namespace, write, edited);
+		const { namespace } = crud.collection;
+		const written = await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud));
 		if (!written) {
 			// Somebody else has changed it: that is fetched when the user has decided what to do.
 			crud.setState({ hasNewer: true });
@@ -131,9 +138,9 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	}
 	document.onRemoveStart();
 	try {
-		const { acknowledged, deletedCount } = await services.dataService.deleteOne(collection.namespace, {
-			_id: getOriginalId(document),
-		});
+		const { acknowledged, deletedCount } = await services.dataService
+			.deleteOne(collection.namespace, { _id: getOriginalId(document) })
+			.catch(noteFailure(crud));
 		if (acknowledged && deletedCount === 0) {
 			crud.setState({ hasNewer: true });
 			throw new Error('The document no longer exists.');
