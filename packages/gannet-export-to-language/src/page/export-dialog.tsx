@@ -71,7 +71,8 @@ function Translation() {
 	const { code, error } = useTranspiler(input, choices);
 	const { outputLanguage, includeImports, includeDrivers, useBuilders } = choices;
 	const { displayName } = languages.find(({ key }) => key === outputLanguage) ?? languages[0];
-	const inputText = useMemo(() => formatInput(input), [input]);
+	const isWrong = error !== undefined;
+	const inputText = useMemo(() => getInputText(input, isWrong), [input, isWrong]);
 
 	const { exportMode, ...texts } = input;
 	const isPartial = !includeDrivers && Object.keys(texts).length > 1;
@@ -94,7 +95,7 @@ function Translation() {
 	);
 	return (
 		<>
-			{error !== undefined && <Banner variant="danger">{error}</Banner>}
+			{isWrong && <Banner variant="danger">{error}</Banner>}
 			<FormFieldContainer className={panesStyle}>
 				<Pane label={`My ${exportMode}`} testId="export-to-language-export-from">
 					{labelId => (
@@ -172,11 +173,11 @@ function Pane({
 	);
 }
 
-/** As it was typed when it can't be read. */
-function formatInput(input: InputExpression): string {
+/** As it was typed when something is wrong with it: the error tells the place there. */
+function getInputText(input: InputExpression, isWrong: boolean): string {
 	const text = 'aggregation' in input ? input.aggregation : input.filter;
 	try {
-		return prettify(text, 'javascript-expression');
+		return isWrong ? text : prettify(text, 'javascript-expression');
 	} catch {
 		return text;
 	}

@@ -97,11 +97,11 @@ test('a query becomes code of the chosen language, alone or as a program', async
 
 test('a wrong text shows why it has no translation, and stays as it was typed', async () => {
 	const registry = await open();
-	registry.emit('open-query-export-to-language', { filter: '{ a: }' }, 'Query');
+	registry.emit('open-query-export-to-language', { filter: '{a:1,b:0b1}' }, 'Query');
 	await expect
 		.element(page.getByRole('alert'))
-		.toHaveTextContent("no viable alternative at input '}' (line 1, column 6)");
-	await expect.element(page.getByTestId('export-to-language-input')).toHaveTextContent('{ a: }');
+		.toHaveTextContent("extraneous input 'b1' expecting {'}', ','} (line 1, column 9)");
+	await expect.element(page.getByTestId('export-to-language-input')).toHaveTextContent('{a:1,b:0b1}');
 	await expect.element(output).toHaveTextContent(/^$/);
 
 	registry.emit('open-query-export-to-language', { filter: '{}', sort: '{\n  a }' }, 'Query');
