@@ -112,7 +112,7 @@ test('an abort also ends an answer that has begun, whatever memory has been free
 		await setImmediate();
 	}
 	controller.abort();
-	await expect(response.text()).rejects.toThrow();
+	await expect(response.text()).rejects.toMatchObject({ name: 'AbortError' });
 	fetch.agent.destroy();
 	server.close();
 });

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import http, { type Agent, type IncomingMessage } from 'node:http';
 import https from 'node:https';
-import { Readable } from 'node:stream';
+import { addAbortSignal, Readable } from 'node:stream';
 import { raceWithAbort } from '@gannet/gannet-utils';
 import type { ProxyOptions } from '../proxy-options';
 import { createAgent, ProxyAgent } from './proxy-agent';
@@ -67,14 +67,15 @@ async function send(
 	const { request: open } = url.startsWith('https:') ? https : http;
 	const outgoing = open(url, { method, headers: Object.fromEntries(headers), agent, signal });
 	outgoing.end(body);
-	const [incoming]: IncomingMessage[] = await once(outgoing, 'response');
-	const { statusCode: status = 0, statusMessage: statusText, rawHeaders } = incoming as IncomingMessage;
+	const [incoming] = (await once(outgoing, 'response')) as [IncomingMessage];
+	if (signal) addAbortSignal(signal, incoming); // or the reader would only hear of a lost connection
+	const { statusCode: status = 0, statusMessage: statusText, rawHeaders } = incoming;
 	const received = new Headers();
 	for (let index = 0; index < rawHeaders.length; index += 2) {
 		received.append(rawHeaders[index] as string, rawHeaders[index + 1] as string);
 	}
 	const hasBody = method !== 'HEAD' && ![204, 205, 304].includes(status);
-	if (!hasBody) incoming?.resume();
-	const content = hasBody ? (Readable.toWeb(incoming as IncomingMessage) as ReadableStream) : null;
+	if (!hasBody) incoming.resume();
+	const content = hasBody ? (Readable.toWeb(incoming) as ReadableStream) : null;
 	return new Response(content, { status, statusText, headers: received });
 }
