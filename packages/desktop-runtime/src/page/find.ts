@@ -5,6 +5,7 @@ const [all, current] = ['found-text', 'found-text-current'];
 const styles = `
 	::highlight(${all}), .${all}, .${all} * { background: #ffe212; color: #001e2b; }
 	::highlight(${current}), .${current}, .${current} * { background: #ff9a33; color: #001e2b; }
+	.${all}, .${current} { forced-color-adjust: none; } /* high contrast would take the marks away */
 `;
 
 /** A place in a long text, and the class of its mark. */
