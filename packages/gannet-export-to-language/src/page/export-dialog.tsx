@@ -41,6 +41,7 @@ const codeStyle = css({ maxHeight: 'max(40vh, 200px)', overflowY: 'auto' });
 const boxesStyle = css({
 	display: 'flex',
 	flexWrap: 'wrap',
+	alignItems: 'start',
 	gap: `${spacing[200]}px ${spacing[600]}px`,
 	paddingBottom: spacing[200], // the rings around the boxes would make the dialog scroll
 });
