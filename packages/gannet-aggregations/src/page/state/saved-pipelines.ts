@@ -181,7 +181,7 @@ const confirmOverwriting =
 export const savePipeline =
 	(givenName: string, isCopy = false): AggregationsThunk<Promise<void>> =>
 	async (dispatch, getState, { pipelineBuilder, pipelineStorage, dataService }) => {
-		const { saved, namespace, options } = getState();
+		const { saved, namespace, options, editViewName } = getState();
 		const id = (!isCopy && saved.id) || createId();
 		const name = isCopy && givenName === saved.name ? `${givenName} (copy)` : givenName;
 		const pipelineText = pipelineTextForMode(getState(), pipelineBuilder);
@@ -205,9 +205,10 @@ export const savePipeline =
 		}
 		// The user may have gone on, even to another pipeline.
 		if (getState().saved.id === saved.id) {
-			const isModified =
-				pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText ||
-				getState().options.collationString.text !== collationString.text;
+			const isModified = editViewName
+				? getState().saved.isModified // The view still lacks the changes.
+				: pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText ||
+					getState().options.collationString.text !== collationString.text;
 			const { lastModified } = stored ?? {};
 			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified, lastModified });
 		}

@@ -17,7 +17,7 @@ import {
 	runAggregation,
 	turnPage,
 } from './results';
-import { openPipeline } from './saved-pipelines';
+import { openPipeline, savePipeline } from './saved-pipelines';
 import {
 	addStageAfter,
 	changeStageOperator,
@@ -347,6 +347,7 @@ test('a view is saved once it has the new pipeline, and stays unsaved when that 
 	const view = { editViewName: 'shop.paid', pipeline: [{ $match: { state: 'paid' } }] };
 	const { dispatch, dataService, getState, getStages, events, openCollectionWorkspace } = createTab({ view });
 	dispatch(changeStageValue(getStages()[0].id, "{ state: 'open' }"));
+	await dispatch(savePipeline('A copy for later'));
 	await dispatch(updateView());
 	expect(getState().updateViewError).toMatch(/^Error: /);
 	expect(getState().saved.isModified).toBe(true);
