@@ -171,7 +171,7 @@ test('a query that is applied during a fetch waits, and the pages stay those of 
 });
 
 test('whoever asks for documents needn’t wait for those that only follow what others write', async () => {
-	const { dataService, apply, store } = create();
+	const { dataService, answers, apply, store } = create();
 	await apply();
 	const follow = async () => {
 		const call = dataService.hold('find');
@@ -184,7 +184,15 @@ test('whoever asks for documents needn’t wait for those that only follow what 
 	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26 });
 	await follow();
 	await Promise.all([apply({ filter: { b: 1 } }), store.actions.refreshDocuments()]);
-	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { b: 1 } }, start: 1 });
+	const shown = { status: 'fetchedCustom', query: { filter: { b: 1 } }, start: 1, error: null };
+	expect(store.state).toMatchObject({ ...shown, hasNewer: false });
+
+	answers.find = async () => {
+		throw new Error('connection closed');
+	};
+	await store.actions.showNewer();
+	expect(store.state).toMatchObject({ ...shown, hasNewer: true });
+	expect(store.state.docs).toHaveLength(25);
 });
 
 test('Stop ends the requests of a fetch, and the next one goes on as usual', async () => {

@@ -107,9 +107,9 @@ export async function showNewer(crud: Crud): Promise<void> {
 
 /** What the user asks for takes the place of a fetch that nobody has asked for. */
 async function stopFollowing(crud: Crud): Promise<void> {
-	crud.isFollowing = false;
 	cancelOperation(crud);
 	await crud.fetching;
+	crud.isFollowing = false;
 }
 
 /** Ends the running fetch, also on the server. */
@@ -167,6 +167,8 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 		// The documents of another query would be taken for those of this one.
 		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };
 		result = { status: 'error', error: error as Error, ...shown };
+		// Whoever is reading hasn't asked for anything that could fail.
+		if (isSameList && crud.isFollowing) result = { status: state.status, hasNewer: true };
 	}
 	clearTimeout(timer);
 	crud.running = null;
