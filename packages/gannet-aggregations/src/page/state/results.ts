@@ -154,6 +154,7 @@ export const runAggregation =
 			if (preferences.getPreferences().readOnly || !(await dispatch(confirmWrite(pipeline)))) return;
 		}
 		void dispatch(fetchExplainForPipeline());
+		dispatch(tellOfStoppedWrite());
 		calls.stop('count');
 		dispatch({ type: runAggregationType, run });
 		dispatch(
@@ -265,10 +266,19 @@ export const exportAggregation =
 		});
 	};
 
+/** Whoever leaves a run stops it, and no longer sees what has come of it. */
+const tellOfStoppedWrite =
+	(): AggregationsThunk =>
+	(_dispatch, getState, { openToast }) => {
+		const { loading, pipeline } = getState().aggregation;
+		if (loading && isWriting(pipeline)) openToast('stopped-write', { title: stoppedWrite, variant: 'warning' });
+	};
+
 /** Goes back to the builder. */
 export const editPipeline =
 	(): AggregationsThunk =>
 	(dispatch, _getState, { calls }) => {
+		dispatch(tellOfStoppedWrite());
 		dispatch(cancelAggregation());
 		calls.stop('count');
 		dispatch({ type: 'gannet-aggregations/workspaceChanged', view: 'builder' });

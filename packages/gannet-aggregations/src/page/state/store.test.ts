@@ -289,7 +289,8 @@ test('another run, and another pipeline, leave nothing of the old results', asyn
 });
 
 test('a write that is stopped does not pass for a finished one', async () => {
-	const { dispatch, dataService, getState, events } = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
+	const tab = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
+	const { dispatch, dataService, getState, events, openToast } = tab;
 	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
 	const call = dataService.hold('aggregate');
 	const run = dispatch(runAggregation());
@@ -303,6 +304,14 @@ test('a write that is stopped does not pass for a finished one', async () => {
 	expect(events.mock.calls).toEqual([['documents-written', { ns: 'shop.copy' }]]);
 	dispatch(editPipeline());
 	expect(getState()).toMatchObject({ workspace: 'builder', aggregation: { error: null } });
+	expect(openToast).not.toHaveBeenCalled();
+
+	const left = dataService.hold('aggregate');
+	void dispatch(runAggregation());
+	await left.called;
+	dispatch(editPipeline());
+	const title = expect.stringContaining('may have stayed');
+	expect(openToast).toHaveBeenCalledExactlyOnceWith('stopped-write', expect.objectContaining({ title }));
 });
 
 test('closing the tab ends its requests', async () => {
