@@ -17,7 +17,7 @@ import {
 	useViewportStore,
 	type Viewport,
 } from '@xyflow/react';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { CollectionNode } from './collection-node';
 import { drawEdge } from './edge-path';
 import { getNodeSize } from './node-size';
@@ -200,12 +200,17 @@ function Canvas({
 	const [flowNodes, setFlowNodes] = useState(() => nodes.map(toFlowNode));
 	useEffect(() => setFlowNodes(nodes.map(toFlowNode)), [nodes]);
 	const flowEdges = useMemo(() => edges.map(toFlowEdge), [edges]);
-	useSelectionInView(nodes, edges);
+	const showEdge = useSelectionInView(nodes, edges);
 	const hasTabbed = useHasTabbed();
 
 	const readTarget = ({ target }: KeyboardEvent) => {
 		const { id = '' } = (target as HTMLElement).dataset;
 		return { id, isNode: flowNodes.some(node => node.id === id), isEdge: edges.some(edge => edge.id === id) };
+	};
+	/** The canvas moves by itself to a collection that gets the focus by key, but not to a relationship. */
+	const handleFocus = ({ target }: FocusEvent<HTMLElement>) => {
+		const edge = edges.find(({ id }) => id === target.dataset.id);
+		if (edge && target.matches(':focus-visible')) showEdge(edge);
 	};
 	const handleKeyDown = (event: KeyboardEvent) => {
 		const { id, isNode, isEdge } = readTarget(event);
@@ -231,6 +236,7 @@ function Canvas({
 			edges={flowEdges}
 			nodeTypes={nodeTypes}
 			edgeTypes={edgeTypes}
+			onFocus={handleFocus}
 			onKeyDown={handleKeyDown}
 			onKeyUp={handleKeyUp}
 			nodeDragThreshold={nodeDragThreshold}

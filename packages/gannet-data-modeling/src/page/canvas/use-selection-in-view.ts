@@ -14,17 +14,16 @@ function getShift(start: number, length: number, room: number): number {
 
 /**
  * Moves the view where the selected collection, or an end of the selected relationship, isn't wholly in it. The drawer with
- * their details takes room from the canvas when it opens.
+ * their details takes room from the canvas when it opens. Gives a function that does the same for any relationship.
  */
-export function useSelectionInView(nodes: readonly DiagramNode[], edges: readonly DiagramEdge[]): void {
+export function useSelectionInView(
+	nodes: readonly DiagramNode[],
+	edges: readonly DiagramEdge[],
+): (edge: DiagramEdge) => void {
 	const { getViewport, setViewport, fitBounds } = useReactFlow();
 	const width = useViewportStore(state => state.width);
 	const height = useViewportStore(state => state.height);
-	const relationship = edges.find(({ selected }) => selected);
-	const isShown = ({ id, selected }: DiagramNode) =>
-		selected || id === relationship?.source || id === relationship?.target;
-	const shown = nodes.filter(isShown);
-	const moveView = useEffectEvent(() => {
+	const show = (shown: readonly DiagramNode[]) => {
 		if (shown.length === 0 || width === 0) return;
 		const bounds = getDiagramBounds(shown);
 		const { x, y, zoom } = getViewport();
@@ -36,7 +35,11 @@ export function useSelectionInView(nodes: readonly DiagramNode[], edges: readonl
 		const shiftX = getShift(bounds.x * zoom + x, size.width, width);
 		const shiftY = getShift(bounds.y * zoom + y, size.height, height);
 		if (shiftX || shiftY) void setViewport({ x: x + shiftX, y: y + shiftY, zoom });
-	});
-	const selection = shown.map(({ id }) => id).join('\n');
-	useEffect(() => moveView(), [selection, width, height]);
+	};
+	const getEnds = ({ source, target }: DiagramEdge) => nodes.filter(({ id }) => id === source || id === target);
+	const selected = [...nodes.filter(node => node.selected), ...edges.filter(edge => edge.selected).flatMap(getEnds)];
+	const showSelection = useEffectEvent(() => show(selected));
+	const selection = selected.map(({ id }) => id).join('\n');
+	useEffect(() => showSelection(), [selection, width, height]);
+	return edge => show(getEnds(edge));
 }
