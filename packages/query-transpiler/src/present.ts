@@ -96,6 +96,9 @@ function isDateValue(node: RuleNode): boolean {
 
 const getDivisor = (a: number, b: number): number => (b ? getDivisor(b, a % b) : Math.abs(a));
 
+/** What the present is multiplied by has to stay within 64 bits, for some languages go on with what is left of it. */
+const maxFactor = 1e6;
+
 /** Makes the parts whole numbers, as small as can be. */
 function simplify(factor: number, offset: number, divisor: number, node: RuleNode): PresentNumber {
 	const parts = [factor, offset, divisor];
@@ -104,6 +107,7 @@ function simplify(factor: number, offset: number, divisor: number, node: RuleNod
 		if (!whole.every((part, index) => Number.isSafeInteger(part) && part / scale === parts[index])) continue;
 		const common = getDivisor(getDivisor(whole[0], whole[1]), whole[2]) * Math.sign(divisor);
 		const [smallFactor, smallOffset, smallDivisor] = whole.map(part => part / common + 0); // no -0
+		if (Math.abs(smallFactor) > maxFactor) break;
 		return { factor: smallFactor, offset: smallOffset, divisor: smallDivisor };
 	}
 	return refusePresent(node);

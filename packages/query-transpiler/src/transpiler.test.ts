@@ -179,6 +179,7 @@ test.each([
 	'new Date() + 5',
 	'new Date(Date.now() / 1000)',
 	'new Date(Date.now() - 0.5)',
+	'Date.now() * 1.23456789',
 ])('%s is refused: its value would stay that of today', async input => {
 	await expect(compile('python', `{ a: ${input} }`)).rejects.toThrow('is only known when the code runs');
 });
