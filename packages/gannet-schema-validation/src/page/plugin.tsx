@@ -1,7 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { openToast, showConfirmation } from '@gannet/gannet-components/page';
+import { openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -26,7 +26,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 		activate(
 			{ namespace, isTimeSeries, isReadonly }: CollectionTabProps,
 			{ globalAppRegistry, instance, workspaces, ...services },
-			{ on, addCleanup, cleanup },
+			{ on, addCleanup, cleanup, signal },
 		) {
 			const serverVersion = instance.build.version;
 			const readWriteState = () => ({
@@ -53,7 +53,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 						isEditingEnabledByUser: false,
 					},
 				},
-				{ ...services, openToast, showConfirmation, current: { reads: 0 } },
+				{ ...services, openToast, signal, current: { reads: 0 } },
 			);
 			const { dispatch, getState } = activation.store;
 			on(instance, 'change:description', () =>

@@ -1,3 +1,4 @@
+import { showConfirmation } from '@gannet/gannet-components/page';
 import { VALIDATION_TEMPLATE } from '@gannet/query-vocabulary';
 import { Namespace } from '@gannet/veltodb-ns';
 import isEqual from 'lodash/isEqual';
@@ -133,7 +134,7 @@ export const addRules =
 
 export const saveValidation =
 	(): ValidationThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, track, connectionInfoRef, openToast, showConfirmation }) => {
+	async (dispatch, getState, { dataService, track, connectionInfoRef, openToast, signal }) => {
 		const { namespace, validation } = getState();
 		const { validationAction, validationLevel } = validation;
 		const read = readValidator(validation.validator);
@@ -154,7 +155,8 @@ export const saveValidation =
 						'They were changed elsewhere since you began to edit them. To see the new ones first, cancel here and then in the editor.',
 					buttonText: 'Replace',
 					variant: 'danger',
-				});
+					signal,
+				}).catch(() => false); // taken back with the tab
 				if (!isConfirmed) return;
 			}
 			const { validator } = read;

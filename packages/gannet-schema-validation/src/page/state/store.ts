@@ -1,6 +1,6 @@
 import type { DataService } from '@gannet/data-service-types';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import type { openToast, showConfirmation } from '@gannet/gannet-components/page';
+import type { openToast } from '@gannet/gannet-components/page';
 import type { AnalysisServices } from '@gannet/gannet-schema/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { ValidationAction } from './actions';
@@ -27,7 +27,8 @@ export interface ValidationServices extends AnalysisServices {
 	connectionInfoRef: { readonly current: { id: string } };
 	track: TrackFunction;
 	openToast: typeof openToast;
-	showConfirmation: typeof showConfirmation;
+	/** Ends with the tab. */
+	signal: AbortSignal;
 	current: {
 		/** Under way. */
 		generation?: AbortController;
