@@ -39,7 +39,7 @@ export class Bulk extends ShellApiWithVeltoClass {
 	}
 
 	async execute(writeConcern?: Document): Promise<BulkWriteResult> {
-		const reply = await this.#operation.execute(writeConcern && toDriverOptions({ writeConcern }));
+		const reply = await this.#operation.execute(toDriverOptions({ writeConcern }));
 		this._executed = true;
 		const [db, coll] = this._collection._ns;
 		this._instanceState.emitApiCallWithArgs({

@@ -60,10 +60,10 @@ export abstract class CollectionAdministration extends CollectionIndexes {
 	}
 
 	/** False when there was no such collection. */
-	async drop(options: Document = {}): Promise<boolean> {
+	async drop(options?: Document | null): Promise<boolean> {
 		this._emitCollectionApiCall('drop');
 		const encryptedFields =
-			options.encryptedFields || this._velto._fleOptions?.encryptedFieldsMap?.[this._fullName]
+			options?.encryptedFields || this._velto._fleOptions?.encryptedFieldsMap?.[this._fullName]
 				? undefined
 				: await this._findEncryptedFields();
 		const merged = { ...(await this._database._merge(options)), ...(encryptedFields && { encryptedFields }) };

@@ -50,7 +50,7 @@ export abstract class CollectionStatistics extends CollectionAdministration {
 
 	async stats(given: number | Document = {}): Promise<Document> {
 		const scale = toNumber(given);
-		const options = scale === undefined ? (given as Document) : { scale };
+		const options: Document = scale === undefined ? { ...(given as Document) } : { scale };
 		checkStatisticsOptions(options);
 		options.scale ||= 1;
 		options.indexDetails ||= false;

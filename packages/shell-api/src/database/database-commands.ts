@@ -63,7 +63,7 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 	}
 
 	/** The caller's options over those that all operations get. */
-	async _merge(options?: Document): Promise<Document> {
+	async _merge(options?: Document | null): Promise<Document> {
 		return { ...(await this._baseOptions()), ...toDriverOptions(options) };
 	}
 

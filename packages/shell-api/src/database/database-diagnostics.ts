@@ -33,7 +33,7 @@ export abstract class DatabaseDiagnostics extends DatabaseUsers {
 	}
 
 	async _getCurrentOperations(options: boolean | Document): Promise<Document[]> {
-		const given = isFlag(options) ? { $all: options } : (options as Document);
+		const given: Document = isFlag(options) ? { $all: options } : { ...(options as Document) };
 		const { $all, $ownOps, $truncateOps, ...filter } = given;
 		const stages = isFlag(options) ? [] : [{ $match: filter }];
 		const wanted = { allUsers: !readFlag('$ownOps', $ownOps), idleConnections: readFlag('$all', $all) ?? false };
@@ -93,7 +93,7 @@ export abstract class DatabaseDiagnostics extends DatabaseUsers {
 	async stats(scaleOrOptions: number | Document = 1): Promise<Document> {
 		assertArgsDefinedType([scaleOrOptions], [['number', 'object']], 'Database.stats');
 		const scale = toNumber(scaleOrOptions);
-		const options = scale === undefined ? (scaleOrOptions as Document) : { scale };
+		const options: Document = scale === undefined ? { ...(scaleOrOptions as Document) } : { scale };
 		this._emitDatabaseApiCall('stats', { scale: options.scale });
 		return this._runReadCommand({ dbStats: 1, scale: 1, ...options });
 	}

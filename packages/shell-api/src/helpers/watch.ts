@@ -16,7 +16,7 @@ interface Watching {
 /** What `watch` of a connection, a database and a collection have in common. */
 export async function watch({ velto, name, args, announce, open }: Watching): Promise<ChangeStreamCursor> {
 	const [first, second] = args;
-	const [pipeline, options] = Array.isArray(first) ? [first, second] : [[], first];
+	const [pipeline, options] = Array.isArray(first) ? [first, second ?? {}] : [[], first ?? {}];
 	announce({ pipeline, options });
 	const stream = await open(pipeline, options);
 	const { resumeAfter, startAfter, startAtOperationTime } = options;
