@@ -1,6 +1,7 @@
 import { FakeDataService, type IndexDefinition, type IndexKeyPair } from '@gannet/data-service-types';
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { toIndexRows } from '../views/index-rows';
 import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
 import type { OptionName } from './index-options';
@@ -207,23 +208,25 @@ test('a dialog that was open when the user chose the read-only mode creates noth
 	expect(getState().createIndex).toMatchObject({ isVisible: true, error: expect.stringContaining('read-only') });
 });
 
-test('a search index is updated without a question only if it is still as it was when the user began', async () => {
+test('a search index that was changed elsewhere is replaced only when the user confirms it', async () => {
 	const { dataService, dispatch } = activate();
+	const answers = [false, true];
+	onTestFinished(showConfirmationsWith(question => question?.answer(answers.shift() ?? false)));
 	const updated: unknown[] = [];
 	let latestDefinition = { mappings: { dynamic: true } };
 	dataService.answers.getSearchIndexes = async () => [{ name: 'default', latestDefinition }] as never;
 	dataService.answers.updateSearchIndex = async (...args) => void updated.push(args);
 	await dispatch(fetchSearchIndexes('INITIAL_FETCH'));
-	const edit = () => {
+	const open = () =>
 		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-opened', indexName: 'default' });
-		return () => dispatch(updateSearchIndex({ name: 'default', definition: { mappings: { fields: {} } } }));
-	};
-	const save = edit();
+	const save = () => dispatch(updateSearchIndex({ name: 'default', definition: { mappings: { fields: {} } } }));
+	open();
 	latestDefinition = { mappings: { dynamic: false } };
-	void save();
-	await new Promise(resolve => setTimeout(resolve, 20)); // it has looked, and waits for an answer
+	await save();
 	expect(updated).toEqual([]);
-	await dispatch(fetchSearchIndexes('POLL'));
-	await edit()();
+	await save();
 	expect(updated).toEqual([['shop.orders', 'default', { mappings: { fields: {} } }]]);
+	open();
+	await save();
+	expect([updated.length, answers]).toEqual([2, []]);
 });
