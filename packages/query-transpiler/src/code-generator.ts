@@ -73,14 +73,14 @@ export class CodeGenerator {
 
 	/** The sort order or the index hint of a query. */
 	generateSort(node: RuleNode, depth: number): string {
-		const members = readSort(node)?.map(
-			([field, direction]) =>
-				[
-					field,
-					typeof direction === 'number' ? this.#writeValue(direction) : this.generate(direction, depth + 1),
-				] as const,
+		const members = readSort(node);
+		if (!members) return this.generate(node, depth);
+		const write = (direction: RuleNode | number) =>
+			typeof direction === 'number' ? this.#writeValue(direction) : this.generate(direction, depth + 1);
+		return this.#write.object(
+			members.map(([field, direction]) => [field, write(direction)] as const),
+			depth,
 		);
-		return members ? this.#write.object(members, depth) : this.generate(node, depth);
 	}
 
 	/** What can be reckoned now is: the languages differ in how they divide and where numbers end. */

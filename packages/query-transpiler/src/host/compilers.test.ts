@@ -3,14 +3,15 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } f
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { parse } from '@gannet/shell-literal-parser';
 import { jsonValue, sample } from 'fast-check';
 import { build } from 'vite';
 import { afterAll, expect, test } from 'vitest';
-import { compileObject, type DriverQuery, loadTranspiler, type OutputLanguage } from '..';
+import { type DriverQuery, loadTranspiler, type OutputLanguage } from '..';
 import { print } from './print';
 
-// Runs the programs that come out, with a module in place of the driver that prints what it is asked to do. Compilers
-// take their time, so this waits to be asked for: GANNET_COMPILERS=1 npm test -- packages/query-transpiler
+// Runs the programs that come out, with a module in place of the driver that prints what it is asked to do: what the
+// query bar sends. Compilers take their time, so this waits to be asked for: GANNET_COMPILERS=1 npm test -- packages/query-transpiler
 const isAskedFor = Boolean(process.env.GANNET_COMPILERS);
 
 const drivers = join(dirname(fileURLToPath(import.meta.url)), 'drivers');
@@ -200,7 +201,7 @@ test.for(Object.entries(languages))(
 			['limit', 5],
 			['maxtimems', 100],
 		];
-		expect(found).toEqual([...start, ['find', print(compileObject(filter))], ...rest]);
+		expect(found).toEqual([...start, ['find', print(parse(filter, { mode: 'loose' }))], ...rest]);
 
 		const deletion = { options, exportMode: 'Delete Query', filter: '{ a: { $gt: new Date() } }' } as const;
 		const deleted = ['deletemany', { a: { $gt: expect.anything() } }];
