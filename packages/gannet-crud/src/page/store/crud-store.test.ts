@@ -548,6 +548,9 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 		}),
 	);
 	store.actions.openBulkDeleteDialog();
+	store.actions.openDeleteQueryExportToLanguageDialog();
+	const texts = { filter: '{\n  a: 1\n}', collation: "{\n  locale: 'de'\n}", hint: '{\n  b: 1\n}' };
+	expect(events).toHaveBeenCalledWith('open-query-export-to-language', texts, 'Delete Query');
 	await store.actions.runBulkDelete();
 	expect(deleteMany).not.toHaveBeenCalled();
 
