@@ -348,7 +348,12 @@ test('the fields of a sort order stay in their order, and others come as the que
 	] as const;
 	for (const [language, filter, project, order] of ordered) {
 		const transpiler = await loadTranspiler(language);
-		for (const sort of ['{ b: 1, 2: -1 }', "[['b', 'asc'], ['2', 'desc']]", "new Map([['b', 1], ['2', -1]])"]) {
+		for (const sort of [
+			'{ b: 1, 2: -1 }',
+			"({ b: 'asc', 2: 'desc' })",
+			"[['b', -1], ['2', 'desc'], ['b', 'asc']]",
+			"new Map([['b', 1], ['2', -1]])",
+		]) {
 			const code = transpiler.compileWithDriver({ ...query, sort, hint: sort }, false);
 			for (const part of [filter, `project(${project})`, `sort(${order})`, `hint(${order})`])
 				expect(code).toContain(part);

@@ -4,7 +4,7 @@ import {
 	ShellTranspilersReferenceError,
 	ShellTranspilersTypeError,
 } from './errors';
-import { getArguments, getKeyValueList, getList, getOperands, readString } from './syntax/literals';
+import { getArguments, getExpression, getKeyValueList, getList, getOperands, readString } from './syntax/literals';
 import type { RuleNode } from './syntax/tree';
 import { attributes, type Entry, numericTypes, symbols } from './vocabulary';
 
@@ -151,6 +151,7 @@ export function readSort(node: RuleNode): [field: string, direction: RuleNode | 
 		directions.get(getType(direction) === '_string' ? readString(direction.text) : '') ?? direction;
 	if (node.kind === 'ObjectLiteralExpression')
 		return getKeyValueList(node).map(([field, direction]) => [field, readDirection(direction)]);
+	if (node.kind === 'ParenthesizedExpression') return readSort(getExpression(node.child('ExpressionSequence')));
 	if (/^(new)?Map\(\[/.test(node.text)) {
 		const call = node.kind === 'NewExpression' ? node.child('SingleExpression') : node;
 		return readSort(getArguments(call)[0]);
@@ -158,5 +159,6 @@ export function readSort(node: RuleNode): [field: string, direction: RuleNode | 
 	if (node.kind !== 'ArrayLiteralExpression') return;
 	const parts = getList(node).map(pair => (pair.kind === 'ArrayLiteralExpression' ? getList(pair) : []));
 	if (!parts.every(pair => pair.length === 2 && pair[0].kind === 'LiteralExpression')) return;
-	return parts.map(([field, direction]) => [readString(field.text), readDirection(direction)]);
+	// As in a document, the last direction of a field counts.
+	return [...new Map(parts.map(([field, direction]) => [readString(field.text), readDirection(direction)]))];
 }
