@@ -101,8 +101,8 @@ const labels: { readonly [Type in IndexType]?: string } = {
 function IndexVerdict({ plan }: { plan: Document }) {
 	const type: IndexType = plan.indexType ?? 'UNAVAILABLE';
 	const label = labels[type];
-	if (type === 'CLUSTERED') return null;
-	if (!label) return <MissingIndex />;
+	// Some queries need no index, such as one that can't find anything.
+	if (!label) return plan.isCollectionScan && <MissingIndex />;
 	const keys = plan.usedIndexes.flatMap(({ fields }: Document) => Object.entries(fields));
 	return (
 		<>
