@@ -1,4 +1,5 @@
 import type { EventMap } from '@gannet/gannet-utils';
+import { useSyncExternalStore } from 'react';
 
 /** A store whose state is one record. After each change everybody who listens gets the whole of it. */
 export class StateStore<State extends object> {
@@ -18,10 +19,22 @@ export class StateStore<State extends object> {
 	}
 
 	/** Gives the function that ends the subscription. */
-	listen = (listener: (state: State) => void) => {
+	readonly listen = (listener: (state: State) => void): (() => void) => {
 		this.#listeners.add(listener);
 		return () => void this.#listeners.delete(listener);
 	};
+}
+
+type Readable<State extends object> = Pick<StateStore<State>, 'state' | 'listen'>;
+
+/** Draws the component again when the state is another one, or what it has selected of it. */
+export function useStoreState<State extends object>(store: Readable<State>): State;
+export function useStoreState<State extends object, Selected>(
+	store: Readable<State>,
+	select: (state: State) => Selected,
+): Selected;
+export function useStoreState<State extends object>(store: Readable<State>, select = (state: State): unknown => state) {
+	return useSyncExternalStore(store.listen, () => select(store.state));
 }
 
 /** A function that hands its arguments to every store that listens to it. */

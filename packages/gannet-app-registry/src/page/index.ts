@@ -1,4 +1,11 @@
-export { type BoundActions, bindActions, createActions, StateStore, type StoreAction } from './event-store';
+export {
+	type BoundActions,
+	bindActions,
+	createActions,
+	StateStore,
+	type StoreAction,
+	useStoreState,
+} from './event-store';
 export { createFeatureStore, type FeatureStore, type FeatureThunk } from './feature-store';
 export { createHostServiceLocator, HostProvider, useHostService } from './host-services';
 export {

@@ -1,4 +1,5 @@
-import { createContext, useContext, useSyncExternalStore } from 'react';
+import { useStoreState } from '@gannet/gannet-app-registry/page';
+import { createContext, useContext } from 'react';
 import type { CrudState } from './store/crud-state';
 import type { CrudStore } from './store/crud-store';
 
@@ -14,7 +15,5 @@ export function useCrudStore(): CrudStore {
 export const useCrudActions = () => useCrudStore().actions;
 
 /** Draws the component again when what it has selected is another one. */
-export function useCrudState<Selected>(select: (state: CrudState) => Selected): Selected {
-	const store = useCrudStore();
-	return useSyncExternalStore(store.listen, () => select(store.state));
-}
+export const useCrudState = <Selected>(select: (state: CrudState) => Selected): Selected =>
+	useStoreState(useCrudStore(), select);

@@ -43,7 +43,7 @@ test.each(['light', 'dark'] as const)('who agrees signs in, in the %s theme', as
 	await dialog.getByRole('button', { name: 'Log in to Skyloft to enable' }).click();
 	await expectAccessible('sign-in');
 	broadcast('skyloft-service-token-refresh-failed'); // of the last run
-	expect(access.getState().status).toBe('in-progress');
+	expect(access.state.status).toBe('in-progress');
 	finish();
 	await expect.element(dialog).not.toBeInTheDocument();
 	expect(getOutcome()).toBe('granted');

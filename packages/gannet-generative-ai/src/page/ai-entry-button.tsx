@@ -1,13 +1,13 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { Button, Icon, usePrevious } from '@gannet/gannet-components/page';
 import { useIsAIFeatureEnabled } from '@gannet/gannet-preferences-model/page';
-import { useObservableState } from '@gannet/skyloft-service/page';
 import { useEffect, useRef } from 'react';
 import type { AiPrompt } from './ai-prompt';
 
 /** Opens the prompt. Gets the focus back when the prompt is closed. */
 export function AiEntryButton({ prompt, type }: { prompt: AiPrompt; type: 'query' | 'aggregation' }) {
 	const isEnabled = useIsAIFeatureEnabled();
-	const { isInputVisible } = useObservableState(prompt);
+	const { isInputVisible } = useStoreState(prompt);
 	const wasInputVisible = usePrevious(isInputVisible);
 	const button = useRef<HTMLButtonElement>(null);
 	useEffect(() => {

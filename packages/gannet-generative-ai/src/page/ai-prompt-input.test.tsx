@@ -46,7 +46,7 @@ test('a request can be given up, and only the latest counts', async () => {
 	const answers: ((content: AiContent) => void)[] = [];
 	generate.mockImplementation(() => new Promise(resolve => answers.push(resolve)));
 	await userEvent.keyboard('{Enter}all{Enter}');
-	await expect.poll(() => [answers.length, prompt.getState().errorMessage]).toEqual([1, undefined]);
+	await expect.poll(() => [answers.length, prompt.state.errorMessage]).toEqual([1, undefined]);
 	await userEvent.keyboard('{Escape}');
 	await expect.element(screen.getByRole('button', { name: 'Generate' })).toBeVisible();
 	await userEvent.keyboard('{Enter}');

@@ -1,3 +1,4 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import {
 	Banner,
 	Button,
@@ -12,7 +13,6 @@ import {
 	useDarkMode,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useObservableState } from '@gannet/skyloft-service/page';
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { AiFeedbackControl } from './ai-feedback-control';
 import type { AiPrompt } from './ai-prompt';
@@ -71,7 +71,7 @@ interface AiPromptInputProps {
 
 /** Where the user says in words what to find, while it is open. */
 export function AiPromptInput({ prompt, ...props }: AiPromptInputProps) {
-	const { isInputVisible } = useObservableState(prompt);
+	const { isInputVisible } = useStoreState(prompt);
 	return isInputVisible && <OpenInput prompt={prompt} {...props} />;
 }
 
@@ -80,7 +80,7 @@ function OpenInput({
 	placeholder = 'Tell us what to find (e.g. movies from 2000) or paste a query in another language (SQL, Java, etc.)',
 }: AiPromptInputProps) {
 	const { text, status, errorMessage, errorCode, isEmpty, isAggregationGeneratedFromQuery, lastRequestId } =
-		useObservableState(prompt);
+		useStoreState(prompt);
 	const sendsUsage = usePreference('trackUsageStatistics');
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const input = useRef<HTMLTextAreaElement>(null);

@@ -1,9 +1,9 @@
 import type { DataService } from '@gannet/data-service-types';
+import { StateStore } from '@gannet/gannet-app-registry/page';
 import { openToast } from '@gannet/gannet-components/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
-import { ObservableState } from '@gannet/skyloft-service/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { getSimplifiedSchema } from '@gannet/veltodb-schema';
 import type { AiKind, SkyloftAiService } from './ai-service';
@@ -91,7 +91,7 @@ const records = {
 } as const;
 
 /** The line in which the user says what shall be found, and what becomes of it. One request runs at a time. */
-export class AiPrompt extends ObservableState<AiPromptState> {
+export class AiPrompt extends StateStore<AiPromptState> {
 	readonly #owner: AiPromptOwner;
 	readonly #services: AiPromptServices;
 	#request?: AbortController;
@@ -106,7 +106,7 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 	async show(): Promise<void> {
 		try {
 			await this.#services.ai.access.request();
-			this.change({ isInputVisible: true });
+			this.setState({ isInputVisible: true });
 		} catch {
 			// The user has decided against it, or has been told what went wrong.
 		}
@@ -114,29 +114,29 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 
 	hide(): void {
 		this.cancel();
-		this.change({ isInputVisible: false, isAggregationGeneratedFromQuery: false });
+		this.setState({ isInputVisible: false, isAggregationGeneratedFromQuery: false });
 	}
 
 	changeText(text: string): void {
-		this.change({ text, ...(this.getState().status === 'success' && { status: 'ready' }) });
+		this.setState({ text, ...(this.state.status === 'success' && { status: 'ready' }) });
 	}
 
 	cancel(): void {
 		if (!this.#request) return;
 		this.#request.abort();
 		this.#request = undefined;
-		this.change({ status: 'ready' });
+		this.setState({ status: 'ready' });
 	}
 
 	/** A pipeline that the query bar was asked for is shown now. */
 	showGeneratedFromQuery(text: string, lastRequestId: string): void {
 		this.cancel();
 		const isFromQuery = { isInputVisible: true, isAggregationGeneratedFromQuery: true };
-		this.change({ ...initialState, ...isFromQuery, status: 'success', text, lastRequestId });
+		this.setState({ ...initialState, ...isFromQuery, status: 'success', text, lastRequestId });
 	}
 
 	forgetQuery(): void {
-		this.change({ isAggregationGeneratedFromQuery: false });
+		this.setState({ isAggregationGeneratedFromQuery: false });
 	}
 
 	async submit(userInput: string): Promise<void> {
@@ -152,7 +152,7 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 			has_sample_documents: this.#services.preferences.getPreferences().enableGenAISampleDocumentPassing,
 			request_id: requestId,
 		});
-		this.change({ status: 'fetching', errorMessage: undefined, errorCode: undefined });
+		this.setState({ status: 'fetching', errorMessage: undefined, errorCode: undefined });
 		try {
 			const content = await this.#generate(userInput, requestId, signal);
 			if (signal.aborted) return void log.info(veltoLogId(cancelled[0]), context, cancelled[1], { requestId });
@@ -161,8 +161,8 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 				const { shape, isEmpty, properties } = accepted;
 				log.info(veltoLogId(succeeded[0]), context, succeeded[1], { requestId, shape, ...properties });
 				this.#track('AI Response Generated', { query_shape: shape, request_id: requestId, ...properties });
-				if (!signal.aborted) this.change({ status: 'success', lastRequestId: requestId, isEmpty });
-			} else if (!signal.aborted) this.change({ status: 'ready' });
+				if (!signal.aborted) this.setState({ status: 'success', lastRequestId: requestId, isEmpty });
+			} else if (!signal.aborted) this.setState({ status: 'ready' });
 		} catch (error) {
 			if (!signal.aborted) this.#fail(error, requestId);
 		} finally {
@@ -211,14 +211,14 @@ export class AiPrompt extends ObservableState<AiPromptState> {
 		if (statusCode === 401) {
 			const title = 'Network Error';
 			openToast('ai-unauthorized', { variant: 'important', title, description: 'Unauthorized', timeout: 5000 });
-			this.change(initialState);
-		} else if (isUnusable && error.isHandedOn) this.change({ status: 'ready' });
-		else this.change({ status: 'ready', errorMessage: message, errorCode: errorCode as string | undefined });
+			this.setState(initialState);
+		} else if (isUnusable && error.isHandedOn) this.setState({ status: 'ready' });
+		else this.setState({ status: 'ready', errorMessage: message, errorCode: errorCode as string | undefined });
 	}
 
 	sendFeedback(feedback: 'positive' | 'negative', text: string): void {
 		const { logger, track, connectionInfoRef } = this.#services;
-		const { lastRequestId: requestId } = this.getState();
+		const { lastRequestId: requestId } = this.state;
 		const { context, feedback: record } = records[this.#owner.kind];
 		const [id, message, event, toast] = record;
 		logger.log.info(logger.veltoLogId(id), context, message, { feedback, requestId, text });

@@ -1,13 +1,13 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { makerPage } from '@gannet/gannet-build-settings';
 import { Icon, Link, MarketingModal, SpinLoader } from '@gannet/gannet-components/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
-import { useObservableState } from '@gannet/skyloft-service/page';
 import type { Consent } from './consent';
 
 /** Asks the user to sign in for the AI features. */
 export function AiSignInModal({ access }: { access: Consent }) {
-	const { isModalOpen, status } = useObservableState(access);
+	const { isModalOpen, status } = useStoreState(access);
 	const track = useTelemetry();
 	useTrackOnChange(track => isModalOpen && track('AI Sign In Modal Shown'), [isModalOpen]);
 	const dismiss = () => {

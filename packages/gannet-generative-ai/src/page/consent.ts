@@ -1,5 +1,6 @@
 import { bootRecord } from '@gannet/desktop-runtime';
-import { createBusyError, ObservableState } from '@gannet/skyloft-service/page';
+import { StateStore } from '@gannet/gannet-app-registry/page';
+import { createBusyError } from '@gannet/skyloft-service/page';
 
 interface ConsentState {
 	readonly status: 'initial' | 'in-progress' | 'granted';
@@ -15,7 +16,7 @@ interface Request {
 export const skipsSignIn = bootRecord?.environment.GANNET_E2E_SKIP_SKYLOFT_SIGNIN === 'true';
 
 /** Lets a window use the AI features once the user has agreed in a dialog to what they need. */
-export class Consent extends ObservableState<ConsentState> {
+export class Consent extends StateStore<ConsentState> {
 	readonly #step: string;
 	readonly #carryOut: (signal: AbortSignal) => Promise<unknown>;
 	/** What waits for the user's answer. */
@@ -29,7 +30,7 @@ export class Consent extends ObservableState<ConsentState> {
 	}
 
 	protected isGranted(): boolean {
-		return this.getState().status === 'granted';
+		return this.state.status === 'granted';
 	}
 
 	/** Fulfils when the features may be used, and rejects when the user doesn't want to. */
@@ -41,7 +42,7 @@ export class Consent extends ObservableState<ConsentState> {
 			const settle = (error?: unknown) => (error === undefined ? resolve() : reject(error));
 			this.#request = { controller: new AbortController(), settle };
 		});
-		this.change({ isModalOpen: true });
+		this.setState({ isModalOpen: true });
 		const cancel = () => this.dismiss(signal?.reason);
 		signal?.addEventListener('abort', cancel, { once: true });
 		await answer.finally(() => signal?.removeEventListener('abort', cancel));
@@ -49,8 +50,8 @@ export class Consent extends ObservableState<ConsentState> {
 
 	async agree(): Promise<void> {
 		const request = this.#request;
-		if (!request || this.getState().status === 'in-progress') return;
-		this.change({ status: 'in-progress' });
+		if (!request || this.state.status === 'in-progress') return;
+		this.setState({ status: 'in-progress' });
 		try {
 			await this.#carryOut(request.controller.signal);
 			if (request === this.#request) this.end('granted');
@@ -68,7 +69,7 @@ export class Consent extends ObservableState<ConsentState> {
 	protected end(status: ConsentState['status'], error?: unknown): void {
 		const request = this.#request;
 		this.#request = undefined;
-		this.change({ status, isModalOpen: false });
+		this.setState({ status, isModalOpen: false });
 		request?.settle(error);
 	}
 }

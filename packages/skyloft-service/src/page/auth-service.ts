@@ -1,8 +1,8 @@
 import type { WindowEndpoint } from '@gannet/ferrule-ipc';
+import { StateStore } from '@gannet/gannet-app-registry/page';
 import { openToast } from '@gannet/gannet-components/page';
-import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
+import { Emitter, raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import { type SignIn, signInMethods, signInServiceName, type UserInfo } from '../sign-in';
-import { ObservableState } from './observable-state';
 
 interface SignInState {
 	readonly status: 'initial' | 'restoring' | 'unauthenticated' | 'in-progress' | 'success' | 'error' | 'canceled';
@@ -20,7 +20,8 @@ export const createBusyError = (step: string) =>
 	new Error(`Can't start ${step} with prompt while another ${step} attempt is in progress`);
 
 /** What one window knows of the user's sign-in to the cloud service. */
-export class SkyloftAuthService extends ObservableState<SignInState, SignInEvents> {
+export class SkyloftAuthService extends StateStore<SignInState> {
+	readonly events = new Emitter<SignInEvents>();
 	readonly #endpoint: Pick<WindowEndpoint, 'on' | 'off'>;
 	readonly #main: SignIn;
 
@@ -34,11 +35,11 @@ export class SkyloftAuthService extends ObservableState<SignInState, SignInEvent
 	start(): () => void {
 		const listeners = {
 			'skyloft-service-signed-out': () => {
-				this.change({ status: 'initial', userInfo: undefined });
+				this.setState({ status: 'initial', userInfo: undefined });
 				this.events.emit('signed-out');
 			},
 			'skyloft-service-token-refresh-failed': () => {
-				if (this.getState().status === 'success') this.change({ status: 'error', userInfo: undefined });
+				if (this.state.status === 'success') this.setState({ status: 'error', userInfo: undefined });
 				this.events.emit('token-refresh-failed');
 			},
 		};
@@ -50,25 +51,26 @@ export class SkyloftAuthService extends ObservableState<SignInState, SignInEvent
 	}
 
 	async #restore(): Promise<void> {
-		if (this.getState().status !== 'initial') return;
-		this.change({ status: 'restoring' });
+		const { status } = this.state;
+		if (status !== 'initial') return;
+		this.setState({ status: 'restoring' });
 		let userInfo: UserInfo | undefined;
 		try {
 			if (await this.#main.isAuthenticated()) userInfo = await this.#main.getUserInfo();
 		} catch {
 			// The user can sign in again.
 		}
-		if (this.getState().status !== 'restoring') return;
-		this.change({ status: userInfo ? 'success' : 'unauthenticated', userInfo });
+		if (this.state.status !== 'restoring') return;
+		this.setState({ status: userInfo ? 'success' : 'unauthenticated', userInfo });
 	}
 
 	/** Gives the user, for whom it opens the browser if need be. Tells how it ended, unless the signal has ended it. */
 	async signIn({ signal = new AbortController().signal }: { signal?: AbortSignal } = {}): Promise<UserInfo> {
-		const { status, userInfo } = this.getState();
+		const { status, userInfo } = this.state;
 		if (userInfo) return userInfo;
 		if (status === 'in-progress') throw createBusyError('sign in');
 		throwIfAborted(signal);
-		this.change({ status: 'in-progress' });
+		this.setState({ status: 'in-progress' });
 		try {
 			const isSignedIn = await raceWithAbort(this.#main.isAuthenticated({ signal }), signal);
 			const signIn = isSignedIn ? this.#main.getUserInfo({ signal }) : this.#main.signIn({ signal });
@@ -78,11 +80,11 @@ export class SkyloftAuthService extends ObservableState<SignInState, SignInEvent
 				title: `Signed in as ${user.login}`,
 				timeout: 10_000,
 			});
-			this.change({ status: 'success', userInfo: user });
+			this.setState({ status: 'success', userInfo: user });
 			this.events.emit('signed-in');
 			return user;
 		} catch (error) {
-			this.change({ status: signal.aborted ? 'canceled' : 'error', userInfo: undefined });
+			this.setState({ status: signal.aborted ? 'canceled' : 'error', userInfo: undefined });
 			if (!signal.aborted) {
 				const { message: description } = error as Error;
 				openToast('skyloft-sign-in-error', { variant: 'important', title: 'Sign in failed', description });

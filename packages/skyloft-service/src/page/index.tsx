@@ -7,7 +7,6 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'r
 import { createBusyError, SkyloftAuthService } from './auth-service';
 import { SkyloftService } from './cloud-client';
 
-export { ObservableState, useObservableState } from './observable-state';
 export { createBusyError, type SkyloftAuthService, SkyloftService };
 
 export interface CloudServices {

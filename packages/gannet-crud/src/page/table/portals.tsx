@@ -1,5 +1,5 @@
-import { StateStore } from '@gannet/gannet-app-registry/page';
-import { type ReactNode, useSyncExternalStore } from 'react';
+import { StateStore, useStoreState } from '@gannet/gannet-app-registry/page';
+import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 
 interface Drawing {
@@ -28,6 +28,6 @@ export class Portals extends StateStore<{ drawings: ReadonlyMap<HTMLElement, Dra
 }
 
 export function DrawnPortals({ portals }: { portals: Portals }) {
-	const { drawings } = useSyncExternalStore(portals.listen, () => portals.state);
+	const { drawings } = useStoreState(portals);
 	return Array.from(drawings, ([element, { key, node }]) => createPortal(node, element, String(key)));
 }

@@ -187,7 +187,7 @@ export const renameDiagram =
 		if (!stored) return;
 		const name = await showPrompt({ title: 'Rename diagram', label: 'Name', defaultValue: stored.name });
 		if (!name) return;
-		const current = dataModelStorage.getState().items.find(record => record.id === id) ?? stored;
+		const current = dataModelStorage.list.state.items.find(record => record.id === id) ?? stored;
 		if (await dataModelStorage.save({ ...current, name }).catch(() => false)) return;
 		openToast(saveErrorId, {
 			variant: 'warning',

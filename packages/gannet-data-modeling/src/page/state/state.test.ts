@@ -120,7 +120,7 @@ test('whatever the user does, undo and redo go through all the logs there were',
 		expect([getLog().length - 1, getState().diagram?.edits.next.length]).toEqual([past.length, future.length]);
 		const selected = getState().diagram?.selectedItems;
 		if (selected) expect(getRelationships().map(({ id }) => id)).toContain(selected.id);
-		expect(storage.getState().items[0]?.edits).toBe(getLog());
+		expect(storage.list.state.items[0]?.edits).toBe(getLog());
 	}
 });
 
@@ -176,15 +176,15 @@ test('a diagram is the same in all tabs, until it is deleted', async () => {
 	expect(first.getLog().map(({ type }) => type)).toEqual(['SetModel', 'AddRelationship', 'MoveCollection']);
 	second.dispatch(undoEdit());
 	expect(first.getLog()).toEqual(second.getLog());
-	await storage.save({ ...(storage.getState().items[0] as DataModelDescription), name: 'Store' });
+	await storage.save({ ...(storage.list.state.items[0] as DataModelDescription), name: 'Store' });
 	expect(first.getState().diagram?.name).toBe('Store');
 
 	files.delete = async () => false;
 	expect(await storage.delete(record.id)).toBe(false);
-	expect([storage.getState().items.length, first.getState().step]).toEqual([1, 'EDITING']);
+	expect([storage.list.state.items.length, first.getState().step]).toEqual([1, 'EDITING']);
 	files.delete = async id => disk.delete(id);
 	expect(await storage.delete(record.id)).toBe(true);
-	expect([storage.getState().items, disk.size, first.getState().step, second.getState().diagram]).toEqual([
+	expect([storage.list.state.items, disk.size, first.getState().step, second.getState().diagram]).toEqual([
 		...[[], 0, 'NO_DIAGRAM_SELECTED', null],
 	]);
 });
@@ -223,7 +223,7 @@ test('an imported diagram is a new one with the same edits; what cannot be repla
 	await importFile(edits);
 	await importFile(edits);
 	expect(getLog()).toEqual(edits);
-	expect(storage.getState().items.map(({ name }) => name)).toEqual(['Shop', 'Shop (1)']);
+	expect(storage.list.state.items.map(({ name }) => name)).toEqual(['Shop', 'Shop (1)']);
 	expect(getState().diagram).toMatchObject({ name: 'Shop (1)', connectionId: null });
 	const end = { ns: null, cardinality: 1, fields: null };
 	const relationship: Relationship = { id: crypto.randomUUID(), relationship: [end, end], isInferred: false };
@@ -234,7 +234,7 @@ test('an imported diagram is a new one with the same edits; what cannot be repla
 		'Can not update non-existent relationship',
 		'Failed to parse diagram file: Unsupported diagram file format',
 	]);
-	expect(storage.getState().items).toHaveLength(2);
+	expect(storage.list.state.items).toHaveLength(2);
 });
 
 test('an analysis is cancelled and tried again; one failure ends all of it', async () => {

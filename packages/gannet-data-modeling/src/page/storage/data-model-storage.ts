@@ -1,4 +1,5 @@
 import type { DataModelDescription } from '@gannet/data-model-log';
+import { StateStore } from '@gannet/gannet-app-registry/page';
 import { Emitter } from '@gannet/gannet-utils';
 import type { FileDataModelStorage } from './file-data-model-storage';
 
@@ -12,7 +13,6 @@ export interface DataModelStorageState {
 }
 
 interface DataModelStorageEvents {
-	change: [];
 	saved: [record: DataModelDescription];
 	deleted: [id: string];
 	/** The file has been written or deleted by this window. */
@@ -31,7 +31,7 @@ const put =
 /** The diagrams of the user as the window has them: all tabs share this list, and the files follow it. */
 export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 	readonly #files: DiagramFiles;
-	#state: DataModelStorageState = { status: 'INITIAL', error: null, items: [] };
+	readonly list = new StateStore<DataModelStorageState>({ status: 'INITIAL', error: null, items: [] });
 	/** What the disk doesn't have yet, or couldn't take. */
 	readonly #unsaved = new Map<string, DataModelDescription>();
 	/** The writes under way: one at a time for each diagram. */
@@ -44,8 +44,6 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 		super();
 		this.#files = files;
 	}
-
-	readonly getState = (): DataModelStorageState => this.#state;
 
 	/** Whether everything in the diagram is on the disk. */
 	readonly isSaved = (id: string): boolean => !this.#unsaved.has(id);
@@ -85,16 +83,16 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 	};
 
 	readonly loadAll = async (): Promise<Diagrams> => {
-		this.#set({ status: this.#state.status === 'INITIAL' ? 'LOADING' : 'REFRESHING' });
+		this.list.setState({ status: this.list.state.status === 'INITIAL' ? 'LOADING' : 'REFRESHING' });
 		const changes = [...this.#unsaved.values()].map(put);
 		this.#loads.add(changes);
 		try {
 			const stored: Diagrams = await this.#files.loadAll();
 			const items = changes.reduce((items, change) => change(items), stored);
-			this.#set({ status: 'READY', error: null, items });
+			this.list.setState({ status: 'READY', error: null, items });
 			return items;
 		} catch (error) {
-			this.#set({ status: 'ERROR', error: error as Error });
+			this.list.setState({ status: 'ERROR', error: error as Error });
 			throw error;
 		} finally {
 			this.#loads.delete(changes);
@@ -130,11 +128,6 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 
 	#change(change: Change) {
 		for (const changes of this.#loads) changes.push(change);
-		this.#set({ items: change(this.#state.items) });
-	}
-
-	#set(state: Partial<DataModelStorageState>) {
-		this.#state = { ...this.#state, ...state };
-		this.emit('change');
+		this.list.setState({ items: change(this.list.state.items) });
 	}
 }

@@ -1,6 +1,7 @@
 import { createServiceLocator } from '@gannet/gannet-app-registry';
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import type { FileBackend } from '@gannet/gannet-user-data';
-import { createContext, type ReactNode, useCallback, useContext, useState, useSyncExternalStore } from 'react';
+import { createContext, type ReactNode, useContext, useState } from 'react';
 import { DataModelStorage, type DataModelStorageState } from './data-model-storage';
 import { FileDataModelStorage } from './file-data-model-storage';
 import { shareDiagrams } from './share-diagrams';
@@ -25,17 +26,7 @@ export function DataModelStorageProvider({ backend, children }: { backend: FileB
 
 const useDataModelStorage = () => useContext(DataModelStorageContext);
 
-export function useDataModelStorageState(): DataModelStorageState {
-	const storage = useDataModelStorage();
-	const subscribe = useCallback(
-		(listener: () => void) => {
-			storage.on('change', listener);
-			return () => storage.removeListener('change', listener);
-		},
-		[storage],
-	);
-	return useSyncExternalStore(subscribe, storage.getState);
-}
+export const useDataModelStorageState = (): DataModelStorageState => useStoreState(useDataModelStorage().list);
 
 /** Hands a plugin the diagrams of the window. */
 export const dataModelStorageServiceLocator = createServiceLocator(

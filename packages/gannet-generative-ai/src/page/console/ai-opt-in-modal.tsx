@@ -1,8 +1,8 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { Banner, ConfirmationModal, css, Icon, Link, SpinLoader, spacing } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
-import { useObservableState } from '@gannet/skyloft-service/page';
 import { AiDisclaimer } from '../ai-sign-in-modal';
 import type { Consent } from '../consent';
 
@@ -11,7 +11,7 @@ const graphicStyle = css({ justifySelf: 'center' });
 
 /** Asks the user of the web console whether the AI features are wanted. Without a project its settings are only named. */
 export function AiOptInModal({ consent, projectId }: { consent: Consent; projectId?: string }) {
-	const { isModalOpen, status } = useObservableState(consent);
+	const { isModalOpen, status } = useStoreState(consent);
 	const isEnabled = usePreference('enableGenAIFeaturesSkyloftProject');
 	const track = useTelemetry();
 	useTrackOnChange(track => isModalOpen && track('AI Opt In Modal Shown'), [isModalOpen]);

@@ -1,5 +1,4 @@
-import type { StateStore } from '@gannet/gannet-app-registry/page';
-import { createContext, useContext, useSyncExternalStore } from 'react';
+import { createContext, useContext } from 'react';
 import type { Performance, PerformanceServices } from '../core/performance';
 
 /** What the tab has for its page. */
@@ -12,6 +11,3 @@ export function usePerformance(): Performance {
 	if (!performance) throw new Error('The views of the Performance tab are used outside of its page');
 	return performance;
 }
-
-export const useStoreState = <State extends object>(store: StateStore<State>): State =>
-	useSyncExternalStore(store.listen, () => store.state);

@@ -1,4 +1,5 @@
 import { EJSON } from '@gannet/bson';
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { Button, css, cx, focusRing, Icon, palette, spacing, useKeptFocus } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -6,7 +7,7 @@ import { useTelemetry } from '@gannet/gannet-telemetry';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { SlowOperation } from '../core/current-op-store';
 import type { HotCollection } from '../core/top-store';
-import { usePerformance, useStoreState } from './performance-context';
+import { usePerformance } from './performance-context';
 
 const { gray, green, blue } = palette;
 

@@ -1,3 +1,4 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import {
 	Banner,
 	Button,
@@ -19,7 +20,7 @@ import { createPerformance, type PerformanceServices } from '../core/performance
 import type { PolledCommand } from '../core/performance-actions';
 import { startPolls } from '../core/polls';
 import { formatTime } from './format-time';
-import { PerformanceContext, ServicesContext, usePerformance, useStoreState } from './performance-context';
+import { PerformanceContext, ServicesContext, usePerformance } from './performance-context';
 import { PerformanceListsView } from './performance-lists';
 import { ChartComponent } from './real-time-line-chart';
 

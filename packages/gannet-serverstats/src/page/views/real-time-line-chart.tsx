@@ -1,3 +1,4 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { css, cx, palette, spacing } from '@gannet/gannet-components/page';
 import xor from 'lodash/xor';
 import { useState } from 'react';
@@ -14,7 +15,7 @@ import {
 } from './chart-geometry';
 import { formatSI } from './format-si';
 import { MultiLineGraph } from './multi-line-graph';
-import { usePerformance, useStoreState } from './performance-context';
+import { usePerformance } from './performance-context';
 import { RealTimeLegend } from './real-time-legend';
 import { RealTimeOverlay } from './real-time-overlay';
 

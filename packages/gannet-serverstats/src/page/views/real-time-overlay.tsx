@@ -1,10 +1,11 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { css, palette } from '@gannet/gannet-components/page';
 import type { KeyboardEvent, PointerEvent } from 'react';
 import type { ChartData } from '../core/chart-store';
 import { getPosition } from '../core/hover-store';
 import { bubbleWidth, plotWidth, strokeWidth, surfaceHeight, surfaceWidth } from './chart-geometry';
 import { formatTime } from './format-time';
-import { usePerformance, useStoreState } from './performance-context';
+import { usePerformance } from './performance-context';
 
 const { blue, white } = palette;
 

@@ -1,6 +1,7 @@
+import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { Body, Button, css, Icon, KeylineCard, SpinLoader, Subtitle, spacing } from '@gannet/gannet-components/page';
 import { AiDisclaimer } from '@gannet/gannet-generative-ai/page';
-import { type SkyloftAuthService, useCloudServices, useObservableState } from '@gannet/skyloft-service/page';
+import { type SkyloftAuthService, useCloudServices } from '@gannet/skyloft-service/page';
 import { useEffect, useRef } from 'react';
 import { Setting, useSetting } from '../setting';
 import { settingsStore } from '../store';
@@ -38,7 +39,7 @@ const descriptionStyle = css({ flexBasis: '100%' });
 
 /** Who is signed in to the cloud service, and the way in or out. */
 function SignInCard({ auth }: { auth: SkyloftAuthService }) {
-	const { status, userInfo } = useObservableState(auth);
+	const { status, userInfo } = useStoreState(auth);
 	const store = settingsStore.useStore();
 	const attempt = useRef<AbortController>(undefined);
 	const isBusy = status === 'in-progress' || status === 'restoring';
