@@ -218,10 +218,10 @@ test('a connection that only its window has opens once, and is saved when the us
 	expect([reloaded.id, reloaded.getStatus(id)]).toEqual([id, 'initial']);
 
 	await service.connect(info);
-	service.toggleFavoritedConnectionStatus(id);
+	await service.toggleFavoritedConnectionStatus(id);
 	const saved = { ...info, savedConnectionType: 'favorite', lastUsed: expect.any(Date) };
 	expect(connectionStorage.save).toHaveBeenCalledExactlyOnceWith({ connectionInfo: saved });
-	await vi.waitFor(() => expect(service.getConnectionById(id)?.isAutoconnectInfo).toBe(false));
+	expect(service.getConnectionById(id)?.isAutoconnectInfo).toBe(false);
 	service.connectInNewWindow(info);
 	expect(inNewWindow).toHaveBeenLastCalledWith(id);
 

@@ -80,18 +80,17 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		}
 		case 'ConnectionAttemptStart': {
 			const { connectionInfo, options } = action;
-			const { id, favorite, savedConnectionType } = connectionInfo;
-			// Options that were only tried out don't change what the list shows as saved.
+			const { id } = connectionInfo;
+			// What was only tried out doesn't change what the list shows as saved.
 			const isTakenOver = options.forceSave || isNew(connections.byId[id]);
-			const info = isTakenOver ? connectionInfo : { favorite, savedConnectionType };
-			const attempted = isTakenOver ? undefined : connectionInfo;
+			const record = isTakenOver ? { info: connectionInfo, attempted: undefined } : { attempted: connectionInfo };
 			return {
 				...state,
 				connections: upsertConnectionItem(
 					connections,
 					id,
-					{ info, status: 'connecting', error: null, attempted },
-					{ shallowMerge: isTakenOver },
+					{ ...record, status: 'connecting', error: null },
+					{ shallowMerge: true },
 				),
 				isEditingConnectionInfoModalOpen: isEditingConnectionInfoModalOpen && editingConnectionInfoId !== id,
 			};

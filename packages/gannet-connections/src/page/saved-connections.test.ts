@@ -41,7 +41,7 @@ test('options that are only tried out do not become the saved ones', async () =>
 	const getSaved = () => store.getState().connections.byId.a.info;
 	const edited = favorite('a', 'A');
 	await service.connect(edited);
-	expect(getSaved()).toMatchObject({ ...saved, favorite: { name: 'A' }, savedConnectionType: 'favorite' });
+	expect(getSaved()).toEqual({ ...saved, lastUsed: expect.any(Date) });
 	service.disconnect('a');
 	await service.saveAndConnect(edited);
 	expect(getSaved()).toEqual({ ...edited, lastUsed: expect.any(Date) });
@@ -81,22 +81,29 @@ test('the editor stays open until its connection is saved', async () => {
 test('what another window has changed is not overwritten without a question', async () => {
 	const saved = createInfo('a');
 	const { connectFn, connectionStorage, notifications, service } = createTestConnections([saved]);
-	connectionStorage.load.mockResolvedValue({ ...saved, lastUsed: new Date(), favorite: { name: 'Renamed' } });
-	await service.saveEditedConnection(favorite('a', 'A'));
+	connectionStorage.load.mockResolvedValue({ ...saved, lastUsed: new Date() });
+	await service.saveEditedConnection(saved);
 	expect(connectionStorage.save).toHaveBeenCalledOnce();
 
-	connectionStorage.load.mockResolvedValue(
-		createInfo('a', { connectionOptions: { connectionString: 'veltodb://b/' } }),
-	);
 	notifications.confirmOverwriting.mockResolvedValue(false);
 	service.editConnection('a');
-	await service.saveEditedConnection(saved);
-	await service.saveAndConnect(saved);
+	const changed = createInfo('a', { connectionOptions: { connectionString: 'veltodb://b/' } });
+	for (const latest of [changed, favorite('a', 'Renamed')]) {
+		connectionStorage.load.mockResolvedValue(latest);
+		await service.saveEditedConnection(saved);
+		await service.saveAndConnect(saved);
+	}
 	expect(connectionStorage.save).toHaveBeenCalledOnce();
 	expect(connectFn).not.toHaveBeenCalled();
 	notifications.confirmOverwriting.mockResolvedValue(true);
 	await service.saveEditedConnection(saved);
 	expect(connectionStorage.save).toHaveBeenCalledTimes(2);
+
+	connectionStorage.load.mockResolvedValue(changed);
+	await service.toggleFavoritedConnectionStatus('a');
+	expect(connectionStorage.save).toHaveBeenLastCalledWith({
+		connectionInfo: { ...changed, savedConnectionType: 'favorite' },
+	});
 });
 
 test.each([

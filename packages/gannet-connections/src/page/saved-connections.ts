@@ -101,9 +101,10 @@ export const editConnection =
 		if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'EditConnection', connectionId });
 	};
 
-/** Without what a sign-in has brought. */
-const getOwnOptions = ({ connectionOptions: { oidc, ...options } }: ConnectionInfo) => ({
-	...options,
+/** What the user has written, without what has come of the connection's use. */
+const getOwnFields = ({ connectionOptions: { oidc, ...options }, ...info }: ConnectionInfo) => ({
+	...omit(info, 'lastUsed'),
+	options,
 	oidc: omit(oidc, 'serializedState'),
 });
 
@@ -114,7 +115,7 @@ export const confirmOverwriting =
 		const known = getState().connections.byId[id]?.info;
 		// Without its secrets, nobody can tell.
 		const saved = known && !known.lacksSecrets ? await connectionStorage.load({ id }) : undefined;
-		if (!saved || saved.lacksSecrets || isEqual(getOwnOptions(known), getOwnOptions(saved))) return true;
+		if (!saved || saved.lacksSecrets || isEqual(getOwnFields(known), getOwnFields(saved))) return true;
 		return notifications.confirmOverwriting(saved);
 	};
 
@@ -160,12 +161,14 @@ export const duplicateConnection =
 	};
 
 export const toggleFavoritedConnectionStatus =
-	(connectionId: string): ConnectionsThunk =>
-	(dispatch, getState) => {
-		const item = getState().connections.byId[connectionId];
-		if (!item) return;
+	(connectionId: string): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage }) => {
 		dispatch({ type: 'ToggleFavoriteConnection', connectionId });
-		dispatch(saveConnectionInfo(getState().connections.byId[connectionId].info));
+		const info = getState().connections.byId[connectionId]?.info;
+		if (!info) return;
+		// Another window may have changed the rest.
+		const latest = await connectionStorage.load({ id: connectionId });
+		await dispatch(saveConnectionInfo({ ...(latest ?? info), savedConnectionType: info.savedConnectionType }));
 	};
 
 /** Disconnects and deletes a connection. One that can't be deleted stays in the list, and the user is told. */
