@@ -83,6 +83,11 @@ test.each(evil)('a collection or database named %j is offered, and nothing of it
 	expect(read).toContainEqual({ read: name });
 	expect(reads).toEqual([]);
 
+	for (const quote of ['"', "'"]) {
+		const [line] = await complete(`db[${quote}${name.slice(0, 4)}`, {}, [name]);
+		expect(Function('db', 'run', `return ${line}${quote}]`)({ [name]: 'found' }, run)).toBe('found');
+	}
+
 	const commands = await complete(`use ${name.slice(0, 4)}`, {}, [name]);
 	const use = (name: string) => name;
 	const used = commands.map(line => (line.startsWith('use ') ? line.slice(4) : Function('use', `return ${line}`)(use)));

@@ -67,10 +67,8 @@ async function completeChain(parameters: AutocompleteParameters, line: string, c
 			return completeOperators(isStage ? DATABASE_STAGES : withAccumulators(parameters, last));
 		}
 		const findNames = (prefix: string) => parameters.getCollectionCompletionsForCurrentDb(prefix);
-		if (last.startsWith('["')) {
-			// The editor has closed quotes and brackets.
-			return (await findNames(last.slice(2))).map(name => `${before}[${wrapField(name, true).slice(0, -1)}`);
-		}
+		const [, quote] = /^\[(["'])/.exec(last) ?? [];
+		if (quote) return (await findNames(last.slice(2))).map(name => `${before}[${beginText(name, quote)}`);
 		const names = await findNames(last.trim());
 		return [...completeMethods('Database'), ...names.map(name => before + readCollection(name))];
 	}
@@ -89,6 +87,12 @@ function getClassBehind(className: string | undefined, link: string): string | u
 	if (hasWord(link, 'aggregate')) return 'AggregationCursor';
 	if (hasWord(link, 'find')) return 'Cursor';
 	return isName(link) ? 'Collection' : undefined;
+}
+
+/** A text up to its end: the editor has closed quotes and brackets. */
+function beginText(name: string, quote: string): string {
+	const inside = wrapField(name, true).slice(1, -1);
+	return quote + (quote === "'" ? inside.replaceAll("'", "\\'") : inside);
 }
 
 const identifiers = /^[\p{ID_Start}$][\p{ID_Continue}$]*(\.[\p{ID_Start}$_][\p{ID_Continue}$]*)*$/u;
