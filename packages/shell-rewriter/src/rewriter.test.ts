@@ -178,6 +178,7 @@ test.each([
 	['db.getCollection("orders").findOne()', 'db.getCollection is not a function'],
 	['db.one.count(1)(2)', 'db.one.count is not a function'],
 	['(db.one.count)(1)', 'db.one.count is not a function'],
+	['db.one.count?.(1)', 'db.one.count is not a function'],
 	['db["o" + "ne"]["count"](db)', 'db["o" + "ne"]["count"] is not a function'],
 	['new db.one.count()', 'db.one.count is not a constructor'],
 	['for (const x of db.one.count);', 'db.one.count is not iterable'],

@@ -64,11 +64,11 @@ const support = `
 		configurable: true,
 	});
 
-	/** The engine quotes code in its messages. This puts the user's own in its place. */
+	/** The engine quotes code in its messages. This puts the user's own in its place. Methods behind \`?.\` run by \`call\`. */
 	function readable(error) {
 		if (Object.prototype.toString.call(error) === '[object Error]' && String(error.message).includes('\\ufeff'))
 			error.message = error.message.replace(
-				/\\(\\s*"\\ufeff(.+?)\\ufeff"\\s*,(?:[^(]|\\([^)]*\\))*\\)/gs,
+				/\\(\\s*"\\ufeff(.+?)\\ufeff"\\s*,(?:[^(]|\\([^)]*\\))*\\)(?:\\.call(?= is not a function))?/gs,
 				(quoted, excerpt) => excerpt
 			);
 		return error;
