@@ -4,8 +4,6 @@ import type { FieldType } from './field-types';
 
 export interface CSVFormat {
 	delimiter: string;
-	/** What ends the first line. Others may end in another way. */
-	newline: string;
 }
 
 /** What a file holds: documents one after the other (or in a list), or rows. */

@@ -23,8 +23,7 @@ export async function guessFileType(path: string): Promise<FileFormat | undefine
 
 function guessCSV(text: string, isEnd: boolean): FileFormat | undefined {
 	if (readRows(text, ',', isEnd).length < (isEnd ? 2 : comparedRows)) return;
-	const newline = text[text.indexOf('\n') - 1] === '\r' ? '\r\n' : '\n';
-	return { fileType: 'csv', delimiter: guessDelimiter(text, isEnd), newline };
+	return { fileType: 'csv', delimiter: guessDelimiter(text, isEnd) };
 }
 
 function readRows(text: string, delimiter: string, isEnd: boolean): string[][] {

@@ -85,12 +85,12 @@ async function importText(
 }
 
 describe('a file is told by its beginning', () => {
-	const csv = (delimiter: string, newline = '\n') => ({ fileType: 'csv', delimiter, newline });
+	const csv = (delimiter: string) => ({ fileType: 'csv', delimiter });
 	test.each<[content: string, format: unknown]>([
 		['\ufeff \n{\n"a": 1}', jsonLines],
 		[' [', jsonArray],
 		['a;b\n1,5;2\n2,5;3', csv(';')],
-		['a,b\r\n1,2', csv(',', '\r\n')],
+		['a,b\r\n1,2', csv(',')],
 		['\ufeffa\tb\n1\t2\n', csv('\t')],
 		['name\nx\n', csv(',')],
 		['Date Time,Value Unit\n2024-01-31 10:00,5 kg', csv(',')],
@@ -166,7 +166,7 @@ describe('JSON', () => {
 });
 
 describe('CSV', () => {
-	const format: FileFormat = { fileType: 'csv', delimiter: ',', newline: '\r\n' };
+	const format: FileFormat = { fileType: 'csv', delimiter: ',' };
 	const fieldTypes = new Map<string, FieldType>([
 		['a', 'int'],
 		['b', 'string'],

@@ -19,7 +19,7 @@ async function measure() {
 		await writeFile(path, `number,date,customer,price,paid,note,city,pattern,_id\n${rows.repeat(repetitions)}`);
 		const options = { signal: new AbortController().signal, onProgress() {} };
 		const start = performance.now();
-		await analyzeCSVFields(path, { delimiter: ',', newline: '\n' }, options);
+		await analyzeCSVFields(path, { delimiter: ',' }, options);
 		return { ours: performance.now() - start, beside: (megabytes / 20) * 1000 };
 	} finally {
 		await rm(folder, { recursive: true });

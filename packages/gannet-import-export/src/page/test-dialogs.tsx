@@ -16,7 +16,7 @@ interface Options {
 	darkMode?: boolean;
 }
 
-/** For tests: the dialogs of a window with a connection "a", */
+/** Shows the dialogs in a window that is connected as "a". */
 export async function renderDialogs(
 	Plugin: { withMockServices(services: Record<string, never>): ComponentType },
 	services: object,

@@ -19,7 +19,6 @@ export const selectImportFileName =
 					fileType: format.fileType,
 					fileIsMultilineJSON: !isCSV && format.isMultiline,
 					delimiter: isCSV ? format.delimiter : undefined,
-					newline: isCSV ? format.newline : undefined,
 				},
 			});
 		} catch (error) {
@@ -50,7 +49,7 @@ export const skipCSVAnalyze = (): ImportThunk => (_dispatch, getState) => getSta
 const loadCSVPreview =
 	(): ImportThunk<Promise<void>> =>
 	async (dispatch, getState, { importer, logger: { log, veltoLogId } }) => {
-		const { fileName, fileType, delimiter = ',', newline = '\n', fileStats } = getState();
+		const { fileName, fileType, delimiter = ',', fileStats } = getState();
 		if (fileType !== 'csv') return;
 		const abortController = new AbortController();
 		dispatch({
@@ -60,7 +59,7 @@ const loadCSVPreview =
 		});
 		/** Nobody wants to know any more when there is another file, delimiter or dialog. */
 		const isCurrent = () => getState().analyzeAbortController === abortController;
-		const format: CSVFormat = { delimiter, newline };
+		const format: CSVFormat = { delimiter };
 
 		let step = { id: 1_001_000_097, message: 'Failed to load preview docs' };
 		try {

@@ -30,9 +30,8 @@ interface ChosenFile {
 	/** The documents follow each other without a list around them. */
 	fileIsMultilineJSON: boolean;
 	fileStats?: { size: number };
-	/** Both of a CSV file. */
+	/** Only of a CSV file. */
 	delimiter?: string;
-	newline?: string;
 }
 
 export interface ImportState extends ChosenFile {
@@ -70,7 +69,6 @@ export const initialImportState: ImportState = {
 	fileType: '',
 	fileIsMultilineJSON: false,
 	delimiter: ',',
-	newline: '\n',
 	stopOnErrors: false,
 	ignoreBlanks: true,
 	headers: [],

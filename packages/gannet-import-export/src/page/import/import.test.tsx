@@ -8,7 +8,7 @@ import type { FileFormat, Importer, ImportOptions, ImportOutcome, ImportRequest 
 import { defer, renderDialogs, toggle } from '../test-dialogs';
 import { ImportPlugin } from '.';
 
-const csv: FileFormat = { fileType: 'csv', delimiter: ',', newline: '\n' };
+const csv: FileFormat = { fileType: 'csv', delimiter: ',' };
 const json: FileFormat = { fileType: 'json', isMultiline: true };
 
 const analysis = (detected: FieldAnalysis['detected'], ...types: DetectedType[]): FieldAnalysis => ({
@@ -140,7 +140,7 @@ test('only an analysis of the current file and delimiter counts', async () => {
 	await screen.getByRole('option', { name: 'Semicolon' }).click();
 	await expect.poll(() => calls.length).toBe(2);
 	expect(analyzeCSVFields.mock.calls[0]?.[2].signal.aborted).toBe(true);
-	expect(analyzeCSVFields.mock.calls[1]?.[1]).toEqual({ delimiter: ';', newline: '\n' });
+	expect(analyzeCSVFields.mock.calls[1]?.[1]).toEqual({ delimiter: ';' });
 	calls[0]?.resolve({ totalRows: 1, aborted: true, fields: new Map() });
 	await screen.getByTestId('skip-csv-analyze-button').click();
 	expect(analyzeCSVFields.mock.calls[1]?.[2].signal.aborted).toBe(true);

@@ -24,8 +24,8 @@ export const cancelImport = (): ImportThunk => (dispatch, getState) => {
 	getState().abortController?.abort();
 };
 
-function toFormat({ fileType, fileIsMultilineJSON, delimiter = ',', newline = '\n' }: ImportState): FileFormat {
-	return fileType === 'csv' ? { fileType, delimiter, newline } : { fileType: 'json', isMultiline: fileIsMultilineJSON };
+function toFormat({ fileType, fileIsMultilineJSON, delimiter = ',' }: ImportState): FileFormat {
+	return fileType === 'csv' ? { fileType, delimiter } : { fileType: 'json', isMultiline: fileIsMultilineJSON };
 }
 
 /** Imports the chosen file. The dialog closes, and toasts tell how far it is and how it ends. */

@@ -12,8 +12,9 @@ export interface SlowOperation extends Document {
 	op?: string;
 	ns?: string;
 	client?: string;
-	/** "true" or "false", as is the next one. */
+	/** "true" or "false". */
 	active?: string;
+	/** "true" or "false". */
 	waitingForLock?: string;
 	ms_running: number;
 }
