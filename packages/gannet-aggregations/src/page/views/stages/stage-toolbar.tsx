@@ -89,6 +89,7 @@ export function StageToolbar({ card, position, sortable, onOperatorChange }: Sta
 			<StageInsight card={card} />
 			<GuideCue
 				cueId="focus-mode-button"
+				tooltipJustify="end"
 				title="More room for a stage"
 				description="Focus mode shows one stage at a time, between the documents that it gets and those that it gives."
 				trigger={({ ref }) => (
