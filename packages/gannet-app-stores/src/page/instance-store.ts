@@ -10,7 +10,10 @@ import { VeltoDBInstancesManager } from './instances-manager';
 import { shareChanges } from './share-changes';
 
 interface InstanceStoreServices {
-	connections: Pick<ConnectionsService, 'events' | 'on' | 'removeListener' | 'getDataServiceForConnection'>;
+	connections: Pick<
+		ConnectionsService,
+		'events' | 'on' | 'removeListener' | 'getConnectionById' | 'getDataServiceForConnection'
+	>;
 	globalAppRegistry: AppRegistry;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	preferences: PreferencesAccess;
@@ -213,7 +216,11 @@ export function activateInstanceStore(
 		});
 	}
 
-	shareChanges(globalAppRegistry, id => instancesManager.listVeltoDBInstances().has(id), { on, addCleanup });
+	const open = {
+		getIds: () => instancesManager.listVeltoDBInstances().keys(),
+		getInfo: (id: string) => connections.getConnectionById(id)?.info,
+	};
+	shareChanges(globalAppRegistry, open, { on, addCleanup });
 
 	return { store: { state: { instancesManager } }, deactivate: cleanup };
 }

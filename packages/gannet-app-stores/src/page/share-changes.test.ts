@@ -1,29 +1,48 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
 import type { WindowEndpoint } from '@gannet/ferrule-ipc';
 import { AppRegistry, createPluginHelpers } from '@gannet/gannet-app-registry';
 import { Emitter } from '@gannet/gannet-utils';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { shareChanges } from './share-changes';
 
-test('each change reaches the windows that are connected to the same deployment, once', () => {
+test('each change reaches all connections to the same deployment, once', () => {
 	const main = new Emitter();
 	const endpoint = {
 		on: main.on.bind(main),
 		off: main.removeListener.bind(main),
 		send: (name: string, ...args: unknown[]) => main.emit(name, {}, ...structuredClone(args)),
 	} as unknown as WindowEndpoint;
-	const windows = [['a'], ['a', 'b'], ['b']].map(connectionIds => {
+	const strings: Record<string, string> = {
+		a: 'veltodb://u:pw@one,two/',
+		copy: 'veltodb://two,one/?tls=false',
+		b: 'veltodb://other/',
+	};
+	const getInfo = (id: string): ConnectionInfo => ({
+		id,
+		connectionOptions: {
+			connectionString: strings[id] ?? strings.a,
+			...(id === 'tunnel' && { sshTunnel: { host: 'h', port: 22, username: 'u' } }),
+		},
+	});
+	const windows = [['a', 'copy'], ['a', 'b'], ['copy'], ['b', 'tunnel']].map(connectionIds => {
 		const registry = new AppRegistry();
-		shareChanges(registry, id => connectionIds.includes(id), createPluginHelpers(), endpoint);
-		const heard = vi.fn();
-		registry.on('documents-written', heard).on('collection-dropped', heard);
+		shareChanges(registry, { getIds: () => connectionIds, getInfo }, createPluginHelpers(), endpoint);
+		const heard: unknown[] = [];
+		for (const change of ['documents-written', 'collection-dropped'] as const) {
+			registry.on(change, (what: unknown, { connectionId }: { connectionId: string }) => {
+				heard.push([connectionId, what]);
+			});
+		}
 		return { registry, heard };
 	});
 	const [{ registry }] = windows;
 	registry.emit('documents-written', { ns: 'shop.orders' }, { connectionId: 'a' });
 	registry.emit('collection-dropped', 'shop.orders', { connectionId: 'a' });
-	const changes = [
-		[{ ns: 'shop.orders' }, { connectionId: 'a' }],
-		['shop.orders', { connectionId: 'a' }],
+	const getChanges = (...ids: string[]) => [
+		...ids.map(id => [id, { ns: 'shop.orders' }]),
+		...ids.map(id => [id, 'shop.orders']),
 	];
-	expect(windows.map(({ heard }) => heard.mock.calls)).toEqual([changes, changes, []]);
+	const heard = windows.map(window => new Set(window.heard));
+	expect(heard).toEqual([getChanges('a', 'copy'), getChanges('a'), getChanges('copy'), []].map(all => new Set(all)));
+	expect(windows.map(window => window.heard.length)).toEqual([4, 2, 2, 0]);
 });

@@ -1,3 +1,5 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
+import { ConnectionString } from '@gannet/connection-string';
 import { type WindowEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
 import type { AppRegistry, ConnectionEvents, PluginHelpers } from '@gannet/gannet-app-registry';
 import type { Subscribable } from '@gannet/gannet-utils';
@@ -15,10 +17,27 @@ interface About {
 	connectionId: string;
 }
 
-/** Tells the other windows what this one changes on a deployment, and its own features what they change. */
+interface Connections {
+	/** Those that are open. */
+	getIds(): Iterable<string>;
+	getInfo(id: string): ConnectionInfo | undefined;
+}
+
+/** Names the server that a connection leads to. Behind a tunnel or proxy, the same address can be another one's. */
+function describeTarget(info: ConnectionInfo | undefined): string | undefined {
+	if (!info) return undefined;
+	const { connectionString, sshTunnel } = info.connectionOptions;
+	const { hosts, searchParams } = new ConnectionString(connectionString, { looseValidation: true });
+	return JSON.stringify([hosts.toSorted(), sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]);
+}
+
+/**
+ * Tells all connections to the same deployment what one of them changes there, in this window and in others, and this
+ * window's features what others change.
+ */
 export function shareChanges(
 	registry: AppRegistry,
-	isConnected: (connectionId: string) => boolean,
+	{ getIds, getInfo }: Connections,
 	{ on, addCleanup }: Pick<PluginHelpers, 'on' | 'addCleanup'>,
 	endpoint: Pick<WindowEndpoint, 'on' | 'off' | 'send'> | undefined = windowEndpoint,
 ): void {
@@ -27,14 +46,25 @@ export function shareChanges(
 	const received = new WeakSet<About>();
 	for (const change of changes) {
 		on(registry as Subscribable, change, (...args) => {
-			if (!received.has(args.at(-1))) endpoint.send(channel, windowId, change, args);
+			const about: About = args.at(-1);
+			if (received.has(about)) return;
+			endpoint.send(channel, windowId, describeTarget(getInfo(about.connectionId)), change, args);
 		});
 	}
-	const receive = (_event: object, sender: string, change: 'view-edited', args: [namespace: string, about: About]) => {
-		const about = args[1];
-		if (sender === windowId || !isConnected(about.connectionId)) return;
-		received.add(about);
-		registry.emit(change, ...args);
+	const receive = (
+		_event: object,
+		sender: string,
+		target: string | undefined,
+		change: 'view-edited',
+		[namespace, { connectionId }]: [namespace: string, about: About],
+	) => {
+		for (const id of getIds()) {
+			const isSender = sender === windowId && id === connectionId;
+			if (isSender || describeTarget(getInfo(id)) !== target) continue;
+			const about = { connectionId: id };
+			received.add(about);
+			registry.emit(change, namespace, about);
+		}
 	};
 	endpoint.on(channel, receive);
 	addCleanup(() => endpoint.off(channel, receive));
