@@ -8,7 +8,7 @@ export const isLost = (tab: WorkspaceTabRecord): tab is LostCollectionTab =>
 	tab.type === 'Collection' && tab.lost !== undefined;
 
 export const describeLoss = ({ namespace, lost: { renamedTo } }: LostCollectionTab): string =>
-	renamedTo ? `${namespace} was renamed to ${renamedTo}.` : `${namespace} was dropped.`;
+	renamedTo ? `${namespace} was renamed to ${renamedTo}.` : `${namespace} was dropped, or renamed elsewhere.`;
 
 /** Tells why the tab of a collection is only good for copying from it. */
 export function LostCollectionBanner(tab: LostCollectionTab) {

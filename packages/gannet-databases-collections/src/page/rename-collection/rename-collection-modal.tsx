@@ -85,7 +85,8 @@ function Confirmation({ request, newName, isRunning }: ConfirmationProps) {
 		<div ref={element => element?.focus()} tabIndex={-1} className={bodyStyle}>
 			<Body>{`Are you sure you want to rename "${request.initialCollectionName}" to "${newName}"?`}</Body>
 			<Banner variant="warning">
-				Renaming collection will result in loss of any unsaved queries, filters or aggregation pipelines.
+				Queries and filters that you have typed and not saved will be lost. Tabs with other unsaved changes stay open,
+				but nothing can be saved from there any more.
 				{request.areSavedQueriesAndAggregationsImpacted && (
 					<p>
 						<b>
