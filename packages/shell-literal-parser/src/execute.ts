@@ -114,6 +114,9 @@ export function executeAST({ body }: Program, source: string, isSort = false): u
 			if (property.type !== 'Property') throw new Error();
 			const { key, value } = property;
 			const name = key.type === 'Identifier' ? key.name : String(evaluate(key));
+			// The last one alone would count: a filter would find more, and an update change less than what is written.
+			if (fields.has(name))
+				throw Object.assign(new SyntaxError(`There is another field "${name}" before this one`), { pos: key.start });
 			fields.set(name, SORT_ORDERS.includes(name) ? evaluateSort(value) : evaluate(value));
 		}
 		return fields;

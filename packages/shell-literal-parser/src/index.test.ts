@@ -77,10 +77,6 @@ test.each([
 });
 
 test('fields stand in the order of the text, and none changes what a document is', () => {
-	expect(Object.entries(parse('{ a: 1, b: 2, a: 3 }') as object)).toEqual([
-		['a', 3],
-		['b', 2],
-	]);
 	expect(Object.keys(parse('{ b: 1, 2: 1, a: 1, 1: 1 }') as object)).toEqual(['1', '2', 'b', 'a']);
 	const document = parse('{ "__proto__": { polluted: 1 }, constructor: 2 }') as object;
 	expect(Object.keys(document)).toEqual(['__proto__', 'constructor']);
@@ -95,7 +91,7 @@ test.each([
 			['2021', -1],
 		],
 	],
-	["{ 'a.b': 1, a: -1, 'a.b': -1 }", { 'a.b': -1, a: -1 }],
+	["{ 'a.b': 1, a: -1 }", { 'a.b': 1, a: -1 }],
 	['{ 1: 1, a: 1 }', { 1: 1, a: 1 }],
 ])('the sort order %s stays as it is written', (text, expected) => {
 	const sort = Array.isArray(expected) ? new Map(expected as [string, number][]) : expected;
@@ -166,6 +162,7 @@ test.each([
 	['NumberInt()', 'not a number'],
 	["ISODate('2020-01-02Z')", '"2020-01-02Z" is not a valid ISODate'],
 	["RegExp('(')", 'Invalid regular expression'],
+	["{ $set: { a: 1 }, a: 1, '$set': { b: 1 } }", 'There is another field "$set" before this one'],
 	["Binary('AAAA')", 'list of bytes'],
 	['Binary([256])', 'not 256'],
 	["BinData(-1, 'AAAA')", 'not -1'],

@@ -29,16 +29,13 @@ function read(text: string, options?: ParseOptions, isSort?: boolean): unknown {
 	const effective = buildOptions(options);
 	const source = before + text + after;
 	let hasComment = false;
-	const program = readScript(source, text, () => {
+	const onComment = () => {
 		hasComment = true;
-	});
-	if ((hasComment && !effective.allowComments) || !checkTree(program, effective)) return '';
-	return executeAST(program, source, isSort);
-}
-
-function readScript(source: string, text: string, onComment: () => void) {
+	};
 	try {
-		return parseScript(source, { ...syntax, sourceType: 'script', onComment });
+		const program = parseScript(source, { ...syntax, sourceType: 'script', onComment });
+		if ((hasComment && !effective.allowComments) || !checkTree(program, effective)) return '';
+		return executeAST(program, source, isSort);
 	} catch (error) {
 		if (error instanceof SyntaxError && 'pos' in error) placeInText(error, text);
 		throw error;

@@ -18,7 +18,7 @@ const loadingDebounce = 200;
 
 const isEmpty = (value: object | null | undefined) => Object.keys(value ?? {}).length === 0;
 
-/** Shows a page of the query that the user applied last, the first one unless told. While a fetch runs, nothing happens. */
+/** Shows a page of the query that the user applied last, the first one unless told. While another one is fetched, nothing happens. */
 export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Promise<void> {
 	const { namespace, isTimeSeries } = crud.collection;
 	const { dataService, logger, preferences, queryBar } = crud.services;
