@@ -97,6 +97,8 @@ test.each([
 	'function f() { var a; function a() {} later(1); return typeof a } f()',
 	'function f() { later(1); return a(); async function a() {} function a() { return 2 } } f()',
 	'function f(a) { if (later(true)) { function a() {} } return a } f(4)',
+	'for (const a of [later(1)]) { function a() {} function b() {} } [a, typeof b]',
+	'b = later(1); const before = b; try { throw 1 } catch (b) { { function b() {} } } [before, typeof b]',
 	'function f(a) { switch (later(2)) { case 1: function a() {} case 2: function g() { return 5 } } return [a, g()] } f(4)',
 	'switch (a) { case 1: function a() {} default: later(a); b = typeof a } [a, b]',
 	'if (later(true)) { function f() { return 1 } } f = () => 2; globalThis.f()',

@@ -11,6 +11,7 @@ export function hoist(program: NodePath<t.Program>): void {
 	/** Made by the transforms before this one: they must not replace variables of earlier scripts. */
 	const temporaries = new Set<string>();
 	const functions: t.Statement[] = [];
+	const hidden = findHiddenFunctions(program);
 
 	const complete = (value: t.Expression) =>
 		t.expressionStatement(t.assignmentExpression('=', t.cloneNode(completion), withoutName(value)));
@@ -33,7 +34,7 @@ export function hoist(program: NodePath<t.Program>): void {
 				return declare(statement).map(assignment => t.expressionStatement(assignment));
 			case 'FunctionDeclaration': {
 				const id = statement.id as t.Identifier;
-				if (!id.loc && isHelper(statement)) return [statement];
+				if ((!id.loc && isHelper(statement)) || hidden.has(statement)) return [statement];
 				variables.add(id.name);
 				const name = t.identifier(id.name);
 				if (!isTop) {
@@ -109,6 +110,22 @@ export function hoist(program: NodePath<t.Program>): void {
 		...declareAll(variables),
 		t.expressionStatement(t.callExpression(t.arrowFunctionExpression([], body), [])),
 	];
+}
+
+/** Functions in blocks aren't seen outside when their names mean something else around the block, save for a caught error. */
+function findHiddenFunctions(program: NodePath<t.Program>): ReadonlySet<t.Node> {
+	const hidden = new Set<t.Node>();
+	program.traverse({
+		Function(path) {
+			path.skip();
+			if (!path.isFunctionDeclaration()) return;
+			for (let { parent } = path.parentPath.scope; parent && parent !== program.scope; { parent } = parent) {
+				const binding = parent.getOwnBinding(path.node.id?.name ?? '');
+				if (binding && !binding.path.isCatchClause()) hidden.add(path.node);
+			}
+		},
+	});
+	return hidden;
 }
 
 /** Functions that the transforms before this one have added. They call nothing that would have to be waited for. */
