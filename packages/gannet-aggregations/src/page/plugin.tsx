@@ -6,12 +6,12 @@ import { openToast } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
+	connectionTelemetryLocator,
 	dataServiceLocator,
 } from '@gannet/gannet-connections/page';
 import { AiPrompt, skyloftAiServiceLocator } from '@gannet/gannet-generative-ai/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { pipelineStorageLocator } from '@gannet/my-queries-storage/page';
 import { activateAggregations } from './state/activate';
@@ -84,7 +84,7 @@ export const GannetAggregations = registerGannetPlugin(
 		instance: veltoDBInstanceLocator,
 		preferences: preferencesLocator,
 		logger: createLoggerLocator('GANNET-AGGREGATIONS-UI'),
-		track: telemetryLocator,
+		track: connectionTelemetryLocator,
 		pipelineStorage: pipelineStorageLocator,
 		connectionInfoRef: connectionInfoRefLocator,
 		collection: collectionModelLocator,

@@ -1,7 +1,8 @@
 import type { DataService } from '@gannet/data-service-types';
 import { type ConnectionScopedAppRegistry, createServiceLocator, scopeToConnection } from '@gannet/gannet-app-registry';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
-import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import { type TrackFunction, track } from '@gannet/gannet-telemetry';
+import { createContext, type ReactNode, useCallback, useContext, useMemo } from 'react';
 import { type FindObstacle, guardDataService } from './guarded-data-service';
 import { connectionsLocator, useConnectionForId, useConnectionInfoForId, useConnectionInfoRefForId } from './hooks';
 
@@ -36,6 +37,14 @@ export function useConnectionInfoRef(): ConnectionInfoRef {
 	if (!ref.current) throw new Error(describeMissingScope('useConnectionInfoRef'));
 	return ref as ConnectionInfoRef;
 }
+
+/** Records the usage events of a connection's tab, which tell the connection. */
+export function useConnectionTelemetry(): TrackFunction {
+	const connection = useConnectionInfoRef();
+	return useCallback((event, properties) => track(event, properties, connection.current), [connection]);
+}
+
+export const connectionTelemetryLocator = createServiceLocator(useConnectionTelemetry, 'connectionTelemetryLocator');
 
 export const connectionInfoRefLocator = createServiceLocator(useConnectionInfoRef, 'connectionInfoRefLocator');
 

@@ -4,10 +4,12 @@ export {
 	ConnectionInfoProvider,
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
+	connectionTelemetryLocator,
 	DataServiceObstacleProvider,
 	dataServiceLocator,
 	useConnectionInfo,
 	useConnectionInfoRef,
+	useConnectionTelemetry,
 } from './connection-scope';
 export { ConnectionTabThemeProvider } from './connection-tab-theme';
 export type { ConnectionItem, ConnectionStatus } from './connections-list';

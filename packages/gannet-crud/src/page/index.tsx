@@ -6,13 +6,13 @@ import { openToast } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
+	connectionTelemetryLocator,
 	dataServiceLocator,
 } from '@gannet/gannet-connections/page';
 import { fieldStoreServiceLocator } from '@gannet/gannet-field-store/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { queryBarServiceLocator } from '@gannet/gannet-query-bar/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
@@ -82,7 +82,7 @@ const GannetDocuments = registerGannetPlugin(
 		collection: collectionModelLocator,
 		preferences: preferencesLocator,
 		logger: createLoggerLocator('GANNET-CRUD-UI'),
-		track: telemetryLocator,
+		track: connectionTelemetryLocator,
 		fieldStoreService: fieldStoreServiceLocator,
 		connectionInfoRef: connectionInfoRefLocator,
 		connectionScopedAppRegistry: connectionScopedAppRegistryLocator,

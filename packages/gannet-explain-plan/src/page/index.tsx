@@ -1,9 +1,8 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { ExplainPlanDialog } from './explain-plan-dialog';
 import { closeExplainPlan, explain, explainPlanStore, initialState } from './store';
 
@@ -26,8 +25,7 @@ export const ExplainPlanModal = registerGannetPlugin(
 	},
 	{
 		logger: createLoggerLocator('EXPLAIN-PLAN-MODAL-UI'),
-		track: telemetryLocator,
-		connectionInfoRef: connectionInfoRefLocator,
+		track: connectionTelemetryLocator,
 		dataService: dataServiceLocator,
 		preferences: preferencesLocator,
 	},

@@ -32,7 +32,6 @@ interface Services {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	track: TrackFunction;
-	connectionInfoRef: { readonly current: { id: string } };
 	localAppRegistry: Registry<CollectionTabEvents>;
 	/** The last run. */
 	run: { id: number; controller?: AbortController };
@@ -85,12 +84,11 @@ const defaultMaxTimeMS = 60_000;
 /** Has the server run a query or a pipeline, and shows how it did that. */
 export const explain =
 	(explained: Explained): ExplainPlanThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, preferences, logger, track, connectionInfoRef, run }) => {
+	async (dispatch, getState, { dataService, preferences, logger, track, run }) => {
 		run.controller?.abort();
 		const id = ++run.id;
 		run.controller = new AbortController();
 		const { signal } = run.controller;
-		const connection = connectionInfoRef.current;
 		dispatch({ type: 'gannet-explain-plan-modal/FetchExplainPlanModalLoading', id });
 
 		const { namespace, isDataLake } = getState();
@@ -119,7 +117,7 @@ export const explain =
 				logger,
 			);
 			const event = 'aggregation' in explained ? 'Aggregation Explained' : 'Explain Plan Executed';
-			track(event, { ...properties, index_used: explainPlan.usedIndexes.length > 0 }, connection);
+			track(event, { ...properties, index_used: explainPlan.usedIndexes.length > 0 });
 			if (!isCurrent()) return;
 			dispatch({ type: 'gannet-explain-plan-modal/FetchExplainPlanModalSuccess', explainPlan, rawExplainPlan });
 		} catch (error) {

@@ -1,8 +1,7 @@
 import type { CollectionTabProps, QueryExportMode } from '@gannet/collection-tab-contracts';
 import type { DataService } from '@gannet/data-service-types';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
+import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { ExportToLanguageDialog } from './export-dialog';
 import { exportStore, type InputExpression, initialChoices, initialExpression, openModal, queryParts } from './store';
 
@@ -13,7 +12,7 @@ export const ExportToLanguage = registerGannetPlugin(
 	{
 		name: 'ExportToLanguage',
 		component: (_props: CollectionTabProps) => <ExportToLanguageDialog />,
-		activate({ namespace }, { dataService, track, connectionInfoRef, localAppRegistry }, { on, cleanup }) {
+		activate({ namespace }, { dataService, track, localAppRegistry }, { on, cleanup }) {
 			const activation = exportStore.activate(
 				{
 					modalOpen: false,
@@ -22,7 +21,7 @@ export const ExportToLanguage = registerGannetPlugin(
 					namespace,
 					choices: initialChoices,
 				},
-				{ track, connectionInfoRef },
+				{ track },
 			);
 			const { dispatch } = activation.store;
 			on(localAppRegistry, 'open-aggregation-export-to-language', (aggregation, collation) =>
@@ -34,7 +33,7 @@ export const ExportToLanguage = registerGannetPlugin(
 			return { ...activation, deactivate: cleanup };
 		},
 	},
-	{ dataService: dataServiceLocator, track: telemetryLocator, connectionInfoRef: connectionInfoRefLocator },
+	{ dataService: dataServiceLocator, track: connectionTelemetryLocator },
 );
 
 /** What the user connected to, without the name that the program itself adds. */

@@ -28,7 +28,6 @@ type ExportAction =
 
 interface Services {
 	track: TrackFunction;
-	connectionInfoRef: { readonly current: { id: string } };
 }
 
 type ExportThunk = FeatureThunk<void, ExportState, Services, ExportAction>;
@@ -63,25 +62,23 @@ const eventNames = {
 
 export const openModal =
 	(inputExpression: InputExpression): ExportThunk =>
-	(dispatch, getState, { track, connectionInfoRef }) => {
+	(dispatch, getState, { track }) => {
 		const wasOpen = getState().modalOpen;
 		dispatch({ type: 'export-to-language/OPEN_MODAL', inputExpression });
 		if (wasOpen) return;
-		const connection = connectionInfoRef.current;
-		track(`${eventNames[inputExpression.exportMode]} Export Opened`, () => countStages(inputExpression), connection);
-		track('Screen', { name: 'export_to_language_modal' }, connection);
+		track(`${eventNames[inputExpression.exportMode]} Export Opened`, () => countStages(inputExpression));
+		track('Screen', { name: 'export_to_language_modal' });
 	};
 
 /** `properties` say how the copied code was made. */
 export const reportCopy =
 	(properties: Record<string, unknown>): ExportThunk =>
-	(_dispatch, getState, { track, connectionInfoRef }) => {
+	(_dispatch, getState, { track }) => {
 		const { inputExpression } = getState();
-		track(
-			`${eventNames[inputExpression.exportMode]} Exported`,
-			() => ({ ...properties, ...countStages(inputExpression) }),
-			connectionInfoRef.current,
-		);
+		track(`${eventNames[inputExpression.exportMode]} Exported`, () => ({
+			...properties,
+			...countStages(inputExpression),
+		}));
 	};
 
 function countStages(input: InputExpression) {

@@ -26,7 +26,6 @@ async function open() {
 			preferences,
 			logger: createNoopLogger(),
 			track: () => {},
-			connectionInfoRef: { current: { id: 'a' } },
 		},
 	);
 	const screen = await render(

@@ -70,7 +70,6 @@ interface AiPromptServices {
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	track: TrackFunction;
-	connectionInfoRef: { readonly current: { id: string } };
 }
 
 const records = {
@@ -217,17 +216,16 @@ export class AiPrompt extends StateStore<AiPromptState> {
 	}
 
 	sendFeedback(feedback: 'positive' | 'negative', text: string): void {
-		const { logger, track, connectionInfoRef } = this.#services;
+		const { logger, track } = this.#services;
 		const { lastRequestId: requestId } = this.state;
 		const { context, feedback: record } = records[this.#owner.kind];
 		const [id, message, event, toast] = record;
 		logger.log.info(logger.veltoLogId(id), context, message, { feedback, requestId, text });
-		track(event, { feedback, text, request_id: requestId }, connectionInfoRef.current);
+		track(event, { feedback, text, request_id: requestId });
 		openToast(toast, { variant: 'success', title: 'Your feedback has been submitted.', timeout: 10_000 });
 	}
 
 	#track(event: string, properties: Record<string, unknown>): void {
-		const { track, connectionInfoRef } = this.#services;
-		track(event, { editor_view_type: this.#owner.getEditorViewType(), ...properties }, connectionInfoRef.current);
+		this.#services.track(event, { editor_view_type: this.#owner.getEditorViewType(), ...properties });
 	}
 }

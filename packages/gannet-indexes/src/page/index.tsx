@@ -4,9 +4,12 @@ import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import {
+	connectionInfoRefLocator,
+	connectionTelemetryLocator,
+	dataServiceLocator,
+} from '@gannet/gannet-connections/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { cloudServicesLocator } from '@gannet/skyloft-service/page';
 import type { ReactNode } from 'react';
 import { openCreateIndex } from './state/create-index';
@@ -72,7 +75,7 @@ const GannetIndexes = registerGannetPlugin(
 		dataService: dataServiceLocator,
 		connectionInfoRef: connectionInfoRefLocator,
 		instance: veltoDBInstanceLocator,
-		track: telemetryLocator,
+		track: connectionTelemetryLocator,
 		collection: collectionModelLocator,
 		preferences: preferencesLocator,
 		cloud: cloudServicesLocator,

@@ -1,11 +1,10 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { AiPrompt, skyloftAiServiceLocator } from '@gannet/gannet-generative-ai/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { favoriteQueryStorageAccessLocator, recentQueryStorageAccessLocator } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
 import { QueryBarForm, type QueryBarFormProps } from './form/query-bar-form';
@@ -31,16 +30,7 @@ export const QueryBarPlugin = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, query },
-			{
-				ai,
-				track,
-				connectionInfoRef,
-				dataService,
-				instance,
-				recentQueryStorageAccess,
-				favoriteQueryStorageAccess,
-				...services
-			},
+			{ ai, track, dataService, instance, recentQueryStorageAccess, favoriteQueryStorageAccess, ...services },
 			{ on, cleanup },
 		) {
 			const aiPrompt: AiPrompt | undefined =
@@ -52,7 +42,7 @@ export const QueryBarPlugin = registerGannetPlugin(
 						getEditorViewType: () => 'find',
 						accept: async (...answer) => activation.store.dispatch(acceptGeneratedQuery(...answer)),
 					},
-					{ ...services, ai, track, connectionInfoRef, dataService },
+					{ ...services, ai, track, dataService },
 				);
 			const activation = activateQueryBar(
 				{
@@ -81,8 +71,7 @@ export const QueryBarPlugin = registerGannetPlugin(
 	},
 	{
 		ai: skyloftAiServiceLocator,
-		track: telemetryLocator,
-		connectionInfoRef: connectionInfoRefLocator,
+		track: connectionTelemetryLocator,
 		dataService: dataServiceLocator,
 		instance: veltoDBInstanceLocator,
 		preferences: preferencesLocator,

@@ -2,11 +2,10 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import { openToast } from '@gannet/gannet-components/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { schemaSamplerName } from '@gannet/gannet-schema';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { initialGeneration, stopRulesGeneration } from './state/generation';
@@ -70,11 +69,10 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 	{
 		dataService: dataServiceLocator,
 		schemaSampler: createHostServiceLocator(schemaSamplerName),
-		connectionInfoRef: connectionInfoRefLocator,
 		instance: veltoDBInstanceLocator,
 		preferences: preferencesLocator,
 		logger: createLoggerLocator('GANNET-SCHEMA-VALIDATION-UI'),
-		track: telemetryLocator,
+		track: connectionTelemetryLocator,
 		workspaces: workspacesServiceLocator,
 	},
 );

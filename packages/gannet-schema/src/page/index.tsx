@@ -2,12 +2,11 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { fieldStoreServiceLocator } from '@gannet/gannet-field-store/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { queryBarServiceLocator } from '@gannet/gannet-query-bar/page';
-import { telemetryLocator } from '@gannet/gannet-telemetry';
 import type { ReactNode } from 'react';
 import { schemaSamplerName } from '..';
 import { getInitialAnalysis } from './state/analysis';
@@ -52,11 +51,10 @@ const GannetSchemaPlugin = registerGannetPlugin(
 		dataService: dataServiceLocator,
 		schemaSampler: createHostServiceLocator(schemaSamplerName),
 		logger: createLoggerLocator('GANNET-SCHEMA-UI'),
-		track: telemetryLocator,
+		track: connectionTelemetryLocator,
 		preferences: preferencesLocator,
 		fieldStoreService: fieldStoreServiceLocator,
 		queryBar: queryBarServiceLocator,
-		connectionInfoRef: connectionInfoRefLocator,
 	},
 );
 

@@ -159,11 +159,8 @@ export interface Crud {
 }
 
 /** Records a usage event of the tab's connection. */
-export const trackEvent = (
-	{ services: { track, connectionInfoRef } }: Crud,
-	name: string,
-	properties: Record<string, unknown> = {},
-) => track(name, properties, connectionInfoRef.current);
+export const trackEvent = ({ services: { track } }: Crud, name: string, properties: Record<string, unknown> = {}) =>
+	track(name, properties);
 
 /**
  * Tells the other tabs of a write, or of one of several documents that has failed: a part may be stored. What this tab

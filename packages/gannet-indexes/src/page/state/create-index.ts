@@ -129,7 +129,7 @@ const rollingTimeout = 15_000;
 
 /** Closes the dialog and creates what it describes. */
 export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { dataService, rollingIndexesService, track, connectionInfoRef, preferences, openToast } = services;
+	const { dataService, rollingIndexesService, track, preferences, openToast } = services;
 	const { namespace, createIndex, guidance } = getState();
 	const { indexId, fields, options: given } = createIndex;
 	let key: readonly IndexKeyPair[];
@@ -175,13 +175,13 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		// Some messages hold a whole document. The list shows all of it.
 		const description = truncate(message, { length: 200, omission: '…' });
 		openToast('create-index-error', { variant: 'important', title, description });
-		track('Index Create Failed', properties, connectionInfoRef.current);
+		track('Index Create Failed', properties);
 		// It may be listed as if it had been built.
 		await dispatch(fetchIndexes('REFRESH'));
 		return;
 	}
 	dispatch({ type: 'gannet-indexes/create-index/index-creation-succeeded', indexId });
-	track('Index Created', properties, connectionInfoRef.current);
+	track('Index Created', properties);
 	if (rolling) {
 		const type = 'gannet-indexes/create-index/rolling-index-timeout-check';
 		setTimeout(() => dispatch({ type, indexId }), rollingTimeout);

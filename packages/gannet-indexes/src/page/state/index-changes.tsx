@@ -9,10 +9,10 @@ const timeout = 3000;
 /** Drops an index for whoever types its name. */
 export const dropIndex =
 	(name: string): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef, signal }) => {
+	async (dispatch, getState, { dataService, openToast, track, signal }) => {
 		const { namespace, regularIndexes } = getState();
 		if (!regularIndexes.indexes.some(index => index.name === name)) return;
-		track('Screen', { name: 'drop_index_modal' }, connectionInfoRef.current);
+		track('Screen', { name: 'drop_index_modal' });
 		const isConfirmed = await showConfirmation({
 			variant: 'danger',
 			title: 'Drop Index',
@@ -33,7 +33,7 @@ export const dropIndex =
 			});
 			return;
 		}
-		track('Index Dropped', { skyloft_search: false }, connectionInfoRef.current);
+		track('Index Dropped', { skyloft_search: false });
 		openToast('drop-index-success', { variant: 'success', title: `Index "${name}" dropped`, timeout });
 		await dispatch(fetchIndexes('REFRESH'));
 	};

@@ -125,7 +125,7 @@ export interface SearchIndexDescription {
 
 export const createSearchIndex =
 	({ name, type, definition }: SearchIndexDescription): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef }) => {
+	async (dispatch, getState, { dataService, openToast, track }) => {
 		const properties = { skyloft_search: true, type };
 		dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-started' });
 		if (!name) {
@@ -138,11 +138,11 @@ export const createSearchIndex =
 		} catch (cause) {
 			const error = describeError(cause as Error);
 			dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-failed', error });
-			track('Index Create Failed', properties, connectionInfoRef.current);
+			track('Index Create Failed', properties);
 			return;
 		}
 		dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-succeeded' });
-		track('Index Created', properties, connectionInfoRef.current);
+		track('Index Created', properties);
 		openToast('search-index-creation-in-progress', {
 			variant: 'progress',
 			title: `Your index ${name} is in progress.`,
@@ -163,7 +163,7 @@ const confirmReplacement = (name: string, signal: AbortSignal) =>
 
 export const updateSearchIndex =
 	({ name, definition }: SearchIndexDescription): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef, signal }) => {
+	async (dispatch, getState, { dataService, openToast, track, signal }) => {
 		const { namespace, searchIndexes } = getState();
 		const current = searchIndexes.indexes.find(index => index.name === name);
 		if (isEqual(current?.latestDefinition, definition)) {
@@ -186,7 +186,7 @@ export const updateSearchIndex =
 			return;
 		}
 		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-succeeded' });
-		track('Index Edited', { skyloft_search: true }, connectionInfoRef.current);
+		track('Index Edited', { skyloft_search: true });
 		openToast('search-index-update-in-progress', {
 			variant: 'progress',
 			title: `Your index ${name} is being updated.`,
@@ -198,7 +198,7 @@ export const updateSearchIndex =
 /** Drops a search index for whoever types its name. */
 export const dropSearchIndex =
 	(name: string): IndexesThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, openToast, track, connectionInfoRef, signal }) => {
+	async (dispatch, getState, { dataService, openToast, track, signal }) => {
 		const isConfirmed = await showConfirmation({
 			variant: 'danger',
 			title: `Are you sure you want to drop "${name}" from Cluster?`,
@@ -219,7 +219,7 @@ export const dropSearchIndex =
 			});
 			return;
 		}
-		track('Index Dropped', { skyloft_search: true }, connectionInfoRef.current);
+		track('Index Dropped', { skyloft_search: true });
 		openToast('search-index-delete-in-progress', {
 			variant: 'progress',
 			title: `Your index ${name} is being deleted.`,

@@ -9,9 +9,8 @@ import {
 	useDarkMode,
 	VisuallyHidden,
 } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { useRef } from 'react';
 import { explainMistake, type QueryOption } from '../query-options';
@@ -125,12 +124,11 @@ export function QueryOptionInput({ option, disabled }: { option: QueryOption; di
 
 /** Gives what to call when the user leaves the option. */
 function useEditReport(option: QueryOption, text: string) {
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const reported = useRef(text);
 	return () => {
 		if (!text || text === reported.current || (text === '{}' && !reported.current)) return;
 		reported.current = text;
-		track('Query Edited', { option_name: option }, connection.current);
+		track('Query Edited', { option_name: option });
 	};
 }

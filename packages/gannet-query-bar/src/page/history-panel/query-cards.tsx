@@ -10,9 +10,8 @@ import {
 	spacing,
 	useFormattedDate,
 } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { FavoriteQuery, RecentQuery } from '@gannet/my-queries-storage/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
 import { type ReactNode, useState } from 'react';
@@ -127,8 +126,7 @@ export function RecentCard({
 	onClose: () => void;
 }) {
 	const dispatch = queryBarStore.useDispatch();
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const [isNaming, setIsNaming] = useState(false);
 	return (
 		<QueryCard
@@ -136,7 +134,7 @@ export function RecentCard({
 			title={useFormattedDate(query._lastExecuted.getTime())}
 			actions={['favorite', 'copy', 'delete']}
 			onAction={action => (action === 'favorite' ? setIsNaming(true) : void dispatch(deleteRecentQuery(query._id)))}
-			onApply={() => track('Query History Recent Used', { isUpdateQuery: !!query.update }, connection.current)}
+			onApply={() => track('Query History Recent Used', { isUpdateQuery: !!query.update })}
 			onClose={onClose}
 			form={isNaming && <SaveQueryForm query={query} onSaved={onSaved} onCancel={() => setIsNaming(false)} />}
 		/>
@@ -145,10 +143,8 @@ export function RecentCard({
 
 export function FavoriteCard({ query, onClose }: { query: FavoriteQuery; onClose: () => void }) {
 	const dispatch = queryBarStore.useDispatch();
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
-	const report = (event: string) =>
-		track(event, { id: query._id, screen: 'documents', isUpdateQuery: !!query.update }, connection.current);
+	const track = useConnectionTelemetry();
+	const report = (event: string) => track(event, { id: query._id, screen: 'documents', isUpdateQuery: !!query.update });
 	return (
 		<QueryCard
 			query={query}

@@ -1,6 +1,5 @@
 import { Button, css, spacing, TextInput, VisuallyHidden } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import type { RecentQuery } from '@gannet/my-queries-storage/page';
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { saveRecentAsFavorite } from '../history';
@@ -18,8 +17,7 @@ interface SaveQueryFormProps {
 /** Asks for the name of a new favourite. */
 export function SaveQueryForm({ query, onSaved, onCancel }: SaveQueryFormProps) {
 	const dispatch = queryBarStore.useDispatch();
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const input = useRef<HTMLInputElement>(null);
 	const labelId = useId();
 	const [name, setName] = useState('');
@@ -30,7 +28,7 @@ export function SaveQueryForm({ query, onSaved, onCancel }: SaveQueryFormProps) 
 		event.preventDefault();
 		// The query bar, a form too, is above this one in the tree.
 		event.stopPropagation();
-		track('Query History Favorite Added', { isUpdateQuery: !!query.update }, connection.current);
+		track('Query History Favorite Added', { isUpdateQuery: !!query.update });
 		if (await dispatch(saveRecentAsFavorite(query, name))) onSaved();
 		else setHasFailed(true);
 	};

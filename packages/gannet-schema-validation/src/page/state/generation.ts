@@ -34,7 +34,7 @@ export function reduceGeneration(generation: RulesGeneration, action: Validation
 
 /** Writes rules into the editor that a sample of the collection keeps. */
 export const generateValidationRules = (): ValidationThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { preferences, track, connectionInfoRef, current } = services;
+	const { preferences, track, current } = services;
 	if (current.generation) return;
 	const controller = new AbortController();
 	const { signal } = controller;
@@ -54,7 +54,7 @@ export const generateValidationRules = (): ValidationThunk<Promise<void>> => asy
 		dispatch({ type: 'validation/namespace/IS_ZERO_STATE_CHANGED', isZeroState: false });
 		const { variable_type_count, optional_field_count } = analysis.metadata;
 		const properties = { variable_type_count, optional_field_count };
-		track('Schema Validation Generated', properties, connectionInfoRef.current);
+		track('Schema Validation Generated', properties);
 	} catch (error) {
 		dispatch(
 			signal.aborted

@@ -126,24 +126,20 @@ export const fetchValidation = (): ValidationThunk<Promise<void>> => async dispa
 /** Begins with the template, without asking the server. */
 export const addRules =
 	(): ValidationThunk =>
-	(dispatch, _getState, { track, connectionInfoRef }) => {
-		track('Schema Validation Added', {}, connectionInfoRef.current);
+	(dispatch, _getState, { track }) => {
+		track('Schema Validation Added', {});
 		dispatch({ type: 'validation/edit-mode/ENABLE_EDIT_RULES' });
 		dispatch({ type: 'validation/namespace/IS_ZERO_STATE_CHANGED', isZeroState: false });
 	};
 
 export const saveValidation =
 	(): ValidationThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, track, connectionInfoRef, openToast, signal }) => {
+	async (dispatch, getState, { dataService, track, openToast, signal }) => {
 		const { namespace, validation } = getState();
 		const { validationAction, validationLevel } = validation;
 		const read = readValidator(validation.validator);
 		if ('error' in read) return;
-		track(
-			'Schema Validation Updated',
-			{ validation_action: validationAction, validation_level: validationLevel },
-			connectionInfoRef.current,
-		);
+		track('Schema Validation Updated', { validation_action: validationAction, validation_level: validationLevel });
 		dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveStarted' });
 		try {
 			const stored = await dispatch(readRules());

@@ -24,7 +24,6 @@ export interface ValidationState {
 
 export interface ValidationServices extends AnalysisServices {
 	dataService: Pick<DataService, 'id' | 'collectionInfo' | 'updateCollection' | 'aggregate'>;
-	connectionInfoRef: { readonly current: { id: string } };
 	track: TrackFunction;
 	openToast: typeof openToast;
 	/** Ends with the tab. */

@@ -8,14 +8,13 @@ import {
 	showConfirmation,
 	spacing,
 } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import {
 	CodemirrorMultilineEditor,
 	createValidationAutocompleter,
 	type EditorHandle,
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
 import debounce from 'lodash/debounce';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { cancelValidation } from '../state/generation';
@@ -92,8 +91,7 @@ export function RulesEditor() {
 /** Gives what to call after each change: what goes with the text follows when the user pauses. */
 function useEditingPause() {
 	const dispatch = useDispatch();
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const [handlePause] = useState(() =>
 		debounce((text: string) => {
 			dispatch({ type: 'validation/namespace/CLEAR_SAMPLE_DOCUMENTS' });
@@ -101,7 +99,7 @@ function useEditingPause() {
 				const read = readValidator(text);
 				return { json_schema: 'validator' in read && '$jsonSchema' in read.validator };
 			};
-			track('Schema Validation Edited', hasSchema, connection.current);
+			track('Schema Validation Edited', hasSchema);
 		}, 750),
 	);
 	useEffect(() => () => handlePause.cancel(), [handlePause]);

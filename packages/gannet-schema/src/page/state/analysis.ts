@@ -57,7 +57,7 @@ const hasConditions = (filter: object) => Object.keys(filter).length > 0;
 
 /** Analyses what the query selects that was applied last in this sub-tab. */
 export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { namespace, queryBar, preferences, logger, fieldStoreService, track, connectionInfoRef, current } = services;
+	const { namespace, queryBar, preferences, logger, fieldStoreService, track, current } = services;
 	const { log, veltoLogId, debug } = logger;
 	if (getState().schemaAnalysis.analysisState === 'analyzing') {
 		debug('analysis already in progress. ignoring subsequent start');
@@ -85,16 +85,12 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 		fieldStoreService.updateFieldsFromSchema(namespace, schema);
 		current.shapes.clear();
 		dispatch({ type: 'schema-service/schema-analysis/analysisFinished', schema });
-		track(
-			'Schema Analyzed',
-			() => ({
-				with_filter: hasConditions(filter),
-				schema_width: schema.fields.length,
-				...analysis?.metadata,
-				analysis_time_ms: analysisTime,
-			}),
-			connectionInfoRef.current,
-		);
+		track('Schema Analyzed', () => ({
+			with_filter: hasConditions(filter),
+			schema_width: schema.fields.length,
+			...analysis?.metadata,
+			analysis_time_ms: analysisTime,
+		}));
 	} catch (error) {
 		if (analysis !== current.analysis) analysis?.release();
 		log.error(veltoLogId(1_001_000_188), 'Schema analysis', 'Error sampling schema', { error: (error as Error).stack });
@@ -105,16 +101,12 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 };
 
 export const stopAnalysis = (): SchemaThunk => (_dispatch, getState, services) => {
-	const { current, queryBar, track, connectionInfoRef } = services;
+	const { current, queryBar, track } = services;
 	if (!current.analyzing) return;
 	const { analysisStartTime } = getState().schemaAnalysis;
-	track(
-		'Schema Analysis Cancelled',
-		{
-			analysis_time_ms: analysisStartTime ? Date.now() - analysisStartTime : 0,
-			with_filter: hasConditions(queryBar.getLastAppliedQuery('schema').filter),
-		},
-		connectionInfoRef.current,
-	);
+	track('Schema Analysis Cancelled', {
+		analysis_time_ms: analysisStartTime ? Date.now() - analysisStartTime : 0,
+		with_filter: hasConditions(queryBar.getLastAppliedQuery('schema').filter),
+	});
 	current.analyzing.abort(new Error('Analysis cancelled'));
 };

@@ -117,14 +117,17 @@ export const closeExport =
 
 export const reportExport =
 	(source: 'schema_tab' | 'app_menu', format: SchemaFormat): SchemaThunk =>
-	(_dispatch, getState, { track, connectionInfoRef, current }) => {
+	(_dispatch, getState, { track, current }) => {
 		const { schema } = getState().schemaAnalysis;
 		const { schema_depth = 0, geo_data = false } = (schema && current.analysis?.metadata) ?? {};
-		track(
-			'Schema Exported',
-			{ has_schema: schema !== null, format, source, schema_width: schema?.fields.length ?? 0, schema_depth, geo_data },
-			connectionInfoRef.current,
-		);
+		track('Schema Exported', {
+			has_schema: schema !== null,
+			format,
+			source,
+			schema_width: schema?.fields.length ?? 0,
+			schema_depth,
+			geo_data,
+		});
 	};
 
 /** Saves what the dialog shows as a file. */

@@ -19,7 +19,6 @@ export interface SchemaServices extends AnalysisServices {
 	namespace: string;
 	queryBar: Pick<QueryBarService, 'getLastAppliedQuery'>;
 	fieldStoreService: Pick<FieldStoreService, 'updateFieldsFromSchema'>;
-	connectionInfoRef: { readonly current: { id: string } };
 	track: TrackFunction;
 	openToast: typeof openToast;
 	current: {

@@ -1,9 +1,8 @@
 import { EJSON } from '@gannet/bson';
 import { useStoreState } from '@gannet/gannet-app-registry/page';
 import { Button, css, cx, focusRing, Icon, palette, spacing, useKeptFocus } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { SlowOperation } from '../core/current-op-store';
 import type { HotCollection } from '../core/top-store';
@@ -126,10 +125,9 @@ const typeStyle = css({ fontWeight: 'bold', textTransform: 'uppercase' });
 function CurrentOpComponent() {
 	const { performanceActions, currentOpStore } = usePerformance();
 	const { error, list } = useStoreState(currentOpStore);
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const show = (operation: SlowOperation) => {
-		track('CurrentOp showOperationDetails', {}, connection.current);
+		track('CurrentOp showOperationDetails', {});
 		performanceActions.showOperationDetails(operation);
 	};
 	const noOperations = <div data-testid="no-slow-operations">✔ No Slow Operations</div>;
@@ -168,15 +166,14 @@ const jsonStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
 /** What the server says of an operation, as it was when the user chose it. */
 function DetailViewComponent({ operation }: { operation: SlowOperation }) {
 	const { performanceActions } = usePerformance();
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const isReadOnly = usePreference('readOnly');
 	const close = () => {
-		track('DetailView hideOperationDetails', {}, connection.current);
+		track('DetailView hideOperationDetails', {});
 		performanceActions.hideOperationDetails();
 	};
 	const kill = () => {
-		track('DetailView killOp', {}, connection.current);
+		track('DetailView killOp', {});
 		if (operation.opid !== undefined) performanceActions.killOp(operation.opid);
 		close();
 	};

@@ -12,8 +12,7 @@ import {
 	spacing,
 	useDarkMode,
 } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useContext, useEffect, useState } from 'react';
 import { createPerformance, type PerformanceServices } from '../core/performance';
@@ -46,9 +45,8 @@ export function PerformancePage() {
 	const services = useContext(ServicesContext) as PerformanceServices;
 	const [performance] = useState(() => createPerformance(services));
 	const { performanceActions, chartStores } = performance;
-	const connection = useConnectionInfoRef();
 	useEffect(() => startPolls(performanceActions), [performanceActions]);
-	useTrackOnChange(track => track('Screen', { name: 'performance' }, connection.current), []);
+	useTrackOnChange(track => track('Screen', { name: 'performance' }), []);
 	return (
 		<PerformanceContext value={performance}>
 			<div className={pageStyle}>
@@ -84,10 +82,9 @@ function ClockBar() {
 	const { isPaused } = useStoreState(serverStatsStore);
 	const { time } = useStoreState(hoverStore);
 	const theme = useDarkMode() ? 'dark' : 'light';
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	const toggle = () => {
-		track(isPaused ? 'Performance Resumed' : 'Performance Paused', {}, connection.current);
+		track(isPaused ? 'Performance Resumed' : 'Performance Paused', {});
 		performanceActions.pause();
 	};
 	return (

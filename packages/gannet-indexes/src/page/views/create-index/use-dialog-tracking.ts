@@ -1,14 +1,12 @@
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
-import { useTelemetry } from '@gannet/gannet-telemetry';
+import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { useCallback } from 'react';
 
 /** Records what the user does in the dialog. */
 export function useDialogTracking() {
-	const track = useTelemetry();
-	const connection = useConnectionInfoRef();
+	const track = useConnectionTelemetry();
 	return useCallback(
 		(event: string, properties?: Record<string, unknown>) =>
-			track(event, { context: 'Create Index Modal', ...properties }, connection.current),
-		[track, connection],
+			track(event, { context: 'Create Index Modal', ...properties }),
+		[track],
 	);
 }
