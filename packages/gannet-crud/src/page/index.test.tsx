@@ -416,7 +416,7 @@ test.each(['light', 'dark'] as const)('all views and dialogs are accessible in t
 	await expectAccessible('query with a mistake');
 });
 
-test('a bulk update says what it is for and what nobody knows, and Escape throws no text away', async () => {
+test('a bulk update says what it is for and what nobody knows, takes what is typed at once, and Escape throws no text away', async () => {
 	const dataService = createDataService();
 	dataService.answers.previewUpdate = async () => ({ changes: [], timedOut: true });
 	dataService.changeTopology('ReplicaSetWithPrimary', ['RSPrimary']);
@@ -432,12 +432,12 @@ test('a bulk update says what it is for and what nobody knows, and Escape throws
 	await expect.element(dialog).not.toBeInTheDocument();
 
 	await screen.getByTestId('crud-bulk-update').click();
-	await write(dialog.getByRole('textbox'), '{ $set: { a: 1 } }');
-	await userEvent.keyboard('{Escape}');
+	await expect.element(dialog.getByRole('textbox')).toHaveFocus();
+	await userEvent.keyboard('a: 1{Escape}');
 	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });
 	await question.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(question).not.toBeInTheDocument();
-	await expect.element(dialog.getByRole('textbox')).toHaveTextContent('{ $set: { a: 1 } }');
+	await expect.element(dialog.getByRole('textbox')).toHaveTextContent('$set: {a: 1 }');
 });
 
 test('the dialog inserts only what is a document', async () => {

@@ -85,6 +85,8 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 							aria-labelledby={editorId}
 							data-testid="bulk-update-update"
 							text={updateText}
+							// A new update has an empty line for its first change.
+							onLoad={editor => editor.dispatch({ selection: { anchor: updateText.indexOf('\n\n') + 1 } })}
 							onChangeText={text => void updateBulkUpdatePreview(text)}
 							annotations={annotations}
 							minLines={12}
