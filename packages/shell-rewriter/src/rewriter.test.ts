@@ -209,6 +209,8 @@ test.each([
 		['new Set({ [Symbol.iterator]: () => ({ next: () => ({ done: later(false) }) }) })', 'next()'],
 		['[...(function* () { for (x of { [Symbol.iterator]: () => ({ next: () => later({}) }) }); })()]', 'next()'],
 		['new Float64Array(3).filter(x => later(x))', 'x => later(x)'],
+		['JSON.stringify({ get a() { return later(1) } })', 'toJSON()'],
+		['Object.values({ get a() { return later(1) } }).join()', 'toString()'],
 	].map(([script, excerpt]) => [
 		script,
 		`[ASYNC-10012] Result of expression "${excerpt}" cannot be used in this context`,

@@ -53,15 +53,34 @@ const support = `
 			return refuse(callback.apply(this, args), callback);
 		};
 
-	/** The language reads this of what an iterator gives. A step that comes later would never be the last. */
-	Object.defineProperty(Promise.prototype, 'done', {
-		get() {
-			refuse(this, 'next()');
+	/**
+	 * What the language asks of values, without waiting for them. An iterator would go on for ever if its steps came later, and
+	 * a text would hold "[object Promise]".
+	 */
+	Object.defineProperties(Promise.prototype, {
+		done: {
+			get() {
+				refuse(this, 'next()');
+			},
+			set(value) {
+				Object.defineProperty(this, 'done', { value, writable: true, enumerable: true, configurable: true });
+			},
+			configurable: true,
 		},
-		set(value) {
-			Object.defineProperty(this, 'done', { value, writable: true, enumerable: true, configurable: true });
+		toString: {
+			value() {
+				return Object.prototype.toString.call(refuse(this, 'toString()'));
+			},
+			writable: true,
+			configurable: true,
 		},
-		configurable: true,
+		toJSON: {
+			value() {
+				return refuse(this, 'toJSON()');
+			},
+			writable: true,
+			configurable: true,
+		},
 	});
 
 	/** The engine quotes code in its messages. This puts the user's own in its place. Methods behind \`?.\` run by \`call\`. */
