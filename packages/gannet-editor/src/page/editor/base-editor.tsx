@@ -224,7 +224,6 @@ export function BaseEditor({
 				bracketMatching(),
 				takeTypedBrace,
 				closeBrackets(),
-				slots.completion(),
 				slots.language(),
 				syntaxHighlighting(highlightStyles.light),
 				syntaxHighlighting(highlightStyles.dark),
@@ -234,6 +233,8 @@ export function BaseEditor({
 				slots.placeholder(),
 				slots.commands(),
 				editorKeymap(isField),
+				// Its keys come after those that decide whether an open list matters.
+				slots.completion(),
 				tooltips({ parent: document.body }),
 				foundPlaces,
 				slots.editable(),

@@ -11,7 +11,7 @@ import {
 } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
 import { foldKeymap } from '@codemirror/language';
-import { type Extension, Prec } from '@codemirror/state';
+import { type EditorState, type Extension, Prec } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { isWholeQuery } from '../completion/explicit-choice';
@@ -76,6 +76,14 @@ export const takeTypedBrace = EditorView.domEventHandlers({
 const acceptOpenCompletion = (editor: EditorView) =>
 	acceptCompletion(editor) || currentCompletions(editor.state).length > 0;
 
+/** Whether the chosen option was typed in full. To take it would change nothing. */
+function isChoiceTyped(state: EditorState): boolean {
+	const choice = selectedCompletion(state);
+	const text = choice?.apply ?? choice?.label;
+	const { head } = state.selection.main;
+	return typeof text === 'string' && state.sliceDoc(Math.max(0, head - text.length), head) === text;
+}
+
 /** In a field of a form Tab leads on, unless an option was chosen or its beginning typed. */
 function acceptTypedCompletion(editor: EditorView): boolean {
 	const { state } = editor;
@@ -88,8 +96,9 @@ function acceptTypedCompletion(editor: EditorView): boolean {
 }
 
 /** Enter belongs to the editor's owner then. */
-function closeUnchosenCompletion(editor: EditorView): boolean {
-	if (selectedCompletionIndex(editor.state) === null) closeCompletion(editor);
+function closeNeedlessCompletion(editor: EditorView): boolean {
+	const { state } = editor;
+	if (selectedCompletionIndex(state) === null || isChoiceTyped(state)) closeCompletion(editor);
 	return false;
 }
 
@@ -101,7 +110,7 @@ export const editorKeymap = (isField: boolean): Extension => [
 		keymap.of([
 			// Before the stops of a snippet, which Tab also leads to.
 			{ key: 'Tab', run: isField ? acceptTypedCompletion : acceptOpenCompletion },
-			{ key: 'Enter', run: closeUnchosenCompletion },
+			{ key: 'Enter', run: closeNeedlessCompletion },
 			// The dialog around the editor stays open.
 			{ key: 'Escape', run: closeCompletion, stopPropagation: true },
 		]),

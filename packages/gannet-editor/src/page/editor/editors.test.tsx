@@ -285,6 +285,26 @@ test('completion lies over the dialog around the editor and takes Escape first',
 	expect(setOpen).toHaveBeenCalledExactlyOnceWith(false);
 });
 
+test('Enter runs a query also while the list offers the name that was just typed', async () => {
+	const run = vi.fn(() => true);
+	const completer = createQueryAutocompleter({ fields: ['size'] });
+	const { screen, field, text } = await renderEditor({ completer, commands: [{ key: 'Enter', run }] });
+	const option = screen.getByRole('option', { name: 'size field' });
+	await field.click();
+	await userEvent.keyboard('siz');
+	await option.hover();
+	await vi.waitFor(async () => {
+		await userEvent.keyboard('{Enter}');
+		expect(text()).toBe('size');
+	});
+	run.mockClear();
+	await userEvent.keyboard(', size');
+	await expect.element(option).toBeVisible();
+	await userEvent.keyboard('{Enter}');
+	expect([text(), run.mock.calls.length]).toEqual(['size, size', 1]);
+	await expect.element(option).not.toBeInTheDocument();
+});
+
 const id = '5f0c1e2d3a4b5c6d7e8f9a0b';
 
 test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
