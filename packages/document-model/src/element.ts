@@ -119,6 +119,11 @@ export class Element extends Emitter<ElementEventArguments> {
 		return this.removed;
 	}
 
+	/** Whether an update would remove it, by itself or with what holds it. */
+	isGoing(): boolean {
+		return this.removed || (this.parent instanceof Element && this.parent.isGoing());
+	}
+
 	hasChangedKey(): boolean {
 		return this.key !== this.currentKey;
 	}

@@ -128,6 +128,28 @@ test('a text that doesn’t fit stays, and the input says why', async () => {
 	expect(model.toEJSON()).toBe('{\n  "a": 3,\n  "b": 2\n}');
 });
 
+test('nothing can be typed into a field that is going to be removed, nor into what it holds', async () => {
+	const model = new DocumentModel({ a: 1, size: { inner: { width: 2 } } });
+	model.expand();
+	await edit(model);
+	const remove = async (name: string) => {
+		await row(name).hover();
+		await row(name).getByTestId('ferrule-document-remove').click();
+	};
+	const open = (name: string) => row(name).getByRole('button', { name: 'Expand field items' }).click();
+	await remove('a');
+	await remove('size');
+	await open('inner');
+	await expect.element(row('width')).toBeVisible();
+	await expect.element(page.getByTestId('ferrule-document-value-editor')).not.toBeInTheDocument();
+	await expect.element(page.getByTestId('ferrule-document-key-editor')).not.toBeInTheDocument();
+	await row('size').hover();
+	await row('size').getByTestId('ferrule-document-revert').click();
+	await open('inner');
+	await editorOf('width').fill('3');
+	expect(EJSON.stringify(model.generateObject())).toBe('{"size":{"inner":{"width":3}}}');
+});
+
 test('of two fields with the same name both say so, until one of them is renamed', async () => {
 	await edit(new DocumentModel({ a: 1, b: 2, '': 3 }));
 	const areInvalid = () =>

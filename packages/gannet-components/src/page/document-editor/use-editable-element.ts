@@ -37,7 +37,7 @@ function useNeighbours(element: Element, editing: boolean) {
 	);
 	useSyncExternalStore(subscribe, () => {
 		if (!editing) return '';
-		return `${element.currentKey} ${element.isRemovable()} ${element.nameMistake}`;
+		return `${element.currentKey} ${element.isGoing()} ${element.nameMistake}`;
 	});
 }
 
@@ -79,12 +79,14 @@ export function useEditableElement(element: Element, editing: boolean) {
 	const { currentKey, currentType, elements, parent } = element;
 	const nameMistake = editing ? element.nameMistake : undefined;
 	const isItem = parent?.currentType === 'Array';
+	/** What is typed into a field that is going to be removed would be lost. */
+	const isGoing = element.isGoing();
 	/** The document's id and the fields of the encryption stay what they are, with all inside them. */
-	const isFixed = element.isNotActionable() || !element.isParentEditable();
+	const isFixed = isGoing || element.isNotActionable() || !element.isParentEditable();
 	return {
 		key: {
 			value: String(currentKey),
-			editable: element.isKeyEditable() && !isItem,
+			editable: element.isKeyEditable() && !isItem && !isGoing,
 			valid: nameMistake === undefined,
 			validationMessage: nameMistake,
 			change: (text: string) => element.rename(text),
@@ -93,7 +95,8 @@ export function useEditableElement(element: Element, editing: boolean) {
 			value: editor.value(),
 			isTooLong,
 			originalValue: currentType === 'Array' && elements ? { length: elements.size } : element.currentValue,
-			editable: element.isValueEditable() && !isTooLong && currentType !== 'Object' && currentType !== 'Array',
+			editable:
+				element.isValueEditable() && !isGoing && !isTooLong && currentType !== 'Object' && currentType !== 'Array',
 			decrypted: element.isValueDecrypted(),
 			valid: element.isCurrentTypeValid(),
 			validationMessage: element.invalidTypeMessage,
