@@ -1,6 +1,6 @@
 import { css, FilePickerDialog, FormFieldContainer, Icon, spacing, TextInput } from '@gannet/gannet-components/page';
 import type { ConnectionItem } from '@gannet/gannet-connections/page';
-import { useCallback } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 
 export interface TransferDialogProps {
 	trackingProps: Record<string, unknown>;
@@ -68,10 +68,16 @@ export function PassphraseInput({
 	disabled: boolean;
 	onChange: (passphrase: string) => void;
 }) {
+	const input = useRef<HTMLInputElement>(null);
+	// It is what comes next, after the choice of a file.
+	useEffect(() => {
+		if (required) input.current?.focus();
+	}, [required]);
 	const message = required && !value ? 'Passphrase required' : error;
 	return (
 		<FormFieldContainer>
 			<TextInput
+				ref={input}
 				label={
 					<span className={labelStyle}>
 						{label}

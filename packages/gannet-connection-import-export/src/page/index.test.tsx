@@ -83,6 +83,7 @@ test('a file is looked through before its connections are imported', async () =>
 	await screen.getByTestId('file-input-button').click();
 	await expect.element(screen.getByText('Passphrase required')).toBeVisible();
 	const passphrase = screen.getByLabelText('Decryption Password');
+	await expect.element(passphrase).toHaveFocus();
 	await passphrase.fill('wrong');
 	await expect.element(screen.getByText('wrong passphrase')).toBeVisible();
 	await expect.element(button).toBeDisabled();
