@@ -1,34 +1,16 @@
 import type { Document } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
-import type { ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { AggregationsTab } from '.';
 import { useCases } from './wizard/use-cases';
-
-const Provider = CollectionWorkspace.provider;
-const kind = {
-	...CollectionWorkspace,
-	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-		<MyQueriesStorageProvider backend={createMemoryBackend()}>
-			<FieldStore>
-				<CollectionTabsProvider value={{ tabs: [AggregationsTab] }}>
-					<Provider {...props} />
-				</CollectionTabsProvider>
-			</FieldStore>
-		</MyQueriesStorageProvider>
-	),
-} as AnyWorkspacePlugin;
 
 async function open(initialPipelineText: string, preferences: Partial<AllPreferences> = {}) {
 	const dataService = new FakeDataService({ shop: { orders: { documents: [{ _id: 1 }] } } });
@@ -40,7 +22,8 @@ async function open(initialPipelineText: string, preferences: Partial<AllPrefere
 	};
 	dataService.answers.explainAggregate = async () => ({});
 	const screen = await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { tabs: [AggregationsTab] },
+		services: tabs => <MyQueriesStorageProvider backend={createMemoryBackend()}>{tabs}</MyQueriesStorageProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialPipelineText }],
 		dataService,
 		preferences,

@@ -15,7 +15,7 @@ export interface CollectionTabPlugin {
 	useIsShown?: (collection: CollectionMetadata) => boolean;
 }
 
-interface CollectionTabs {
+export interface CollectionTabs {
 	/** A plugin around all sub-tabs. */
 	queryBar: ComponentType<CollectionTabProps & { children?: ReactNode }>;
 	/** In the order of the bar. */

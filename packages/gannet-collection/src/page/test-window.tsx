@@ -5,6 +5,7 @@ import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { GannetConnections } from '@gannet/gannet-connections/page';
+import { FieldStore } from '@gannet/gannet-field-store/page';
 import { type AllPreferences, ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
 import {
@@ -15,10 +16,16 @@ import {
 	WorkspacesProvider,
 } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
+import { CollectionWorkspace } from '.';
+import { type CollectionTabs, CollectionTabsProvider } from './collection-tabs';
 
 export interface TestWindowProps {
-	/** The kinds of tabs that the window has. */
-	workspaces: readonly AnyWorkspacePlugin[];
+	/** The kinds of tabs that the window has; that of a collection unless given. */
+	workspaces?: readonly AnyWorkspacePlugin[];
+	/** What the tab of a collection consists of. */
+	collectionTabs?: Partial<CollectionTabs>;
+	/** Stands around all tabs, for the services that they need. */
+	services?: (tabs: ReactNode) => ReactNode;
 	/** Open at the start, on the connection "a"; the last one is shown. */
 	tabs: readonly Workspace[];
 	dataService: FakeDataService;
@@ -31,7 +38,9 @@ export interface TestWindowProps {
 
 /** Real tabs that are connected to a fake deployment, for tests and benchmarks. */
 export function TestWindow({
-	workspaces,
+	workspaces = [CollectionWorkspace as AnyWorkspacePlugin],
+	collectionTabs = {},
+	services = tabs => tabs,
 	tabs,
 	dataService,
 	connection,
@@ -41,6 +50,18 @@ export function TestWindow({
 }: TestWindowProps) {
 	const info = { id: 'a', connectionOptions: { connectionString: dataService.connectionString }, ...connection };
 	const loaders: WorkspaceLoaders = Object.fromEntries(workspaces.map(plugin => [plugin.name, async () => plugin]));
+	const content = (
+		<div style={{ height: 800 }}>
+			<WorkspacesProvider value={loaders}>
+				<WorkspacesPlugin
+					initialWorkspaceTabs={tabs}
+					onActiveWorkspaceTabChange={() => {}}
+					renderSidebar={() => sidebar}
+					renderModals={() => modals}
+				/>
+			</WorkspacesProvider>
+		</div>
+	);
 	return (
 		<PreferencesProvider value={new ReadOnlyPreferenceAccess(preferences)}>
 			<GannetComponentsProvider>
@@ -50,16 +71,9 @@ export function TestWindow({
 					>
 						<GannetConnections connectFn={async () => dataService} onAutoconnectInfoRequest={async () => info}>
 							<GannetInstanceStore>
-								<div style={{ height: 800 }}>
-									<WorkspacesProvider value={loaders}>
-										<WorkspacesPlugin
-											initialWorkspaceTabs={tabs}
-											onActiveWorkspaceTabChange={() => {}}
-											renderSidebar={() => sidebar}
-											renderModals={() => modals}
-										/>
-									</WorkspacesProvider>
-								</div>
+								<FieldStore>
+									<CollectionTabsProvider value={collectionTabs}>{services(content)}</CollectionTabsProvider>
+								</FieldStore>
 							</GannetInstanceStore>
 						</GannetConnections>
 					</ConnectionStorageProvider>

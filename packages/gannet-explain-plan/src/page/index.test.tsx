@@ -2,16 +2,11 @@ import type { Document } from '@gannet/bson';
 import type { CollectionTabEvents, Registry } from '@gannet/collection-tab-contracts';
 import { FakeDataService } from '@gannet/data-service-types';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ExplainPlanModal } from '.';
-
-const Provider = CollectionWorkspace.provider;
 
 async function open(dataService = new FakeDataService({ shop: { orders: {} } }), preferences = {}) {
 	let registry: Registry<CollectionTabEvents> | undefined;
@@ -26,16 +21,8 @@ async function open(dataService = new FakeDataService({ shop: { orders: {} } }),
 		},
 		{},
 	);
-	const kind = {
-		...CollectionWorkspace,
-		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-			<CollectionTabsProvider value={{ modals: [ExplainPlanModal, Listener] }}>
-				<Provider {...props} />
-			</CollectionTabsProvider>
-		),
-	} as AnyWorkspacePlugin;
 	await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { modals: [ExplainPlanModal, Listener] },
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
 		dataService,
 		preferences,

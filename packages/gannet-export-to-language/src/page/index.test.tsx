@@ -2,17 +2,12 @@ import type { CollectionTabEvents, Registry } from '@gannet/collection-tab-contr
 import { ConnectionString } from '@gannet/connection-string';
 import { FakeDataService } from '@gannet/data-service-types';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible } from '@gannet/gannet-components/test';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ExportToLanguage } from '.';
 import { countPipelineStages } from './store';
-
-const Provider = CollectionWorkspace.provider;
 
 /** Opens a collection's tab and gives the registry on which its parts tell each other what to open. */
 async function open(preferences = {}) {
@@ -28,19 +23,11 @@ async function open(preferences = {}) {
 		},
 		{},
 	);
-	const kind = {
-		...CollectionWorkspace,
-		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-			<CollectionTabsProvider value={{ modals: [ExportToLanguage, Listener] }}>
-				<Provider {...props} />
-			</CollectionTabsProvider>
-		),
-	} as AnyWorkspacePlugin;
 	const dataService = new FakeDataService({ shop: { orders: {} } });
 	const connectionString = new ConnectionString('veltodb://ann:secret@localhost/?appName=VeltoDB+Gannet+1&tls=false');
 	dataService.getConnectionString = () => connectionString;
 	await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { modals: [ExportToLanguage, Listener] },
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
 		dataService,
 		preferences,

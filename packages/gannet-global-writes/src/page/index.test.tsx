@@ -1,12 +1,8 @@
 import { FakeDataService } from '@gannet/data-service-types';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
-import { FieldStore } from '@gannet/gannet-field-store/page';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import { CloudServicesProvider } from '@gannet/skyloft-service/page';
 import { createTestCloud } from '@gannet/skyloft-service/test';
-import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { GlobalWritesTab } from '.';
@@ -19,21 +15,9 @@ async function open(
 ) {
 	const cluster = Object.assign(new TestCluster(), changes);
 	const services = createTestCloud(cluster.answer);
-	const Provider = CollectionWorkspace.provider;
-	const kind = {
-		...CollectionWorkspace,
-		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-			<CloudServicesProvider value={services}>
-				<FieldStore>
-					<CollectionTabsProvider value={{ tabs: [GlobalWritesTab] }}>
-						<Provider {...props} />
-					</CollectionTabsProvider>
-				</FieldStore>
-			</CloudServicesProvider>
-		),
-	} as AnyWorkspacePlugin;
 	const screen = await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { tabs: [GlobalWritesTab] },
+		services: tabs => <CloudServicesProvider value={services}>{tabs}</CloudServicesProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders.eu', initialSubtab: 'GlobalWrites' }],
 		dataService: new FakeDataService({ shop: { 'orders.eu': {} } }),
 		connection: { skyloftMetadata },

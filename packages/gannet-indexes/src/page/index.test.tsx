@@ -1,32 +1,13 @@
 import { FakeDataService, type IndexDefinition, type SearchIndex } from '@gannet/data-service-types';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import { type CloudServices, CloudServicesProvider } from '@gannet/skyloft-service/page';
 import { type CloudRequest, createTestCloud } from '@gannet/skyloft-service/test';
-import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { IndexesTab } from '.';
-
-const Provider = CollectionWorkspace.provider;
-const createKind = (cloud?: CloudServices) =>
-	({
-		...CollectionWorkspace,
-		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-			<CloudServicesProvider value={cloud}>
-				<FieldStore>
-					<CollectionTabsProvider value={{ tabs: [IndexesTab] }}>
-						<Provider {...props} />
-					</CollectionTabsProvider>
-				</FieldStore>
-			</CloudServicesProvider>
-		),
-	}) as AnyWorkspacePlugin;
 
 const describeIndex = (name: string, changes: Partial<IndexDefinition> = {}): IndexDefinition => ({
 	ns: 'shop.orders',
@@ -75,7 +56,8 @@ async function open(preferences: Partial<AllPreferences> = {}, cloud?: CloudServ
 		},
 	});
 	await renderTestWindow({
-		workspaces: [createKind(cloud)],
+		collectionTabs: { tabs: [IndexesTab] },
+		services: tabs => <CloudServicesProvider value={cloud}>{tabs}</CloudServicesProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Indexes' }],
 		dataService,
 		connection: cloud && {

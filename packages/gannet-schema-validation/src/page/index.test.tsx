@@ -2,14 +2,11 @@ import { type Document, Int32, ObjectId } from '@gannet/bson';
 import { type CollectionInfo, FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
-import { type CollectionTabPlugin, CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import { type SchemaSampler, schemaSamplerName } from '@gannet/gannet-schema';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { ValidationTab } from '.';
 
@@ -43,19 +40,6 @@ async function open(
 		releaseSchema: async () => {},
 	});
 	const connection = connect(page);
-	const Provider = CollectionWorkspace.provider;
-	const kind = {
-		...CollectionWorkspace,
-		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-			<HostProvider value={connection}>
-				<FieldStore>
-					<CollectionTabsProvider value={{ tabs: [ValidationTab, otherTab] }}>
-						<Provider {...props} />
-					</CollectionTabsProvider>
-				</FieldStore>
-			</HostProvider>
-		),
-	} as AnyWorkspacePlugin;
 	const orders = { validation: validator ? { validator } : null };
 	const dataService = new FakeDataService({ shop: { orders } });
 	const { collectionInfo } = dataService.answers;
@@ -72,7 +56,8 @@ async function open(
 		return {};
 	};
 	const screen = await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { tabs: [ValidationTab, otherTab] },
+		services: tabs => <HostProvider value={connection}>{tabs}</HostProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Validation' }],
 		dataService,
 		preferences: { enableExportSchema: true },

@@ -3,17 +3,13 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import { parseSchema } from '@gannet/veltodb-schema';
-import type { ReactNode } from 'react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { calculateSchemaMetadata, type SchemaSampler, schemaSamplerName } from '..';
@@ -56,23 +52,13 @@ async function open({
 	} = createChannelPair();
 	serve(connect(host), schemaSamplerName, { ...createSampler(documents), ...sampler });
 	const connection = connect(page);
-	const Provider = CollectionWorkspace.provider;
-	const kind = {
-		...CollectionWorkspace,
-		provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
+	const screen = await renderTestWindow({
+		collectionTabs: { queryBar: QueryBarPlugin, tabs: [SchemaTab] },
+		services: tabs => (
 			<HostProvider value={connection}>
-				<MyQueriesStorageProvider backend={createMemoryBackend()}>
-					<FieldStore>
-						<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [SchemaTab] }}>
-							<Provider {...props} />
-						</CollectionTabsProvider>
-					</FieldStore>
-				</MyQueriesStorageProvider>
+				<MyQueriesStorageProvider backend={createMemoryBackend()}>{tabs}</MyQueriesStorageProvider>
 			</HostProvider>
 		),
-	} as AnyWorkspacePlugin;
-	const screen = await renderTestWindow({
-		workspaces: [kind],
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Schema' }],
 		dataService: new FakeDataService({ shop: { orders: {} } }),
 		preferences,
