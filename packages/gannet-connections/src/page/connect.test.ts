@@ -89,7 +89,7 @@ test('a failure is told, leaves nothing open and offers its connection to the ed
 	expect(notifications.openConnectionFailedToast).toHaveBeenCalledOnce();
 	const [failed, error, review] = notifications.openConnectionFailedToast.mock.calls[0];
 	expect([failed, error.message]).toEqual([info, 'not authorized']);
-	review();
+	await review();
 	expect(store.getState()).toMatchObject({
 		editingConnectionInfoId: 'a',
 		isEditingConnectionInfoModalOpen: true,
@@ -100,12 +100,12 @@ test('a failure is told, leaves nothing open and offers its connection to the ed
 	const tried = createInfo('a', { connectionOptions: { connectionString: 'veltodb://typo:27017/' } });
 	dataService.hold('connect').fail(new Error('unknown host'));
 	await service.connect(tried);
-	service.editConnection('a');
+	await service.editConnection('a');
 	const getItem = () => store.getState().connections.byId.a;
 	expect(getItem()).toMatchObject({ info, attempted: tried, error: { message: 'unknown host' } });
 	service.cancelEditConnection('a');
 	expect([getItem().attempted, getItem().error]).toEqual([undefined, null]);
-	service.editConnection('a');
+	await service.editConnection('a');
 
 	// What the user is typing meanwhile stays.
 	await service.connect(createInfo('b', { connectionOptions: { connectionString: 'nonsense' } }));

@@ -1,4 +1,5 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
+import isEqual from 'lodash/isEqual';
 import omit from 'lodash/omit';
 import {
 	type ConnectionItem,
@@ -81,9 +82,10 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		case 'ConnectionAttemptStart': {
 			const { connectionInfo, options } = action;
 			const { id } = connectionInfo;
+			const known = connections.byId[id];
 			// What was only tried out doesn't change what the list shows as saved.
-			const isTakenOver = options.forceSave || isNew(connections.byId[id]);
-			const record = isTakenOver ? { info: connectionInfo, attempted: undefined } : { attempted: connectionInfo };
+			const isTriedOut = !options.forceSave && !isNew(known) && !isEqual(known.info, connectionInfo);
+			const record = isTriedOut ? { attempted: connectionInfo } : { info: connectionInfo, attempted: undefined };
 			return {
 				...state,
 				connections: upsertConnectionItem(

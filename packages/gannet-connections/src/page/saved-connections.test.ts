@@ -59,7 +59,7 @@ test('the editor stays open until its connection is saved', async () => {
 	const isOpen = () => store.getState().isEditingConnectionInfoModalOpen;
 	service.createNewConnection();
 	const { editingConnectionInfoId: id, connections } = store.getState();
-	service.editConnection('a');
+	await service.editConnection('a');
 	expect(store.getState().editingConnectionInfoId).toBe(id);
 
 	const { info } = connections.byId[id ?? ''];
@@ -69,7 +69,7 @@ test('the editor stays open until its connection is saved', async () => {
 	expect(isOpen()).toBe(true);
 	await service.saveEditedConnection(info);
 	expect(isOpen()).toBe(false);
-	service.editConnection(info.id);
+	await service.editConnection(info.id);
 	service.cancelEditConnection(info.id);
 	expect([isOpen(), store.getState().connections.ids.length]).toEqual([false, 2]);
 
@@ -86,7 +86,7 @@ test('what another window has changed is not overwritten without a question', as
 	expect(connectionStorage.save).toHaveBeenCalledOnce();
 
 	notifications.confirmOverwriting.mockResolvedValue(false);
-	service.editConnection('a');
+	await service.editConnection('a');
 	const changed = createInfo('a', { connectionOptions: { connectionString: 'veltodb://b/' } });
 	for (const latest of [changed, favorite('a', 'Renamed')]) {
 		connectionStorage.load.mockResolvedValue(latest);
@@ -117,7 +117,7 @@ test.each([
 	const original = { ...favorite('a', name), lastUsed: new Date(), connectionOptions: signedIn };
 	const infos = [original, ...others.map((other, index) => favorite(String(index), other))];
 	const { connectionStorage, service, store } = createTestConnections(infos);
-	service.duplicateConnection('a', { autoDuplicate: true });
+	await service.duplicateConnection('a', { autoDuplicate: true });
 	const copy = connectionStorage.save.mock.calls[0][0].connectionInfo;
 	expect(copy.favorite).toEqual({ name: expected });
 	expect(copy.connectionOptions).toEqual({ ...connectionOptions, oidc: { redirectURI: 'r' } });
@@ -126,10 +126,14 @@ test.each([
 	expect(store.getState().isEditingConnectionInfoModalOpen).toBe(false);
 });
 
-test('a copy of a connection that was listed without its password has it', async () => {
+test('a connection that was listed without its password has it in its copy and in the editor', async () => {
 	const withPassword = { ...createInfo('a').connectionOptions, connectionString: 'veltodb://u:pw@a/' };
-	const { connectionStorage, service } = createTestConnections([createInfo('a', { lacksSecrets: true })]);
-	connectionStorage.load.mockResolvedValue(createInfo('a', { connectionOptions: withPassword }));
+	const infos = ['a', 'b'].map(id => createInfo(id, { lacksSecrets: true }));
+	const { connectionStorage, service } = createTestConnections(infos);
+	connectionStorage.load.mockImplementation(async ({ id }) => createInfo(id, { connectionOptions: withPassword }));
+	await service.editConnection('b');
+	expect(service.getConnectionById('b')?.info.connectionOptions).toEqual(withPassword);
+	service.cancelEditConnection('b');
 	await service.duplicateConnection('a', { autoDuplicate: true });
 	expect(connectionStorage.save.mock.calls[0][0].connectionInfo.connectionOptions).toEqual(withPassword);
 });
@@ -141,7 +145,7 @@ test('what can not be deleted stays, the rest goes with its connection', async (
 		favorite('c'),
 	]);
 	await service.connect(createInfo('a'));
-	service.editConnection('a');
+	await service.editConnection('a');
 	connectionStorage.delete.mockImplementation(async ({ id }) => {
 		if (id === 'b') throw new Error('not permitted');
 	});

@@ -95,9 +95,19 @@ export const createNewConnection = (): ConnectionsThunk => (dispatch, getState) 
 	if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'CreateNewConnection' });
 };
 
+/** What was listed while the keyring was locked may have its passwords by now. */
+const findMissingSecrets =
+	(id: string): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState, { connectionStorage }) => {
+		if (!getState().connections.byId[id]?.info.lacksSecrets) return;
+		const saved = await connectionStorage.load({ id });
+		if (saved) dispatch({ type: 'UseConnection', connectionInfo: saved });
+	};
+
 export const editConnection =
-	(connectionId: string): ConnectionsThunk =>
-	(dispatch, getState) => {
+	(connectionId: string): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, getState) => {
+		await dispatch(findMissingSecrets(connectionId));
 		if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'EditConnection', connectionId });
 	};
 
@@ -137,11 +147,11 @@ const parseName = (name: string): { base: string; count: number } => {
 /** Opens the editor with a copy, or saves that at once. */
 export const duplicateConnection =
 	(id: string, { autoDuplicate = false } = {}): ConnectionsThunk<Promise<void>> =>
-	async (dispatch, getState, { connectionStorage }) => {
-		let original = getState().connections.byId[id]?.info;
-		// The copy can't get the passwords later, as the original does.
-		if (original?.lacksSecrets) original = (await connectionStorage.load({ id })) ?? original;
+	async (dispatch, getState) => {
+		// The copy can't get them later, as the original does.
+		await dispatch(findMissingSecrets(id));
 		const { connections, isEditingConnectionInfoModalOpen } = getState();
+		const original = connections.byId[id]?.info;
 		if (!original || isEditingConnectionInfoModalOpen) return;
 
 		const { base, count } = parseName(original.favorite?.name || getConnectionTitle(original));
