@@ -11,6 +11,7 @@ import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { SkyloftService } from '@gannet/skyloft-service/page';
 import { createDataServiceConnector } from '@gannet/veltodb-data-service';
+import omit from 'lodash/omit';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { showDownloadNotices } from './download-notices';
@@ -59,7 +60,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	async function findOwnConnection(storage: ConnectionStorage) {
 		const info = await storage.getAutoConnectInfo(autoConnect);
 		// What a file says of a cluster brings tabs that need the cloud service, and hides "Edit connection".
-		return hasCloud ? info : info && { ...info, skyloftMetadata: undefined };
+		return hasCloud ? info : info && omit(info, 'skyloftMetadata');
 	}
 
 	const container = document.getElementById('application');
