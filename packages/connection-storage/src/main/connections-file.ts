@@ -63,12 +63,8 @@ export async function readConnectionsFile(
 		if (trackingProps) track('Connection Imported', { ...trackingProps, count: connections.length });
 		const read = (entry: Entry) => readEntry(entry, passphrase, signal);
 		// Each entry takes its time, and the first sealed one tells whether the passphrase is right.
-		await Promise.all(
-			connections
-				.filter(({ connectionSecrets }) => connectionSecrets)
-				.slice(0, 1)
-				.map(read),
-		);
+		const sealed = connections.find(({ connectionSecrets }) => connectionSecrets);
+		if (sealed) await read(sealed);
 		const infos = await Promise.all(connections.map(read));
 		return infos.filter(({ id }) => !filterConnectionIds || filterConnectionIds.includes(id));
 	} catch (error) {
