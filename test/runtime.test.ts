@@ -242,15 +242,21 @@ test('files are chosen to open and to save', async () => {
 	expect(await opened).toEqual({ canceled: false, filePaths: [join(home, 'keys/a.pem'), join(home, 'keys/b.pem')] });
 
 	const save = () =>
-		window.evaluate(() => (globalThis as unknown as TestGlobals).showSaveDialog({ defaultPath: 'readme.txt' }));
+		window.evaluate(() =>
+			(globalThis as unknown as TestGlobals).showSaveDialog({
+				defaultPath: 'readme.txt',
+				filters: [{ name: 'Text', extensions: ['txt'] }],
+			}),
+		);
 	const cancelled = save();
 	await dialog.getByRole('button', { name: 'Save' }).click();
 	await window.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
 	await window.keyboard.press('Escape');
 	expect(await cancelled).toMatchObject({ canceled: true });
 	const saved = save();
-	await dialog.getByRole('textbox', { name: 'File name' }).fill('../new.txt');
+	await dialog.getByRole('textbox', { name: 'File name' }).fill('../new');
 	await window.keyboard.press('Enter');
+	// It gets the ending of its kind.
 	expect(await saved).toEqual({ canceled: false, filePath: join(home, 'new.txt') });
 
 	await window.getByLabel('File', { exact: true }).setInputFiles(join(home, 'notes.txt'));

@@ -50,6 +50,7 @@ const lastFolderKey = 'gannet-last-folder';
 const impossibleName =
 	'Windows can\'t have a file with this name. Names of devices, such as "nul", and these characters are impossible: < > : " / \\ | ? *';
 
+const isAnyKind = ({ extensions }: { extensions: string[] }) => extensions.includes('*');
 const hasExtension = (name: string, extensions: string[]) =>
 	extensions.includes('*') || extensions.some(extension => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`));
 
@@ -70,7 +71,8 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 	const isSaving = mode === 'save';
 	const canChooseFolder = !isSaving && properties.includes('openDirectory');
 	const canChooseFile = !canChooseFolder || properties.includes('openFile');
-	const kinds = [...filters, { name: 'All files', extensions: ['*'] }];
+	const kinds = [...filters];
+	if (!kinds.some(isAnyKind)) kinds.push({ name: 'All files', extensions: ['*'] });
 	const verb = isSaving ? 'Save' : 'Open';
 	const title = options.title || verb;
 	let folder: Folder = { path: '', parent: '', items: [] };
@@ -122,8 +124,10 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		createRow(kindSelect, createElement('label', {}, hiddenBox, ' Hidden files'), cancelButton, acceptButton),
 	);
 
+	const getExtensions = () => kinds[kindSelect.selectedIndex]?.extensions ?? [];
+
 	function draw(selectedPath?: string) {
-		const { extensions = [] } = kinds[kindSelect.selectedIndex] ?? {};
+		const extensions = getExtensions();
 		const isShown = ({ name, isFolder }: FileItem) =>
 			(hiddenBox.checked || !name.startsWith('.')) && (isFolder || (canChooseFile && hasExtension(name, extensions)));
 		files.show(folder.items.filter(isShown), selectedPath);
@@ -177,9 +181,17 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		else if (canChooseFolder && folder.path) choose([folder.path]);
 	}
 
+	/** A new file whose name lacks the ending of its kind gets it: other programs know it by that. */
+	async function findTarget(name: string) {
+		const place = await service.findPlace(folder.path, name);
+		const extensions = getExtensions();
+		if (place.kind !== 'missing' || hasExtension(name, extensions)) return place;
+		return service.findPlace(folder.path, `${name}.${extensions[0]}`);
+	}
+
 	async function save(name: string) {
 		if (!name) return nameInput.focus();
-		const { kind, path, folder: parent } = await service.findPlace(folder.path, name);
+		const { kind, path, folder: parent } = await findTarget(name);
 		if (kind === 'folder') await enter(path);
 		else if (kind === 'impossible') complaint.textContent = impossibleName;
 		// Among the drives of Windows nobody sees where the file would go.
