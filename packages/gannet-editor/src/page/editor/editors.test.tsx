@@ -305,6 +305,18 @@ test('Enter runs a query also while the list offers the name that was just typed
 	await expect.element(option).not.toBeInTheDocument();
 });
 
+test('the buttons over a text hide nothing of what is being typed', async () => {
+	const { screen, field } = await renderEditor({ text: '' });
+	const copy = screen.getByRole('button', { name: 'Copy' });
+	const opacity = () => getComputedStyle(copy.element().parentElement as Element).opacity;
+	await field.click();
+	expect(opacity()).toBe('1');
+	await userEvent.keyboard('a');
+	await vi.waitFor(() => expect(opacity()).toBe('0'));
+	await copy.hover();
+	await vi.waitFor(() => expect(opacity()).toBe('1'));
+});
+
 const id = '5f0c1e2d3a4b5c6d7e8f9a0b';
 
 test.each<[BaseEditorProps['language'], pasted: string, text: string]>([

@@ -27,6 +27,8 @@ const wrapper = css({
 	height: '100%',
 	[`&:hover > .${actionsClass}, &:focus-within > .${actionsClass}`]: { display: 'flex' },
 });
+/** Otherwise it would hide the end of a long line from whoever types there. */
+const wrapperWhileTyping = css({ [`& > .${actionsClass}:not(:focus-within)`]: { opacity: 0 } });
 const wrapperWithActions = css({ minHeight: 30 });
 const grounds = {
 	light: css({ backgroundColor: editorColors.light.backgroundColor }),
@@ -77,14 +79,23 @@ export function CodemirrorMultilineEditor({
 		),
 	);
 	useImperativeHandle(ref, () => handle, [handle]);
+	const [isTyping, setIsTyping] = useState(false);
 	const hasActions = copyable || formattable || customActions.length > 0;
 
 	return (
 		// biome-ignore lint/a11y/noStaticElementInteractions: a click beside the text is a click on the text
-		// biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard reaches the text itself
 		<div
-			className={cx(wrapper, grounds[theme], hasActions && wrapperWithActions, onExpand && roomForExpand, className)}
+			className={cx(
+				wrapper,
+				grounds[theme],
+				hasActions && wrapperWithActions,
+				onExpand && roomForExpand,
+				isTyping && wrapperWhileTyping,
+				className,
+			)}
 			onClick={event => event.target === event.currentTarget && editor.current?.focus()}
+			onKeyDown={() => setIsTyping(true)}
+			onPointerMove={() => setIsTyping(false)}
 		>
 			<BaseEditor
 				language="javascript-expression"
