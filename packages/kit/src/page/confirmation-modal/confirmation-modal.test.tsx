@@ -41,6 +41,15 @@ test('confirms only what was typed exactly, each time anew', async () => {
 	expect(isEnabled()).toBe(false);
 });
 
+test('a text with several blanks and line breaks can be read and typed', async () => {
+	const { screen, isEnabled } = await draw({ requiredInputText: 'north  pole\nstars' });
+	const label = screen.getByText(/^Type/).element();
+	expect(label.textContent).toContain('"north  pole stars"');
+	expect(getComputedStyle(label).whiteSpace).toBe('pre-wrap');
+	await screen.getByRole('textbox').fill('north  pole stars');
+	expect(isEnabled()).toBe(true);
+});
+
 test('a key that is held down does not confirm what is dangerous', async () => {
 	const { screen, onConfirm, onCancel } = await draw({ variant: 'danger' });
 	await expect.element(screen.getByRole('button', { name: 'Cancel' })).toHaveFocus();

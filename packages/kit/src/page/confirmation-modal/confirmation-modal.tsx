@@ -37,7 +37,7 @@ const contentStyle = css({ ...textScales.body1, padding: '40px 36px 0' });
 const dangerContentStyle = css({ paddingLeft: 78 });
 const darkContentStyle = css({ color: gray.light1 });
 const titleStyle = css({ lineHeight: '32px', marginBottom: 10 });
-const fieldStyle = css({ width: 300, marginTop: 14, label: { marginBottom: 3 } });
+const fieldStyle = css({ width: 300, marginTop: 14, label: { marginBottom: 3, whiteSpace: 'pre-wrap' } });
 const footerStyle = css({
 	'& > *': { margin: '0 2px' },
 	'& > *:first-of-type': { marginLeft: 5 },
@@ -74,7 +74,7 @@ export function ConfirmationModal({
 	title,
 	children,
 	variant = ConfirmationModalVariant.Default,
-	requiredInputText,
+	requiredInputText: requiredText,
 	buttonText,
 	submitDisabled,
 	onConfirm,
@@ -86,6 +86,8 @@ export function ConfirmationModal({
 }: ConfirmationModalProps) {
 	const { darkMode, theme } = useDarkModeTheme(ownDarkMode);
 	const isDanger = variant === ConfirmationModalVariant.Danger;
+	// Nobody can type a line break into the field.
+	const requiredInputText = requiredText?.replace(/[\r\n]/g, ' ');
 
 	// A modal that is shown again starts with an empty field, so what was typed before counts no more.
 	const { open } = modalProps;
