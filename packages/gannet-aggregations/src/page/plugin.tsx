@@ -70,9 +70,7 @@ export const GannetAggregations = registerGannetPlugin(
 				const type = 'gannet-aggregations/collection-stats/CollectionStatsFetched';
 				dispatch({ type, documentCount: countDocuments() });
 			});
-			const isSaved = () => !getState().saved.isModified;
-			addCleanup(workspaces.onTabReplace?.(isSaved));
-			addCleanup(workspaces.onTabClose?.(isSaved));
+			addCleanup(workspaces.onTabClose?.(() => !getState().saved.isModified));
 			return { ...activation, deactivate: cleanup };
 		},
 	},

@@ -59,9 +59,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 				dispatch({ type: 'validation/edit-mode/EDIT_MODE_CHANGED', editMode: readWriteState() }),
 			);
 			on(globalAppRegistry, 'refresh-data', () => void dispatch(fetchValidation()));
-			const isSaved = () => !getState().validation.isChanged;
-			addCleanup(workspaces.onTabClose?.(isSaved));
-			addCleanup(workspaces.onTabReplace?.(isSaved));
+			addCleanup(workspaces.onTabClose?.(() => !getState().validation.isChanged));
 			addCleanup(() => dispatch(stopRulesGeneration()));
 			return { ...activation, deactivate: cleanup };
 		},
