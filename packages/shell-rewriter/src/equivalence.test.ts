@@ -102,6 +102,10 @@ test.each([
 	'function f(a) { switch (later(2)) { case 1: function a() {} case 2: function g() { return 5 } } return [a, g()] } f(4)',
 	'switch (a) { case 1: function a() {} default: later(a); b = typeof a } [a, b]',
 	'if (later(true)) { function f() { return 1 } } f = () => 2; globalThis.f()',
+	// All values are there before any of them is assigned.
+	'let low = 1, high = 2; const next = () => low; [low, high] = [5, later(next()) + 1]; [low, high]',
+	'var low = 1; const next = () => low; var [low, high] = [5, later(next()) + 1]; [low, high]',
+	'[b, a] = [2, (b ||= later(3))]; [b, a] = [a, b]; [a, b]',
 	// What ends otherwise than it began to.
 	'function f(n) { return f(n + 1) + 1 } let r; try { r = f(0) } catch (e) { r = e.name } r',
 	'function f() { try { return later(5) } finally { return } } f()',

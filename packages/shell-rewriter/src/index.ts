@@ -1,8 +1,7 @@
-import { type NodePath, type ParseResult, transformSync, traverse } from '@babel/core';
+import { type NodePath, type ParseResult, types as t, transformSync, traverse } from '@babel/core';
 import { type GeneratorOptions, generate } from '@babel/generator';
 import destructuring from '@babel/plugin-transform-destructuring';
 import parameters from '@babel/plugin-transform-parameters';
-import type * as t from '@babel/types';
 import { hoist } from './hoist';
 import { createPlaceFinder, type PlaceFinder } from './script-places';
 import { runtimeSupportCode } from './support-code';
@@ -61,6 +60,31 @@ function rewrite(code: string, options?: GeneratorOptions) {
 	}
 }
 
+/**
+ * Of `[a, b] = [1, next() + 1]` the transform of patterns makes one assignment after the other, unless it sees no list. What is
+ * called on the right would already find the new `a`.
+ */
+function hideList(target: t.Node, value: t.Expression): t.Expression {
+	if (!t.isArrayPattern(target) || !t.isArrayExpression(value)) return value;
+	let hasEffects = false;
+	t.traverseFast(value, node => {
+		hasEffects ||= t.isCallExpression(node) || t.isAssignmentExpression(node);
+	});
+	return hasEffects ? t.sequenceExpression([t.numericLiteral(0), value]) : value;
+}
+
+const hideLists = () => ({
+	visitor: {
+		AssignmentExpression({ node }: NodePath<t.AssignmentExpression>) {
+			node.right = hideList(node.left, node.right);
+		},
+		VariableDeclaration({ node }: NodePath<t.VariableDeclaration>) {
+			for (const declarator of node.declarations)
+				if (declarator.init) declarator.init = hideList(declarator.id, declarator.init);
+		},
+	},
+});
+
 /** The script with plain names where it had patterns, and with the default values of parameters among the statements. */
 function normalize(code: string): ParseResult {
 	const result = transformSync(code, {
@@ -71,7 +95,7 @@ function normalize(code: string): ParseResult {
 		browserslistConfigFile: false,
 		sourceType: 'script',
 		parserOpts: { allowAwaitOutsideFunction: true },
-		plugins: [parameters, destructuring],
+		plugins: [hideLists, parameters, destructuring],
 	});
 	return result?.ast as ParseResult;
 }
