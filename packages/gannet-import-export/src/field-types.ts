@@ -86,6 +86,16 @@ function isJSON(text: string): boolean {
 /** Not every month has 31 days, nor every year 13 months. */
 const isRealDate = (text: string) => new Date(text.slice(0, 10)).getUTCDate() === Number(text.slice(8, 10));
 
+/** With dots the day comes first: the platform would take it for the month. */
+function readDate(text: string): Date {
+	const iso = text.replace(
+		/^(\d\d?)\.(\d\d?)\.(\d{4})\b/,
+		(_, day: string, month: string, year: string) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`,
+	);
+	const isUnclear = /^\d\d?\.\d/.test(iso) || (/^\d{4}-\d\d-\d\d/.test(iso) && !isRealDate(iso));
+	return new Date(isUnclear ? Number.NaN : iso);
+}
+
 /** The type of a text that is a number, whatever it begins with. */
 function detectNumber(text: string): DetectedType {
 	if (/[.eE]/.test(text)) return 'double';
@@ -133,9 +143,8 @@ export function castFieldValue(text: string, type: FieldType | DetectedType): un
 			if (text === '0') return false;
 			return words.get(text) === 'boolean' ? /^t/i.test(text) : refuse('is not a boolean');
 		case 'date': {
-			const date = new Date(Number.isNaN(number) ? text : number);
-			const isDate = !Number.isNaN(date.getTime()) && (!/^\d{4}-\d\d-\d\d/.test(text) || isRealDate(text));
-			return isDate ? date : refuse('is not a date');
+			const date = Number.isNaN(number) ? readDate(text) : new Date(number);
+			return Number.isNaN(date.getTime()) ? refuse('is not a date') : date;
 		}
 		case 'null':
 			return words.get(text) === 'null' ? null : refuse('is not null');
