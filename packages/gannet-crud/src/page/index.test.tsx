@@ -325,6 +325,15 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	while (editor.length > 0) await userEvent.tab();
 	await expect.poll(() => findCell('size').textContent).toContain('3');
 
+	// What was typed into a field that is going to be removed would be lost.
+	await page.elementLocator(findCell('size')).dblClick();
+	await editor.getByRole('button', { name: 'Remove size' }).click();
+	await expect.poll(() => findCell('size').textContent).toBe('Deleted field');
+	await page.elementLocator(findCell('size')).dblClick();
+	expect(editor.length).toBe(0);
+	await page.elementLocator(findCell('size')).getByRole('button', { name: 'Undo' }).click();
+	await expect.poll(() => findCell('size').textContent).toBe('1');
+
 	// A text keeps its lines.
 	await page.elementLocator(findCell('name')).dblClick();
 	await userEvent.keyboard('one{Shift>}{Enter}{/Shift}two{Enter}');
@@ -438,6 +447,16 @@ test('a bulk update says what it is for and what nobody knows, takes what is typ
 	await question.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(question).not.toBeInTheDocument();
 	await expect.element(dialog.getByRole('textbox')).toHaveTextContent('$set: {a: 1 }');
+});
+
+test('whoever fills an empty collection goes on in its first document', async () => {
+	const dataService = createDataService([]);
+	const { screen } = await open(dataService);
+	await expect.element(screen.getByRole('button', { name: 'Import data' })).toBeVisible();
+	(screen.getByRole('button', { name: 'Import data' }).element() as HTMLElement).focus();
+	dataService.answers.find = async () => [{ _id: 1 }];
+	globalAppRegistry.emit('documents-written', { ns: 'shop.orders' }, { connectionId: 'a' });
+	await expect.element(screen.getByRole('group', { name: 'Document 1' })).toHaveFocus();
 });
 
 test('the dialog inserts only what is a document', async () => {

@@ -18,9 +18,11 @@ export function useFocusAfterLast(documents: RefObject<HTMLElement | null>): voi
 		focused.current = null;
 		const frame = documents.current?.closest('[data-testid=documents-content]');
 		const next = isEmpty ? '[data-testid=add-data-show-actions]' : '[data-card], [role=gridcell]';
-		requestAnimationFrame(() => {
+		const goOn = () => {
 			if (document.activeElement === document.body)
 				frame?.querySelector<HTMLElement>(next)?.focus({ preventScroll: true });
-		});
+		};
+		// A new list draws its documents one frame later, when it knows its height.
+		requestAnimationFrame(() => requestAnimationFrame(goOn));
 	}, [isEmpty, isFetching, documents]);
 }

@@ -293,8 +293,11 @@ export class DocumentGrid {
 			headerComponent: createHeader(key || 'New Field', getType),
 			valueGetter: ({ data }) => data && find(data.doc),
 			valueSetter: () => false,
-			editable: ({ data }) =>
-				Boolean(this.options.isEditable && data && !data.doc.markedForDeletion && hasRoom(data.doc)),
+			editable: ({ data }) => {
+				if (!this.options.isEditable || !data || data.doc.markedForDeletion) return false;
+				// What is typed into a field that is going to be removed would be lost.
+				return hasRoom(data.doc) && !find(data.doc)?.isGoing();
+			},
 			cellRenderer: this.#createRenderer(
 				({ data }) =>
 					data && <TableCell grid={this} doc={data.doc} canHold={hasRoom(data.doc)} element={find(data.doc)} />,
