@@ -336,6 +336,19 @@ test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
 	['json', '"a": 1,', '"a": 1,'],
 	['json', 'some words', 'some words'],
 	['javascript', `{"$oid": "${id}"}`, `{"$oid": "${id}"}`],
+	[
+		'javascript',
+		"{ a: 2026-01-02T03:04:05.006Z, b: 'at: 2026-01-02T03:04:05.006Z' }",
+		"{ a: ISODate('2026-01-02T03:04:05.006Z'), b: 'at: 2026-01-02T03:04:05.006Z' }",
+	],
+	['javascript', '{ a: `at: 2026-01-02T03:04:05.006Z` }', '{ a: `at: 2026-01-02T03:04:05.006Z` }'],
+	['javascript', 'at: 2026-01-02T03:04:05.006Z is when', 'at: 2026-01-02T03:04:05.006Z is when'],
+	['javascript-expression', 'at: 2026-01-02T03:04:05.006+00:00', "at: ISODate('2026-01-02T03:04:05.006+00:00')"],
+	[
+		'json',
+		'{ a: 2026-01-02T03:04:05.006Z, b: Long("5") }\n{ c: Binary.createFromBase64("AAEC", 0) }',
+		'[{"a":{"$date":"2026-01-02T03:04:05.006Z"},"b":{"$numberLong":"5"}},{"c":{"$binary":{"base64":"AAEC","subType":"00"}}}]',
+	],
 ])('pasted into %s: %s', async (language, pasted, expected) => {
 	const { text, field } = await renderEditor({ language });
 	const paste = () => {

@@ -4,14 +4,15 @@ import { EJSON } from '@gannet/bson';
 import { toCanonicalEJSONString } from '@gannet/document-model';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 
-/** What is pasted between quotes is a text, whatever it looks like. */
+/** What is pasted between quotes or into a comment is a text, whatever it looks like. */
 const createFilter = (convert: (text: string) => string) =>
 	EditorView.clipboardInputFilter.of((text, state) => {
 		const { name } = syntaxTree(state).resolveInner(state.selection.main.from);
-		return name === 'String' || name === 'PropertyName' ? text : convert(text);
+		return /String$|Comment$|^PropertyName$/.test(name) ? text : convert(text);
 	});
 
 /** Each turns what is pasted into what the language of its editor knows. */
+export const pasteIntoScript = createFilter(callDates);
 export const pasteIntoShellSyntax = createFilter(toShellSyntax);
 export const pasteIntoJSON = createFilter(toExtendedJSON);
 
@@ -19,13 +20,22 @@ export const pasteIntoJSON = createFilter(toExtendedJSON);
 export const wrapper =
 	/^\{\s*"\$(oid|date|uuid|binary|timestamp|regularExpression|code|symbol|minKey|maxKey|undefined|number\w+)"/;
 
-const tokens = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'|[{}]/g;
+const texts = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'/;
+const bareDate = /(?<=(?:^|[:,[(])\s*)(?:[+-]\d\d)?\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d)/;
+const textsAndBraces = new RegExp(`${texts.source}|[{}]`, 'g');
+const textsAndDates = new RegExp(`${texts.source}|\`[^\`]*\`|${bareDate.source}`, 'g');
+
+/** The shell's output and the list of documents show dates as such; in what is copied from there they become calls. */
+function callDates(text: string): string {
+	const called = text.replace(textsAndDates, token => (/^["'`]/.test(token) ? token : `ISODate('${token}')`));
+	return called !== text && [called, `{${called}}`].some(isShellSyntax) ? called : text;
+}
 
 /** Extended JSON in a text becomes what the shell writes, such as `ObjectId('…')` for `{"$oid": "…"}`. */
 export function toShellSyntax(text: string): string {
 	const starts: number[] = [];
 	const values: { start: number; end: number; value: string }[] = [];
-	for (const { 0: token, index } of text.matchAll(tokens)) {
+	for (const { 0: token, index } of text.matchAll(textsAndBraces)) {
 		if (token === '{') starts.push(index);
 		const start = token === '}' ? starts.pop() : undefined;
 		if (start === undefined) continue;
@@ -42,7 +52,7 @@ export function toShellSyntax(text: string): string {
 		result += text.slice(done, start) + value;
 		done = end;
 	}
-	return result + text.slice(done);
+	return callDates(result + text.slice(done));
 }
 
 function readWrapper(text: string): string | undefined {
@@ -61,7 +71,7 @@ function toExtendedJSON(text: string): string {
 	const json = texts.find(isJSON);
 	if (json) return json;
 	for (const candidate of texts) {
-		const value = readShellSyntax(candidate);
+		const value = readShellSyntax(callDates(candidate));
 		if (typeof value !== 'object' || value === null) continue;
 		const [tree] = JSON.parse(toCanonicalEJSONString([value], { keepsDoubles: true }));
 		return JSON.stringify(tree, null, 2);
@@ -77,6 +87,8 @@ function isJSON(text: string): boolean {
 		return false;
 	}
 }
+
+const isShellSyntax = (text: string) => Boolean(readShellSyntax(text));
 
 function readShellSyntax(text: string): unknown {
 	try {
