@@ -31,10 +31,13 @@ export function showMessageBox(options: MessageBoxOptions) {
 			dialog.remove();
 			resolve({ button, checkbox: checkbox.checked });
 		};
+		const question = createElement('div', { className: 'message' }, message);
+		const details = detail ? [createElement('div', { className: 'detail' }, detail)] : [];
 		if (icon) dialog.append(createElement('img', { className: 'icon', src: icon, alt: '' }));
 		if (title) dialog.append(createElement('div', { className: 'title' }, title));
-		dialog.append(createElement('div', { className: 'message' }, message));
-		if (detail) dialog.append(createElement('div', { className: 'detail' }, detail));
+		dialog.append(question, ...details);
+		// Told after the name.
+		dialog.ariaDescribedByElements = title ? [question, ...details] : details;
 		if (checkboxLabel) dialog.append(createElement('label', {}, checkbox, checkboxLabel));
 		const buttonElements = buttons.map((label, index) =>
 			createElement(

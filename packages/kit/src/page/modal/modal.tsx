@@ -126,6 +126,7 @@ function ModalContent({
 	children,
 	'aria-label': ariaLabel,
 	'aria-labelledby': ariaLabelledBy,
+	'aria-describedby': ariaDescribedBy,
 	ref,
 	...rest
 }: ModalProps & { status: TransitionStatus }) {
@@ -178,6 +179,7 @@ function ModalContent({
 						aria-modal="true"
 						aria-label={ariaLabel}
 						aria-labelledby={ariaLabelledBy ?? heading}
+						aria-describedby={ariaDescribedBy}
 						tabIndex={-1}
 						data-testid="pal-modal"
 						className={cx(
