@@ -166,7 +166,12 @@ export function InternalToast({
 							{title}
 						</Body>
 						{description && (
-							<Body as="div" className={cx(lineStyle, descriptionColors[theme])}>
+							<Body
+								as="div"
+								// Read with the title only: numbers that grow would never let the reader finish.
+								aria-live={isProgress ? 'off' : undefined}
+								className={cx(lineStyle, descriptionColors[theme])}
+							>
 								{description}
 							</Body>
 						)}
