@@ -1,7 +1,7 @@
 import { Banner, css, spacing, useRequiredURLSearchParams } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, createStageAutocompleter, type EditorHandle } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
-import { type ComponentProps, type Ref, useMemo, useRef } from 'react';
+import { type ComponentProps, type Ref, useMemo, useRef, useState } from 'react';
 import type { PipelineParserError } from '../../pipeline/pipeline-parser-error';
 import type { StageItem } from '../../state/cards';
 import { changeStageValue, reportStageEdit } from '../../state/stage-editor';
@@ -29,8 +29,10 @@ export function StageEditor({ card, elementId, commands, ref }: StageEditorProps
 	const syntaxError = empty ? null : card.syntaxError;
 	const serverError = empty ? null : card.serverError;
 	const reported = useRef(value);
+	// Whoever has just chosen an operator is on the way to the editor, and hasn't forgotten the value.
+	const [isBegun, setIsBegun] = useState(value !== '');
 	return (
-		<EditorWithErrors className={columnStyle} error={(syntaxError ?? serverError)?.message}>
+		<EditorWithErrors className={columnStyle} error={isBegun ? (syntaxError ?? serverError)?.message : undefined}>
 			<CodemirrorMultilineEditor
 				ref={ref}
 				className={editorStyle}
@@ -42,6 +44,7 @@ export function StageEditor({ card, elementId, commands, ref }: StageEditorProps
 				annotations={useMemo(() => markErrors(syntaxError ? [syntaxError] : []), [syntaxError])}
 				completer={useStageCompleter(stageOperator)}
 				onBlur={() => {
+					setIsBegun(true);
 					if (!value || value === reported.current) return;
 					reported.current = value;
 					dispatch(reportStageEdit(id));
