@@ -1,25 +1,43 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { VeltoClient } from '@gannet/driver/host';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import type { Locator, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './program';
 
-/** Notes what a screen reader says by itself: what changes in live regions, and alerts that appear. */
+/**
+ * Notes what a screen reader says by itself: what comes or changes in live regions, alerts that appear, and the dialogs that the
+ * focus enters.
+ */
 const listen = `{
-	const live = '[aria-live]:not([aria-live=off]), [role=status], [role=alert], [role=log]';
+	const live = '[aria-live], [role=status], [role=alert], [role=log]';
+	const whole = '[aria-atomic=true], [role=status], [role=alert]';
+	const isSilent = element => element.closest(live)?.ariaLive === 'off' || element.closest('[aria-hidden=true]');
+	const textOf = elements => [...elements].map(({ textContent }) => textContent).join(' ').trim();
 	globalThis.heard = [];
 	new MutationObserver(changes => {
-		for (const { target, addedNodes } of changes) {
-			const region = (target.closest ? target : target.parentElement)?.closest(live);
-			const alerts = [...addedNodes].flatMap(node => (node.querySelectorAll ? [node, ...node.querySelectorAll('*')] : []));
-			for (const element of [region, ...alerts.filter(node => node.matches('[role=alert]'))])
-				if (element?.textContent) heard.push(element.textContent);
-		}
+		const changed = changes.flatMap(({ type, target, addedNodes }) => (type === 'childList' ? [...addedNodes] : [target]));
+		const elements = changed.map(node => (node.closest ? node : node.parentElement)).filter(element => element?.isConnected);
+		const told = elements.flatMap(element =>
+			element.closest(live) ? [element.closest(whole) ?? element] : [...element.querySelectorAll('[role=alert]')],
+		);
+		heard.push(...[...new Set(told)].filter(element => !isSilent(element)).map(element => textOf([element])).filter(Boolean));
 	}).observe(document.body, { subtree: true, childList: true, characterData: true });
+
+	let entered;
+	addEventListener('focusin', event => {
+		const dialog = event.composedPath().find(element => element.matches?.('dialog, [role=dialog]'));
+		if (dialog && dialog !== entered)
+			heard.push([dialog.ariaLabel ?? textOf(dialog.ariaLabelledByElements), textOf(dialog.ariaDescribedByElements ?? [])].join(': '));
+		entered = dialog;
+	}, true);
 }`;
 
 function useKeyboard(window: Page) {
 	const focused = window.locator(':focus');
+	let heardBefore = 0;
 	return {
 		focused,
 		/** Presses a key until the focus has arrived. */
@@ -35,16 +53,24 @@ function useKeyboard(window: Page) {
 				);
 			}
 		},
-		async hear(text: string | RegExp) {
-			const getHeard = () => window.evaluate<string[]>('heard');
-			await expect.poll(getHeard).toContainEqual(expect.stringMatching(text));
-			await window.evaluate('heard.length = 0');
-			expect(await focused.count(), `the focus after "${text}"`).toBe(1);
+		/** Waits until a text is told, after the one before. Nothing may be told twice in a row, nor without a focus. */
+		async hear(text: string) {
+			let heard: string[] = [];
+			const getNews = async () => {
+				heard = await window.evaluate('heard');
+				return heard.slice(heardBefore);
+			};
+			await expect.poll(getNews).toContainEqual(expect.stringContaining(text));
+			expect(heard.filter((told, index) => told === heard[index - 1])).toEqual([]);
+			heardBefore = 1 + heard.findIndex((told, index) => index >= heardBefore && told.includes(text));
+			expect(await focused.count(), `the focus after "${text}"`).toBeGreaterThan(0);
 		},
 	};
 }
 
-test('somebody who neither sees nor points connects, queries, edits, inserts, runs a pipeline and disconnects', async () => {
+test('somebody who neither sees nor points does a day of work, from connecting to quitting', async () => {
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	onTestFinished(() => rmSync(folder, { recursive: true }));
 	const deployment = await startDemoDeployment();
 	onTestFinished(() => deployment.close());
 	const client = await new VeltoClient(deployment.connectionString).connect();
@@ -149,6 +175,50 @@ test('somebody who neither sees nor points connects, queries, edits, inserts, ru
 	await hear(`Showing 1 – 20 of ${count}`);
 	await button('Refresh document count').and(focused).waitFor();
 
+	const file = join(folder, 'results.json');
+	await goTo(button('Export aggregation'), 'Shift+Tab');
+	await keyboard.press('Enter');
+	await hear('Export');
+	await goTo(dialog.getByRole('button', { name: 'Export…' }));
+	await keyboard.press('Enter');
+	await hear('Target output file');
+	await window.getByRole('textbox', { name: 'File name' }).and(focused).waitFor();
+	await keyboard.press('Control+A');
+	await keyboard.insertText(file);
+	await keyboard.press('Enter');
+	await hear('Exporting "shop.customers"');
+	await hear(`Export completed.${count} documents written.`);
+	expect(JSON.parse(readFileSync(file, 'utf8'))).toHaveLength(count);
+
+	await goTo(window.getByRole('tab', { name: 'Aggregations' }), 'Shift+Tab');
+	await goTo(window.getByRole('tab', { name: 'Indexes' }), 'ArrowRight');
+	await goTo(button('Create Index'));
+	await keyboard.press('Enter');
+	await hear('Create Index');
+	await dialog.getByRole('textbox', { name: 'Index fields' }).and(focused).waitFor();
+	await keyboard.type('phone');
+	await keyboard.press('Enter');
+	await goTo(dialog.getByRole('button', { name: 'Type' }));
+	await keyboard.press('Enter');
+	await goTo(window.getByRole('option', { name: '1 (asc)' }), 'ArrowDown');
+	await keyboard.press('Enter');
+	await goTo(dialog.getByRole('button', { name: 'Create Index' }));
+	await keyboard.press('Enter');
+	await hear('Index phone_1 has been created.');
+
+	await goTo(button('Open VeltoDB shell'), 'Shift+Tab');
+	await keyboard.press('Enter');
+	await hear('switched to db shop');
+	await window.getByRole('textbox', { name: 'Shell input' }).and(focused).getByText('find()').waitFor();
+	await keyboard.type('.count()');
+	await keyboard.press('Enter');
+	await hear('601');
+
+	await keyboard.press('Control+Q');
+	await hear('You have unsaved changes, which will be lost.');
+	await keyboard.press('Escape');
+	await window.getByRole('textbox', { name: 'Shell input' }).and(focused).waitFor();
+
 	await goTo(window.getByRole('treeitem'), 'Shift+Tab');
 	await keyboard.press('Home');
 	await row(host).and(focused).waitFor();
@@ -156,9 +226,14 @@ test('somebody who neither sees nor points connects, queries, edits, inserts, ru
 	await keyboard.press('Enter');
 	await goTo(window.getByRole('menuitem', { name: 'Disconnect' }), 'ArrowDown');
 	await keyboard.press('Enter');
-	// The pipeline isn't saved.
+	await hear('You will lose your changes if you close it.');
 	await goTo(dialog.getByRole('button', { name: 'Close tab' }));
 	await keyboard.press('Enter');
 	await row('shop').waitFor({ state: 'detached' });
 	await window.getByRole('tree').locator(':focus').waitFor();
+
+	await keyboard.press('Control+Q');
+	await hear('Are you sure you want to quit?');
+	await keyboard.press('Enter').catch(() => {}); // the window may be gone before the key is up
+	expect(await program.ended).toBe(0);
 });
