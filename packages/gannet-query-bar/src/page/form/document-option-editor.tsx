@@ -54,7 +54,9 @@ export function DocumentOptionEditor({ option, placeholder, ...editorProps }: Do
 			placeholder={useAiFilterPlaceholder(placeholder, option === 'filter' ? aiPrompt : undefined)}
 			completer={useCompleter(option, editor)}
 			commands={commands}
-			onFocus={() => rafraf(() => beginDocument(editor.current))}
+			onFocus={() => {
+				if (isBlank(editor.current?.editorContents)) rafraf(() => beginDocument(editor.current));
+			}}
 			onPaste={event => pasteDocument(editor.current, event)}
 		/>
 	);
@@ -90,10 +92,20 @@ function useCompleter(option: QueryOption, editor: RefObject<EditorHandle | null
 const isBlank = (text: string | null | undefined) => text === '' || text === '{}';
 
 /** Gives an editor that the user has entered its braces, and shows what can stand in them. */
-function beginDocument(editor: EditorHandle | null) {
-	if (!editor?.editor?.hasFocus || !isBlank(editor.editorContents)) return;
-	editor.openBraces();
-	editor.startCompletion();
+function beginDocument(handle: EditorHandle | null) {
+	if (!handle?.editor?.hasFocus) return;
+	const { editor } = handle;
+	const { doc } = editor.state;
+	if (isBlank(handle.editorContents)) handle.openBraces();
+	else if (/^[\w$'"]/.test(doc.line(1).text)) {
+		// Quick hands have begun with a name by now.
+		const braces = [
+			{ from: 0, insert: '{' },
+			{ from: doc.length, insert: '}' },
+		];
+		editor.dispatch({ changes: braces });
+	} else return;
+	handle.startCompletion();
 }
 
 /** A whole document that is pasted between empty braces takes their place. */

@@ -84,6 +84,16 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 	await expect.element(option('Limit')).toHaveValue('');
 });
 
+test('the braces also come around what quick hands have typed before them', async () => {
+	await open();
+	await expect.element(option('Filter')).toBeVisible();
+	(option('Filter').element() as HTMLElement).focus();
+	document.execCommand('insertText', false, 'a');
+	await expect.element(option('Filter')).toHaveTextContent('{a}');
+	await userEvent.keyboard(': 1{Enter}');
+	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 } }]]);
+});
+
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
 	await open({ recents: [{ filter: { a: 12 } }] });
 	await enter('Filter');
