@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
@@ -32,6 +33,7 @@ export default defineConfig({
 				cacheDir,
 				plugins: [react(), glyphDrawings()],
 				optimizeDeps: { include: pageLibraries() },
+				resolve: { alias: { path: resolve('packages/shell-runtime/src/page/path-stand-in.ts') } },
 				test: {
 					name: 'page',
 					setupFiles: 'scripts/park-pointer.ts',

@@ -30,6 +30,11 @@ test('scripts run in one hidden frame, and print to whoever listens', async () =
 	expect(together).toEqual(['undefined', 3]);
 	expect(document.querySelectorAll('iframe')).toHaveLength(frames + 1);
 	await run('print(a)');
+	const typed = await runtime.evaluate(
+		'let total = 0; [1, 2].forEach(() => { total += db.orders.countDocuments() }); total',
+		{ isTyped: true },
+	);
+	expect(typed.printable).toBe(6);
 	expect(runtime.setEvaluationListener(listen('second'))).toBe(first);
 	await run('print(db.getName())');
 	expect(printed).toEqual(['first', 1, 'second', 'shop']);

@@ -5,8 +5,8 @@ import type { EvaluationOptions, Runtime, RuntimeResult } from '../runtime';
 import { IframeInterpreterEnvironment } from './iframe-interpreter-environment';
 
 /**
- * A shell in the page itself, whose scripts run in a hidden frame. The page has to allow that code is evaluated. What users
- * type is rewritten by Babel, which needs a bundle with Node's `path`: this program's has none.
+ * A shell in the page itself, whose scripts run in a hidden frame. The page has to allow that code is evaluated, and its
+ * bundler has to put `path-stand-in` in the place of Node's `path`, for Babel.
  */
 export class IframeRuntime implements Runtime {
 	#listener: EvaluationListener | null = null;
