@@ -69,14 +69,14 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 		<>
 			<ConnectionsHeader count={connections.length} isLoading={isInitialLoad} onCollapseAll={onCollapseAll} />
 			<ConnectionsFilterFields filter={filter} onChange={setFilter} disabled={isInitialLoad || !hasConnections} />
-			{isInitialLoad && (
+			{isInitialLoad && !hasConnections && (
 				<div className={loadingStyle}>
 					<Placeholder />
 					<Placeholder />
 					<Placeholder />
 				</div>
 			)}
-			{!isInitialLoad && hasConnections && (
+			{hasConnections && (
 				<NavigationTree
 					connections={filtered ?? sidebarConnections}
 					expanded={expanded}
