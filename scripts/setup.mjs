@@ -1,23 +1,47 @@
 // Installs the npm packages and the system's programs that a command needs.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { createInterface } from 'node:readline/promises';
 import { findChromium } from './chromium.mjs';
 
+const stamp = join('node_modules', '.gannet-installed');
+
 /** Installs the npm packages when they are missing or the lock file has changed since. */
 export function ensurePackages() {
-	const stamp = join('node_modules', '.gannet-installed');
 	const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
-	if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
-	console.log('Installing the npm packages …');
-	const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel', 'error'], {
-		stdio: 'inherit',
-		shell: process.platform === 'win32',
-	});
-	if (status !== 0) process.exit(status ?? 1);
-	writeFileSync(stamp, wanted);
+	const isInstalled = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted;
+	if (isInstalled()) return;
+	const finish = waitForOtherInstallation();
+	if (!isInstalled()) {
+		console.log('Installing the npm packages …');
+		const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel', 'error'], {
+			stdio: 'inherit',
+			shell: process.platform === 'win32',
+		});
+		if (status === 0) writeFileSync(stamp, wanted);
+		else process.exitCode = status ?? 1;
+	}
+	finish();
+	if (process.exitCode) process.exit();
+}
+
+/** Commands that start at the same time would remove each other's packages. Gives the function that lets others begin. */
+function waitForOtherInstallation() {
+	const folder = '.installing';
+	const pause = new Int32Array(new SharedArrayBuffer(4));
+	for (;;) {
+		try {
+			mkdirSync(folder);
+			return () => rmSync(folder, { recursive: true, force: true });
+		} catch {
+			// One that was killed has left it behind.
+			if (Date.now() - statSync(folder, { throwIfNoEntry: false })?.mtimeMs > 300_000)
+				rmSync(folder, { recursive: true });
+			Atomics.wait(pause, 0, 0, 500);
+		}
+	}
 }
 
 /** A program that some command runs, and Debian's package that brings it. */
