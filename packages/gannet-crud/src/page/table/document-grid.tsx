@@ -104,6 +104,8 @@ export class DocumentGrid {
 			theme: themes[options.theme],
 			columnDefs: [],
 			rowData: [],
+			// The rows come a moment later; without any the table isn't shown.
+			suppressNoRowsOverlay: true,
 			defaultColDef: { sortable: false, suppressMovable: true, resizable: true, width: 200 },
 			rowHeight: 28,
 			headerHeight: 28,
