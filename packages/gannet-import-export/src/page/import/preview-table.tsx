@@ -57,8 +57,6 @@ export function PreviewTable() {
 		<section
 			className={scrollStyle}
 			aria-label="Fields"
-			// biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keyboard
-			tabIndex={0}
 			onScroll={({ currentTarget: { scrollLeft, clientWidth, scrollWidth } }) => {
 				if (scrollLeft + clientWidth + scrollReserve > scrollWidth) setLimit(drawn.length + drawnAtOnce);
 			}}
