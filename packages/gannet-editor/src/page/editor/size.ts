@@ -17,7 +17,8 @@ const sizeTheme = EditorView.theme({
 		maxHeight: 'var(--editor-max-height)',
 		overflowY: 'auto',
 	},
-	'.cm-content, .cm-gutter': { minHeight: 'var(--editor-min-height)' },
+	// Without the bar that scrolls sideways, which would bring another one with it.
+	'.cm-content, .cm-gutter': { minHeight: 'min(var(--editor-min-height), 100%)' },
 	// Otherwise the line with the placeholder is a pixel higher than one with text, and the page moves when somebody types.
 	'.cm-placeholder, .cm-widgetBuffer': { verticalAlign: 'top' },
 });
