@@ -6,6 +6,8 @@ export interface ShellListener {
 	onPrint(values: RuntimeResult[]): unknown;
 	onPrompt(question: string, kind: 'password'): Promise<string> | string;
 	onClearCommand(): unknown;
+	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have lost some. */
+	onWritten(names: string[]): unknown;
 }
 
 /** The running shells of a window, by the ids that the page gives them. */

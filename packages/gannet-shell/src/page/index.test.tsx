@@ -1,5 +1,6 @@
 import { FakeDataService } from '@gannet/data-service-types';
 import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible } from '@gannet/gannet-components/test';
@@ -115,6 +116,26 @@ test('what happens while another tab is shown is there when the user comes back'
 	await expect.element(shell).toHaveTextContent(/nextlongprintedendshop$/);
 	expect(inputs).toEqual(['begin', 'draft', 'next', 'long']);
 	expect(running.size).toBe(2);
+});
+
+test('other features hear of what the shell writes', async () => {
+	await open();
+	await expect.poll(() => running.size).toBe(1);
+	const [listener] = running.values();
+	const events: unknown[] = [];
+	const noteWrite = (...args: unknown[]) => events.push(args);
+	const noteRefresh = (about: unknown) => events.push(about);
+	globalAppRegistry.on('documents-written', noteWrite).on('refresh-databases', noteRefresh);
+	const about = { connectionId: 'a' };
+	await listener.onWritten(['shop.orders', 'shop.a.b']);
+	expect(events.splice(0)).toEqual([
+		[{ ns: 'shop.orders' }, about],
+		[{ ns: 'shop.a.b' }, about],
+	]);
+	await listener.onWritten(['shop']);
+	await listener.onWritten(Array.from({ length: 1000 }, (_, index) => `shop.c${index}`));
+	expect(events).toEqual([about, about]);
+	globalAppRegistry.removeListener('documents-written', noteWrite).removeListener('refresh-databases', noteRefresh);
 });
 
 test('a password is asked for whenever the user comes to the tab', async () => {

@@ -1,6 +1,10 @@
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { Theme, ThemeProvider } from '@gannet/gannet-components/page';
-import { connectionInfoRefLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
+import {
+	connectionInfoRefLocator,
+	connectionScopedAppRegistryLocator,
+	dataServiceLocator,
+} from '@gannet/gannet-connections/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import type { WorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
@@ -26,6 +30,7 @@ const ShellPlugin = registerGannetPlugin(
 	},
 	{
 		connectionInfo: connectionInfoRefLocator,
+		connectionScopedAppRegistry: connectionScopedAppRegistryLocator,
 		dataService: dataServiceLocator,
 		preferences: preferencesLocator,
 		shells: createHostServiceLocator(shellsName),

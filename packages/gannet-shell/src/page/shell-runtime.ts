@@ -12,7 +12,12 @@ const runtimes = new Map<string, ShellRuntime>();
 export const getShellRuntime = (id: string | null): ShellRuntime | undefined => runtimes.get(id ?? '');
 
 /** Opens a shell in the window's host. */
-export function openShellRuntime(id: string, shells: Shells, connection: Parameters<Shells['run']>[1]): void {
+export function openShellRuntime(
+	id: string,
+	shells: Shells,
+	connection: Parameters<Shells['run']>[1],
+	onWritten: (names: string[]) => void,
+): void {
 	const end = new AbortController();
 	let listener: EvaluationListener | null = null;
 	const run = shells.run(
@@ -25,6 +30,7 @@ export function openShellRuntime(id: string, shells: Shells, connection: Paramet
 				return listener.onPrompt(question, kind);
 			},
 			onClearCommand: async () => void (await listener?.onClearCommand?.()),
+			onWritten,
 		},
 		{ signal: end.signal },
 	);

@@ -1,5 +1,6 @@
 import { ObjectId } from '@gannet/bson';
 import type { DataService } from '@gannet/data-service-types';
+import type { ConnectionScopedAppRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { ShellHistory, Shells } from '..';
 import { getShellRuntime, openShellRuntime } from './shell-runtime';
@@ -18,6 +19,7 @@ type ShellTabAction =
 
 interface Services {
 	connectionInfo: { current: { id: string } };
+	connectionScopedAppRegistry: Pick<ConnectionScopedAppRegistry, 'emit'>;
 	dataService: Pick<DataService, 'id'>;
 	shells: Shells;
 	shellHistory: ShellHistory;
@@ -41,12 +43,21 @@ function reduce(state: ShellTabState, action: ShellTabAction): ShellTabState {
 
 export const shellStore = createFeatureStore<ShellTabState, Services, ShellTabAction>(reduce);
 
+/** After a script has written to more collections, all lists are fetched at once. */
+const maxFollowed = 20;
+
 export const createShellRuntime =
 	(): ShellThunk =>
-	(dispatch, getState, { connectionInfo, dataService, shells }) => {
+	(dispatch, getState, { connectionInfo, connectionScopedAppRegistry: registry, dataService, shells }) => {
 		if (getShellRuntime(getState().runtimeId)) return;
 		const id = ObjectId.generate();
-		openShellRuntime(id, shells, { dataServiceId: dataService.id, connectionId: connectionInfo.current.id });
+		const connection = { dataServiceId: dataService.id, connectionId: connectionInfo.current.id };
+		openShellRuntime(id, shells, connection, names => {
+			const collections = names.filter(name => name.includes('.'));
+			const isFew = collections.length <= maxFollowed;
+			if (!isFew || collections.length < names.length) registry.emit('refresh-databases');
+			if (isFew) for (const ns of collections) registry.emit('documents-written', { ns });
+		});
 		dispatch({ type: 'gannet-shell/RuntimeCreated', id });
 	};
 

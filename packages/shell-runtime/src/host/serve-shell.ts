@@ -44,7 +44,7 @@ interface ServedShell {
 
 /** Runs a shell for whoever is at the other end. */
 export function serveShell(caller: Connection, environment: InterpreterEnvironment): ServedShell {
-	let open: { runtime: OpenContextRuntime; listener: WorkerListener } | undefined;
+	let open: { runtime: OpenContextRuntime; listener: WorkerListener; tellWrites(): void } | undefined;
 
 	const getRuntime = () => {
 		if (!open) throw new Error('The shell has no connection yet');
@@ -59,6 +59,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			return await Promise.race([runtime.evaluate(code, { isTyped: true }), interruption.promise]);
 		} finally {
 			open?.listener.flush();
+			open?.tellWrites();
 			messageBus.emit('veltosh:evaluate-finished');
 			interruption.destroy();
 		}
@@ -69,7 +70,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			const messageBus = createBus({ id });
 			const provider = await DriverServiceProvider.connect({ connectionString: url, options, messageBus });
 			const runtime = new OpenContextRuntime(provider, environment, messageBus);
-			open = { runtime, listener: toEvaluationListener(listener) };
+			open = { runtime, listener: toEvaluationListener(listener), tellWrites: followWrites(messageBus, listener) };
 			runtime.setEvaluationListener(open.listener);
 			caller.onClosed(() => void runtime.instanceState.close(true).catch(() => {}));
 			onOpen();
@@ -97,6 +98,24 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			void open?.listener.print([{ type: null, printable: error }]);
 		},
 		describeStack: (error, calls) => describeStack(error, calls, call => open?.runtime.findPlace(call)),
+	};
+}
+
+/** Gathers what is written, and gives the function that tells it. */
+function followWrites(bus: EventEmitter, { onWritten }: ShellListener): () => void {
+	const written = new Set<string>();
+	bus.on('veltosh-sp:written', (names: string[]) => {
+		for (const name of names) written.add(name);
+	});
+	return async () => {
+		if (!written.size) return;
+		const names = [...written];
+		written.clear();
+		try {
+			await onWritten(names);
+		} catch {
+			// there is nobody to follow it any more
+		}
 	};
 }
 

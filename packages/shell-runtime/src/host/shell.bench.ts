@@ -18,7 +18,7 @@ async function measureLine() {
 			return { channel: ends[0], terminateExecution: async () => {}, terminate: close };
 		},
 		getConnection: async () => ({ id: 'a', url: deployment.connectionString, options: {} as never }),
-		listener: { onPrint() {}, onPrompt: () => '', onClearCommand() {} },
+		listener: { onPrint() {}, onPrompt: () => '', onClearCommand() {}, onWritten() {} },
 		onLogLine() {},
 	});
 	try {

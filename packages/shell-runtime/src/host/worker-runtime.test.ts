@@ -11,6 +11,7 @@ let deployment: Deployment;
 let runtime: WorkerRuntime;
 let printed: unknown[];
 let logged: string[];
+let written: string[];
 let answer: string | Error;
 let endThread: () => void;
 let threads: number;
@@ -18,7 +19,7 @@ let threads: number;
 beforeEach(async () => {
 	deployment = await startDeployment();
 	await deployment.run('shop', { insert: 'orders', documents: [{ _id: 1 }, { _id: 2 }] });
-	[printed, logged, threads] = [[], [], 0];
+	[printed, logged, written, threads] = [[], [], [], 0];
 	runtime = new WorkerRuntime({
 		// The shell runs in the test's own thread, with a global object of its own.
 		startThread() {
@@ -47,6 +48,7 @@ beforeEach(async () => {
 				return answer;
 			},
 			onClearCommand: () => void printed.splice(0),
+			onWritten: names => void written.push(...names),
 		},
 		onLogLine: line => logged.push(line),
 	});
@@ -76,6 +78,19 @@ test('scripts reach the deployment, and the shell reaches the user', async () =>
 	await expect.poll(() => runtime.getCompletions('db.ord')).toEqual([{ completion: 'db.orders' }]);
 	const failure = await run('db.orders.insertOne({ _id: 1 })').catch(error => error);
 	expect(failure).toMatchObject({ name: 'VeltoServerError', code: 11000 });
+});
+
+test('what a command has written is told once, also when it has failed', async () => {
+	await run('db.orders.find().toArray()');
+	for (const command of ['{ aggregate: "orders" }', '{ aggregate: "orders", pipeline: [null], cursor: {} }']) {
+		await expect(run(`db.runCommand(${command})`)).rejects.toMatchObject({ name: 'VeltoServerError' });
+	}
+	expect(written).toEqual([]);
+	const script = `for (let i = 0; i < 3; i++) db.orders.updateOne({ _id: 1 }, { $inc: { i } });
+		db.new.insertOne({}); db.orders.aggregate([{ $out: { db: 'old', coll: 'orders' } }]); db.orders.renameCollection('sold');
+		db.getSiblingDB('old').orders.drop(); db.sold.findOneAndDelete({ _id: 1 }); throw new Error('no')`;
+	await expect(run(script)).rejects.toThrow('no');
+	await expect.poll(() => written).toEqual(['shop.orders', 'shop.new', 'old.orders', 'shop', 'old', 'shop.sold']);
 });
 
 test('what copies of a document hold keeps its type', async () => {

@@ -15,6 +15,8 @@ export interface ShellListener {
 	onPrint(values: RuntimeResult[]): unknown;
 	onPrompt(question: string, kind: 'password'): Promise<string> | string;
 	onClearCommand(): unknown;
+	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have lost some. */
+	onWritten(names: string[]): unknown;
 }
 
 /** A shell in a worker thread. */

@@ -28,6 +28,7 @@ import {
 	type ServiceProvider,
 } from '..';
 import { getConnectExtraInfo } from './connect-extra-info';
+import { getWrittenNames } from './written-names';
 
 /** How the shell's documents are written and read, whatever the connection is set to. */
 const encoding: VeltoClientOptions = {
@@ -71,8 +72,12 @@ function withoutSecrets(messageBus: EventEmitter): EventEmitter {
 
 /** Opens a client, and makes sure that its user may use it. */
 async function connect({ connectionString, options, messageBus }: Opening) {
-	const given = { ...options, ...encoding };
+	const given = { ...options, ...encoding, monitorCommands: true };
 	const opened = await connectVeltoClient(connectionString, given, withoutSecrets(messageBus), VeltoClient);
+	opened.client.on('commandStarted', ({ databaseName, command }) => {
+		const names = getWrittenNames(databaseName, command);
+		if (names.length) messageBus.emit('veltosh-sp:written', names);
+	});
 	try {
 		await opened.client.db('admin').command({ ping: 1 });
 		return opened;
