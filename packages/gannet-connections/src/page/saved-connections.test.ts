@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { expect, test } from 'vitest';
-import { loadConnections } from './saved-connections';
+import { loadConnections, rememberUse } from './saved-connections';
 import { createInfo, createTestConnections } from './test-store';
 
 const favorite = (id: string, name?: string): ConnectionInfo =>
@@ -80,7 +80,7 @@ test('the editor stays open until its connection is saved', async () => {
 
 test('what another window has changed is not overwritten without a question', async () => {
 	const saved = createInfo('a');
-	const { connectFn, connectionStorage, notifications, service } = createTestConnections([saved]);
+	const { connectFn, connectionStorage, notifications, service, store } = createTestConnections([saved]);
 	connectionStorage.load.mockResolvedValue({ ...saved, lastUsed: new Date() });
 	await service.saveEditedConnection(saved);
 	expect(connectionStorage.save).toHaveBeenCalledOnce();
@@ -90,6 +90,8 @@ test('what another window has changed is not overwritten without a question', as
 	const changed = createInfo('a', { connectionOptions: { connectionString: 'veltodb://b/' } });
 	for (const latest of [changed, favorite('a', 'Renamed')]) {
 		connectionStorage.load.mockResolvedValue(latest);
+		connectionStorage.update.mockResolvedValue(latest);
+		await store.dispatch(rememberUse('a', { lastUsed: new Date() }));
 		await service.saveEditedConnection(saved);
 		await service.saveAndConnect(saved);
 	}
@@ -102,7 +104,7 @@ test('what another window has changed is not overwritten without a question', as
 	connectionStorage.load.mockResolvedValue(changed);
 	await service.toggleFavoritedConnectionStatus('a');
 	expect(connectionStorage.save).toHaveBeenLastCalledWith({
-		connectionInfo: { ...changed, savedConnectionType: 'favorite' },
+		connectionInfo: { ...changed, savedConnectionType: 'favorite', lastUsed: expect.any(Date) },
 	});
 });
 

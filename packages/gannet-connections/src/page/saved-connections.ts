@@ -69,7 +69,11 @@ export const rememberUse =
 		const item = getItem();
 		if (!item) return;
 		const changes = { lastUsed: use.lastUsed, connectionOptions: use.secrets };
-		dispatch({ type: 'UseConnection', connectionInfo: saved ?? merge({}, item.info, changes) });
+		const { editingConnectionInfoId, isEditingConnectionInfoModalOpen } = getState();
+		// The list keeps what an open editor began with, or saving that would undo the changes of others unasked.
+		const isEdited = isEditingConnectionInfoModalOpen && editingConnectionInfoId === id;
+		const connectionInfo = saved && !isEdited ? saved : merge({}, item.info, changes);
+		dispatch({ type: 'UseConnection', connectionInfo });
 	};
 
 /** Fulfils with whether it is saved; the user is told when it isn't. */
