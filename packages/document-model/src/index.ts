@@ -6,4 +6,4 @@ export { Element, INITIAL_VISIBLE_ELEMENTS } from './element';
 export type { ElementList } from './element-list';
 export { DocumentEvents, ElementEvents } from './events';
 export type { GenerateOptions } from './generate';
-export { defaultValueForType, isInternalFieldKey } from './values';
+export { defaultValueForType, isInternalFieldKey, readTyped } from './values';

@@ -90,6 +90,7 @@ test.each([
 	[describeTextSearch({ ...search, path: 'fields' }), 'No fields provided.'],
 	[describeTextSearch({ ...search, text: '' }), 'No search text provided'],
 	[match('$and', [condition('a', 'x')]), 'Value NaN is outside the valid Int32 range'],
+	[match('$and', [condition('a', '02.01.2027', 'Date')]), '02.01.2027 is not in a valid date format'],
 ])('the choices of a form give %j', (result, expected) => {
 	expect(result.body === undefined ? result.error : JSON.parse(result.body)).toEqual(expected);
 });
@@ -102,6 +103,7 @@ test.each([
 	],
 	[match('$or', [{ ...condition('a', '1'), operator: '$gt' }]), "{ $or: [ { a: { $gt: NumberInt('1') } } ] }"],
 	[match('$and', [condition('a', '1')], [inner, unused]), "{ a: NumberInt('1'), $or: [ { b: NumberInt('2') } ] }"],
+	[match('$and', [condition('a', '2027-01-02 10:00', 'Date')]), "{ a: ISODate('2027-01-02T10:00:00.000Z') }"],
 	[match('$and', [condition('', '')]), '{}'],
 ])('conditions give %j', ({ body }, expected) => {
 	expect(body?.replace(/\s+/g, ' ')).toBe(expected);

@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { BsonTypeCaster } from '@gannet/bson-type-checker';
+import { readTyped } from '@gannet/document-model';
 import { toJSString } from '@gannet/veltodb-query-parser';
 
 /** What a form makes of the user's choices: the body of a stage, or what is missing. */
@@ -165,7 +165,7 @@ const isGroupUsable = ({ conditions, nestedGroups }: MatchGroup): boolean =>
 /** Fails when a value doesn't fit the type that the user has chosen for it. */
 const listConditions = ({ conditions, nestedGroups }: MatchGroup): Document[] => [
 	...conditions.filter(isUsable).map(({ field, operator, value, bsonType }) => {
-		const wanted = BsonTypeCaster.cast(value, bsonType);
+		const wanted = readTyped(value, bsonType);
 		return { [field]: operator === '$eq' ? wanted : { [operator]: wanted } };
 	}),
 	...nestedGroups.filter(isGroupUsable).map(group => ({ [group.logicalOperator]: listConditions(group) })),
