@@ -1,29 +1,13 @@
 import { Double } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import type { ReactNode } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { DocumentsTab } from '.';
-
-const Provider = CollectionWorkspace.provider;
-const kind = {
-	...CollectionWorkspace,
-	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-		<FieldStore>
-			<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [DocumentsTab] }}>
-				<Provider {...props} />
-			</CollectionTabsProvider>
-		</FieldStore>
-	),
-} as AnyWorkspacePlugin;
 
 beforeEach(() => localStorage.clear());
 
@@ -31,7 +15,7 @@ async function open(dataService: FakeDataService, preferences = {}) {
 	dataService.answers.aggregate ??= async () => [{ count: 100 }];
 	dataService.answers.explainFind ??= async () => ({ queryPlanner: { winningPlan: { stage: 'IXSCAN' } } });
 	const screen = await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { queryBar: QueryBarPlugin, tabs: [DocumentsTab] },
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
 		dataService,
 		preferences,
@@ -194,6 +178,22 @@ test('the documents are one stop for Tab, and whoever acts on one stays there', 
 	await card(1).getByRole('button', { name: 'Delete' }).click();
 	await expect.element(card(2)).toHaveFocus();
 	await expect.element(screen.getByTestId('documents-status')).toHaveTextContent('Document deleted.');
+});
+
+test('Tab leads from the buttons of a row out of the table, past those of the other rows', async () => {
+	const { screen } = await open(createDataService());
+	await screen.getByLabelText('Table View').click();
+	const focusFirst = async (name: string) => {
+		const button = screen.getByRole('button', { name }).first();
+		await expect.element(button).toBeVisible();
+		(button.element() as HTMLElement).focus();
+	};
+	await focusFirst('Edit Document');
+	await userEvent.tab({ shift: true });
+	expect(document.activeElement?.role).toBe('gridcell');
+	await focusFirst('Delete Document');
+	await userEvent.tab();
+	expect(document.activeElement?.closest('[role=row]')).toBeNull();
 });
 
 test('a half-written text survives that its card is scrolled away', async () => {

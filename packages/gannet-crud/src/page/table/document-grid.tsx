@@ -262,8 +262,7 @@ export class DocumentGrid {
 						{
 							...({ ...fixed, colId: '$rowActions', pinned: 'right', width: 104 } as const),
 							headerComponent: createHeader('Actions', () => '', true),
-							// Its buttons have the keys to themselves.
-							suppressKeyboardEvent: ({ event }: { event: KeyboardEvent }) => ['Tab', 'Enter', ' '].includes(event.key),
+							suppressKeyboardEvent: ({ event }: { event: KeyboardEvent }) => isForButtons(event),
 							cellRenderer: this.#createRenderer(
 								({ data }) => data && <TableRowActions doc={data.doc} isNested={isNested} />,
 							),
@@ -416,6 +415,14 @@ export class DocumentGrid {
 			}
 		};
 	}
+}
+
+/** The buttons of a row have the keys to themselves, but Tab leads on from the last one as it does from a cell. */
+function isForButtons({ key, shiftKey, target }: KeyboardEvent): boolean {
+	if (key !== 'Tab') return key === 'Enter' || key === ' ';
+	const cell = (target as HTMLElement).closest('[role=gridcell]');
+	const buttons = Array.from<EventTarget>(cell?.querySelectorAll('button') ?? []);
+	return shiftKey ? buttons.indexOf(target as HTMLElement) > 0 : buttons.length > 0 && target !== buttons.at(-1);
 }
 
 /** The name of the field and the type that it has in all documents. */
