@@ -1,25 +1,9 @@
 import { FakeDataService } from '@gannet/data-service-types';
 import type { Benchmark } from '@gannet/gannet-bench';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { TestWindow } from '@gannet/gannet-collection/test-window';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
-import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { DocumentsTab } from '..';
-
-const Provider = CollectionWorkspace.provider;
-const kind = {
-	...CollectionWorkspace,
-	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-		<FieldStore>
-			<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [DocumentsTab] }}>
-				<Provider {...props} />
-			</CollectionTabsProvider>
-		</FieldStore>
-	),
-} as AnyWorkspacePlugin;
 
 async function find(selector: string): Promise<HTMLElement> {
 	for (;;) {
@@ -38,7 +22,7 @@ async function openFirstTable(): Promise<number> {
 	const root = createRoot(place);
 	root.render(
 		<TestWindow
-			workspaces={[kind]}
+			collectionTabs={{ queryBar: QueryBarPlugin, tabs: [DocumentsTab] }}
 			tabs={[{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }]}
 			dataService={dataService}
 		/>,

@@ -1,10 +1,7 @@
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import { FakeDataService } from '@gannet/data-service-types';
-import { CollectionTabsProvider, CollectionWorkspace } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
-import { FieldStore } from '@gannet/gannet-field-store/page';
 import type { FileBackend } from '@gannet/gannet-user-data';
-import type { AnyWorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
 import { MyQueriesStorageProvider, type QueryProperties, RecentQueryStorage } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import type { ReactNode } from 'react';
@@ -31,24 +28,11 @@ const tab = {
 	),
 } as const;
 
-const Provider = CollectionWorkspace.provider;
-const kind = {
-	...CollectionWorkspace,
-	provider: (props: WorkspaceProps<'Collection'> & { children?: ReactNode }) => (
-		<FieldStore>
-			<MyQueriesStorageProvider backend={backend}>
-				<CollectionTabsProvider value={{ queryBar: QueryBarPlugin, tabs: [tab] }}>
-					<Provider {...props} />
-				</CollectionTabsProvider>
-			</MyQueriesStorageProvider>
-		</FieldStore>
-	),
-} as AnyWorkspacePlugin;
-
 async function open({ recents = [] as QueryProperties[] } = {}) {
 	for (const query of recents) await new RecentQueryStorage(backend).saveQuery({ _ns: 'shop.orders', ...query });
 	await renderTestWindow({
-		workspaces: [kind],
+		collectionTabs: { queryBar: QueryBarPlugin, tabs: [tab] },
+		services: tabs => <MyQueriesStorageProvider backend={backend}>{tabs}</MyQueriesStorageProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
 		dataService: new FakeDataService({ shop: { orders: {} } }),
 		preferences: { maxTimeMS: 5000 },
