@@ -92,7 +92,7 @@ test.each([
 	[match('$and', [condition('a', 'x')]), 'Value NaN is outside the valid Int32 range'],
 	[match('$and', [condition('a', '02.01.2027', 'Date')]), '02.01.2027 is not in a valid date format'],
 ])('the choices of a form give %j', (result, expected) => {
-	expect(result.body === undefined ? result.error : JSON.parse(result.body)).toEqual(expected);
+	expect(result.error ?? JSON.parse(result.body ?? '')).toEqual(expected);
 });
 
 test.each([
@@ -107,6 +107,11 @@ test.each([
 	[match('$and', [condition('', '')]), '{}'],
 ])('conditions give %j', ({ body }, expected) => {
 	expect(body?.replace(/\s+/g, ' ')).toBe(expected);
+});
+
+test('a value that cannot be read is told at once, one that is still missing is not', () => {
+	expect(match('$and', [condition('a', 'soon', 'Date')]).body).toBe('{}');
+	expect(match('$and', [condition('a', '', 'Date')]).body).toBeUndefined();
 });
 
 test('the fields of documents are found at any depth, each once', () => {

@@ -2,8 +2,8 @@ import type { Document } from '@gannet/bson';
 import { readTyped } from '@gannet/document-model';
 import { toJSString } from '@gannet/veltodb-query-parser';
 
-/** What a form makes of the user's choices: the body of a stage, or what is missing. */
-export type FormResult = { body: string; error?: undefined } | { body?: undefined; error: string };
+/** What a form makes of the user's choices: the body of a stage, or what is missing. With both, it tells it at once. */
+export type FormResult = { body: string; error?: string } | { body?: undefined; error: string };
 
 const json = (body: Document): FormResult => ({ body: JSON.stringify(body) });
 
@@ -162,6 +162,9 @@ const isUsable = ({ field, bsonType }: MatchCondition) => Boolean(field && bsonT
 const isGroupUsable = ({ conditions, nestedGroups }: MatchGroup): boolean =>
 	conditions.some(isUsable) || nestedGroups.some(isGroupUsable);
 
+const lacksValue = ({ conditions, nestedGroups }: MatchGroup): boolean =>
+	conditions.some(condition => isUsable(condition) && !condition.value) || nestedGroups.some(lacksValue);
+
 /** Fails when a value doesn't fit the type that the user has chosen for it. */
 const listConditions = ({ conditions, nestedGroups }: MatchGroup): Document[] => [
 	...conditions.filter(isUsable).map(({ field, operator, value, bsonType }) => {
@@ -180,6 +183,8 @@ export function describeMatch(group: MatchGroup): FormResult {
 		const body = isPlain ? Object.assign({}, ...conditions) : { [group.logicalOperator]: conditions };
 		return { body: toJSString(body) ?? '' };
 	} catch (error) {
-		return { error: (error as Error).message };
+		const { message } = error as Error;
+		// Nobody needs to hear of a value that they are only about to type.
+		return lacksValue(group) ? { error: message } : { body: '{}', error: message };
 	}
 }

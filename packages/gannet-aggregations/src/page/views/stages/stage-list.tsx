@@ -117,7 +117,8 @@ function useFocusOnChange(list: RefObject<HTMLDivElement | null>, ids: readonly 
 		if (added.length === 1) {
 			const card = find(`[data-card-id="${added[0]}"]`);
 			card?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-			const form = card?.querySelector('[data-wizard-form]');
+			// How conditions are joined stands before the first of them, and matters only later.
+			const form = card?.querySelector('[data-wizard-start]') ?? card?.querySelector('[data-wizard-form]');
 			const first = form ? 'input, select, textarea, button' : '[role=combobox] input';
 			(form ?? card)?.querySelector<HTMLElement>(first)?.focus({ preventScroll: true });
 		} else if (added.length === 0 && removed >= 0 && document.activeElement === document.body) {

@@ -89,7 +89,7 @@ function MatchGroupForm({ fields, group, level, onChange, onRemove }: MatchGroup
 					</IconButton>
 				)}
 			</div>
-			<div id={conditionsId}>
+			<div id={conditionsId} data-wizard-start>
 				<RowList
 					rows={conditions}
 					rowKey={({ id }) => id}

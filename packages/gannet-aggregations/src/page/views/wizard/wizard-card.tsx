@@ -64,7 +64,7 @@ export function WizardCard({ card: { id, useCase }, position, sortable }: Wizard
 		setResult(current =>
 			result.body === undefined
 				? { body: current.body, error: result.error }
-				: { body: result.body, error: findError(result.body) },
+				: { body: result.body, error: result.error ?? findError(result.body) },
 		);
 	return (
 		<KeylineCard data-testid="wizard-card">
