@@ -199,6 +199,9 @@ test('what comes is told once, and shortly', async () => {
 	await expect.element(log).toHaveTextContent(/^= xprinted\[ { text: 'y{280,290}…$/);
 	await userEvent.keyboard('{Control>}l{/Control}fail{Enter}');
 	await expect.element(log).toHaveTextContent(/^printedTypeError: No such field$/);
+	runtime.answer = () => ({ type: 'ShowCollectionsResult', printable: [{ name: 'a', badge: '' }, { name: 'b' }] });
+	await userEvent.keyboard('{Control>}l{/Control}show collections{Enter}');
+	await expect.element(log).toHaveTextContent(/^a, b$/);
 });
 
 test('two characters change places, at the end of the line as well', async () => {

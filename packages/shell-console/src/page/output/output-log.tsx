@@ -7,11 +7,19 @@ import type { ShellOutputEntry } from './output-entry';
 const maxLength = 300;
 const maxEntries = 20;
 
-/** As much as somebody wants to hear of an entry. */
-function shorten({ value }: ShellOutputEntry): string {
+function toText({ type, value }: ShellOutputEntry): string {
+	if (isError(value)) return `${value.name}: ${value.message}`;
+	if (type === 'ShowDatabasesResult' || type === 'ShowCollectionsResult') {
+		return (value as { name: string }[]).map(({ name }) => name).join(', ');
+	}
 	const { documents } = Object(value) as { documents?: unknown[] };
 	const shown = Array.isArray(documents) ? documents.slice(0, 3) : value;
-	const text = isError(value) ? `${value.name}: ${value.message}` : typeof shown === 'string' ? shown : inspect(shown);
+	return typeof shown === 'string' ? shown : inspect(shown);
+}
+
+/** As much as somebody wants to hear of an entry. */
+function shorten(entry: ShellOutputEntry): string {
+	const text = toText(entry);
 	return text.length > maxLength ? `${text.slice(0, maxLength)}…` : text;
 }
 
