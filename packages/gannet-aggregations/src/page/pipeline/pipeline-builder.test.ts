@@ -15,8 +15,8 @@ test.each([
 	['[{}]', 1, ['A pipeline stage specification object must contain exactly one field.']],
 	['[{ $match: {}, $limit: 1 }]', 3, ['A pipeline stage specification object must contain exactly one field.']],
 	['[{ match: {} }]', 3, ["Unrecognized pipeline stage name: 'match'"]],
-	['[{ $match: { a: alert() } }, { $limit: 1 }]', 11, ['Stage value is invalid']],
-	["[{ $match: { a: ObjectId('x') } }]", 11, ['Stage value is invalid']],
+	['[{ $match: { a: alert() } }, { $limit: 1 }]', 16, ['Stage value is invalid']],
+	["[{ $match: { a: [1, { b: ObjectId('x') }] } }]", 25, ['Stage value is invalid']],
 	['[{ a: 1 }, { b: 1 }]', 3, ["Unrecognized pipeline stage name: 'a'", "Unrecognized pipeline stage name: 'b'"]],
 	['[\n{ $match: { }]', 15, ['Unexpected token (2:13)']],
 ])('%j is told to have its errors, the first at %s', (source, index, messages) => {
@@ -139,6 +139,8 @@ test('a stage says what is missing, and takes part in the pipeline once it is wh
 	expect(builder.getPipelineStringFromStages()).toContain("$match: { a: '$$ROOT' ");
 	stage.changeValue('{ a: 1 }, $limit: 5');
 	expect(stage.syntaxError).not.toBeNull();
+	stage.changeValue('/* b */ { a: 1, b: boolean }');
+	expect(stage.syntaxError).toMatchObject({ message: 'Stage value is invalid', index: 19 });
 	stage.changeValue('{ a: 1.5 }');
 	expect(builder.getPipelineFromStages()).toEqual([{ $match: { a: 1.5 } }, { $limit: 1 }]);
 	builder.moveStage(0, 1);

@@ -92,7 +92,7 @@ function checkElement(
 	const unrecognized = checkOperator(getKeyName(key));
 	if (unrecognized) return new PipelineParserError(unrecognized, key.start);
 	if (!pipeline && !isLiteral(source.slice(element.start, element.end))) {
-		return new PipelineParserError('Stage value is invalid', value.start);
+		return new PipelineParserError('Stage value is invalid', findMistake(source, value));
 	}
 }
 
@@ -112,6 +112,16 @@ function isLiteral(text: string): boolean {
 	}
 }
 
+/** The place of the innermost value that can't be read, such as a word of a template that is still to be replaced. */
+function findMistake(source: string, node: Expression | SpreadElement): number {
+	let parts: (Expression | SpreadElement | null)[] = [];
+	if (node.type === 'ArrayExpression') parts = node.elements;
+	else if (node.type === 'ObjectExpression')
+		parts = node.properties.map(part => (part.type === 'Property' ? part.value : part));
+	const mistake = parts.find(part => part && !isLiteral(`{ value: ${source.slice(part.start, part.end)} }`));
+	return mistake ? findMistake(source, mistake) : node.start;
+}
+
 /** Reads a stage that is written in two parts. Fails with what is wrong with it. */
 export function parseStage(operator: string, value: string): Document {
 	if (!operator.trim()) throw new PipelineParserError(oneFieldMessage);
@@ -122,6 +132,6 @@ export function parseStage(operator: string, value: string): Document {
 	try {
 		return parseShellLiteral(`{ ${JSON.stringify(operator)}: ${value}\n}`);
 	} catch {
-		throw new PipelineParserError('Stage value is invalid', 0);
+		throw new PipelineParserError('Stage value is invalid', findMistake(value, parseExpressionAt(value, 0, syntax)));
 	}
 }
