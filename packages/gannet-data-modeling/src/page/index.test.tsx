@@ -78,6 +78,7 @@ test('a diagram is made, changed and exported by keyboard, and everybody can use
 	await expect.element(screen.getByRole('option')).toHaveTextContent('ProdActive');
 	await userEvent.keyboard('{ArrowDown}{Enter}');
 	await button('Next').click();
+	await expect.element(screen.getByRole('textbox', { name: 'Select database' })).toHaveFocus();
 	await screen.getByRole('combobox', { name: 'Select database' }).click();
 	await screen.getByRole('option', { name: 'shop' }).click();
 	await button('Next').click();

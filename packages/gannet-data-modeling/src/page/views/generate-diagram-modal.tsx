@@ -16,7 +16,7 @@ import {
 	WarningSummary,
 } from '@gannet/gannet-components/page';
 import { useConnectionsWithStatus } from '@gannet/gannet-connections/page';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import type { DataModelingAction } from '../state/actions';
 import { type DataModelingThunk, dataModelingStore } from '../state/store';
 import { confirmCollections, confirmConnection, confirmDatabase } from '../state/wizard';
@@ -111,6 +111,10 @@ export function GenerateDiagramModal() {
 	const wizard = dataModelingStore.useSelector(state => state.generateDiagramWizard);
 	const keptFocus = useKeptFocus<HTMLDivElement>();
 	const { title, description, body, footer, next, back, ...screen } = getScreen(wizard);
+	// Each step begins in its first field. The button that led here would be disabled, and say nothing of the step.
+	useEffect(() => {
+		keptFocus.ref.current?.querySelector('input')?.focus();
+	}, [title, keptFocus.ref]);
 	const isEnabled = screen.canContinue && !screen.isLoading;
 	const send = (action: Screen['next']) => void dispatch(action as DataModelingAction);
 	const goOn = () => isEnabled && send(next);
