@@ -6,6 +6,9 @@ import type { DiagramNode } from './records';
 /** From afar only the names of collections can be read, and hundreds of them are moved about without their fields. */
 const fromAfar = '[data-is-far=true] &';
 
+/** Shadows aren't drawn there. */
+const inHighContrast = '@media (forced-colors: active)';
+
 const nodeStyle = css({
 	boxSizing: 'border-box',
 	width: '100%',
@@ -18,12 +21,14 @@ const nodeStyle = css({
 	// Not a border, which would take room from the rows.
 	boxShadow: 'inset 0 0 0 1px var(--diagram-line)',
 	[fromAfar]: { boxShadow: 'inset 0 0 0 5px var(--diagram-line)' },
+	[inHighContrast]: { outline: '1px solid', outlineOffset: -1 },
 	fontSize: 12,
 	lineHeight: `${rowHeight}px`,
 });
 const selectedStyle = css({
 	boxShadow: 'inset 0 0 0 2px var(--diagram-selection)',
 	[fromAfar]: { boxShadow: 'inset 0 0 0 10px var(--diagram-selection)' },
+	[inHighContrast]: { outline: '4px solid Highlight', outlineOffset: -4 },
 });
 const cutStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
 const titleStyle = css({
