@@ -11,6 +11,8 @@ const highContrast = {
 	'[role=tab][aria-selected=true]': { textDecoration: 'underline !important' },
 	'[role=switch][aria-checked=true]': { backgroundColor: 'Highlight !important' },
 	'[role=dialog], [role=tooltip]': { outline: '1px solid' },
+	// Components disable by this attribute, which the browser doesn't grey.
+	'[aria-disabled=true], [aria-disabled=true] *': { color: 'GrayText !important', borderColor: 'GrayText !important' },
 };
 
 /**
