@@ -62,7 +62,7 @@ export const EditableElement = memo(function EditableElement({
 }: EditableElementProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const look = looks[theme];
-	const { key, value, type, isItem, isFixed, revert, remove } = useEditableElement(element, editing);
+	const { key, value, type, isItem, isGoing, isFixed, revert, remove } = useEditableElement(element, editing);
 	const contextMenu = useElementMenu(element, { onUpdateQuery, getQuery });
 	const { uuid: id, elements, expanded, level } = element;
 	const indentation = elementIndentWidth(editable, level, extraGutterWidth);
@@ -150,7 +150,7 @@ export const EditableElement = memo(function EditableElement({
 				data-testid="ferrule-document-element-key"
 				className={element.isInternalField() ? look.internalKey : look.key}
 			>
-				{key.editable && editing ? (
+				{key.editable && editing && !isGoing ? (
 					<KeyEditor
 						id={id}
 						value={key.value}
@@ -180,7 +180,7 @@ export const EditableElement = memo(function EditableElement({
 				</span>
 			)}
 			<div data-testid="ferrule-document-element-value" className={valueStyle}>
-				{value.editable && editing ? (
+				{value.editable && editing && !isGoing ? (
 					<ValueEditor
 						id={id}
 						name={key.value}

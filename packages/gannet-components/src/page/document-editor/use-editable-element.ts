@@ -86,7 +86,7 @@ export function useEditableElement(element: Element, editing: boolean) {
 	return {
 		key: {
 			value: String(currentKey),
-			editable: element.isKeyEditable() && !isItem && !isGoing,
+			editable: element.isKeyEditable() && !isItem,
 			valid: nameMistake === undefined,
 			validationMessage: nameMistake,
 			change: (text: string) => element.rename(text),
@@ -112,6 +112,7 @@ export function useEditableElement(element: Element, editing: boolean) {
 			},
 		},
 		isItem,
+		isGoing,
 		isFixed,
 		revert: element.isRevertable() ? () => element.revert() : undefined,
 		remove: isFixed ? undefined : () => element.remove(),
