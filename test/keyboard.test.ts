@@ -14,16 +14,16 @@ import { startProgram } from './program';
 const listen = `{
 	const live = '[aria-live], [role=status], [role=alert], [role=log]';
 	const whole = '[aria-atomic=true], [role=status], [role=alert]';
-	const isSilent = element => element.closest(live)?.ariaLive === 'off' || element.closest('[aria-hidden=true]');
 	const textOf = elements => [...elements].map(({ textContent }) => textContent).join(' ').trim();
 	globalThis.heard = [];
 	new MutationObserver(changes => {
 		const changed = changes.flatMap(({ type, target, addedNodes }) => (type === 'childList' ? [...addedNodes] : [target]));
 		const elements = changed.map(node => (node.closest ? node : node.parentElement)).filter(element => element?.isConnected);
-		const told = elements.flatMap(element =>
+		const audible = elements.filter(element => element.closest(live)?.ariaLive !== 'off' && !element.closest('[aria-hidden=true]'));
+		const told = audible.flatMap(element =>
 			element.closest(live) ? [element.closest(whole) ?? element] : [...element.querySelectorAll('[role=alert]')],
 		);
-		heard.push(...[...new Set(told)].filter(element => !isSilent(element)).map(element => textOf([element])).filter(Boolean));
+		heard.push(...[...new Set(told)].map(element => textOf([element])).filter(Boolean));
 	}).observe(document.body, { subtree: true, childList: true, characterData: true });
 
 	let entered;
