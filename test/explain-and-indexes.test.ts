@@ -31,7 +31,9 @@ test('a slow query is explained, gets the index that it lacks, and uses it', asy
 		await line.getByRole('combobox', { name: 'Index fields' }).locator('input').fill(name);
 		await window.keyboard.press('Enter');
 		await line.getByRole('button', { name: 'Type' }).click();
-		await window.getByRole('option', { name: '1 (asc)' }).click();
+		const ascending = window.getByRole('option', { name: '1 (asc)' });
+		await ascending.click();
+		await ascending.waitFor({ state: 'detached' }); // or the next line's list would stand beside it for a moment
 	}
 	await dialog.getByRole('button', { name: 'Options' }).click();
 	await dialog.getByRole('button', { name: 'Create Index' }).click();
