@@ -219,7 +219,7 @@ test.each(['light', 'dark'] as const)('every part of the tab is accessible in th
 	await expect.element(screen.getByText('Create validation rules')).toBeVisible();
 	await expectAccessible('invitation');
 	await press('Add rule');
-	await expect.element(screen.getByTestId('schema-validation-states')).toHaveFocus();
+	await expect.element(screen.getByRole('textbox', { name: 'Validation rules' })).toHaveFocus();
 	await press('Preview documents');
 	await expect.element(screen.getByTestId('document-preview').first()).toBeVisible();
 	await expectAccessible('editor');

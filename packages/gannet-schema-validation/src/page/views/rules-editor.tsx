@@ -16,7 +16,7 @@ import {
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import debounce from 'lodash/debounce';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type RefObject, useEffect, useMemo, useState } from 'react';
 import { cancelValidation } from '../state/generation';
 import { saveValidation } from '../state/rules';
 import { validationStore } from '../state/store';
@@ -47,7 +47,7 @@ const footerStyle = css({
 const messageStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], marginRight: 'auto' });
 
 /** The rules as text. They can be changed once the user has asked for that. */
-export function RulesEditor() {
+export function RulesEditor({ editor }: { editor: RefObject<EditorHandle | null> }) {
 	const dispatch = useDispatch();
 	const isEditable = useIsEditable();
 	// Nothing is typed into what is being saved, or about to be replaced.
@@ -59,7 +59,6 @@ export function RulesEditor() {
 	const fields = useAutocompleteFields(useSelector(state => state.namespace));
 	const completer = useMemo(() => createValidationAutocompleter({ fields, serverVersion }), [fields, serverVersion]);
 	const handlePause = useEditingPause();
-	const editor = useRef<EditorHandle>(null);
 	const shownError = syntaxError ?? error;
 	return (
 		<KeylineCard className={cardStyle} data-testid="validation-editor">

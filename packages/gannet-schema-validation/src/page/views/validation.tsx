@@ -9,15 +9,17 @@ import {
 	Link,
 	LoadingError,
 	RulesIcon,
+	rafraf,
 	SpinLoaderWithLabel,
 	spacing,
 	useKeptFocus,
 	WarningSummary,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
+import type { EditorHandle } from '@gannet/gannet-editor/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { FieldLimitBanner } from '@gannet/gannet-schema/page';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { generateValidationRules, stopRulesGeneration } from '../state/generation';
 import { addRules, fetchValidation } from '../state/rules';
 import { validationStore } from '../state/store';
@@ -68,6 +70,7 @@ function Content() {
 	const error = useSelector(state => state.validation.error);
 	const isZeroState = useSelector(state => state.isZeroState);
 	const isGenerating = useSelector(state => state.rulesGeneration.isInProgress);
+	const editor = useRef<EditorHandle>(null);
 	if (!isLoaded && error) {
 		return (
 			<LoadingError
@@ -81,12 +84,12 @@ function Content() {
 	if (!isZeroState) {
 		return (
 			<>
-				<RulesEditor />
+				<RulesEditor editor={editor} />
 				<SampleDocuments />
 			</>
 		);
 	}
-	if (!isGenerating) return <ZeroState />;
+	if (!isGenerating) return <ZeroState onAdd={() => rafraf(() => editor.current?.focus())} />;
 	return (
 		<CancelLoader
 			className={centredStyle}
@@ -98,7 +101,7 @@ function Content() {
 	);
 }
 
-function ZeroState() {
+function ZeroState({ onAdd }: { onAdd: () => void }) {
 	const dispatch = useDispatch();
 	const canGenerate = usePreference('enableExportSchema');
 	const disabled = !useIsEditable();
@@ -129,7 +132,10 @@ function ZeroState() {
 						size="small"
 						disabled={disabled}
 						data-testid="add-rule-button"
-						onClick={() => dispatch(addRules())}
+						onClick={() => {
+							dispatch(addRules());
+							onAdd();
+						}}
 					>
 						Add rule
 					</Button>
