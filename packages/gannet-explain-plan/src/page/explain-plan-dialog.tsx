@@ -9,6 +9,7 @@ import {
 	ModalHeader,
 	SpinLoaderWithLabel,
 	spacing,
+	VisuallyHidden,
 } from '@gannet/gannet-components/page';
 import { closeExplainPlan, explainPlanStore } from './store';
 
@@ -62,6 +63,7 @@ export function ExplainPlanDialog() {
 					)}
 					{(status === 'ready' || status === 'error') && <ExplainPlanView />}
 				</div>
+				<VisuallyHidden role="status">{status === 'ready' && 'The plan is shown.'}</VisuallyHidden>
 				<ModalFooter>
 					<ModalFooterButton data-testid="explain-close-button" onClick={close}>
 						{isLoading ? 'Cancel' : 'Close'}

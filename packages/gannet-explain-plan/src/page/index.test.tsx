@@ -76,6 +76,7 @@ test('a plan is shown as a tree whose stages open one at a time, with the index 
 	};
 	explain({ a: 1 });
 	await expect.element(summary).toHaveTextContent('3 documents returned');
+	await expect.element(dialog.getByRole('status')).toHaveTextContent('The plan is shown.');
 	expect(calls).toMatchObject([
 		['shop.orders', { a: 1 }, { skip: 0, limit: 0, maxTimeMS: 5000 }, { explainVerbosity: 'executionStats' }],
 	]);
