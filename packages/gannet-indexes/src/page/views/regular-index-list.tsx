@@ -9,6 +9,7 @@ import {
 	ItemActionGroup,
 	spacing,
 	Tooltip,
+	useKeptFocus,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { abbreviate, isVersionAtLeast, sizeUnits } from '@gannet/gannet-utils';
@@ -168,7 +169,12 @@ function ActionsCell(row: IndexRow) {
 		if (row.status === 'failed') dispatch(removeFailedIndex(row.id));
 		else void dispatch(action === 'drop' ? dropIndex(row.name) : changeVisibility(row.name, action));
 	};
-	return <ItemActionGroup actions={getActions(row, serverVersion)} onAction={act} data-testid="index-actions" />;
+	return (
+		// Whoever has hidden an index finds the button that shows it again in the same place.
+		<div {...useKeptFocus<HTMLDivElement>({ hasRows: true })}>
+			<ItemActionGroup actions={getActions(row, serverVersion)} onAction={act} data-testid="index-actions" />
+		</div>
+	);
 }
 
 const draw =
