@@ -30,7 +30,11 @@ const listen = `{
 	addEventListener('focusin', event => {
 		const dialog = event.composedPath().find(element => element.matches?.('dialog, [role=dialog]'));
 		if (dialog && dialog !== entered)
-			heard.push([dialog.ariaLabel ?? textOf(dialog.ariaLabelledByElements), textOf(dialog.ariaDescribedByElements ?? [])].join(': '));
+			// Its name may come just after the focus.
+			queueMicrotask(() => {
+				const name = dialog.ariaLabel ?? textOf(dialog.ariaLabelledByElements);
+				heard.push(name + ': ' + textOf(dialog.ariaDescribedByElements ?? []));
+			});
 		entered = dialog;
 	}, true);
 }`;
