@@ -82,7 +82,7 @@ function Prompt({ text }: { text: string }) {
 	return (
 		<span className={promptStyle}>
 			{prompt.replace(/>$/, '')}
-			{(!prompt || prompt.endsWith('>')) && <Icon glyph="ChevronRight" size="xsmall" />}
+			{(!prompt || prompt.endsWith('>')) && <Icon glyph="ChevronRight" role="presentation" size="xsmall" />}
 		</span>
 	);
 }

@@ -32,9 +32,9 @@ const renderers: Record<string, (props: { value: never }) => ReactNode> = {
 };
 
 const icons = {
-	input: <Icon glyph="ChevronRight" size="xsmall" fill={palette.gray.base} />,
-	output: <Icon glyph="ChevronLeft" size="xsmall" fill={palette.gray.base} />,
-	error: <Icon glyph="XWithCircle" size="xsmall" />,
+	input: <Icon glyph="ChevronRight" aria-label="Input" size="xsmall" fill={palette.gray.base} />,
+	output: <Icon glyph="ChevronLeft" aria-label="Output" size="xsmall" fill={palette.gray.base} />,
+	error: <Icon glyph="XWithCircle" aria-label="Error" size="xsmall" />,
 };
 
 function Value({ entry: { format, type, value } }: { entry: ShellOutputEntry }) {
