@@ -47,7 +47,7 @@ async function renderDialogs({ version = '7.0.0', topology = 'Single', kmsProvid
 	const openCollectionWorkspace = vi.fn();
 	const services = {
 		globalAppRegistry,
-		connections: { getDataServiceForConnection: () => dataService, getConnectionById: () => undefined },
+		connections: { getDataServiceForConnection: () => dataService, getConnectionById: () => ({ title: 'Production' }) },
 		instancesManager: { getVeltoDBInstanceForConnection: () => instance },
 		workspaces: { openCollectionWorkspace },
 		track: () => {},
@@ -208,6 +208,7 @@ test.each<[name: string, open: (registry: AppRegistry) => void, text: string, ev
 ])('a %s is dropped when its name is typed, and nothing else', async (kind, open, text, event) => {
 	const { registry, told, dropCollection, dropDatabase } = await renderDialogs();
 	open(registry);
+	await expect.element(dialog).toHaveTextContent(`"${event[1]}"? It is on the connection "Production".`);
 	await field(`Type "${text}" to confirm your action`).fill(text.toUpperCase());
 	await expect.element(button(`Drop ${kind}`)).toBeDisabled();
 	await button('Cancel').click();

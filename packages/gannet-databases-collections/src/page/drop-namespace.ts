@@ -4,7 +4,7 @@ import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 
 interface Services {
-	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
+	connections: Pick<ConnectionsService, 'getConnectionById' | 'getDataServiceForConnection'>;
 	globalAppRegistry: AppRegistry;
 	track: TrackFunction;
 }
@@ -34,15 +34,17 @@ export function activateDropNamespace(
 	}
 
 	async function confirmAndDrop(target: Target) {
-		const { database, collection } = target;
+		const { connectionId, database, collection } = target;
 		const kind = collection === undefined ? 'Database' : 'Collection';
 		const name = kind.toLowerCase();
 		const namespace = collection === undefined ? database : `${database}.${collection}`;
+		// Other servers often have the same names.
+		const { title } = connections.getConnectionById(connectionId) ?? {};
 		track('Screen', { name: `drop_${name}_modal` });
 		const isConfirmed = await showConfirmation({
 			variant: 'danger',
 			title: `Drop ${kind}?`,
-			description: `Are you sure you want to drop ${name} "${namespace}"?`,
+			description: `Are you sure you want to drop ${name} "${namespace}"?${title ? ` It is on the connection "${title}".` : ''}`,
 			requiredInputText: collection ?? database,
 			buttonText: `Drop ${kind}`,
 			signal,
