@@ -1,3 +1,4 @@
+import type { DateOrder } from './date-text';
 import { type DetectedType, type FieldType, isCompatibleType } from './field-types';
 
 /** Where a type was met in the values of a field. Rows are counted from 0, without the header. */
@@ -15,6 +16,8 @@ export interface FieldAnalysis {
 	columnIndexes: number[];
 	/** The type that suits all of them. */
 	detected: FieldType;
+	/** What its dates such as 02/01/2027 tell. */
+	dateOrders: Set<DateOrder>;
 }
 
 export interface CSVAnalysis {
@@ -34,6 +37,13 @@ export function resolveDetectedType({ types }: Pick<FieldAnalysis, 'types'>): Fi
 	const [only = 'string', ...others] = met.filter(type => type !== 'blank' && type !== 'leadingZeros');
 	if (met.length && !others.length) return only === 'regex' ? 'string' : only;
 	return met.every(type => numeric.includes(type)) ? 'number' : 'mixed';
+}
+
+/** Dates that are unclear by themselves follow the others of their field. Without any that tells, the month comes first. */
+export function resolveDateOrder({ dateOrders }: Pick<FieldAnalysis, 'dateOrders'>): DateOrder | undefined {
+	const isDayFirst = dateOrders.has('dayFirst');
+	if (isDayFirst !== dateOrders.has('monthFirst')) return isDayFirst ? 'dayFirst' : 'monthFirst';
+	return dateOrders.has('unclear') ? 'unclear' : undefined;
 }
 
 /** The first type among the values of a field that the chosen one doesn't suit. */

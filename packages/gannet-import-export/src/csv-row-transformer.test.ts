@@ -36,7 +36,7 @@ function convert(cells: Record<string, string>, types: Record<string, FieldType>
 	const headers = Object.keys(cells);
 	const paths = headers.map(header => generalizeFieldPath(header));
 	const fieldTypes = new Map(paths.map(path => [path, types[path] ?? 'mixed']));
-	const transformer = new CSVRowTransformer(headers, fieldTypes, ignoreEmptyStrings);
+	const transformer = new CSVRowTransformer({ headers, fieldTypes, dayFirstFields: new Set(), ignoreEmptyStrings });
 	return EJSON.stringify([...transformer.transform(Object.values(cells))].map(([name, value]) => ({ name, value })));
 }
 
@@ -90,16 +90,17 @@ test.each([
 );
 
 test('names of every kind are only names, and keep their order', () => {
-	const transformer = new CSVRowTransformer(
-		['__proto__.x', '2021', 'left out', '2020', 'a', 'a'],
-		new Map([
+	const transformer = new CSVRowTransformer({
+		headers: ['__proto__.x', '2021', 'left out', '2020', 'a', 'a'],
+		dayFirstFields: new Set(),
+		ignoreEmptyStrings: true,
+		fieldTypes: new Map([
 			['__proto__.x', 'int'],
 			['2021', 'int'],
 			['2020', 'int'],
 			['a', 'string'],
 		]),
-		true,
-	);
+	});
 	const document = transformer.transform(['1', '2', '', '3', 'first', 'last']);
 	expect([...document]).toEqual([
 		['__proto__', new Map([['x', new Int32(1)]])],

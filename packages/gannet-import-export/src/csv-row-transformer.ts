@@ -2,6 +2,7 @@ import { findExclusiveColumns } from './exclusive-columns';
 import { generalizeFieldPath, type PathSegment } from './field-path';
 import { castFieldValue, detectFieldType, type FieldType } from './field-types';
 import { parseHeaderPath } from './header-path';
+import type { ImportRequest } from './importer';
 
 /** A row that can't be read stands as its error. */
 export type CSVRow = string[] | Error;
@@ -12,6 +13,7 @@ interface Column {
 	path: string;
 	segments: PathSegment[];
 	type: FieldType;
+	isDayFirst: boolean;
 }
 
 /** Makes documents of the rows of a CSV file. */
@@ -24,15 +26,15 @@ export class CSVRowTransformer {
 	rowsWithSurplus = 0;
 
 	constructor(
-		private readonly headers: readonly string[],
-		/** Under the paths without positions. A field that isn't there is left out. */
-		fieldTypes: ReadonlyMap<string, FieldType>,
-		private readonly ignoreEmptyStrings: boolean,
+		private readonly request: Pick<ImportRequest, 'headers' | 'fieldTypes' | 'dayFirstFields' | 'ignoreEmptyStrings'>,
 	) {
+		const { headers, fieldTypes, dayFirstFields } = request;
 		for (const [index, header] of headers.entries()) {
 			const path = generalizeFieldPath(header);
 			const type = fieldTypes.get(path);
-			if (type) this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type });
+			if (!type) continue;
+			const isDayFirst = dayFirstFields.has(path);
+			this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type, isDayFirst });
 		}
 		this.#exclusive = findExclusiveColumns([...this.#columns.keys()]);
 	}
@@ -40,12 +42,12 @@ export class CSVRowTransformer {
 	/** The document is a map, which keeps the order of the columns even where they are named after years. */
 	transform(row: CSVRow): Map<string, unknown> {
 		if (row instanceof Error) throw row;
-		const { length } = this.headers;
+		const { length } = this.request.headers;
 		if (row.length > length && row.slice(length).some(cell => cell.trim())) this.rowsWithSurplus++;
 		const document = new Map<string, unknown>();
 		for (const [header, column] of this.#columns) {
 			const text = row[column.index] ?? '';
-			if (text === '' && (this.ignoreEmptyStrings || this.#exclusive.has(header))) continue;
+			if (text === '' && (this.request.ignoreEmptyStrings || this.#exclusive.has(header))) continue;
 			if (column.path === '_id' && text.trim() === '') continue;
 			try {
 				setValueAtPath(document, column.segments, this.#cast(text, column));
@@ -61,8 +63,8 @@ export class CSVRowTransformer {
 		return `${message}${message.endsWith(']') ? '' : ' '}[Row ${row}]`;
 	}
 
-	#cast(text: string, { type, path }: Column): unknown {
-		if (type !== 'mixed') return castFieldValue(text, type);
+	#cast(text: string, { type, path, isDayFirst }: Column): unknown {
+		if (type !== 'mixed') return castFieldValue(text, type, isDayFirst);
 		const detected = detectFieldType(text, path);
 		return castFieldValue(text, detected === 'regex' || detected === 'blank' ? 'string' : detected);
 	}

@@ -11,6 +11,7 @@ import {
 	Timestamp,
 	UUID,
 } from '@gannet/bson';
+import { isRealDate, readDate } from './date-text';
 import { parseOrdered, renewBinaries } from './ordered-ejson';
 
 /** The types that the values of a field can be given, in the order of the menu. */
@@ -83,19 +84,6 @@ function isJSON(text: string): boolean {
 	}
 }
 
-/** Not every month has 31 days, nor every year 13 months. */
-const isRealDate = (text: string) => new Date(text.slice(0, 10)).getUTCDate() === Number(text.slice(8, 10));
-
-/** With dots the day comes first: the platform would take it for the month. */
-function readDate(text: string): Date {
-	const iso = text.replace(
-		/^(\d\d?)\.(\d\d?)\.(\d{4})\b/,
-		(_, day: string, month: string, year: string) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`,
-	);
-	const isUnclear = /^\d\d?\.\d/.test(iso) || (/^\d{4}-\d\d-\d\d/.test(iso) && !isRealDate(iso));
-	return new Date(isUnclear ? Number.NaN : iso);
-}
-
 /** The type of a text that is a number, whatever it begins with. */
 function detectNumber(text: string): DetectedType {
 	if (/[.eE]/.test(text)) return 'double';
@@ -114,7 +102,7 @@ function readLong(text: string, isUnsigned = false): bigint | undefined {
 }
 
 /** The value that a cell has as one of the type. Fails when it can't be one. Only texts can be blank. */
-export function castFieldValue(text: string, type: FieldType | DetectedType): unknown {
+export function castFieldValue(text: string, type: FieldType | DetectedType, isDayFirst = false): unknown {
 	if (type === 'string') return text;
 	if (text.trim() === '') return null;
 	const refuse = (reason: string): never => {
@@ -143,7 +131,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType): un
 			if (text === '0') return false;
 			return words.get(text) === 'boolean' ? /^t/i.test(text) : refuse('is not a boolean');
 		case 'date': {
-			const date = Number.isNaN(number) ? readDate(text) : new Date(number);
+			const date = Number.isNaN(number) ? readDate(text, isDayFirst) : new Date(number);
 			return Number.isNaN(date.getTime()) ? refuse('is not a date') : date;
 		}
 		case 'null':

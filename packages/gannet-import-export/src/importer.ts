@@ -32,8 +32,10 @@ export interface ImportRequest {
 	ignoreEmptyStrings: boolean;
 	/** Of a CSV file, as it was when the user chose the types. */
 	headers: readonly string[];
-	/** The fields of a CSV file that are wanted. */
+	/** The fields of a CSV file that are wanted, under their paths without positions. */
 	fieldTypes: ReadonlyMap<string, FieldType>;
+	/** Fields where 02/01/2027 is in January. */
+	dayFirstFields: ReadonlySet<string>;
 }
 
 export interface ImportProgress {

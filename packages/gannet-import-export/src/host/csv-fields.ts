@@ -1,6 +1,7 @@
 import { isCancelError } from '@gannet/gannet-utils';
 import throttle from 'lodash/throttle';
 import { type CSVAnalysis, type FieldAnalysis, resolveDetectedType } from '../csv-analysis';
+import { detectDateOrder } from '../date-text';
 import { generalizeFieldPath } from '../field-path';
 import { detectFieldType } from '../field-types';
 import type { AnalysisOptions, CSVFormat, CSVPreview } from '../importer';
@@ -38,6 +39,7 @@ export async function analyzeCSVFields(
 			types: new Map(),
 			columnIndexes: [],
 			detected: 'mixed',
+			dateOrders: new Set(),
 		};
 		analysis.fields.set(path, field);
 		field.columnIndexes.push(columns.length);
@@ -49,6 +51,8 @@ export async function analyzeCSVFields(
 			const { path, field } = columns[index] as (typeof columns)[number];
 			const value = row[index] ?? '';
 			const type = detectFieldType(value, path);
+			const dateOrder = type === 'string' && detectDateOrder(value);
+			if (dateOrder) field.dateOrders.add(dateOrder);
 			const met = field.types.get(type);
 			if (met) met.count++;
 			else {
@@ -74,6 +78,10 @@ export async function analyzeCSVFields(
 	} finally {
 		report.cancel();
 	}
-	for (const field of analysis.fields.values()) field.detected = resolveDetectedType(field);
+	for (const field of analysis.fields.values()) {
+		field.detected = resolveDetectedType(field);
+		// Dates such as 02/01/2027 may follow, unless all dates so far are written in another way.
+		if (analysis.aborted && field.detected !== 'date') field.dateOrders.add('unclear');
+	}
 	return analysis;
 }

@@ -5,6 +5,7 @@ import { Readable } from 'node:stream';
 import { type Document, deserializeToMap, EJSON } from '@gannet/bson';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { resolveDateOrder } from '../csv-analysis';
 import type { FieldType } from '../field-types';
 import type { FileFormat, ImportRequest } from '../importer';
 import { readCSVRows } from './csv-rows';
@@ -70,6 +71,7 @@ async function importText(
 			ignoreEmptyStrings: true,
 			headers: [],
 			fieldTypes: new Map(),
+			dayFirstFields: new Set(),
 			...request,
 		},
 		{
@@ -250,6 +252,56 @@ describe('CSV', () => {
 
 		controller.abort();
 		expect(await importer.analyzeCSVFields(path, format, options)).toMatchObject({ totalRows: 0, aborted: true });
+	});
+});
+
+describe('dates that name the day or the month first', () => {
+	const options = { signal: new AbortController().signal, onProgress() {} };
+
+	/** Imports one column as the analysis suggests. */
+	async function importDates(...dates: string[]) {
+		const format: FileFormat = { fileType: 'csv', delimiter: ';' };
+		const text = `paid\n${dates.join('\n')}`;
+		const { fields } = await createTestImporter().importer.analyzeCSVFields(await save(text), format, options);
+		const analysis = fields.get('paid');
+		const order = analysis && resolveDateOrder(analysis);
+		const { documents } = await importText(text, {
+			format,
+			headers: ['paid'],
+			fieldTypes: new Map([['paid', 'date']]),
+			dayFirstFields: new Set(order === 'dayFirst' ? ['paid'] : []),
+		});
+		return { order, days: documents.map(document => JSON.parse(document)[0][1].$date) };
+	}
+
+	test.each<[order: string | undefined, dates: string[], days: string[]]>([
+		['dayFirst', ['02/01/2027', ' 3/1/2027 ', '13/01/2027', '31/02/2027'], ['01-02', '01-03', '01-13']],
+		['dayFirst', ['02-01-2027', '2027-01-05', '13-01-2027'], ['01-02', '01-05', '01-13']],
+		['monthFirst', ['02/01/2027', '01/13/2027', '02/30/2027'], ['02-01', '01-13']],
+		['unclear', ['02/01/2027', '12-11-2027', '2.1.2027'], ['02-01', '12-11', '01-02']],
+		['unclear', ['02/01/2027', '13/01/2027', '01/13/2027'], ['02-01', '01-13']],
+		[undefined, ['02/02/2027', '2027-01-05', '13.01.2027', '45/01/2027'], ['02-02', '01-05', '01-13']],
+		['dayFirst', ['02/01/27', '13/01/27'], []],
+	])('%s: %j', async (order, dates, days) => {
+		const expected = days.map(day => `2027-${day}T00:00:00Z`);
+		for (const zone of ['America/New_York', 'Europe/Paris']) {
+			vi.stubEnv('TZ', zone);
+			expect(await importDates(...dates)).toEqual({ order, days: expected });
+		}
+		vi.unstubAllEnvs();
+	});
+
+	test('what an analysis has not read may be unclear', async () => {
+		const format: FileFormat = { fileType: 'csv', delimiter: ',' };
+		const rows = '13/01/2027,2027-01-05,x\n'.repeat(100_000);
+		const controller = new AbortController();
+		const { aborted, fields } = await createTestImporter().importer.analyzeCSVFields(
+			await save(`paid,sent,note\n${rows}`),
+			format,
+			{ signal: controller.signal, onProgress: () => controller.abort() },
+		);
+		expect(aborted).toBe(true);
+		expect([...fields.values()].map(resolveDateOrder)).toEqual(['dayFirst', undefined, 'unclear']);
 	});
 });
 

@@ -31,9 +31,10 @@ const firstErrorCount = 5;
 
 async function importFile(
 	dataServices: Pick<DataServices, 'get'>,
-	{ dataServiceId, ns, fileName, format, stopOnErrors, ignoreEmptyStrings, headers, fieldTypes }: ImportRequest,
+	request: ImportRequest,
 	{ signal, onStart, onProgress }: ImportOptions,
 ) {
+	const { dataServiceId, ns, fileName, format, stopOnErrors, headers } = request;
 	const firstErrors: ImportError[] = [];
 	let errorCount = 0;
 	let log: ErrorLog | undefined;
@@ -50,7 +51,7 @@ async function importFile(
 	onStart(log?.path ?? '');
 
 	const text = new FileText(fileName, signal);
-	const csvTransformer = new CSVRowTransformer(headers, fieldTypes, ignoreEmptyStrings);
+	const csvTransformer = new CSVRowTransformer(request);
 	const report = throttle(onProgress, 1000);
 	const run = async <Value>(batches: AsyncIterable<Value[]>, transformer: ValueTransformer<Value>) => {
 		const writer = new ImportWriter(dataServices.get(dataServiceId), ns, stopOnErrors, signal);

@@ -40,6 +40,7 @@ async function open() {
 				ignoreEmptyStrings: true,
 				headers: [],
 				fieldTypes: new Map(),
+				dayFirstFields: new Set(),
 			},
 			{ signal, onStart() {}, onProgress() {} },
 		);

@@ -24,6 +24,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useEffect, useMemo, useRef } from 'react';
+import { resolveDateOrder } from '../../csv-analysis';
 import { findExclusiveColumns } from '../../exclusive-columns';
 import { generalizeFieldPath } from '../../field-path';
 import { InProgressDialog } from '../in-progress-dialog';
@@ -204,6 +205,7 @@ function Fields({ onSkip }: { onSkip: () => void }) {
 				<Link href={makerPage('/docs/veltodb-shell/reference/data-types/')}>Learn more about data types</Link>
 			</Body>
 			{isAnalyzed && <ExclusiveColumns />}
+			{isAnalyzed && <UnclearDates />}
 			{isAnalyzed ? <PreviewTable /> : <AnalysisProgress onSkip={onSkip} />}
 		</section>
 	);
@@ -227,6 +229,23 @@ function ExclusiveColumns() {
 			{first === second
 				? `Several columns are called "${first}". Only the last of them is imported.`
 				: `"${first}" and "${second}" exclude each other: rows with a value in both can't be imported.`}
+		</Banner>
+	);
+}
+
+/** Without an analysis nothing is known of the dates. */
+const hasUnclearDates = ({ checked, type, result }: ImportField) =>
+	checked && type === 'date' && (!result || resolveDateOrder(result) === 'unclear');
+
+/** Says how dates are read that could be two different days. */
+function UnclearDates() {
+	const fields = useSelector(state => state.fields);
+	const names = fields.filter(hasUnclearDates).map(({ path }) => `"${path}"`);
+	if (!names.length) return null;
+	return (
+		<Banner variant="warning">
+			In {names.join(', ')}, 02/01/2027 is read as 1 February 2027. If the day comes first in your file, import the
+			texts as String.
 		</Banner>
 	);
 }

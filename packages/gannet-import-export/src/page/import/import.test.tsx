@@ -14,6 +14,7 @@ const json: FileFormat = { fileType: 'json', isMultiline: true };
 const analysis = (detected: FieldAnalysis['detected'], ...types: DetectedType[]): FieldAnalysis => ({
 	detected,
 	columnIndexes: [0],
+	dateOrders: new Set(),
 	types: new Map(
 		types.map((type, row) => [type, { count: 2, firstRowIndex: row, firstColumnIndex: 0, firstValue: `${row}x` }]),
 	),
@@ -103,6 +104,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 			['size', 'int'],
 			['tags[]', 'string'],
 		]),
+		dayFirstFields: new Set(),
 	});
 	expect(finished).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 });
@@ -121,6 +123,26 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	await expect
 		.element(screen.getByTestId('toast-import-toast'))
 		.toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
+});
+
+test('dates are read as the column tells, and the dialog says where none does', async () => {
+	const importFile = vi.fn(async (_: ImportRequest) => done);
+	const fields = new Map<string, FieldAnalysis>([
+		['_id', { ...analysis('date', 'string'), dateOrders: new Set(['unclear', 'dayFirst']) }],
+		['size', { ...analysis('string', 'string'), dateOrders: new Set(['unclear']) }],
+	]);
+	const analyzeCSVFields = async () => ({ totalRows: 2, aborted: false, fields });
+	const { screen } = await openImport(createImporter(csv, { analyzeCSVFields, importFile }));
+	await expect.element(screen.getByTestId('import-preview')).toBeVisible();
+	const notice = screen.getByText('02/01/2027 is read as 1 February 2027');
+	expect(notice.elements()).toEqual([]);
+	for (const path of ['size', 'tags[]']) {
+		await screen.getByTestId(`import-preview-field-type-select-menu-${path}`).click();
+		await screen.getByTestId(`preview-field-header-${path}`).getByRole('option', { name: 'Date' }).click();
+	}
+	await expect.element(notice).toHaveTextContent('In "size", "tags[]", 02/01/2027');
+	await screen.getByTestId('import-button').click();
+	await expect.poll(() => importFile.mock.calls[0]?.[0].dayFirstFields).toEqual(new Set(['_id']));
 });
 
 test('only an analysis of the current file and delimiter counts', async () => {

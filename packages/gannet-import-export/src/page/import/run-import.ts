@@ -1,5 +1,6 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
+import { resolveDateOrder } from '../../csv-analysis';
 import type { FileFormat, ImportOutcome, ImportRequest } from '../../importer';
 import { skipCSVAnalyze } from './choose-file';
 import type { ImportState, ImportThunk } from './import-store';
@@ -106,6 +107,9 @@ export const startImport =
 				ignoreEmptyStrings,
 				headers: state.headers,
 				fieldTypes: new Map(fields.filter(({ checked }) => checked).map(({ path, type }) => [path, type])),
+				dayFirstFields: new Set(
+					fields.filter(({ result }) => result && resolveDateOrder(result) === 'dayFirst').map(({ path }) => path),
+				),
 			};
 			outcome = await importer.importFile(request, {
 				signal,
