@@ -52,6 +52,8 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await keyboard.type('time');
 	await press('Enter');
 	await window.getByRole('tab', { name: 'readings', selected: true }).waitFor();
+	// The sidebar gathers changes, and follows a moment later.
+	await row('lab').waitFor();
 	expect(await listCollections()).toEqual(['readings: timeseries']);
 
 	// The focus is back at the button, two steps from its row. A letter leads to the row that begins with it.
@@ -62,6 +64,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await keyboard.type('notes');
 	await press('Enter');
 	await window.getByRole('tab', { name: 'notes', selected: true }).waitFor();
+	await row('notes').waitFor();
 
 	await press('Shift+Tab', 'n');
 	await goTo('Show actions');
@@ -75,6 +78,7 @@ test('by keyboard alone, a database with two collections is made in the sidebar,
 	await goTo('Yes, rename collection');
 	await press('Enter');
 	await window.getByRole('tab', { name: 'memos', selected: true }).waitFor();
+	await row('memos').waitFor();
 	expect(await listCollections()).toEqual(['memos: collection', 'readings: timeseries']);
 
 	await press('m');
