@@ -21,15 +21,27 @@ export interface LongText {
 	mark(places: readonly FoundText[], current?: FoundText): void;
 }
 
-const longTexts = new WeakMap<Node, LongText>();
+/** A text that isn't drawn before it is needed. `draw` does it at once; from then on it is searched where it stands. */
+export interface UndrawnText {
+	read(): string;
+	draw(): void;
+}
 
-/** Has a text searched in place of what its element shows. */
-export const addLongText = (element: Element, text: LongText) => void longTexts.set(element, text);
+const longTexts = new WeakMap<Node, LongText | UndrawnText>();
+
+/** Has a text searched in place of what its element shows, until the returned function is called. */
+export function addLongText(element: Element, text: LongText | UndrawnText) {
+	longTexts.set(element, text);
+	return () => {
+		longTexts.delete(element);
+		if ('draw' in text) markDrawnSoon();
+	};
+}
 
 interface Place {
 	/** In a long text it is where the text stands, and the offsets tell the rest. */
 	range: Range;
-	longText?: LongText;
+	longText?: LongText | UndrawnText;
 	from: number;
 	to: number;
 }
@@ -37,25 +49,48 @@ interface Place {
 /** More than anybody goes through. Millions of marks would hold up the page. */
 const maxPlaces = 10_000;
 
+let searched = '';
 let place: Place | undefined;
 let markedTexts: LongText[] = [];
 
 /** Marks a text wherever the page has it, and goes to the next place or, at first, to the first one. Tells whether there is any. */
 export function findInPage(text: string, { forward = true, findNext = false }: FindOptions = {}): boolean {
-	const places = findPlaces(text);
 	const from = findNext ? place : undefined;
 	const isAhead = (place: Place) => !from || compare(place, from) === (forward ? 1 : -1);
-	place = forward ? (places.find(isAhead) ?? places[0]) : (places.findLast(isAhead) ?? places.at(-1));
+	let places: Place[];
+	for (;;) {
+		places = findPlaces(text);
+		place = forward ? (places.find(isAhead) ?? places[0]) : (places.findLast(isAhead) ?? places.at(-1));
+		if (!place?.longText || !('draw' in place.longText)) break;
+		place.longText.draw();
+	}
 
+	searched = text;
 	addStyles();
-	const shown = places.filter(({ longText }) => !longText);
-	CSS.highlights.set(all, new Highlight(...shown.map(({ range }) => range)));
+	markShown(places);
 	const marked = new Highlight(...(place && !place.longText ? [place.range] : []));
 	marked.priority = 1;
 	CSS.highlights.set(current, marked);
 	markLongTexts(places);
 	if (place && !place.longText) scrollTo(place.range);
 	return place !== undefined;
+}
+
+function markShown(places: readonly Place[]) {
+	const shown = places.filter(({ longText }) => !longText);
+	CSS.highlights.set(all, new Highlight(...shown.map(({ range }) => range)));
+}
+
+let isMarkingSoon = false;
+
+/** Scrolling draws more of the page while the user looks through what was found. */
+function markDrawnSoon() {
+	if (!place || isMarkingSoon) return;
+	isMarkingSoon = true;
+	requestIdleCallback(() => {
+		isMarkingSoon = false;
+		if (place) markShown(findPlaces(searched));
+	});
 }
 
 export function stopFindInPage() {
@@ -84,7 +119,7 @@ function markLongTexts(places: readonly Place[]) {
 	const marks = new Map<LongText, FoundText[]>();
 	for (const each of places) {
 		const { longText, from, to } = each;
-		if (!longText) continue;
+		if (!longText || 'draw' in longText) continue;
 		const marksOfText = marks.get(longText) ?? [];
 		marksOfText.push({ from, to, className: each === place ? current : all });
 		marks.set(longText, marksOfText);
@@ -142,7 +177,7 @@ function findPlaces(text: string): Place[] {
 		const range = new Range();
 		const [node, from] = findPoint(start);
 		const longText = longTexts.get(node);
-		if (longText) range.selectNode(node);
+		if (longText) range.selectNodeContents(node);
 		else {
 			range.setStart(node, from);
 			const [endNode, offset] = findPoint(start + found.length - 1);

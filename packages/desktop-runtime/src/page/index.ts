@@ -2,14 +2,14 @@ import { type Connection, connect, createWindowEndpoint, remote, serve, setWindo
 import { setBootRecord } from '../boot-record';
 import { type EditCommand, pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
-import { addLongText, findInPage, stopFindInPage } from './find';
+import { addLongText, type FoundText, findInPage, stopFindInPage } from './find';
 import { handleKeys } from './keys';
 import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
 import { createSocketChannel } from './socket-channel';
 import { stayOnPage } from './stay';
 
-export type { FileDialogOptions };
+export type { FileDialogOptions, FoundText };
 export { addLongText, findInPage, stopFindInPage };
 
 let mainProcess: WindowService | undefined;

@@ -96,6 +96,7 @@ export { lighten, rgba, transparentize } from 'polished';
 export { mergeProps, useId } from 'react-aria';
 export { Breadcrumbs } from './breadcrumbs/breadcrumbs';
 export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
+export { valueText } from './bson-value/value-text';
 export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
 export { closeUnlessEdited } from './confirmations/close-unless-edited';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';

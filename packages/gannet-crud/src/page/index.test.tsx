@@ -1,5 +1,6 @@
 import { Double } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
+import { findInPage, stopFindInPage } from '@gannet/desktop-runtime/page';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
@@ -194,6 +195,33 @@ test('Tab leads from the buttons of a row out of the table, past those of the ot
 	await focusFirst('Delete Document');
 	await userEvent.tab();
 	expect(document.activeElement?.closest('[role=row]')).toBeNull();
+});
+
+test('"Find" leads to cells and names of the table that are out of view', async () => {
+	const names = Array.from({ length: 60 }, (_, index) => `field${index}`);
+	const documents = Array.from({ length: 100 }, (_, _id) => ({
+		_id,
+		size: new Double(1),
+		...Object.fromEntries(names.map(name => [name, `${name} of ${_id}`])),
+	}));
+	const { screen } = await open(createDataService(documents));
+	await screen.getByLabelText('Table View').click();
+	await expect.element(screen.getByText('field0 of 0')).toBeVisible();
+	const getMarked = () => document.querySelector<HTMLElement>('.found-text-current');
+	const expectMarked = async (text: string) => {
+		await expect.poll(() => getMarked()?.textContent).toContain(text);
+		await expect.element(getMarked()).toBeInViewport();
+	};
+
+	expect(findInPage('field50 of 2')).toBe(true);
+	await expectMarked('field50 of 2');
+	findInPage('field50 of 2', { findNext: true });
+	await expectMarked('field50 of 20');
+	findInPage('FIELD3');
+	await expectMarked('field3 String');
+	expect(findInPage('field50 of 200')).toBe(false);
+	await expect.poll(getMarked).toBeNull();
+	stopFindInPage();
 });
 
 test('a half-written text survives that its card is scrolled away', async () => {

@@ -1,3 +1,4 @@
+import { addLongText, type FoundText } from '@gannet/desktop-runtime/page';
 import type { Document, Element } from '@gannet/document-model';
 import { css, palette } from '@gannet/gannet-components/page';
 import {
@@ -25,7 +26,7 @@ import type { CrudStore } from '../store/crud-store';
 import { type GridColumn, getContainer, type TablePlace } from '../store/grid-store';
 import { CellEdit, canHold, findElement } from './cell-edit';
 import type { Portals } from './portals';
-import { TableCell } from './table-cell';
+import { readCell, TableCell } from './table-cell';
 import { TableCellEditor } from './table-cell-editor';
 import { TableFooter, TableRowActions } from './table-row-parts';
 
@@ -42,6 +43,19 @@ interface TableRow {
 }
 
 type Column = ColDef<TableRow, Element>;
+
+interface CellPlace {
+	colId: string;
+	/** None for the name of the column. */
+	rowId?: string;
+}
+
+interface ReadCell extends CellPlace {
+	/** Where its text ends in that of the table. */
+	end: number;
+}
+
+const cellId = ({ colId, rowId = '' }: CellPlace) => `${rowId} ${colId}`;
 
 const { black, gray, white } = palette;
 const themes = {
@@ -94,6 +108,9 @@ export class DocumentGrid {
 	#place: TablePlace = { path: [], types: [] };
 	#firstRow = 1;
 	#columns: readonly GridColumn[] | undefined;
+	/** The cells as "Find" has last read them, and the marks of those in which it has found something. */
+	#readCells: ReadCell[] = [];
+	#marks = new Map<string, string>();
 	/** Where the user goes on after a step into the documents. */
 	#entered: Document | undefined;
 
@@ -137,7 +154,15 @@ export class DocumentGrid {
 				if (options.isEditable) data?.doc.startEditing();
 			},
 		});
-		this.#stopListening = options.store.gridStore.listen(() => this.#followColumns());
+		const stopListening = options.store.gridStore.listen(() => this.#followColumns());
+		const stopFinding = addLongText(parent, {
+			read: () => this.#readText(),
+			mark: (places, current) => this.#markFound(places, current),
+		});
+		this.#stopListening = () => {
+			stopListening();
+			stopFinding();
+		};
 	}
 
 	/** Rebuilds what has to be: a cell that is being edited stays open when its document stays. */
@@ -177,6 +202,51 @@ export class DocumentGrid {
 		this.#api.stopEditing();
 		this.options.store.actions.drillDown(element, added);
 	}
+
+	/** The names and types of the fields, and all values, each on a line of its own. */
+	#readText(): string {
+		const columns = (this.#api.getColumns() ?? []).filter(column => column.getColDef().valueFormatter);
+		const types = new Map(this.#columns?.map(({ key, type }) => [columnId(key), type]));
+		this.#readCells = [];
+		let text = '';
+		const add = (cell: string, colId: string, rowId?: string) => {
+			this.#readCells.push({ end: text.length + cell.length, colId, rowId });
+			text += `${cell}\n`;
+		};
+		for (const column of columns) {
+			const colId = column.getColId();
+			add(`${column.getColDef().headerName} ${types.get(colId) ?? ''}`, colId);
+		}
+		this.#api.forEachNode(rowNode => {
+			if (rowNode.data?.isFooter) return;
+			for (const colKey of columns)
+				add(this.#api.getCellValue({ rowNode, colKey, useFormatter: true }) ?? '', colKey.getColId(), rowNode.id);
+		});
+		return text;
+	}
+
+	#markFound(places: readonly FoundText[], current?: FoundText) {
+		// The marks of a table that has gone are taken away later.
+		if (this.#api.isDestroyed()) return;
+		this.#marks.clear();
+		let index = 0;
+		for (const place of places) {
+			while ((this.#readCells[index]?.end ?? Number.POSITIVE_INFINITY) < place.to) index++;
+			const cell = this.#readCells[index];
+			if (!cell) break;
+			const id = cellId(cell);
+			// Of several places in a cell the one that the user is at counts.
+			if (place === current || !this.#marks.has(id)) this.#marks.set(id, place.className);
+			if (place !== current) continue;
+			this.#api.ensureColumnVisible(cell.colId);
+			const row = cell.rowId && this.#api.getRowNode(cell.rowId);
+			if (row) this.#api.ensureNodeVisible(row);
+		}
+		this.#api.refreshHeader();
+		this.#api.refreshCells({ force: true });
+	}
+
+	readonly #getMark = (cell: CellPlace) => this.#marks.get(cellId(cell)) ?? '';
 
 	#unfollow() {
 		for (const doc of this.#docs) for (const event of rowEvents) doc.removeListener(event, this.#followRows);
@@ -252,7 +322,7 @@ export class DocumentGrid {
 				colId: '$rowNumber',
 				pinned: 'left',
 				width: 30 + 6 * String(this.#firstRow).length,
-				headerComponent: createHeader('Row', () => '', true),
+				headerComponent: createHeader('Row'),
 				cellRenderer: this.#createRenderer(({ data }) => <div className={numberStyle}>{data?.rowNumber}</div>),
 			},
 			...(isNested ? [this.#createIdColumn()] : []),
@@ -261,7 +331,7 @@ export class DocumentGrid {
 				? [
 						{
 							...({ ...fixed, colId: '$rowActions', pinned: 'right', width: 104 } as const),
-							headerComponent: createHeader('Actions', () => '', true),
+							headerComponent: createHeader('Actions'),
 							suppressKeyboardEvent: ({ event }: { event: KeyboardEvent }) => isForButtons(event),
 							cellRenderer: this.#createRenderer(
 								({ data }) => data && <TableRowActions doc={data.doc} isNested={isNested} />,
@@ -277,7 +347,8 @@ export class DocumentGrid {
 			colId: '$_id',
 			headerName: '_id',
 			pinned: 'left',
-			headerComponent: createHeader('_id', () => 'ObjectId'),
+			headerComponent: createHeader('_id', () => 'ObjectId', this.#getMark),
+			valueFormatter: ({ data }) => (data ? readCell({ canHold: true, element: data.doc.get('_id') }) : ''),
 			cellRenderer: this.#createRenderer(
 				({ data }) => data && <TableCell grid={this} doc={data.doc} canHold element={data.doc.get('_id')} />,
 			),
@@ -291,8 +362,9 @@ export class DocumentGrid {
 		return {
 			colId: columnId(key),
 			headerName: key || 'New Field',
-			headerComponent: createHeader(key || 'New Field', getType),
+			headerComponent: createHeader(key || 'New Field', getType, this.#getMark),
 			valueGetter: ({ data }) => data && find(data.doc),
+			valueFormatter: ({ data }) => (data ? readCell({ canHold: hasRoom(data.doc), element: find(data.doc) }) : ''),
 			valueSetter: () => false,
 			editable: ({ data }) => {
 				if (!this.options.isEditable || !data || data.doc.markedForDeletion) return false;
@@ -317,6 +389,7 @@ export class DocumentGrid {
 
 	#createRenderer(draw: (params: ICellRendererParams<TableRow>) => ReactNode) {
 		const { portals } = this.options;
+		const getMark = this.#getMark;
 		return class implements ICellRendererComp<TableRow> {
 			readonly #element = document.createElement('div');
 
@@ -324,7 +397,7 @@ export class DocumentGrid {
 				this.#element.style.cssText = 'width: 100%; height: 100%';
 				// A row that is one cell has none of the grid's own.
 				if (params.fullWidth) this.#element.role = 'gridcell';
-				portals.draw(this.#element, draw(params));
+				this.refresh(params);
 			}
 
 			getGui() {
@@ -332,6 +405,7 @@ export class DocumentGrid {
 			}
 
 			refresh(params: ICellRendererParams<TableRow>) {
+				this.#element.className = getMark({ colId: params.column?.getColId() ?? '', rowId: params.node.id });
 				portals.draw(this.#element, draw(params));
 				return true;
 			}
@@ -425,28 +499,28 @@ function isForButtons({ key, shiftKey, target }: KeyboardEvent): boolean {
 	return shiftKey ? buttons.indexOf(target as HTMLElement) > 0 : buttons.length > 0 && target !== buttons.at(-1);
 }
 
-/** The name of the field and the type that it has in all documents. */
-function createHeader(name: string, getType: () => string, isHidden = false) {
+/** The name of the field and the type that it has in all documents. Some columns need a name for screen readers alone. */
+function createHeader(name: string, getType?: () => string, getMark?: (cell: CellPlace) => string) {
 	return class implements IHeaderComp {
 		readonly #element = document.createElement('div');
 		readonly #type = document.createElement('span');
 
-		init(_params: IHeaderParams) {
+		init(params: IHeaderParams) {
 			const label = document.createElement('b');
 			label.textContent = `${name} `;
-			// Some columns need a name for screen readers alone.
-			const hidden = isHidden ? '; clip-path: inset(50%)' : '';
+			const hidden = getType ? '' : '; clip-path: inset(50%)';
 			this.#element.style.cssText = `padding: 0 8px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap${hidden}`;
 			this.#element.append(label, this.#type);
-			this.refresh();
+			this.refresh(params);
 		}
 
 		getGui() {
 			return this.#element;
 		}
 
-		refresh() {
-			this.#type.textContent = getType();
+		refresh({ column }: IHeaderParams) {
+			this.#element.className = getMark?.({ colId: column.getColId() }) ?? '';
+			this.#type.textContent = getType?.() ?? '';
 			return true;
 		}
 	};

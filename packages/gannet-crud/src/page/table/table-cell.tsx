@@ -1,5 +1,5 @@
 import type { Document, Element } from '@gannet/document-model';
-import { BSONValue, css, cx, Icon, palette, useDarkMode } from '@gannet/gannet-components/page';
+import { BSONValue, css, cx, Icon, palette, useDarkMode, valueText } from '@gannet/gannet-components/page';
 import type { MouseEvent } from 'react';
 import type { DocumentGrid } from './document-grid';
 
@@ -49,6 +49,15 @@ const looks = {
 	},
 };
 
+const noField = 'No field';
+
+/** The text of a cell, drawn or not. */
+export function readCell({ canHold, element }: Pick<TableCellProps, 'canHold' | 'element'>): string {
+	if (!canHold) return '';
+	if (!element) return noField;
+	return describe(element) ?? valueText(element.currentType, element.currentValue);
+}
+
 interface TableCellProps {
 	grid: DocumentGrid;
 	doc: Document;
@@ -61,7 +70,7 @@ interface TableCellProps {
 export function TableCell({ grid, doc, canHold, element }: TableCellProps) {
 	const look = looks[useDarkMode() ? 'dark' : 'light'];
 	if (!canHold) return <div className={cx(cellStyle, look.uneditable)} />;
-	if (!element) return <div className={cx(cellStyle, look.missing)}>No field</div>;
+	if (!element) return <div className={cx(cellStyle, look.missing)}>{noField}</div>;
 
 	const undo = (event: MouseEvent) => {
 		event.stopPropagation();
@@ -101,11 +110,15 @@ export function TableCell({ grid, doc, canHold, element }: TableCellProps) {
 	);
 }
 
-function Value({ element }: { element: Element }) {
-	const { elements, currentType, currentValue } = element;
+const Value = ({ element }: { element: Element }) =>
+	describe(element) ?? <BSONValue type={element.currentType} value={element.currentValue} />;
+
+/** What stands in place of a value that can't be shown in a line. */
+function describe(element: Element): string | undefined {
+	const { elements } = element;
 	if (element.isRemoved()) return 'Deleted field';
-	if (!element.isCurrentTypeValid()) return String(currentValue);
-	if (!elements) return <BSONValue type={currentType} value={currentValue} />;
+	if (!element.isCurrentTypeValid()) return String(element.currentValue);
+	if (!elements) return;
 	if (elements.isArray) return `[] ${elements.size} elements`;
 	const fields = [...elements].filter(field => !field.isRemoved() && !field.isUnnamed());
 	return `{} ${fields.length} fields`;
