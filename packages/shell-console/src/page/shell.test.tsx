@@ -1,4 +1,5 @@
 import { Int32, Long, ObjectId } from '@gannet/bson';
+import { findInPage, stopFindInPage } from '@gannet/desktop-runtime/page';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import type { EvaluationListener } from '@gannet/shell-api';
@@ -8,6 +9,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { type Question, Shell, type ShellOutputEntry, type ShellProps } from '.';
+import { createEntry } from './output/output-entry';
 
 /** A shell whose answers are given by the test. */
 class FakeRuntime implements Runtime {
@@ -202,6 +204,38 @@ test('what comes is told once, and shortly', async () => {
 	runtime.answer = () => ({ type: 'ShowCollectionsResult', printable: [{ name: 'a', badge: '' }, { name: 'b' }] });
 	await userEvent.keyboard('{Control>}l{/Control}show collections{Enter}');
 	await expect.element(log).toHaveTextContent(/^a, b$/);
+});
+
+test('"Find" draws what it finds in old output, one place after the other', async () => {
+	const items = Array.from({ length: 1000 }, (_, index) => `item ${index}`);
+	const output = [
+		createEntry({ format: 'output', type: 'Cursor', value: { documents: items.map(name => ({ name })) } }),
+		createEntry({ format: 'output', type: 'Help', value: { help: 'All items' } }),
+		...Array.from({ length: 100 }, (_, line) => createEntry({ format: 'output', value: `line ${line}` })),
+	];
+	await open({ output });
+	const getPlace = () => [...(CSS.highlights.get('found-text-current') ?? [])][0] as Range | undefined;
+	const find = (text: string, options?: Parameters<typeof findInPage>[1]) => {
+		const isFound = findInPage(text, options);
+		const { top = -1, bottom = -1 } = getPlace()?.getBoundingClientRect() ?? {};
+		return isFound && top > 0 && bottom < 600 && getPlace()?.startContainer.parentElement?.closest('pre')?.textContent;
+	};
+	expect(find('item 99')).toContain('item 99');
+	await expect.poll(() => getPlace()?.startContainer.textContent).toBe("'item 99'");
+	find('item 99', { findNext: true });
+	expect(getPlace()?.startContainer.textContent).toBe("'item 990'");
+	find('item 99', { findNext: true, forward: false });
+	expect(getPlace()?.startContainer.textContent).toBe("'item 99'");
+	expect(find('ALL ITEMS')).toBe('All items');
+	// What goes out of view keeps its height, or the place would move.
+	await expect.element(page.getByText('line 0', { exact: true })).toBeVisible();
+	const { scrollHeight } = shell.element();
+	find('line 60');
+	await expect.poll(() => page.getByText('All items').length).toBe(0);
+	expect(shell.element().scrollHeight).toBe(scrollHeight);
+	// Only the value has such a name, not what is drawn of it.
+	expect(find('help:')).toBe(false);
+	stopFindInPage();
 });
 
 test('two characters change places, at the end of the line as well', async () => {

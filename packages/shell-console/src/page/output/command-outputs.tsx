@@ -52,16 +52,16 @@ function formatSize(bytes: number): string {
 	return `${(bytes / 1024 ** power).toFixed(bytes > 1000 ? 2 : 0)} ${units[power]}`;
 }
 
-export function ShowDbsOutput({ value }: { value: { name: string; sizeOnDisk: number | bigint }[] }) {
+export function databasesText(value: { name: string; sizeOnDisk: number | bigint }[]): string {
 	const rows = value.map(({ name, sizeOnDisk }) => [name, formatSize(Number(sizeOnDisk))] as const);
 	const widthOf = (column: 0 | 1) => Math.max(...rows.map(row => row[column].length));
 	const [names, sizes] = [widthOf(0), widthOf(1)];
-	return (
-		<Preformatted>
-			{rows.map(([name, size]) => `${name.padEnd(names)}  ${size.padStart(sizes)}`).join('\n')}
-		</Preformatted>
-	);
+	return rows.map(([name, size]) => `${name.padEnd(names)}  ${size.padStart(sizes)}`).join('\n');
 }
+
+export const ShowDbsOutput = ({ value }: { value: Parameters<typeof databasesText>[0] }) => (
+	<Preformatted>{databasesText(value)}</Preformatted>
+);
 
 const systemStyle = css({ color: palette.gray.base });
 
@@ -139,6 +139,9 @@ const describeOperation = ({ op, ns, millis, ts, ...details }: ProfileValue['res
 			.join(' '),
 	].join('\n');
 
-export const ShowProfileOutput = ({ value: { count, result } }: { value: ProfileValue }) => (
-	<SimpleTypeOutput raw value={count === 0 ? emptyProfile : result.map(describeOperation).join('\n\n')} />
+export const profileText = ({ count, result }: ProfileValue) =>
+	count === 0 ? emptyProfile : result.map(describeOperation).join('\n\n');
+
+export const ShowProfileOutput = ({ value }: { value: ProfileValue }) => (
+	<SimpleTypeOutput raw value={profileText(value)} />
 );

@@ -1,5 +1,7 @@
+import { addLongText } from '@gannet/desktop-runtime/page';
 import { nextTask } from '@gannet/gannet-utils';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 const listeners = new WeakMap<Element, (entry: IntersectionObserverEntry) => void>();
 let observer: IntersectionObserver | undefined;
@@ -51,18 +53,21 @@ interface NearViewProps {
 	isExact?: boolean;
 	/** Whether the content is drawn before it is known where it stands. */
 	startsDrawn?: boolean;
+	/** The text of the content, for "Find" to search while it isn't drawn. */
+	read(): string;
 	/** Told when the content is no longer drawn. */
 	onHide?(height: number): void;
 	children: ReactNode;
 }
 
 /** Draws its content only near the part of the page that can be seen. */
-export function NearView({ height, isExact = false, startsDrawn = false, onHide, children }: NearViewProps) {
+export function NearView({ height, isExact = false, startsDrawn = false, read, onHide, children }: NearViewProps) {
 	const ref = useRef<HTMLDivElement>(null);
 	const [isDrawn, setIsDrawn] = useState(startsDrawn);
-	const latest = useRef({ isDrawn, onHide });
+	const [lastHeight, setLastHeight] = useState(height);
+	const latest = useRef({ isDrawn, read, onHide });
 	useLayoutEffect(() => {
-		latest.current = { isDrawn, onHide };
+		latest.current = { isDrawn, read, onHide };
 	});
 	useLayoutEffect(() => {
 		if (!ref.current) return;
@@ -70,16 +75,31 @@ export function NearView({ height, isExact = false, startsDrawn = false, onHide,
 			// What isn't displayed at all has no place.
 			if (!boundingClientRect.width || (!isIntersecting && isInUse(target))) return;
 			if (isIntersecting) {
-				if (!latest.current.isDrawn) drawSoon(target, () => setIsDrawn(true));
+				// What is drawn may be about to go: it was out of view a moment ago.
+				if (latest.current.isDrawn) setIsDrawn(true);
+				else drawSoon(target, () => setIsDrawn(true));
 				return;
 			}
 			waiting.delete(target);
-			if (latest.current.isDrawn) latest.current.onHide?.(boundingClientRect.height);
+			if (latest.current.isDrawn) {
+				setLastHeight(boundingClientRect.height);
+				latest.current.onHide?.(boundingClientRect.height);
+			}
 			setIsDrawn(false);
 		});
 	}, []);
+	useLayoutEffect(() => {
+		if (!ref.current || isDrawn) return;
+		return addLongText(ref.current, {
+			read: () => latest.current.read(),
+			draw: () => flushSync(() => setIsDrawn(true)),
+		});
+	}, [isDrawn]);
 	return (
-		<div ref={ref} style={isDrawn ? { minHeight: isExact ? height : undefined } : { height }}>
+		<div
+			ref={ref}
+			style={isDrawn ? { minHeight: isExact ? height : undefined } : { height: isExact ? height : lastHeight }}
+		>
 			{isDrawn && children}
 		</div>
 	);

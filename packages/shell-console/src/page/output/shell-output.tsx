@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { readEntry } from './entry-text';
 import { NearView } from './near-view';
 import type { ShellOutputEntry } from './output-entry';
 import { ShellOutputLine } from './shell-output-line';
@@ -15,6 +16,7 @@ const Entry = memo(function Entry({ entry, isRecent }: { entry: ShellOutputEntry
 		<NearView
 			height={heights.get(entry) ?? lineHeight}
 			startsDrawn={isRecent}
+			read={() => readEntry(entry)}
 			onHide={height => heights.set(entry, height)}
 		>
 			<ShellOutputLine entry={entry} />

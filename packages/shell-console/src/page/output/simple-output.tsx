@@ -72,7 +72,7 @@ export function SyntaxHighlight({ code }: { code: string }) {
 	const highlight = useMemo(() => createHighlighter(code), [code]);
 	const blocks = useMemo(() => splitIntoBlocks(code), [code]);
 	return blocks.map(({ height, ...place }) => (
-		<NearView key={place.from} isExact height={height}>
+		<NearView key={place.from} isExact height={height} read={() => code.slice(place.from, place.to)}>
 			<CodeBlock highlight={highlight} {...place} />
 		</NearView>
 	));
