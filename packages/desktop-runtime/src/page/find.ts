@@ -57,12 +57,16 @@ let markedTexts: LongText[] = [];
 export function findInPage(text: string, { forward = true, findNext = false }: FindOptions = {}): boolean {
 	const from = findNext ? place : undefined;
 	const isAhead = (place: Place) => !from || compare(place, from) === (forward ? 1 : -1);
+	const drawn = new Set<LongText | UndrawnText>();
 	let places: Place[];
 	for (;;) {
 		places = findPlaces(text);
 		place = forward ? (places.find(isAhead) ?? places[0]) : (places.findLast(isAhead) ?? places.at(-1));
-		if (!place?.longText || !('draw' in place.longText)) break;
-		place.longText.draw();
+		const { longText } = place ?? {};
+		// One that can't be drawn mustn't be asked for ever.
+		if (!longText || !('draw' in longText) || drawn.has(longText)) break;
+		drawn.add(longText);
+		longText.draw();
 	}
 
 	searched = text;
