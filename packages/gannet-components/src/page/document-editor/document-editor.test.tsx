@@ -37,7 +37,9 @@ const rowNames = () =>
 async function addBy(name: string, item: 'child' | 'sibling') {
 	await row(name).hover();
 	await row(name).getByTestId('ferrule-document-add-element').click();
-	await page.getByTestId(`ferrule-document-add-${item}`).click();
+	const choice = page.getByTestId(`ferrule-document-add-${item}`);
+	await choice.click();
+	await expect.element(choice).not.toBeInTheDocument(); // or the next menu would stand beside it for a moment
 }
 
 test('values of each type are edited, and reverted', async () => {

@@ -33,7 +33,9 @@ export interface ConfirmationModalProps extends Omit<ModalProps, 'title'> {
 const cancelId = 'pal-confirmation_modal-footer-cancel_button';
 
 const panelStyle = css({ width: 600, padding: 0, letterSpacing: 0 });
-const contentStyle = css({ ...textScales.body1, padding: '40px 36px 0' });
+// A very low or much enlarged window needs its height for the question.
+const lowWindow = '@media (max-height: 400px)';
+const contentStyle = css({ ...textScales.body1, padding: '40px 36px 0', [lowWindow]: { paddingTop: 16 } });
 const dangerContentStyle = css({ paddingLeft: 78 });
 const darkContentStyle = css({ color: gray.light1 });
 const titleStyle = css({ lineHeight: '32px', marginBottom: 10 });
@@ -48,6 +50,7 @@ const markStyle = css({
 	position: 'absolute',
 	left: 36,
 	top: 40,
+	[lowWindow]: { top: 16 },
 	width: 32,
 	height: 32,
 	borderRadius: '50%',
