@@ -46,8 +46,9 @@ function TypeAhead({ connectionId, onLoad }: TypeAheadProps) {
 				aria-label="URI"
 				autoComplete="off"
 				spellCheck={false}
-				onKeyDown={({ key }) => {
-					if (key === 'Escape') cancelEditConnection(connectionId);
+				onKeyDown={event => {
+					if (event.key === 'Escape') cancelEditConnection(connectionId);
+					if (event.key === 'Enter') event.preventDefault(); // no line break belongs into a connection string
 				}}
 			/>
 		</VisuallyHidden>

@@ -164,7 +164,8 @@ test('a connection that does not answer can be mended while it is still being tr
 test('a connection is created, and edited while it is open', async () => {
 	const { screen } = await show([]);
 	await screen.getByText('create').click();
-	await expect.element(screen.getByRole('textbox', { name: 'URI' })).toHaveFocus();
+	// The field that takes what is typed until the dialog is there has the same name.
+	await expect.element(screen.getByRole('dialog').getByRole('textbox', { name: 'URI' })).toHaveFocus();
 	expect(screen.getByRole('button', { name: 'Connect', exact: true }).elements()).toEqual([]);
 	await userEvent.keyboard('veltodb://new/{Enter}');
 	const item = screen.getByText(/ is connected$/);
