@@ -39,12 +39,6 @@ async function lint(folders) {
 	return code === 0;
 }
 
-function checkPackages() {
-	const unused = findUnusedPackages();
-	if (unused.length) console.log(`No file imports these dependencies of package.json: ${unused.join(', ')}`);
-	return unused.length === 0;
-}
-
 const failedTests = vitest =>
 	vitest.state.getTestModules().flatMap(module => {
 		const failed = [...module.children.allTests('failed')];
@@ -95,20 +89,24 @@ export async function test(args, build) {
 			.slice(0, 100) || 'all';
 	const folders = filters.map(path => (/\.tsx?$/.test(path) ? path.replace(/\/[^/]*$/, '') : path));
 	const [typed, linted] = await Promise.all([checkTypes(folders), lint(folders)]);
-	let passed = typed && linted && (folders.length > 0 || checkPackages());
 	let total = 0;
 	let failures = 0;
+	let errors = 0;
 	const note = result => {
 		total += result.count;
 		failures += result.failed.length;
-		passed &&= !result.failed.length && !result.errors;
+		errors += result.errors;
 	};
 	const units = filters.filter(path => !path.startsWith('test'));
 	if (!filters.length || units.length) note(await runTests(['node', 'page'], units));
 	const programs = filters.filter(path => path.startsWith('test'));
 	const hasPrograms = readdirSync('test').some(file => file.endsWith('.test.ts'));
 	if (hasPrograms && (!filters.length || programs.length)) note(await runProgramTests(programs, build));
+	// Whatever makes the run fail is told here: its beginning may be far up, or cut off.
+	const unused = findUnusedPackages();
+	if (unused.length) console.log(`No file imports these dependencies of package.json: ${unused.join(', ')}`);
+	if (errors) console.log(`errors outside of tests: ${errors}`);
 	console.log(`types: ${typed ? 'ok' : 'FAILED'}, lint: ${linted ? 'ok' : 'FAILED'}`);
 	console.log(`${total - failures} passed, ${failures} failed`);
-	return passed ? 0 : 1;
+	return typed && linted && !unused.length && !errors && !failures ? 0 : 1;
 }
