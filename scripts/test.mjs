@@ -45,7 +45,8 @@ const failedTests = vitest =>
 		if (failed.length) return failed.map(test => ({ file: module.moduleId, name: test.fullName }));
 		return module.ok() ? [] : [{ file: module.moduleId, name: '' }];
 	});
-const count = vitest => vitest.state.getTestModules().flatMap(module => [...module.children.allTests()]).length;
+const count = (vitest, state) =>
+	vitest.state.getTestModules().flatMap(module => [...module.children.allTests(state)]).length;
 
 async function runTests(projects, filters, options = {}) {
 	const vitest = await startVitest('test', filters, {
@@ -56,7 +57,7 @@ async function runTests(projects, filters, options = {}) {
 	});
 	await vitest.close();
 	const errors = vitest.state.getUnhandledErrors().length;
-	return { count: count(vitest), failed: failedTests(vitest), errors };
+	return { count: count(vitest), skipped: count(vitest, 'skipped'), failed: failedTests(vitest), errors };
 }
 
 /** Tests that drive the whole program share one machine with everything else: one that fails gets a second try, alone. */
@@ -90,10 +91,12 @@ export async function test(args, build) {
 	const folders = filters.map(path => (/\.tsx?$/.test(path) ? path.replace(/\/[^/]*$/, '') : path));
 	const [typed, linted] = await Promise.all([checkTypes(folders), lint(folders)]);
 	let total = 0;
+	let skipped = 0;
 	let failures = 0;
 	let errors = 0;
 	const note = result => {
-		total += result.count;
+		total += result.count - result.skipped;
+		skipped += result.skipped;
 		failures += result.failed.length;
 		errors += result.errors;
 	};
@@ -107,6 +110,7 @@ export async function test(args, build) {
 	if (unused.length) console.log(`No file imports these dependencies of package.json: ${unused.join(', ')}`);
 	if (errors) console.log(`errors outside of tests: ${errors}`);
 	console.log(`types: ${typed ? 'ok' : 'FAILED'}, lint: ${linted ? 'ok' : 'FAILED'}`);
+	if (skipped) console.log(`${skipped} not run: they need another system, or a setting`);
 	console.log(`${total - failures} passed, ${failures} failed`);
 	return typed && linted && !unused.length && !errors && !failures ? 0 : 1;
 }
