@@ -34,12 +34,13 @@ function open(target: string, isAddress = false) {
 	return run('xdg-open', [target]);
 }
 
-const outsideProtocols = ['http:', 'https:', 'mailto:'];
+/** Whether an address is one that the system may be asked to open. */
+export const isOutsideAddress = (url: string) => ['http:', 'https:', 'mailto:'].includes(new URL(url).protocol);
 
 /** Opens an address in the system's browser or mail program; fulfils when the system has taken it. */
 export async function openExternal(url: string) {
 	const { protocol, href } = new URL(url);
-	if (!outsideProtocols.includes(protocol)) throw new Error(`Addresses with ${protocol} aren't opened`);
+	if (!isOutsideAddress(url)) throw new Error(`Addresses with ${protocol} aren't opened`);
 	await open(href, protocol !== 'mailto:');
 }
 

@@ -5,22 +5,21 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { origin } from './page-server';
 import { createWindowBrowser } from './window-browser';
 
-const strangeAddress = 'ftp://outside.example/';
+const outside = 'https://outside.example/';
 
-/** Answers everything, shows our page and twice a strange one, and doesn't end when it's told to. */
+/** Answers everything, shows our page and strange ones, each twice, and doesn't end when it's told to. */
 const stubbornBrowser = `#!${process.execPath}
 const { createReadStream, writeSync } = require('node:fs');
 const send = message => writeSync(4, JSON.stringify(message) + '\\0');
-const targetInfo = { targetId: 'page', type: 'page', url: '${origin}/?1' };
+const describe = url => ({ targetId: url, type: 'page', url });
 createReadStream('', { fd: 3 }).on('data', data => {
 	for (const text of String(data).split('\\0').filter(Boolean)) {
-		const { id, method } = JSON.parse(text);
-		const strange = { targetId: 'strange', type: 'page', url: '${strangeAddress}' };
-		send({ id, result: { targetInfo: strange } });
+		const { id, method, params } = JSON.parse(text);
+		send({ id, result: { targetInfo: describe(params.targetId) } });
 		if (method === 'Target.setAutoAttach')
-			for (const info of [targetInfo, strange, strange])
-				send({ method: 'Target.attachedToTarget', params: { targetInfo: info } });
-		if (method === 'Target.closeTarget') send({ method: 'Target.detachedFromTarget', params: targetInfo });
+			for (const url of ['${origin}/?1', 'chrome://newtab/', 'chrome://newtab/', '${outside}', '${outside}'])
+				send({ method: 'Target.attachedToTarget', params: { targetInfo: describe(url) } });
+		if (method === 'Target.closeTarget') send({ method: 'Target.detachedFromTarget', params });
 	}
 });
 `;
@@ -30,6 +29,9 @@ test('a browser that has to be killed is no failure of the program, and an addre
 	onTestFinished(() => rmSync(storagePath, { recursive: true }));
 	const executable = join(storagePath, 'browser');
 	writeFileSync(executable, stubbornBrowser, { mode: 0o755 });
+	for (const opener of ['xdg-open', 'open']) writeFileSync(join(storagePath, opener), '#!/bin/sh\n', { mode: 0o755 });
+	vi.stubEnv('PATH', `${storagePath}:${process.env.PATH}`);
+	onTestFinished(() => void vi.unstubAllEnvs());
 	const [onClosed, onFailed, onReturned] = [vi.fn(), vi.fn(), vi.fn()];
 	const browser = createWindowBrowser({
 		executable,
@@ -43,8 +45,8 @@ test('a browser that has to be killed is no failure of the program, and an addre
 		onFailed,
 	});
 	await browser.open(`${origin}/?1`);
-	await vi.waitFor(() => expect(onClosed).toHaveBeenCalledWith('page'));
-	await vi.waitFor(() => expect(onReturned).toHaveBeenCalledExactlyOnceWith(strangeAddress));
+	await vi.waitFor(() => expect(onClosed).toHaveBeenCalledWith(`${origin}/?1`));
+	await vi.waitFor(() => expect(onReturned).toHaveBeenCalledExactlyOnceWith(outside));
 	await browser.close();
 	expect(onFailed).not.toHaveBeenCalled();
 });

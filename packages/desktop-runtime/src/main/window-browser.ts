@@ -6,7 +6,7 @@ import type { Target } from './desktop-window';
 import type { HeldRequest } from './outside-access';
 import { origin } from './page-server';
 import { getProfilesPath, takeProfile } from './profile';
-import { openExternal } from './system';
+import { isOutsideAddress, openExternal } from './system';
 
 const debug = createDebug('veltodb-gannet:desktop-runtime');
 
@@ -215,6 +215,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const { targetInfo } = await browser.send<{ targetInfo: TargetInfo }>('Target.getTargetInfo', { targetId });
 		await browser.send('Target.closeTarget', { targetId });
 		const { url } = targetInfo;
+		if (!isOutsideAddress(url)) return; // such as the browser's own page for a new tab
 		// The system's browser may be this very one, and the two would send the address back and forth.
 		if (sentOutside.has(url)) return options.onReturned(url);
 		sentOutside.add(url);

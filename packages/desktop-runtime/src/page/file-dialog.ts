@@ -191,6 +191,8 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 
 	async function save(name: string) {
 		if (!name) return nameInput.focus();
+		// It counts in the folder that is about to be shown.
+		if (!hasMoved) await started;
 		const { kind, path, folder: parent } = await findTarget(name);
 		if (kind === 'folder') await enter(path);
 		else if (kind === 'impossible') complaint.textContent = impossibleName;
@@ -209,7 +211,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 	});
 	dialog.showModal();
 	(isSaving ? nameInput : list).focus();
-	void start();
+	const started = start();
 	return new Promise<string[]>(resolve => {
 		dialog.onclose = () => {
 			releaseKeys();

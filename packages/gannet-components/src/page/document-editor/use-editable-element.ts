@@ -18,7 +18,7 @@ function useElementChanges(element: Element) {
 	}, [element]);
 }
 
-const neighbourEvents = [...[ElementEvents.Added, ElementEvents.Edited, ElementEvents.Removed, ElementEvents.Reverted]];
+const neighbourEvents = [ElementEvents.Added, ElementEvents.Edited, ElementEvents.Removed, ElementEvents.Reverted];
 
 /**
  * Draws the row again when its neighbours have changed what it shows: its position in a list, or whether it has a name

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { FilePlace, WindowService } from '../protocol';
+import { chooseFiles } from './file-dialog';
+
+test('a file that is named before the dialog shows its folder goes there all the same', async () => {
+	localStorage.setItem('gannet-last-folder', '/exports');
+	let answer = () => {};
+	const isAsked = new Promise<void>(resolve => (answer = resolve));
+	const findPlace = vi.fn(async (folder: string, name: string): Promise<FilePlace> => {
+		if (name) return { path: `${folder || '/home'}/${name}`, folder, kind: 'missing' };
+		await isAsked;
+		return { path: folder, folder: '/', kind: 'folder' };
+	});
+	const readFolder = async (path: string) => ({ path, parent: '/', items: [] });
+	const chosen = chooseFiles({ findPlace, readFolder } as Partial<WindowService> as WindowService, 'save', {});
+	await userEvent.keyboard('orders.json{Enter}');
+	answer();
+	expect(await chosen).toEqual(['/exports/orders.json']);
+});
