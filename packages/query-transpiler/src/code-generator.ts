@@ -1,4 +1,4 @@
-import { BSONRegExp, Decimal128, Double, Int32, Long, ObjectId, Timestamp } from '@gannet/bson';
+import { Binary, BSONRegExp, Decimal128, Double, Int32, Long, ObjectId, Timestamp, UUID } from '@gannet/bson';
 import { SORT_ORDERS } from '@gannet/shell-literal-parser';
 import { ShellTranspilersArgumentError, ShellTranspilersUnimplementedError } from './errors';
 import { readValue } from './evaluate';
@@ -101,8 +101,6 @@ export class CodeGenerator {
 		if (!call || (node.kind === 'IdentifierExpression' && node.parent?.kind !== 'NewExpression'))
 			return this.#evaluated(node);
 		const { entry, args, isNew } = call;
-		if (entry === symbols.Binary || entry === symbols.BinData)
-			throw new ShellTranspilersUnimplementedError(`${entry.id} type not supported`);
 		if (entry === symbols.Code) return this.#code(call);
 		if (entry === symbols.ObjectId && !args.length) return this.#write.objectId();
 		if (entry.isContainer) {
@@ -148,6 +146,8 @@ export class CodeGenerator {
 		if (value instanceof Double) return write.double(value.value);
 		if (value instanceof Decimal128) return write.decimal128(String(value));
 		if (value instanceof ObjectId) return write.objectId(String(value));
+		if (value instanceof UUID) return write.construct('UUID', [write.string(String(value))]);
+		if (value instanceof Binary) return write.binary(value.toBase64(), String(value.subtype));
 		if (value instanceof Date) return write.date(value);
 		if (value instanceof RegExp) {
 			const flags = value.flags.replace(/[^ims]/g, '');

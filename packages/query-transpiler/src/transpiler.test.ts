@@ -115,6 +115,7 @@ test.each([
 	['Timestamp(5, 1)', 'new Timestamp({ t: 5, i: 1 })'],
 	["Code('x', { a: Date.now() })", "new Code('x', { a: Date.now() })"],
 	["DBRef('c', { a: 1 }, 'd')", "new DBRef('c', { a: 1 }, 'd')"],
+	["DBRef('c', Math.max(1, 2))", "new DBRef('c', 2)"],
 ])('%s in Node', async (input, expected) => {
 	expect(await compile('javascript', input)).toBe(expected);
 });
@@ -146,7 +147,8 @@ test.each([
 	['{ a: 1 }, { b: 2 }', 'UNIMPLEMENTED', "'ExpressionSequenceContext' not yet implemented"],
 	['for (;;) x', 'UNIMPLEMENTED', "'ForStatementContext' not yet implemented"],
 	['{ get a() {} }', 'UNIMPLEMENTED', "'PropertyGetterContext' not yet implemented"],
-	['Binary(1)', 'UNIMPLEMENTED', 'Binary type not supported'],
+	["BinData(256, '')", 'RUNTIME', 'A byte is a whole number from 0 to 255'],
+	['Binary([1.5])', 'RUNTIME', 'A byte is a whole number from 0 to 255'],
 	['{ a: b }', 'REFERENCE', "Symbol 'b' is undefined"],
 	['{ a: constructor }', 'REFERENCE', "Symbol 'constructor' is undefined"],
 	[`ObjectId('${id}').foo()`, 'ATTRIBUTE', "'foo' not an attribute of ObjectId"],
@@ -267,6 +269,8 @@ test.each([
 )`,
 	],
 	['{ a: { $eq: /x/ } }', 'eq("a", new Document("$eq", new BSONRegExp("x")))'],
+	["{ a: { $eq: (new RegExp('x')) } }", 'eq("a", new Document("$eq", new BSONRegExp("x")))'],
+	['{ a: { $eq: Date.UTC(2020, 0) } }', 'eq("a", 1577836800000L)'],
 	['{ a: { $exists: NumberLong(0) } }', 'eq("a", new Document("$exists", 0L))'],
 	['{ a: 1, b: 2, a: 3 }', 'and(eq("a", 3), eq("b", 2))'],
 	['{ a: { gt: 5 } }', 'eq("a", new Document("gt", 5))'],

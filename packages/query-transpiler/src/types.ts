@@ -112,7 +112,7 @@ export function getType(node: RuleNode): string {
 
 function accepts(slot: readonly (string | null)[], type: string): boolean {
 	const isNumeric = numericTypes.includes(type);
-	return slot.some(accepted => accepted === type || accepted === '_any' || (isNumeric && isNumericType(accepted)));
+	return slot.some(accepted => accepted === type || (isNumeric && isNumericType(accepted)));
 }
 
 const isNumericType = (type: string | null) => type !== null && numericTypes.includes(type);
@@ -129,6 +129,7 @@ export function checkArguments({ entry, args }: Call): void {
 	if (!args.length && required) fail(wrongCount ?? `Argument count mismatch: '${id}' requires least one argument`);
 	if (args.length < required) fail(wrongCount ?? `Argument count mismatch: too few arguments passed to '${id}'`);
 	for (const [index, argument] of args.entries()) {
+		if (slots[index].includes('_any')) continue;
 		const type = getType(argument);
 		if (accepts(slots[index], type)) continue;
 		const expected = slots[index].map(accepted => accepted ?? '[optional]').join(', ');

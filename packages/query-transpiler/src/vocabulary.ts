@@ -1,4 +1,5 @@
 import {
+	Binary,
 	BSONRegExp,
 	BSONSymbol,
 	Code,
@@ -67,6 +68,13 @@ function toBSONRegExp(pattern: string, flags = ''): BSONRegExp {
 	const unknown = /[^imxslu]/.exec(flags);
 	if (unknown) throw new Error(`Invalid flag '${unknown}' passed to Regexp`);
 	return new BSONRegExp(pattern, flags);
+}
+
+/** Whatever is no byte would be cut down to one. */
+function toBinary(bytes: ArrayLike<number>, subtype = Binary.SUBTYPE_DEFAULT): Binary {
+	if (![...Array.from(bytes), subtype].every(byte => byte === (byte & 255)))
+		throw new Error('A byte is a whole number from 0 to 255');
+	return new Binary(bytes, subtype);
 }
 
 const toTimestamp = (first: Long | number | { t: number; i: number }, second?: number) =>
@@ -192,8 +200,13 @@ export const symbols: Readonly<Record<string, Entry>> = {
 	BSONSymbol: bsonSymbol,
 	Symbol: bsonSymbol,
 	UUID: { id: 'UUID', type: 'UUID', args: [['_string', null]], isContainer, value: text => new UUID(text) },
-	Binary: { id: 'Binary', type: 'Binary', args: [] },
-	BinData: { id: 'BinData', type: 'Binary', args: [] },
+	Binary: { id: 'Binary', type: 'Binary', args: [['_array'], optionalNumber], value: toBinary },
+	BinData: {
+		id: 'BinData',
+		type: 'Binary',
+		args: [number, ['_string']],
+		value: (subtype, base64) => toBinary(Binary.createFromBase64(base64).bytes, Number(subtype)),
+	},
 };
 
 const method = (id: string, type: string, value: Value, args: readonly Slot[] = []): Entry => ({

@@ -96,7 +96,7 @@ function writeJavaDriver(target: string) {
 	for (const source of classes)
 		writeFileSync(
 			join(target, `${source.match(/class (\w+)/)?.[1]}.java`),
-			`package veltodb;\n${imports.replace('java.util.*', 'java.util.ArrayList;\nimport java.util.Arrays;\nimport java.util.Date;\nimport java.util.LinkedHashMap;\nimport java.util.List;\nimport java.util.Map')}${source}`,
+			`package veltodb;\n${imports.replace('java.util.*', 'java.util.ArrayList;\nimport java.util.Arrays;\nimport java.util.Base64;\nimport java.util.Date;\nimport java.util.LinkedHashMap;\nimport java.util.List;\nimport java.util.Map')}${source}`,
 		);
 }
 
@@ -152,7 +152,8 @@ const values = `{
 	patterns: [/a\\/b"'\\d$/, /x/im, BSONRegExp('#{x} $y', 'x')],
 	code: [Code('return "1"'), Code('x', { a: [1, { b: 'c' }] })], reference: DBRef('c', ObjectId('5f0c1e2d3a4b5c6d7e8f9a0b'), 'd'),
 	keys: [MinKey(), MaxKey()], timestamp: Timestamp(5, 1), symbol: Symbol('s'),
-	uuid: UUID('00010203-0405-0607-0809-0a0b0c0d0e0f'),
+	uuids: [UUID('00010203-0405-0607-0809-0a0b0c0d0e0f'), BinData(4, 'AAECAwQFBgcICQoLDA0ODw==')],
+	bytes: [BinData(0, 'AP/+'), new BinData(5, 'AQI='), Binary([1, 255], 128), Binary.createFromBase64('')],
 	others: [null, undefined, true, false, {}, [], [null], [[]], { '0': 'a' }, { __proto__: 1, constructor: 2, 'a.b': 3, class: 4 }]
 }`;
 const keys = Object.fromEntries(texts.filter(text => !text.includes('\0')).map(text => [text, text]));

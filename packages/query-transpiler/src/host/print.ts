@@ -1,4 +1,5 @@
 import {
+	Binary,
 	BSONRegExp,
 	type BSONValue,
 	Code,
@@ -30,5 +31,6 @@ function getArguments(value: object): unknown[] {
 	if (value instanceof Code) return value.scope ? [value.code, value.scope] : [value.code];
 	if (value instanceof DBRef) return value.db ? [value.collection, value.oid, value.db] : [value.collection, value.oid];
 	if (value instanceof Timestamp) return [value.t, value.i];
+	if (value instanceof Binary && !(value instanceof UUID)) return [value.toBase64(), value.subtype];
 	return value instanceof MinKey || value instanceof MaxKey ? [] : [String(value)];
 }

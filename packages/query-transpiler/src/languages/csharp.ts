@@ -25,6 +25,7 @@ export const csharp: Language = ({ need }) => {
 		double: value => writeDouble(value, 'double.NaN', 'double.PositiveInfinity'),
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		binary: (base64, subtype) => construct('Binary', [system(`Convert.FromBase64String(${string(base64)})`), subtype]),
 		date(date) {
 			if (!date) return system('DateTime.UtcNow');
 			return system(`new DateTime(${utcFields(date)}, DateTimeKind.Utc)`);

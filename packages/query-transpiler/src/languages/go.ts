@@ -24,10 +24,10 @@ export const go: Language = ({ need, declare }) => {
 	/** Leaves the program when a call fails. */
 	const checked = (name: string, call: string) =>
 		from('log', `${name}, err := ${call}\nif err != nil {\n\tlog.Fatal(err)\n}`);
-	const parsed = (type: string, text: string) => {
+	const parsed = (module: string, parse: string, text: string) => {
 		declare(must);
 		need('log');
-		return from('veltodb', `must(veltodb.Parse${type}(${string(text)}))`);
+		return from(module, `must(${parse}(${string(text)}))`);
 	};
 	return {
 		programHead: 'package main',
@@ -41,8 +41,10 @@ export const go: Language = ({ need, declare }) => {
 			if (!Number.isFinite(value)) need('math');
 			return writeDouble(value, 'math.NaN()', 'math.Inf(1)');
 		},
-		decimal128: digits => parsed('Decimal128', digits),
-		objectId: hex => (hex ? parsed('ObjectId', hex) : construct('ObjectId', [])),
+		decimal128: digits => parsed('veltodb', 'veltodb.ParseDecimal128', digits),
+		objectId: hex => (hex ? parsed('veltodb', 'veltodb.ParseObjectId', hex) : construct('ObjectId', [])),
+		binary: (base64, subtype) =>
+			construct('Binary', [parsed('encoding/base64', 'base64.StdEncoding.DecodeString', base64), subtype]),
 		date(date) {
 			if (!date) return from('time', 'time.Now()');
 			return from('time', `time.Date(${utcFields(date, 1e6)}, time.UTC)`);

@@ -56,7 +56,7 @@ function getElements(name: string, node: RuleNode): RuleNode[] {
 	return elements.length ? elements : fail(`${name} requires a non-empty array`);
 }
 
-const isPattern = (node: RuleNode) => ['_regex', 'BSONRegExp'].includes(getType(node));
+const isPattern = ({ text }: RuleNode) => /^\(*(\/|(new)?(BSON)?RegExp\()/.test(text);
 
 const projectionKinds = new Map([
 	['true', 'include'],

@@ -25,6 +25,8 @@ export const java: Language = ({ need }) => {
 		double: (value: number) => writeDouble(value, 'Double.NaN', 'Double.POSITIVE_INFINITY'),
 		decimal128: (digits: string) => construct('Decimal128', [string(digits)]),
 		objectId: (hex?: string) => construct('ObjectId', hex ? [string(hex)] : []),
+		binary: (base64: string, subtype: string) =>
+			construct('Binary', [from('java.util.Base64', `Base64.getDecoder().decode(${string(base64)})`), subtype]),
 		date(date?: Date) {
 			if (!date) return from('java.util.Date', 'new Date()');
 			const instant = from('java.time.Instant', `Instant.parse(${string(date.toISOString())})`);

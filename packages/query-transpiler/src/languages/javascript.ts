@@ -31,6 +31,10 @@ export const javascript: Language = ({ need }) => {
 			Number.isInteger(value) ? construct('Double', [Object.is(value, -0) ? '-0' : `${value}`]) : `${value}`,
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		binary(base64, subtype) {
+			need('veltodb', 'Binary');
+			return `Binary.createFromBase64(${string(base64)}, ${subtype})`;
+		},
 		date: date => `new Date(${date ? string(date.toISOString()) : ''})`,
 		dateFromNow: milliseconds => `new Date(${add('Date.now()', milliseconds)})`,
 		dateText: () => 'Date()',

@@ -33,6 +33,7 @@ export interface Writers {
 	decimal128(digits: string): string;
 	/** A new id without digits. */
 	objectId(hex?: string): string;
+	binary(base64: string, subtype: string): string;
 	/** The present without a date. */
 	date(value?: Date): string;
 	/** The date that is so many milliseconds after the present, or before it. Never none. */

@@ -22,6 +22,7 @@ export const php: Language = ({ need }) => {
 		double: value => writeDouble(value, 'NAN', 'INF'),
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		binary: (base64, subtype) => construct('Binary', [`base64_decode(${string(base64)})`, subtype]),
 		date: date => `new DateTimeImmutable(${date ? string(date.toISOString()) : ''})`,
 		dateFromNow: milliseconds => `new DateTimeImmutable('${milliseconds} milliseconds')`,
 		dateText: () => 'gmdate(DATE_RFC7231)',

@@ -25,6 +25,10 @@ export const python: Language = ({ need }) => {
 		double: value => writeDouble(value, "float('nan')", "float('inf')"),
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		binary(base64, subtype) {
+			need('base64', 'b64decode');
+			return construct('Binary', [`b64decode(${string(base64)})`, subtype]);
+		},
 		date(date) {
 			if (!date) return present();
 			return `${datetime()}(${utcFields(date, 1000)}, tzinfo=timezone.utc)`;

@@ -24,6 +24,7 @@ export const ruby: Language = ({ need }) => {
 		double: value => writeDouble(value, 'Float::NAN', 'Float::INFINITY'),
 		decimal128: digits => construct('Decimal128', [string(digits)]),
 		objectId: hex => construct('ObjectId', hex ? [string(hex)] : []),
+		binary: (base64, subtype) => construct('Binary', [`${string(base64)}.unpack1('m')`, subtype]),
 		date(date) {
 			if (!date) return 'Time.now';
 			return `Time.utc(${utcFields(date, 1000)})`;

@@ -34,6 +34,7 @@ export const rust: Language = ({ need }) => {
 		double: value => writeDouble(value, 'f64::NAN', 'f64::INFINITY'),
 		decimal128: digits => `${ours('Decimal128')}::parse(${string(digits)})?`,
 		objectId: hex => `${ours('ObjectId')}::${hex ? `parse(${string(hex)})?` : 'new()'}`,
+		binary: (base64, subtype) => `${ours('Binary')}::parse(${string(base64)}, ${subtype})?`,
 		date: date => `${ours('DateTime')}::${date ? `parse(${string(date.toISOString())})?` : 'now()'}`,
 		dateFromNow: milliseconds => `${ours('DateTime')}::from_millis(${add(now(), milliseconds, integer)})`,
 		dateText: () => `${ours('DateTime')}::now().to_string()`,

@@ -13,6 +13,7 @@ namespace VeltoDB
         public Value(params object[] args) { Args = args; }
     }
     public class ObjectId : Value { public ObjectId(params string[] hex) : base(hex.Cast<object>().ToArray()) { } }
+    public class Binary : Value { public Binary(byte[] bytes, byte subtype) : base(Convert.ToBase64String(bytes), subtype) { } }
     public class Decimal128 : Value { public Decimal128(string text) : base(text) { } }
     public class BSONRegExp : Value { public BSONRegExp(params string[] args) : base(args.Cast<object>().ToArray()) { } }
     public class BSONSymbol : Value { public BSONSymbol(string text) : base(text) { } }

@@ -28,6 +28,9 @@ public class Document extends LinkedHashMap<String, Object> {
     public Document append(String key, Object value) { put(key, value); return this; }
 }
 public class ObjectId extends Value { public ObjectId() {} public ObjectId(String hex) { super(hex); } }
+public class Binary extends Value {
+    public Binary(byte[] bytes, int subtype) { super(Base64.getEncoder().encodeToString(bytes), subtype); }
+}
 public class Decimal128 extends Value { public Decimal128(String text) { super(text); } }
 public class BSONRegExp extends Value {
     public BSONRegExp(String pattern) { super(pattern); }

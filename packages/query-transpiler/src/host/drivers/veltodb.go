@@ -3,6 +3,7 @@ package veltodb
 
 import (
 	"bytes"
+	"encoding/base64"
 	"encoding/json"
 	"fmt"
 	"time"
@@ -61,6 +62,9 @@ func withText(name string, text string, args []string) Document {
 func NewObjectId() Document                         { return instance("ObjectId") }
 func ParseObjectId(text string) (Document, error)   { return instance("ObjectId", text), nil }
 func ParseDecimal128(text string) (Document, error) { return instance("Decimal128", text), nil }
+func NewBinary(data []byte, subtype byte) Document {
+	return instance("Binary", base64.StdEncoding.EncodeToString(data), subtype)
+}
 func NewBSONRegExp(pattern string, options ...string) Document {
 	return withText("BSONRegExp", pattern, options)
 }

@@ -12,6 +12,12 @@ class Value {
 
 class ObjectId extends Value {}
 class Long extends Value {}
+class Binary extends Value {
+    public function __construct(string $bytes, int $subtype) {
+        parent::__construct(base64_encode($bytes), $subtype);
+    }
+}
+
 class Decimal128 extends Value {}
 class BSONRegExp extends Value {}
 class BSONSymbol extends Value {}

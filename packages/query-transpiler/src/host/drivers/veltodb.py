@@ -1,5 +1,6 @@
 """Stands in for the driver: prints what a program asks it to do."""
 import json
+from base64 import b64encode
 from datetime import datetime
 
 
@@ -10,6 +11,11 @@ class Value:
 
 class ObjectId(Value): pass
 class Long(Value): pass
+class Binary(Value):
+    def __init__(self, data, subtype):
+        super().__init__(b64encode(data).decode(), subtype)
+
+
 class Decimal128(Value): pass
 class BSONRegExp(Value): pass
 class BSONSymbol(Value): pass

@@ -14,6 +14,12 @@ module VeltoDB
     const_set(name, Class.new(Value))
   end
 
+  class Binary < Value
+    def initialize(bytes, subtype)
+      super([bytes].pack('m0'), subtype)
+    end
+  end
+
   def self.plain(value)
     case value
     when Time then { '$date' => (value.to_r * 1000).to_i }

@@ -91,6 +91,7 @@ macro_rules! types {
 }
 types! {
     ObjectId { pub fn new() -> Bson { instance("ObjectId", vec![]) } pub fn parse(text: &str) -> Parsed { Ok(instance("ObjectId", vec![text.into()])) } }
+    Binary { pub fn parse(base64: &str, subtype: u8) -> Parsed { Ok(instance("Binary", vec![base64.into(), Bson(subtype.to_string())])) } }
     Decimal128 { pub fn parse(text: &str) -> Parsed { Ok(instance("Decimal128", vec![text.into()])) } }
     BSONRegExp { pub fn new(pattern: &str, options: Option<&str>) -> Bson { with_optional("BSONRegExp", vec![pattern.into()], options) } }
     BSONSymbol { pub fn new(text: &str) -> Bson { instance("BSONSymbol", vec![text.into()]) } }
