@@ -52,7 +52,7 @@ async function open(
 	const saved: Document[] = [];
 	dataService.answers.updateCollection = async (_ns, rules = {}) => {
 		saved.push(rules);
-		orders.validation = rules as typeof orders.validation;
+		orders.validation = { ...orders.validation, ...rules } as typeof orders.validation;
 		return {};
 	};
 	const screen = await renderTestWindow({
@@ -138,11 +138,8 @@ test('rules that somebody else has stored meanwhile are not replaced unseen', as
 	await selectLevel();
 	await apply();
 	await expect.element(screen.getByText('New validation rules applied')).toBeVisible();
-	expect(saved.at(-1)).toEqual({
-		validator: { owner, paid: true },
-		validationAction: 'error',
-		validationLevel: 'moderate',
-	});
+	// Without the validator: somebody may be storing another one.
+	expect(saved.at(-1)).toEqual({ validationAction: 'error', validationLevel: 'moderate' });
 });
 
 test('rules that could not be read cannot be replaced', async () => {
@@ -161,20 +158,21 @@ test('rules that could not be read cannot be replaced', async () => {
 });
 
 test('a stopped generation leaves everything as it was; a finished one is there to be reviewed', async () => {
-	let finish: () => void = () => {};
+	const finish: (() => void)[] = [];
 	const { screen, editor, press } = await open(
 		undefined,
 		(_id, _ns, _query, { signal } = {}) =>
 			new Promise((resolve, reject) => {
 				signal?.addEventListener('abort', () => reject(signal.reason));
-				finish = () => resolve({ id: 1, metadata });
+				finish.push(() => resolve({ id: 1, metadata }));
 			}),
 	);
 	await press('Generate rules');
 	await press('Stop');
 	await press('Generate rules');
 	await expect.element(screen.getByTestId('generating-rules')).toBeVisible();
-	finish();
+	await expect.poll(() => finish).toHaveLength(2);
+	finish[1]();
 	await expect.element(editor).toHaveTextContent('{ "$jsonSchema": {}}');
 	await expect.element(screen.getByTestId('validation-action-message')).toHaveTextContent('Rules generated.');
 	await expect.element(screen.getByTestId('validation-level-selector')).toHaveTextContent('Moderate');

@@ -132,6 +132,16 @@ export const addRules =
 		dispatch({ type: 'validation/namespace/IS_ZERO_STATE_CHANGED', isZeroState: false });
 	};
 
+const confirmReplacement = (signal: AbortSignal) =>
+	showConfirmation({
+		title: 'Are you sure you want to replace the rules?',
+		description:
+			'They were changed elsewhere since you began to edit them. To see the new ones first, cancel here and then in the editor.',
+		buttonText: 'Replace',
+		variant: 'danger',
+		signal,
+	}).catch(() => false); // taken back with the tab
+
 export const saveValidation =
 	(): ValidationThunk<Promise<void>> =>
 	async (dispatch, getState, { dataService, track, openToast, signal }) => {
@@ -142,21 +152,17 @@ export const saveValidation =
 		track('Schema Validation Updated', { validation_action: validationAction, validation_level: validationLevel });
 		dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveStarted' });
 		try {
-			const stored = await dispatch(readRules());
-			const { isChanged, editedValidation } = getState().validation;
-			if (isChanged && !isEqual(stored, editedValidation)) {
-				const isConfirmed = await showConfirmation({
-					title: 'Are you sure you want to replace the rules?',
-					description:
-						'They were changed elsewhere since you began to edit them. To see the new ones first, cancel here and then in the editor.',
-					buttonText: 'Replace',
-					variant: 'danger',
-					signal,
-				}).catch(() => false); // taken back with the tab
-				if (!isConfirmed) return;
+			let known = getState().validation.editedValidation;
+			let stored = await dispatch(readRules());
+			while (getState().validation.isChanged && !isEqual(stored, known)) {
+				if (!(await confirmReplacement(signal))) return;
+				known = stored;
+				stored = await dispatch(readRules()); // the question may have stood there for long
 			}
 			const { validator } = read;
-			await dataService.updateCollection(namespace, { validator, validationAction, validationLevel });
+			// Whoever changes only the level replaces no rules, not even those that are stored at this moment.
+			const changed = validation.validator === stored.validator ? {} : { validator };
+			await dataService.updateCollection(namespace, { ...changed, validationAction, validationLevel });
 			const rules = { validator: printValidator(validator), validationAction, validationLevel };
 			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaved', rules });
 			dispatch({ type: 'validation/edit-mode/DISABLE_EDIT_RULES' });
