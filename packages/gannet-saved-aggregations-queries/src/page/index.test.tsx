@@ -44,17 +44,18 @@ async function open(items: Item[], databases: FakeDatabases = { shop: { orders: 
 			</MyQueriesStorageProvider>
 		),
 	};
+	const dataService = new FakeDataService(databases);
 	const screen = await renderTestWindow({
 		workspaces: [workspace, Collection] as AnyWorkspacePlugin[],
 		tabs: [{ type: 'My Queries' }],
-		dataService: new FakeDataService(databases),
+		dataService,
 	});
 	const getNames = () =>
 		screen
 			.getByRole('gridcell')
 			.elements()
 			.map(cell => cell.querySelector('p')?.textContent);
-	return { screen, backend, getNames };
+	return { screen, dataService, backend, getNames };
 }
 
 const items = [
@@ -117,10 +118,13 @@ test('a deleted item leaves the focus to the next one; one that is still there i
 	expect(getNames()).toEqual(['Regulars', 'Unsent']);
 });
 
-test('a saved query opens in a tab of its collection', async () => {
-	const { screen } = await open(items);
-	await screen.getByRole('gridcell', { name: 'Arrears' }).click();
+test('a saved query opens in a tab of its collection, also when it is clicked twice', async () => {
+	const { screen, dataService } = await open(items);
+	const lookup = dataService.hold('listCollections');
+	await screen.getByRole('gridcell', { name: 'Arrears' }).dblClick();
+	lookup.release();
 	await expect.element(screen.getByRole('heading', { name: '{"paid":false}' })).toBeVisible();
+	expect(screen.getByRole('tab', { name: 'shop.orders' }).elements()).toHaveLength(1);
 });
 
 test.each(['light', 'dark'] as const)('everybody can use the tab and its dialogs in the %s theme', async theme => {

@@ -271,6 +271,7 @@ export const runQuery = (): MyQueriesThunk<Promise<void>> => async (dispatch, ge
 			dispatch({ type: 'gannet-saved-aggregations-queries/updateNamespaceFailed', error: updateFailure });
 			return;
 		}
+		if (!getState().openItem.isOpen) return; // The user has closed the dialog meanwhile, or pressed twice.
 	}
 	dispatch({ type: 'gannet-saved-aggregations-queries/closeModal' });
 	await dispatch(openSavedItem(selectedItem, selectedConnection, selectedDatabase, selectedCollection));

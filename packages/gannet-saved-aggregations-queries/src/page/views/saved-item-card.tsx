@@ -14,7 +14,7 @@ import {
 	type VirtualGridCellProps,
 } from '@gannet/gannet-components/page';
 import { useActiveConnections } from '@gannet/gannet-connections/page';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useRef } from 'react';
 import { onOpenItem, onOpenItemForDiffTarget } from '../state/open-item';
 import { onCopyToClipboard, onDeleteItem, type SavedItem } from '../state/saved-items';
 import { myQueriesStore } from '../state/store';
@@ -68,7 +68,14 @@ export function SavedItemCard({ item, className, ...cell }: SavedItemCardProps) 
 	const { id, type, name, database, collection, lastModified } = item;
 	const dispatch = myQueriesStore.useDispatch();
 	const connections = useActiveConnections();
-	const open = useDefaultAction(() => void dispatch(onOpenItem(id, connections)));
+	const isOpening = useRef(false);
+	const open = useDefaultAction(async () => {
+		if (isOpening.current) return; // A double click would open two tabs.
+		isOpening.current = true;
+		await dispatch(onOpenItem(id, connections)).finally(() => {
+			isOpening.current = false;
+		});
+	});
 	const effects: Record<CardAction, () => void> = {
 		copy: () => dispatch(onCopyToClipboard(id)),
 		rename: () => dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked', item }),
