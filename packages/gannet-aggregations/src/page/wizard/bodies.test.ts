@@ -109,6 +109,12 @@ test.each([
 	expect(body?.replace(/\s+/g, ' ')).toBe(expected);
 });
 
+test('fields that are named like numbers keep their place in a sort order', () => {
+	const sortFields = ['country', '2021'];
+	expect(describeSort(sortFields.map(field => ({ field, direction: 'Asc' }))).body).toBe('{"country":1,"2021":1}');
+	expect(describeSubset({ ...subset, sortFields }).body).toContain('"sortBy":{"country":-1,"2021":-1}');
+});
+
 test('a value that cannot be read is told at once, one that is still missing is not', () => {
 	expect(match('$and', [condition('a', 'soon', 'Date')]).body).toBe('{}');
 	expect(match('$and', [condition('a', '', 'Date')]).body).toBeUndefined();

@@ -5,7 +5,13 @@ import { toJSString } from '@gannet/veltodb-query-parser';
 /** What a form makes of the user's choices: the body of a stage, or what is missing. With both, it tells it at once. */
 export type FormResult = { body: string; error?: string } | { body?: undefined; error: string };
 
-const json = (body: Document): FormResult => ({ body: JSON.stringify(body) });
+const json = (body: Document): FormResult => ({ body: printJson(body) });
+
+function printJson(value: Document[string]): string {
+	if (Array.isArray(value) || typeof value !== 'object' || value === null) return JSON.stringify(value);
+	const fields = value instanceof Map ? [...value] : Object.entries(value);
+	return `{${fields.map(([name, field]) => `${JSON.stringify(name)}:${printJson(field)}`).join()}}`;
+}
 
 const withoutDots = (field: string) => field.replace(/^\$/, '').replaceAll('.', '_');
 
@@ -23,8 +29,9 @@ export interface SortRow {
 	readonly direction: SortDirection;
 }
 
-const sortSpecification = (rows: readonly SortRow[]): Document =>
-	Object.fromEntries(rows.flatMap(({ field, direction }) => (field ? [[field, direction === 'Asc' ? 1 : -1]] : [])));
+/** A record would put fields that are named like numbers first. */
+const sortSpecification = (rows: readonly SortRow[]): Map<string, number> =>
+	new Map(rows.flatMap(({ field, direction }) => (field ? [[field, direction === 'Asc' ? 1 : -1]] : [])));
 
 export const describeSort = (rows: readonly SortRow[]): FormResult =>
 	rows.some(({ field }) => field) ? json(sortSpecification(rows)) : { error: 'No field selected' };
