@@ -18,8 +18,8 @@ export interface Bar {
 	count: number;
 	/** Missing where only the beginning of a text is known. */
 	choice?: Choice;
-	/** Where a range lies. */
-	range?: { start: number; end: number };
+	/** Where a range lies. The first one also holds what is below its start, down to the lowest number. */
+	range?: { start: number; end: number; lowest?: number };
 }
 
 export type Coverage = 'yes' | 'partial' | 'no';
@@ -31,8 +31,12 @@ export function getCoverage(condition: unknown, { choice, range }: Bar): Coverag
 	if (!choice) return 'no';
 	const isRange = isPlainRecord(condition) && rangeOperators.some(name => Object.hasOwn(condition, name));
 	if (range) {
-		const canTell = isRange || !isPlainRecord(condition);
-		return canTell ? valueInQueryRange(condition, { value: range.start, dx: range.end - range.start }) : 'no';
+		if (!isRange && isPlainRecord(condition)) return 'no';
+		const { start, end, lowest = start } = range;
+		const coverage = valueInQueryRange(condition, { value: start, dx: end - start });
+		if (lowest === start) return coverage;
+		const below = valueInQueryRange(condition, { value: lowest, dx: start - lowest });
+		return below === coverage ? coverage : 'partial';
 	}
 	const { value } = choice as { value: unknown };
 	if (!isRange) return matchesDistinctValue(condition, value) ? 'yes' : 'no';
@@ -97,7 +101,7 @@ export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType
 		const edges = finite.length ? uniq(ticks(Number(finite[0]), Number(finite.at(-1)), minDistinctForRanges)) : [];
 		if (edges.length > 1) {
 			return {
-				bars: countRanges(values.map(toComparable), edges, bsonType),
+				bars: countRanges(values.map(toComparable), edges, { lowest: Number(finite[0]), bsonType }),
 				ends: [plainText(finite[0]), plainText(finite.at(-1))],
 			};
 		}
@@ -112,7 +116,11 @@ export function countNumbers({ values = [], unique = 0, bsonType }: AnalyzedType
 	return { bars: bars.sort((a, b) => compareNumbers(getValue(a), getValue(b))) };
 }
 
-function countRanges(numbers: readonly (number | bigint)[], edges: readonly number[], bsonType: string): Bar[] {
+function countRanges(
+	numbers: readonly (number | bigint)[],
+	edges: readonly number[],
+	{ lowest, bsonType }: { lowest: number; bsonType: string },
+): Bar[] {
 	const last = edges.length - 2;
 	const toBound = (edge: number | undefined) => (edge === undefined ? undefined : toFieldType(edge, bsonType));
 	const bars = edges.slice(0, -1).map((start, index): Bar => {
@@ -124,7 +132,7 @@ function countRanges(numbers: readonly (number | bigint)[], edges: readonly numb
 			count: 0,
 			// The outer ranges also hold what lies beyond the edges.
 			choice: { min: toBound(isFirst ? undefined : start), max: toBound(isLast ? undefined : end) },
-			range: { start, end },
+			range: { start, end: isLast ? Number.POSITIVE_INFINITY : end, ...(isFirst && { lowest }) },
 		};
 	});
 	for (const number of numbers) {

@@ -182,6 +182,19 @@ test('charts mark what the filter selects', async () => {
 	]);
 	expect(cover(ranges, 7)).toEqual(['no', 'partial', 'no', 'no']);
 	expect(cover(ranges, { $in: [7] })).toEqual(['no', 'no', 'no', 'no']);
+	// Ticks from 5 to 95: the outer bars hold more than lies between these.
+	const outer = numbers(await typeOf(spread.slice(1, -1).map(value => new Double(value))));
+	const getOuter = (condition: unknown) => cover([outer[0], outer[1], outer.at(-1) as Bar], condition);
+	expect([getOuter(0.5), getOuter(3), getOuter(99.5)]).toEqual([
+		['partial', 'no', 'no'],
+		['partial', 'no', 'no'],
+		['no', 'no', 'partial'],
+	]);
+	expect([getOuter({ $lt: 10 }), getOuter({ $gte: 5 }), getOuter({ $gt: 97 })]).toEqual([
+		['yes', 'no', 'no'],
+		['partial', 'yes', 'yes'],
+		['no', 'no', 'partial'],
+	]);
 	expect(cover(toMarks(await typeOf(days)), { $gte: days[1] })).toEqual(['no', 'yes', 'yes']);
 	const ids = toMarks(await typeOf([id(1), id(2), id(3)]));
 	expect(cover(ids, { $gte: id(1), $lte: id(2) })).toEqual(['yes', 'yes', 'no']);
