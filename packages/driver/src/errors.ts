@@ -41,7 +41,7 @@ const longestMessage = 4000;
 
 /** Messages stand in windows and logs, and a server can send one that fills both. */
 export const shorten = (message: unknown): string => {
-	const text = String(message);
+	const text = String(message ?? '');
 	return text.length > longestMessage ? `${text.slice(0, longestMessage)}…` : text;
 };
 

@@ -342,6 +342,49 @@ test('a server that falls silent while a client signs in blocks no other try and
 	await deployment.close();
 });
 
+test('what a write has done, or may have done, is not done again', async () => {
+	const auth = { username: 'me', password: 'sesame' };
+	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });
+	const client = new VeltoClient(deployment.connectionString, { auth, serverSelectionTimeoutMS: 300 });
+	const collection = client.db('db').collection('c');
+	await collection.insertOne({ _id: 1, n: 0 });
+	const updateOne = { filter: { _id: 1 }, update: { $inc: { n: 1 } } };
+	const lost = { name: 'VeltoNetworkError', message: expect.stringContaining('was closed') };
+
+	deployment.disturb('update', { close: 'after' });
+	deployment.disturb('saslContinue', { close: 'before' });
+	await expect(collection.bulkWrite([{ updateOne }])).rejects.toMatchObject(lost);
+	expect(await collection.findOne()).toEqual({ _id: 1, n: 1 });
+
+	let loseAnswer = () => {};
+	deployment.disturb('update', { answerAfter: new Promise<void>(resolve => (loseAnswer = resolve)), close: 'after' });
+	const received = deployment.record();
+	const updating = expect(collection.bulkWrite([{ updateOne }])).rejects.toMatchObject(lost);
+	await expect.poll(() => names(received)).toContain('update');
+	deployment.elect(undefined);
+	loseAnswer();
+	await updating;
+	deployment.elect(0);
+	expect(await collection.findOne()).toEqual({ _id: 1, n: 2 });
+
+	let answer = () => {};
+	deployment.disturb('update', { answerAfter: new Promise<void>(resolve => (answer = resolve)) });
+	received.length = 0;
+	const writing = expect(collection.bulkWrite([{ updateOne }, { insertOne: { document: {} } }])).rejects.toMatchObject({
+		name: 'VeltoNetworkError',
+		result: { modifiedCount: 1 },
+	});
+	await expect.poll(() => names(received)).toContain('update');
+	deployment.disturb('ping', { close: 'before' }); // no connection is used again after that
+	await expect(client.db().command({ ping: 1 })).rejects.toThrow();
+	deployment.disturb('saslContinue', { times: 2, close: 'before' });
+	answer();
+	await writing;
+	expect(await collection.find().toArray()).toEqual([{ _id: 1, n: 3 }]);
+	await client.close();
+	await deployment.close();
+});
+
 test('a machine that has slept waits for the answers of its servers', async () => {
 	const deployment = await startDeployment();
 	const client = new VeltoClient(deployment.connectionString, { socketTimeoutMS: 100 });

@@ -10,8 +10,10 @@ import {
 	VeltoNotConnectedError,
 	VeltoRuntimeError,
 	VeltoServerError,
+	VeltoServerSelectionError,
 	VeltoTransactionError,
 	VeltoUnexpectedServerResponseError,
+	VeltoWriteConcernError,
 } from '../errors';
 import { ReadPreference } from '../read-preference';
 import type { VeltoClient } from './client';
@@ -127,6 +129,8 @@ async function tryOperation<Result>(
 	const selectionEnd = performance.now() + (timeoutContext.selectionLimitMS || Number.POSITIVE_INFINITY);
 	let failures = 0;
 	let previousError: VeltoError | undefined;
+	/** After it the write may have been done, which later failures don't tell. */
+	let unsureFailure: VeltoError | undefined;
 	let previousServer: ServerDescription | undefined;
 	while (attemptsLeft-- > 0) {
 		if (previousError) {
@@ -136,12 +140,9 @@ async function tryOperation<Result>(
 			if (previousError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
 				if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
 			}
-			server = await topology.selectServer(selector, {
-				session,
-				operationName,
-				previousServer,
-				timeoutContext,
-				signal,
+			const selection = { session, operationName, previousServer, timeoutContext, signal };
+			server = await topology.selectServer(selector, selection).catch(error => {
+				throw (error instanceof VeltoServerSelectionError && unsureFailure) || error;
 			});
 			if (mayRetryWrite && !supportsRetryableWrites(server)) {
 				throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
@@ -156,14 +157,16 @@ async function tryOperation<Result>(
 			if (previousError && error.hasErrorLabel('NoWritesPerformed')) throw previousError;
 			previousError = error;
 			previousServer = server.description;
+			if (isWrite && mayBeDone(error)) unsureFailure = error;
 			const isWaiting = isUnsent(error) && !error.hasErrorLabel('HandshakeError');
 			if (!isWaiting) failures++;
-			if (session.inTransaction()) continue;
+			if (session.inTransaction() || operation.runsOthers) continue;
 			// who has only waited for a connection loses no attempt, and whose own connection failed gets a second one
 			if (isWaiting && performance.now() < selectionEnd) attemptsLeft++;
 			else if (isUnsent(error) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);
 		}
 	}
+	if (previousError && isUnsent(previousError) && unsureFailure) throw unsureFailure;
 	throw previousError ?? new VeltoRuntimeError('Tried to propagate retryability error, but no error was found.');
 }
 
@@ -171,6 +174,10 @@ const longestPauseMS = 500;
 
 /** The command never left, so whatever it does may be tried again. */
 const isUnsent = (error: VeltoError): boolean => error.hasErrorLabel('PoolRequestedRetry');
+
+/** Whether a write that failed so may be there, or even is. */
+const mayBeDone = (error: VeltoError): boolean =>
+	error instanceof VeltoNetworkError ? !isUnsent(error) : error instanceof VeltoWriteConcernError;
 
 /** Fails unless the last failure allows another attempt. */
 function checkRetry(operation: AbstractOperation, error: VeltoError, isWrite: boolean): void {

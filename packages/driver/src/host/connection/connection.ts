@@ -83,9 +83,10 @@ export class Connection {
 		return hasSlept;
 	}
 
-	/** A server that only speaks TLS hangs up on everybody else. */
+	/** A server that only speaks TLS hangs up on everybody else. The monitor is the first to find that out. */
 	private describeEnd(): string {
-		if (this.hello || this.socket instanceof TLSSocket) return `The connection to ${this.address} was closed`;
+		if (this.hello || this.id !== '<monitor>' || this.socket instanceof TLSSocket)
+			return `The connection to ${this.address} was closed`;
 		return `The server at ${this.address} closed the connection before it answered. It may want TLS, which is off`;
 	}
 

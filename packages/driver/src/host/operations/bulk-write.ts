@@ -14,6 +14,7 @@ import { AbstractOperation, CommandOperation, defineAspects } from './operation'
 /** Runs a list of writes against one collection. */
 export class BulkWriteOperation extends AbstractOperation<BulkWriteResult> {
 	readonly commandName = 'bulkWrite';
+	override readonly runsOthers = true;
 	declare readonly options: BulkWriteOptions;
 
 	constructor(

@@ -57,6 +57,7 @@ defineAspects(InsertOneOperation, ['RETRYABLE', 'WRITE_OPERATION']);
 
 export class InsertManyOperation extends AbstractOperation<InsertManyResult> {
 	readonly commandName = 'insert';
+	override readonly runsOthers = true;
 	declare readonly options: BulkWriteOptions;
 
 	constructor(

@@ -43,6 +43,8 @@ export abstract class AbstractOperation<Result = unknown> {
 	trySecondaryWrite = false;
 	/** Belongs to the session's transaction also when that has ended, and so goes to the same server. */
 	bypassPinningCheck = false;
+	/** Sends nothing itself. Those that it runs are tried again one by one: what has been done must not be done twice. */
+	runsOthers = false;
 
 	constructor(readonly options: OperationOptions & SessionPlace = {}) {
 		this.session = options.session;
