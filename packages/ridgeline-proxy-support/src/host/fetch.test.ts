@@ -6,15 +6,16 @@ import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate, setTimeout } from 'node:timers/promises';
 import type { TLSSocket } from 'node:tls';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { createAuthority, type HttpProxy, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { ProxyOptions } from '../proxy-options';
-import { createFetch } from './index';
+import { createFetch, resetSystemCACache, useSystemCertificatesOf } from './index';
+import { readSystemCertificates } from './system-certificates';
 
 const authority = createAuthority();
 const servers = {
@@ -97,6 +98,24 @@ test('a server that never answers holds nobody back', async () => {
 	}
 	fetch.agent.destroy();
 	silent.close();
+});
+
+test('only connections with TLS wait for the system’s certificates', async () => {
+	let release = (_: string[]) => {};
+	const reading = new Promise<string[]>(resolve => (release = resolve));
+	useSystemCertificatesOf({ invoke: () => reading });
+	resetSystemCACache();
+	onTestFinished(() => useSystemCertificatesOf({ invoke: readSystemCertificates }));
+
+	const fetch = fetchWith({ proxy: proxy.url });
+	expect((await fetch(addressOf('http'))).status).toBe(200);
+	const connection = await fetch.agent.openConnection('localhost', (servers.http.address() as AddressInfo).port);
+	connection.destroy();
+	const answered = fetch(addressOf('https')).then(({ status }) => status);
+	expect(await Promise.race([answered, setTimeout(50, 'waits')])).toBe('waits');
+	release([]);
+	expect(await answered).toBe(200);
+	fetch.agent.destroy();
 });
 
 test('an abort also ends an answer that has begun, whatever memory has been freed since', async () => {

@@ -47,7 +47,7 @@ const maxProtocolAgents = 20;
 export class ProxyAgent extends Agent {
 	/** Hears of the SSH connection. */
 	readonly logger = new EventEmitter();
-	#connectionOptions?: Promise<ConnectionOptions>;
+	#authorities?: Promise<string>;
 	readonly #sshAgent?: SSHAgent;
 	/** The one that was used last stands last. */
 	readonly #protocolAgents = new Map<string, Promise<Agent>>();
@@ -56,12 +56,16 @@ export class ProxyAgent extends Agent {
 	constructor(readonly proxyOptions: ProxyOptions) {
 		super();
 		setMaxListeners(0, this.#destruction.signal); // each connection listens
+		if (debug.enabled) {
+			const { env, ca, ...described } = extractProxySecrets(proxyOptions).proxyOptions;
+			debug('Creating new ProxyAgent instance: %o', described);
+		}
 		if (proxyOptions.proxy?.startsWith('ssh:')) this.#sshAgent = new SSHAgent(proxyOptions, this.logger);
 	}
 
 	/** Completes when connections can be opened. */
 	async initialize(): Promise<void> {
-		await (this.#sshAgent?.initialize() ?? this.#getConnectionOptions());
+		await this.#sshAgent?.initialize();
 	}
 
 	/** Called for every HTTP request. */
@@ -89,22 +93,23 @@ export class ProxyAgent extends Agent {
 		super.destroy();
 	}
 
-	#getConnectionOptions(): Promise<ConnectionOptions> {
-		this.#connectionOptions ??= readConnectionOptions(this.proxyOptions, this.#destruction.signal);
-		return this.#connectionOptions;
+	/** The options' own fields for connections. Those with TLS also need the authorities, which take long to read on some systems. */
+	async #getConnectionOptions(hasTLS: boolean): Promise<ConnectionOptions> {
+		const { proxy, noProxyHosts, useEnvironmentVariableProxies, env, sshOptions, ca, ...own } = this.proxyOptions;
+		const options = { ...own, allowPartialTrustChain: true, noDelay: true, signal: this.#destruction.signal };
+		if (!hasTLS) return options;
+		this.#authorities ??= systemCA({ ca }).then(merged => merged.ca);
+		return { ...options, ca: await this.#authorities };
 	}
 
 	async #open(request: ClientRequest, given: AgentConnectOpts, url: URL, protocol?: string): Promise<Duplex> {
-		// the certificates, which are among the options, take long to read on some systems
-		if (this.#sshAgent && !given.secureEndpoint)
-			return this.#sshAgent.openChannel(given.host ?? 'localhost', Number(given.port));
-		const ours = await this.#getConnectionOptions();
+		const ours = await this.#getConnectionOptions(given.secureEndpoint);
 		this.#destruction.signal.throwIfAborted();
 		const { ca } = given as ConnectionOptions;
 		const options = { ...ours, ...given, ca: ca ? mergeCA(ours.ca, ca) : ours.ca };
 		if (this.#sshAgent) {
 			const channel = await this.#sshAgent.openChannel(options.host ?? 'localhost', Number(options.port));
-			return connectSecurely({ ...options, socket: channel });
+			return given.secureEndpoint ? connectSecurely({ ...options, socket: channel }) : channel;
 		}
 		debug('Request URL: %o', url.href);
 		const proxy = proxyForUrl(this.proxyOptions, url.href, protocol);
@@ -152,22 +157,12 @@ export class ProxyAgent extends Agent {
 	}
 
 	async #createProtocolAgent(proxy: string, isPlain: boolean): Promise<Agent> {
-		const loaders = protocols[new URL(proxy).protocol];
+		const { protocol } = new URL(proxy);
+		const loaders = protocols[protocol];
 		if (!loaders) throw new Error(`Unsupported protocol for proxy URL: ${redactUrl(proxy)}`);
 		const AgentClass = await loaders[isPlain ? 0 : 1]();
-		return new AgentClass(proxy, await this.#getConnectionOptions());
+		return new AgentClass(proxy, await this.#getConnectionOptions(protocol.endsWith('https:')));
 	}
-}
-
-/** The options' own fields for connections, with the system's certificates. */
-async function readConnectionOptions(proxyOptions: ProxyOptions, signal: AbortSignal): Promise<ConnectionOptions> {
-	const { proxy, noProxyHosts, useEnvironmentVariableProxies, env, sshOptions, ca, ...options } = proxyOptions;
-	if (debug.enabled) {
-		const { env, ca, ...described } = extractProxySecrets(proxyOptions).proxyOptions;
-		debug('Creating new ProxyAgent instance: %o', described);
-	}
-	const { ca: authorities } = await systemCA({ ca });
-	return { ...options, ca: authorities, allowPartialTrustChain: true, noDelay: true, signal } as ConnectionOptions;
 }
 
 /** Agents expect an HTTP request. One that asks for another protocol makes proxies connect and keep out of it. */

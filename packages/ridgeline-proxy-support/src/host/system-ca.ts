@@ -38,7 +38,7 @@ export const serveSystemCertificates = (other: { handle(name: string, handler: (
 	other.handle(messageName, getSystemCertificates);
 
 /** From now on this process has the certificates from the one at the other end, which serves them. */
-export function useSystemCertificatesOf(other: Connection): void {
+export function useSystemCertificatesOf(other: Pick<Connection, 'invoke'>): void {
 	read = () => other.invoke(messageName, []) as Promise<string[]>;
 }
 
