@@ -271,6 +271,9 @@ test('a listing that fails is not an empty one', async () => {
 	await expect(dataService.listDatabases()).rejects.toThrow('exceeded time limit');
 	deployment.disturb('listCollections', { error });
 	await expect(dataService.listCollections('shop')).rejects.toThrow('exceeded time limit');
+	const lost = { cursor: { id: 5n, ns: 'shop.$cmd', firstBatch: [{ name: 'orders', type: 'collection' }] } };
+	deployment.disturb('listCollections', { answer: lost });
+	await expect(dataService.listCollections('shop')).rejects.toMatchObject({ codeName: 'CursorNotFound' });
 });
 
 test('statistics of collections, and of views, which have none', async () => {

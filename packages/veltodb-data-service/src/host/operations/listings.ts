@@ -141,14 +141,17 @@ async function readCollections(
 	filter: Document,
 	nameOnly = false,
 ): Promise<Listed[]> {
+	let hasBegun = false;
 	try {
 		const options = { nameOnly, raw: true, ...listingReadPreference(service) };
 		return await readListing(service.client.db(database).listCollections(filter, options), bytes => {
+			hasBegun = true;
 			const entry = readEntry(bytes);
 			if (!nameOnly) service.encryptedCollections.updateCollectionInfo(`${database}.${entry.name}`, entry);
 			return { ...entry, is_non_existent: false };
 		});
 	} catch (error) {
+		if (hasBegun) throw error; // the server hasn't refused it, but lost it
 		return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
 	}
 }
