@@ -119,6 +119,16 @@ test('whoever opens the settings in the first run agrees by saving, and to nothi
 	});
 });
 
+test('an edition without network traffic has nothing to agree to in the first run, and Save answers that', async () => {
+	const { preferences, open, saveAndClose } = await show(
+		{ showedNetworkOptIn: false },
+		{ hardcoded: { networkTraffic: false } },
+	);
+	await open('privacy');
+	await saveAndClose();
+	expect(preferences.getPreferences()).toMatchObject({ showedNetworkOptIn: true, autoUpdates: false });
+});
+
 test('fixed settings say who has fixed them', async () => {
 	const { screen, open } = await show(
 		{ showDevFeatureFlags: true },

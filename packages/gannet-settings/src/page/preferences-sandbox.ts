@@ -8,8 +8,6 @@ import isEqual from 'lodash/isEqual';
 
 export type SettingKey = keyof UserPreferences;
 
-const firstRunKeys = Object.keys(firstRunChoices) as (keyof typeof firstRunChoices)[];
-
 export interface SandboxState {
 	userPreferences: Partial<UserPreferences>;
 	preferenceStates: PreferenceStates;
@@ -37,12 +35,10 @@ export class PreferencesSandbox {
 	async setupSandbox() {
 		this.#sandbox = await this.#preferences.createSandbox();
 		this.#before.clear();
-		if (this.#isFirstRun) for (const key of firstRunKeys) await this.updateField(key, firstRunChoices[key]);
-	}
-
-	/** The user hasn't answered yet what the program may do with the network: that is done by saving. */
-	get #isFirstRun() {
-		return !this.#preferences.getPreferences().showedNetworkOptIn;
+		if (this.#preferences.getPreferences().showedNetworkOptIn) return;
+		// The user hasn't answered yet what the program may do with the network: that is done by saving, whatever is ticked.
+		const answer = Object.entries({ ...firstRunChoices, showedNetworkOptIn: true });
+		for (const [key, value] of answer) await this.updateField(key as SettingKey, value);
 	}
 
 	async updateField<Key extends SettingKey>(key: Key, value: UserPreferences[Key]) {
@@ -55,22 +51,23 @@ export class PreferencesSandbox {
 			this.#access.getConfigurableUserPreferences(),
 			this.#access.getPreferenceStates(),
 		]);
+		const values = this.#access.getPreferences();
 		// Compared with what the user saw: another window may have changed the preferences since.
 		const updatedFields = [...this.#before]
-			.filter(([key, before]) => !preferenceStates[key] && !isEqual(userPreferences[key], before))
+			.filter(([key, before]) => !preferenceStates[key] && !isEqual(values[key], before))
 			.map(([key]) => key);
 		return { userPreferences, preferenceStates, updatedFields };
 	}
 
 	async applySandboxChangesToPreferences() {
-		const { userPreferences, updatedFields } = await this.getSandboxState();
+		const { updatedFields } = await this.getSandboxState();
+		const wanted = this.#access.getPreferences();
 		const before = this.#preferences.getPreferences();
-		const after = await this.#preferences.savePreferences({
-			...Object.fromEntries(updatedFields.map(key => [key, userPreferences[key]])),
-			...(this.#isFirstRun && { showedNetworkOptIn: true }),
-		});
+		const after = await this.#preferences.savePreferences(
+			Object.fromEntries(updatedFields.map(key => [key, wanted[key]])),
+		);
 		// Preferences that can't be written to the disk stay as they were, and nobody else says so.
-		const isLost = (key: SettingKey) => isEqual(after[key], before[key]) && !isEqual(after[key], userPreferences[key]);
+		const isLost = (key: SettingKey) => isEqual(after[key], before[key]) && !isEqual(after[key], wanted[key]);
 		if (updatedFields.some(isLost)) throw new Error('The settings could not be written to the disk.');
 	}
 }
