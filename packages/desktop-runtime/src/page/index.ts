@@ -3,14 +3,14 @@ import { setBootRecord } from '../boot-record';
 import { type EditCommand, pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
 import { addLongText, type FoundText, findInPage, stopFindInPage } from './find';
-import { handleKeys } from './keys';
+import { handleKeys, isMac } from './keys';
 import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
 import { createSocketChannel } from './socket-channel';
 import { stayOnPage } from './stay';
 
 export type { FileDialogOptions, FoundText };
-export { addLongText, findInPage, stopFindInPage };
+export { addLongText, findInPage, isMac, stopFindInPage };
 
 let mainProcess: WindowService | undefined;
 

@@ -1,3 +1,4 @@
+export { isMac } from '@gannet/desktop-runtime/page';
 export {
 	Badge,
 	BadgeVariant,
@@ -147,7 +148,6 @@ export { GuideCue } from './guide-cue/guide-cue';
 export { GuideCueProvider } from './guide-cue/guide-cue-provider';
 export { HorizontalRule } from './horizontal-rule/horizontal-rule';
 export { formatHotkey } from './hotkeys/format-hotkey';
-export { isMac } from './hotkeys/is-mac';
 export { KeyboardShortcut } from './hotkeys/keyboard-shortcut';
 export { useHotkeys } from './hotkeys/use-hotkeys';
 export { IndexBadge, IndexKeysBadge } from './index-badge/index-badge';

@@ -1,4 +1,4 @@
-import { isMac } from './is-mac';
+import { isMac } from '@gannet/desktop-runtime/page';
 
 /** A chord as users read it: "mod+shift+]" is "Ctrl + Shift + ]", or "⌘ + Shift + ]" on macOS. */
 export function formatHotkey(chord: string): string {

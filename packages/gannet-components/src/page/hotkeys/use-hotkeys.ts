@@ -1,5 +1,5 @@
+import { isMac } from '@gannet/desktop-runtime/page';
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { isMac } from './is-mac';
 
 export interface HotkeyOptions {
 	enabled?: boolean;
