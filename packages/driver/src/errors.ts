@@ -1,6 +1,14 @@
 import type { Document } from '@gannet/bson';
 import type { VeltoErrorLabel } from './error-codes';
 
+const longestMessage = 4000;
+
+/** Messages stand in windows and logs, and a server can send one that fills both. */
+export const shorten = (message: unknown): string => {
+	const text = String(message ?? '');
+	return text.length > longestMessage ? `${text.slice(0, longestMessage)}…` : text;
+};
+
 /**
  * Every failure that the driver reports. Callers tell them apart by class or by name, so each class states its name as a
  * text of its own: a minified build would change it.
@@ -12,6 +20,10 @@ export class VeltoError extends Error {
 	declare errmsg?: string;
 	declare errInfo?: Document;
 	declare errorLabels?: string[];
+
+	constructor(message?: string, options?: ErrorOptions) {
+		super(shorten(message), options);
+	}
 
 	override get name(): string {
 		return (this.constructor as typeof VeltoError).name;
@@ -37,21 +49,13 @@ export interface ServerErrorRecord {
 	originalError?: unknown;
 }
 
-const longestMessage = 4000;
-
-/** Messages stand in windows and logs, and a server can send one that fills both. */
-export const shorten = (message: unknown): string => {
-	const text = String(message ?? '');
-	return text.length > longestMessage ? `${text.slice(0, longestMessage)}…` : text;
-};
-
 export class VeltoServerError extends VeltoError {
 	static override readonly name: string = 'VeltoServerError';
 	declare code?: number;
 	declare originalError?: unknown;
 
 	constructor(record: ServerErrorRecord) {
-		super(shorten(record.message || record.errmsg || 'The server reported an error without a message'));
+		super(record.message || record.errmsg || 'The server reported an error without a message');
 		for (const field of ['code', 'codeName', 'errmsg', 'errInfo', 'errorLabels', 'originalError'] as const) {
 			if (record[field] !== undefined) Object.assign(this, { [field]: record[field] });
 		}

@@ -118,6 +118,17 @@ test('an error has a message that fits into a window', async () => {
 	const error = await collection.insertMany([{}]).catch(error => error);
 	expect(JSON.stringify([error, error.message, error.writeErrors]).length).toBeLessThan(50_000);
 	await client.close();
+
+	for (const reply of [{ setName: errmsg }, { hosts: [errmsg] }, { me: errmsg }]) {
+		const end = deployment.disturb('ismaster', { times: 9, reply });
+		const misled = new VeltoClient(deployment.connectionString, { serverSelectionTimeoutMS: 100 });
+		const addresses: string[] = [];
+		misled.on('serverOpening', ({ address }) => addresses.push(address));
+		const failure = await misled.connect().catch(({ message }) => message);
+		expect(`${failure}${addresses}`.length).toBeLessThan(5000);
+		await misled.close();
+		end();
+	}
 });
 
 test('a password is salted a million times at most', async () => {

@@ -2,8 +2,10 @@ import { type Document, ObjectId, Timestamp } from '@gannet/bson';
 
 type Reader = (value: unknown) => unknown;
 
-const text: Reader = value => (typeof value === 'string' ? value : undefined);
-const texts: Reader = value => (Array.isArray(value) ? value.filter(entry => typeof entry === 'string') : undefined);
+/** Names stand in the log, and no real one is longer. */
+const isName = (value: unknown) => typeof value === 'string' && value.length <= 1000;
+const text: Reader = value => (isName(value) ? value : undefined);
+const texts: Reader = value => (Array.isArray(value) ? value.filter(isName) : undefined);
 const id: Reader = value => (value instanceof ObjectId ? value : undefined);
 const record = (isSound: (value: Document) => boolean) => (value: unknown) =>
 	typeof value === 'object' && value !== null && isSound(value) ? value : undefined;
