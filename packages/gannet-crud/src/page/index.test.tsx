@@ -241,6 +241,11 @@ test('a half-written text survives that its card is scrolled away', async () => 
 test('a text goes on as text in the list of trees, and a deletion that is taken back costs no edits', async () => {
 	const { screen } = await open(createDataService());
 	const card = await beginText(screen);
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	await expect.element(screen.getByTestId('update-button')).toHaveAttribute('aria-disabled', 'true');
+	await page.elementLocator(findCell('size')).dblClick();
+	expect(screen.getByTestId('table-view-cell-editor').length).toBe(0);
 	await screen.getByLabelText('Document list').click();
 	await expect.element(card.getByText('"half')).toBeVisible();
 	await card.getByRole('button', { name: 'Cancel' }).click();
@@ -499,6 +504,7 @@ test('the dialog inserts only what is a document', async () => {
 	await expect.element(text).toHaveTextContent('/** * Paste one or more documents here*/{ "_id": {');
 
 	// What the user pastes takes the place of the document that stands there.
+	await expect.element(text).toHaveFocus();
 	await userEvent.keyboard('[[]');
 	await expect.element(text).toHaveTextContent('/** * Paste one or more documents here*/[]');
 	for (const invalid of [

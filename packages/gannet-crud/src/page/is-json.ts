@@ -34,6 +34,12 @@ function findRepeatedName(text: string): Mistake | undefined {
 	}
 }
 
+/** Throws when a text is no JSON, or would lose a field. */
+export function checkJSON(text: string): void {
+	const mistake = findMistake(text);
+	if (mistake) throw new Error(mistake.message);
+}
+
 /** In characters. */
 const longText = 100_000;
 const pauseMS = 400;

@@ -1,4 +1,4 @@
-import { Document } from '@gannet/document-model';
+import type { Document } from '@gannet/document-model';
 import { css, DocumentList, spacing } from '@gannet/gannet-components/page';
 import {
 	CodemirrorMultilineEditor,
@@ -13,6 +13,7 @@ import { useIsJustUpdated } from '../just-updated';
 import { lacksFieldExpressions } from '../store/find-and-modify';
 import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } from './document-callbacks';
 import { documentStyle } from './readonly-document';
+import { takeText } from './take-text';
 import { useDocumentState } from './use-document-state';
 import { useFocusOnEdit } from './use-focus-on-edit';
 
@@ -157,11 +158,7 @@ function useEditedText(doc: Document, write: Partial<Pick<DocumentCallbacks, 'up
 		save() {
 			setSavedText(text);
 			try {
-				const edited = Document.FromEJSON(text);
-				// The text doesn't tell all types of numbers apart.
-				edited.preserveTypes(doc);
-				edited.restoreValues(doc);
-				doc.apply(edited);
+				takeText(doc, text);
 			} catch (error) {
 				doc.onUpdateError(error as Error);
 				return;

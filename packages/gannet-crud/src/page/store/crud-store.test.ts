@@ -499,6 +499,25 @@ test('a text in which fields were put in other places replaces the document, unl
 	expect(query).toMatchObject({ _id: 1, a: new Int32(1), b: new Int32(2), $expr: expect.anything() });
 });
 
+test('the table takes over what was written as text, and a text that is no document stays one', async () => {
+	const { apply, store } = create({ documents: [{ _id: 1, a: new Double(1), b: 2 }, { _id: 2 }, { _id: 3 }] });
+	await apply();
+	const texts = ['{ "_id": 1, "a": 5, "c": 3 }', '{ "_id": 2, "half', '{ "_id": 3, "a": 1, "a": 2 }'];
+	for (const [index, text] of texts.entries()) {
+		store.state.docs[index].startEditing();
+		store.state.docs[index].setModifiedEJSONString(text);
+	}
+	store.actions.viewChanged('Table');
+	const [whole, ...others] = store.state.docs;
+	expect([whole.modifiedEJSONString, whole.generateObject()]).toEqual([
+		null,
+		{ _id: new Int32(1), a: new Double(5), c: new Int32(3) },
+	]);
+	expect(others.map(doc => [doc.modifiedEJSONString, doc.isModified()])).toEqual(
+		texts.slice(1).map(text => [text, false]),
+	);
+});
+
 test('exactly the update that stands in the editor runs, on the documents that are shown', async () => {
 	const { dataService, answers, apply, store, openToast, saveRecent, saveFavorite } = create();
 	const [collation, hint] = [{ locale: 'de' }, { b: 1 }];

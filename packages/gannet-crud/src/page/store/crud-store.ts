@@ -1,6 +1,7 @@
 import { EJSON, type Document as PlainDocument } from '@gannet/bson';
 import type { Document, Element } from '@gannet/document-model';
 import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
+import { takeText } from '../cards/take-text';
 import {
 	closeBulkDeleteDialog,
 	closeBulkUpdateModal,
@@ -169,7 +170,17 @@ function openCreateSearchIndexModal({ services }: Crud) {
 }
 
 function viewChanged(crud: Crud, view: DocumentsView) {
+	if (view === 'Table') for (const doc of [...crud.edited, ...crud.state.docs]) showInTable(doc);
 	crud.setState({ view });
+}
+
+/** A table has no room for texts. What can't be read as a document stays a text, and is no row to be edited. */
+function showInTable(doc: Document) {
+	if (doc.modifiedEJSONString === null) return;
+	try {
+		takeText(doc, doc.modifiedEJSONString);
+		doc.setModifiedEJSONString(null);
+	} catch {}
 }
 
 /** The table goes on inside a record or a list, perhaps with a cell that the user is to fill in. */

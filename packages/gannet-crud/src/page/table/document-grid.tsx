@@ -368,8 +368,8 @@ export class DocumentGrid {
 			valueSetter: () => false,
 			editable: ({ data }) => {
 				if (!this.options.isEditable || !data || data.doc.markedForDeletion) return false;
-				// What is typed into a field that is going to be removed would be lost.
-				return hasRoom(data.doc) && !find(data.doc)?.isGoing();
+				// What is typed into a field that is going to be removed would be lost, as beside a half-written text.
+				return hasRoom(data.doc) && !find(data.doc)?.isGoing() && data.doc.modifiedEJSONString === null;
 			},
 			cellRenderer: this.#createRenderer(
 				({ data }) =>

@@ -74,6 +74,7 @@ export function TableFooter({ doc, onDecide }: { doc: Document; onDecide: () => 
 				doc={doc}
 				editing={editing}
 				deleting={deleting}
+				containsErrors={editing && doc.modifiedEJSONString !== null}
 				onUpdate={isForced => decide(() => (isForced ? replaceDocument(doc) : updateDocument(doc)))()}
 				onDelete={decide(() => removeDocument(doc))}
 				onCancel={decide(() => cancelChanges(doc))}
