@@ -202,3 +202,24 @@ test('does once what a double click asks for, and keeps its forms to itself', as
 	await screen.getByText('Drop').dblClick();
 	expect([confirmed.mock.calls.length, submitted.mock.calls.length]).toEqual([1, 0]);
 });
+
+test('keys that were pressed while the page was busy do nothing more in a dialog that closes', async () => {
+	const confirmed = vi.fn();
+	const Page = () => {
+		const [isOpen, setIsOpen] = useState(true);
+		const confirm = () => {
+			confirmed();
+			setIsOpen(false);
+		};
+		return (
+			<Modal open={isOpen} aria-label="Drop" children={<button type="button" onClick={confirm} children="Drop" />} />
+		);
+	};
+	const screen = await render(<Page />);
+	const button = screen.getByText('Drop').element() as HTMLElement;
+	for (let presses = 0; presses < 3; presses++) {
+		button.click(); // as Enter does
+		await Promise.resolve();
+	}
+	expect(confirmed).toHaveBeenCalledOnce();
+});

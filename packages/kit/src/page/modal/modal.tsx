@@ -171,6 +171,12 @@ function ModalContent({
 				<div
 					ref={useMergeRefs([container, setScrollArea])}
 					className={scrollAreaStyle}
+					onClickCapture={event => {
+						if (open) return;
+						// Enter again, which the button still gets while the page is busy, mustn't do it again either.
+						event.preventDefault();
+						event.stopPropagation();
+					}}
 					onSubmit={event => event.stopPropagation()}
 				>
 					<div
