@@ -128,6 +128,13 @@ test('an earlier query comes back from the history, gets a name and is deleted',
 	await expect.element(panel.getByText('Your favorite queries will appear here.')).toBeVisible();
 });
 
+test('the history shows an update as it was typed', async () => {
+	const updateText = '{ $set: { at: new Date(), n: NumberLong(7) } }';
+	await open({ recents: [{ update: { $set: { at: new Date(0), n: 7 } }, updateText }] });
+	await button('Open query history').click();
+	await expect.element(page.getByTestId('query-history')).toHaveTextContent(updateText);
+});
+
 test('an empty editor offers earlier queries', async () => {
 	await open({ recents: [{ filter: { a: 1 }, limit: 5 }] });
 	await enter('Filter');

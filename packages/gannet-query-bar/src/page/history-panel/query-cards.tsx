@@ -106,7 +106,8 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 					<div key={name} className={propertyStyle}>
 						<Overline>{name}</Overline>
 						<Code language={Language.JavaScript} copyable={false}>
-							{toJSString(value) ?? ''}
+							{/* An update as it was typed: `new Date()`, read now, would be another moment. */}
+							{(name === 'update' && query.updateText) || (toJSString(value) ?? '')}
 						</Code>
 					</div>
 				))}
