@@ -29,7 +29,14 @@ async function open(initialPipelineText: string, preferences: Partial<AllPrefere
 		preferences,
 	});
 	await expect.element(screen.getByTestId('aggregations')).toBeVisible();
-	return { screen, dataService, pipelines, readOrder: () => readOrder(screen.getByTestId('pipeline-summary')) };
+	const isAsked = (pipeline: Document[]) => vi.waitFor(() => expect(pipelines).toContainEqual(pipeline));
+	return {
+		screen,
+		dataService,
+		pipelines,
+		isAsked,
+		readOrder: () => readOrder(screen.getByTestId('pipeline-summary')),
+	};
 }
 
 const readOrder = (summary: Locator) => [...summary.element().querySelectorAll('li')].map(stage => stage.textContent);
@@ -79,9 +86,9 @@ test('a pipeline that writes cannot be run in read-only mode', async () => {
 });
 
 test('what others write is previewed once somebody sees it', async () => {
-	const { screen, pipelines } = await open('[{ $match: {} }]');
-	const isPreviewed = () => vi.waitFor(() => expect(pipelines).toContainEqual([{ $match: {} }, { $limit: 10 }]));
-	await isPreviewed();
+	const { screen, pipelines, isAsked } = await open('[{ $match: {} }]');
+	const preview = [{ $match: {} }, { $limit: 10 }];
+	await isAsked(preview);
 	await screen.getByRole('button', { name: 'Run aggregation' }).click();
 	await expect.element(screen.getByTestId('aggregation-results')).toBeVisible();
 	pipelines.length = 0;
@@ -89,11 +96,11 @@ test('what others write is previewed once somebody sees it', async () => {
 	await expect.element(screen.getByTestId('aggregation-results')).toBeVisible();
 	expect(pipelines).toEqual([]);
 	await screen.getByRole('button', { name: 'Edit' }).click();
-	await isPreviewed();
+	await isAsked(preview);
 });
 
 test('a pipeline is written and run by keys, and what comes of it is told', async () => {
-	const { screen, dataService, pipelines } = await open('[{ $match: {} }]');
+	const { screen, dataService, isAsked } = await open('[{ $match: {} }]');
 	const body = screen.getByRole('textbox', { name: 'Body of stage 1' });
 	const tells = (text: string) =>
 		expect.element(screen.getByRole('status').filter({ hasText: text })).toBeInTheDocument();
@@ -113,12 +120,13 @@ test('a pipeline is written and run by keys, and what comes of it is told', asyn
 	await userEvent.keyboard('{Control>}{Enter}{/Control}');
 	await tells('Showing 1 – 1');
 	await expect.element(screen.getByRole('button', { name: 'Run aggregation' })).toHaveFocus();
-	expect(pipelines.at(-1)).toEqual([{ $match: { a: 1 } }, { $limit: 20 }]);
+	await isAsked([{ $match: { a: 1 } }, { $limit: 20 }]);
 	screen.getByRole('button', { name: 'count results' }).element().focus();
 	await userEvent.keyboard('{Enter}');
 	await tells('Showing 1 – 1 of 7');
 	await expect.element(screen.getByRole('button', { name: 'Refresh document count' })).toHaveFocus();
 
+	await isAsked([{ $match: { a: 1 } }, { $limit: 10 }]); // or the preview would be held
 	const stopped = dataService.hold('aggregate');
 	await screen.getByRole('button', { name: 'Run aggregation' }).click();
 	await stopped.called;
