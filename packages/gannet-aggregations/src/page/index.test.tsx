@@ -7,7 +7,7 @@ import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
 import { MyQueriesStorageProvider } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { AggregationsTab } from '.';
 import { useCases } from './wizard/use-cases';
@@ -29,7 +29,7 @@ async function open(initialPipelineText: string, preferences: Partial<AllPrefere
 		preferences,
 	});
 	await expect.element(screen.getByTestId('aggregations')).toBeVisible();
-	const isAsked = (pipeline: Document[]) => vi.waitFor(() => expect(pipelines).toContainEqual(pipeline));
+	const isAsked = (pipeline: Document[]) => expect.poll(() => pipelines).toContainEqual(pipeline);
 	return {
 		screen,
 		dataService,
