@@ -21,6 +21,7 @@ export default defineConfig({
 			{
 				test: {
 					name: 'node',
+					setupFiles: 'scripts/patience.ts',
 					testTimeout,
 					hookTimeout: testTimeout,
 					expect,
@@ -36,7 +37,7 @@ export default defineConfig({
 				resolve: { alias: { path: resolve('packages/shell-runtime/src/page/path-stand-in.ts') } },
 				test: {
 					name: 'page',
-					setupFiles: 'scripts/park-pointer.ts',
+					setupFiles: ['scripts/patience.ts', 'scripts/park-pointer.ts'],
 					testTimeout,
 					hookTimeout: testTimeout,
 					expect,
@@ -54,6 +55,7 @@ export default defineConfig({
 			{
 				test: {
 					name: 'program',
+					setupFiles: 'scripts/patience.ts',
 					include: ['test/**/*.test.ts'],
 					fileParallelism: false,
 					testTimeout: 120_000,
