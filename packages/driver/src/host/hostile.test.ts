@@ -102,7 +102,8 @@ test('a server that goes on after the limit is stopped there', async () => {
 	expect(await collection.find({}, { limit: 25 }).toArray()).toHaveLength(25);
 	expect(await collection.aggregate([{ $limit: 15 }, { $project: { a: 1 } }]).toArray()).toHaveLength(15);
 	expect(await collection.aggregate([{ $sample: { size: 5 } }]).toArray()).toHaveLength(5);
-	expect(received.filter(({ name }) => name === 'killCursors')).toHaveLength(3);
+	expect(await collection.countDocuments()).toBe(0);
+	expect(received.filter(({ name }) => name === 'killCursors')).toHaveLength(4);
 	for (const end of endings) end();
 	await client.close();
 });

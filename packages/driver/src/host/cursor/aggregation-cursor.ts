@@ -29,8 +29,9 @@ export class AggregationCursor<T = Document> extends ExplainableCursor<T> {
 	}
 
 	protected override get longest(): number {
-		const { $limit, $sample } = this.pipeline.findLast(stage => !isOneToOne(stage)) ?? {};
-		return Number($limit ?? $sample?.size) || Number.POSITIVE_INFINITY;
+		const { $limit, $sample, $group } = this.pipeline.findLast(stage => !isOneToOne(stage)) ?? {};
+		const isOneGroup = $group?._id === null || typeof $group?._id === 'number';
+		return isOneGroup ? 1 : Number($limit ?? $sample?.size) || Number.POSITIVE_INFINITY;
 	}
 
 	clone(): AggregationCursor<T> {

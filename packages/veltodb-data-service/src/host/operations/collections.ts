@@ -1,6 +1,7 @@
-import type { Document } from '@gannet/bson';
+import { type Document, deserialize } from '@gannet/bson';
 import { Namespace } from '@gannet/veltodb-ns';
 import { type OperationTable, stageNames, withResult } from '../operation';
+import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
 
 export const collections = {
@@ -42,10 +43,8 @@ export const collections = {
 		describe: withResult(ns => ({ ns })),
 		async run(service, ns) {
 			const { db, collectionName: name } = service.collection(ns);
-			const [entry] = await db
-				.listCollections({ name }, { nameOnly: false })
-				.toArray()
-				.catch((): Document[] => []);
+			const listing = db.listCollections({ name }, { nameOnly: false, raw: true });
+			const [entry] = await readListing(listing, deserialize).catch((): Document[] => []);
 			const encryptedFields: Document | undefined = entry?.options?.encryptedFields;
 			// With these the driver also drops the collections in which the server keeps what belongs to encrypted fields.
 			const isDropped = await db.dropCollection(name, encryptedFields && { encryptedFields });
