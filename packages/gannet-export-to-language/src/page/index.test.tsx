@@ -42,6 +42,8 @@ const box = (name: string) => page.getByRole('checkbox', { name });
 async function choose(language: string) {
 	await page.getByTestId('export-to-language-modal').getByRole('button', { name: 'Language Picker' }).last().click();
 	await page.getByRole('option', { name: language }).click();
+	// Until the list has faded out, Escape is for it.
+	await expect.element(page.getByRole('listbox')).not.toBeInTheDocument();
 }
 
 test('a query becomes code of the chosen language, alone or as a program', async () => {
