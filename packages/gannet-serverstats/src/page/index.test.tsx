@@ -45,7 +45,8 @@ test.each(['light', 'dark'] as const)('everybody can read and use the tab in the
 	(slider.element() as SVGElement).focus();
 	await userEvent.keyboard('{Home}');
 	await expect.element(inserts).toHaveTextContent('1');
-	await expect.element(clock).toHaveTextContent(slider.element().getAttribute('aria-valuetext') ?? '');
+	// Time goes on in both.
+	await expect.poll(() => clock.element().textContent === slider.element().getAttribute('aria-valuetext')).toBe(true);
 
 	const kill = dataService.hold('killOp');
 	await screen.getByRole('button', { name: 'shop.orders' }).click();
