@@ -33,7 +33,8 @@ const numeric: readonly DetectedType[] = ['int', 'long', 'double', 'blank'];
 export function resolveDetectedType({ types }: Pick<FieldAnalysis, 'types'>): FieldType {
 	// As a whole: some postcodes look like usual numbers.
 	if (types.has('leadingZeros')) return 'string';
-	const met = [...types.keys()];
+	// Among hashes and other texts, some look like UUIDs.
+	const met = [...types.keys()].filter(type => type !== 'uuid' || !types.has('string'));
 	const [only = 'string', ...others] = met.filter(type => type !== 'blank' && type !== 'leadingZeros');
 	if (met.length && !others.length) return only === 'regex' ? 'string' : only;
 	return met.every(type => numeric.includes(type)) ? 'number' : 'mixed';
