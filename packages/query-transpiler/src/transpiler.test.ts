@@ -271,6 +271,10 @@ test.each([
 	['{ a: { $eq: /x/ } }', 'eq("a", new Document("$eq", new BSONRegExp("x")))'],
 	["{ a: { $eq: (new RegExp('x')) } }", 'eq("a", new Document("$eq", new BSONRegExp("x")))'],
 	['{ a: { $eq: Date.UTC(2020, 0) } }', 'eq("a", 1577836800000L)'],
+	[
+		"{ a: { $bitsAllSet: BinData(0, 'AQ==') } }",
+		'eq(\n    "a",\n    new Document("$bitsAllSet", new Binary(Base64.getDecoder().decode("AQ=="), 0))\n)',
+	],
 	['{ a: { $exists: NumberLong(0) } }', 'eq("a", new Document("$exists", 0L))'],
 	['{ a: 1, b: 2, a: 3 }', 'and(eq("a", 3), eq("b", 2))'],
 	['{ a: { gt: 5 } }', 'eq("a", new Document("gt", 5))'],

@@ -89,7 +89,8 @@ function hasBuilders(conditions: RuleNode): boolean {
 		// Alone, a pattern would be matched and not compared.
 		if (key === '$eq') return !isPattern(value);
 		if (key.startsWith('$near')) return hasAllDistances(value);
-		return !key.startsWith('$bits') || !isArray(value);
+		// These take the mask as a number.
+		return !key.startsWith('$bits') || !/^(\[|(new)?Bin)/.test(value.text);
 	});
 }
 
