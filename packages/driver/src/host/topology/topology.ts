@@ -196,7 +196,7 @@ export class Topology {
 		const { description } = this;
 		const cause = description.error;
 		const error = new VeltoServerSelectionError(
-			`No server was found that fits within ${Math.round(limitMS)} ms: ${cause?.message ?? description.summary}`,
+			`No suitable server was found within ${Math.round(limitMS / 100) / 10} s: ${cause?.message ?? description.summary}`,
 			cause ? { cause } : {},
 		);
 		Object.defineProperty(error, 'reason', { value: description, configurable: true });
