@@ -219,7 +219,11 @@ test('an SSH tunnel lives as long as the connection', async () => {
 	await once(socket.resume(), 'close');
 
 	silent.close();
+	const impatient = `${options.connectionString}&serverSelectionTimeoutMS=300`;
+	const left = await connectTo({ connectionString: impatient, sshTunnel });
 	await sshServer.close();
+	await expect(left.find('shop.orders', {})).rejects.toThrow(/\[SSH Tunnel errors: ENOENT/); // its key has gone, too
+	await left.disconnect();
 	setApplicationFacts({});
 	rmSync(storagePath, { recursive: true });
 });

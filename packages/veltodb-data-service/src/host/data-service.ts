@@ -28,7 +28,8 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 			service.log.info(logId, `Running ${name}`, describe(result, ...args));
 			return result;
 		};
-		const fail = (error: Error): never => {
+		const fail = (reason: Error): never => {
+			const error = service.explain(reason);
 			service.log.error(1_001_000_058, 'Failed to perform data service operation', {
 				op: name,
 				message: error.message,

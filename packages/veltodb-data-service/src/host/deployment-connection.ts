@@ -85,6 +85,10 @@ export class DeploymentConnection extends ConnectionState {
 		};
 	}
 
+	explain(error: Error): Error {
+		return this.#opened?.explain(error) ?? error;
+	}
+
 	collection(ns: string): Collection {
 		const { database, collection } = new Namespace(ns);
 		return this.client.db(database).collection(collection);

@@ -27,6 +27,8 @@ export interface OpenedClient {
 	tunnel?: Tunnel;
 	/** With these another process can open one, too. */
 	options: RidgelineConnectOptions;
+	/** Adds to a failure what only the tunnel knows of it. */
+	explain(error: Error): Error;
 }
 
 interface OpenOptions {
@@ -83,7 +85,10 @@ export async function openClient({
 	try {
 		if (tunnel) {
 			hookTunnelLogger(tunnel.logger, log, 'gannet-tunnel');
-			tunnel.on('forwardingError', ({ message }) => tunnelErrors.add(message));
+			tunnel.on('forwardingError', ({ message }) => {
+				if (!isOpening) tunnelErrors.clear(); // what counts later is the last one
+				tunnelErrors.add(message);
+			});
 			tunnel.once('error', error => tunnelFailure.abort(error));
 			await tunnel.listen();
 		}
@@ -115,6 +120,7 @@ export async function openClient({
 			state: state as RidgelineConnectionState,
 			tunnel,
 			options,
+			explain: error => (error.message.includes('Socks5') ? withTunnelErrors(error, tunnelErrors, proxy) : error),
 		};
 	} catch (error) {
 		closeAll();
