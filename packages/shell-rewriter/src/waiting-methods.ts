@@ -82,11 +82,6 @@ export const waitingMethods = `
 		};
 		return mark(goOn());
 	}
-	define(Array.prototype, ${JSON.stringify(listMethods)}, (own, name) => function (callback, ...rest) {
-		return typeof callback === 'function'
-			? iterate(own, name, Object(this), callback, rest)
-			: own.apply(this, arguments);
-	});
 
 	/** Calls a function for one item after the other, and gives what is made of the results. */
 	function inOrder(iterable, callback, finish) {
@@ -147,8 +142,16 @@ export const waitingMethods = `
 			? own.call(this, refusing(callback), ...rest)
 			: own.apply(this, arguments);
 	};
-	/** Nobody can sort by answers that aren't there yet. */
-	define(Array.prototype, ['sort', 'toSorted'], refuseFirst);
+	function defineListMethods(prototype) {
+		define(prototype, ${JSON.stringify(listMethods)}, (own, name) => function (callback, ...rest) {
+			return typeof callback === 'function'
+				? iterate(own, name, Object(this), callback, rest)
+				: own.apply(this, arguments);
+		});
+		// Nobody can sort by answers that aren't there yet.
+		define(prototype, ['sort', 'toSorted'], refuseFirst);
+	}
+	defineListMethods(Array.prototype);
 	/** Lists of numbers have no room for what comes later. */
 	define(Object.getPrototypeOf(Uint8Array.prototype), ${JSON.stringify([...listMethods, 'sort'])}, refuseFirst);
 	/** Newer engines have these. They call some functions much later. */
@@ -176,6 +179,12 @@ export const waitingMethods = `
 	/** What a method is called on, so that it waits if it is one of these. */
 	function receiver(value, name) {
 		if (name === 'call' || name === 'apply') return waiting.get(value) ?? value;
+		if (Array.isArray(value)) {
+			// In a frame, the lists that scripts get have the methods of the page around it.
+			const prototype = Object.getPrototypeOf(value);
+			const isForeign = prototype !== Array.prototype && Array.isArray(prototype);
+			if (isForeign && !waiting.has(prototype.map)) defineListMethods(prototype);
+		}
 		const isKnown =
 			typeof value === 'string' ||
 			typeof value === 'function' ||

@@ -11,7 +11,7 @@ const provider = {
 	getRawClient: () => ({ options: {} }),
 	getTopology: () => undefined,
 	getConnectionInfo: async () => ({ buildInfo: null, extraInfo: { uri: '' } }),
-	listCollections: async () => [{ name: 'orders' }],
+	listCollections: async () => [{ name: 'orders' }, { name: 'people' }],
 	countDocuments: async () => 3,
 } as unknown as ServiceProvider;
 
@@ -30,11 +30,10 @@ test('scripts run in one hidden frame, and print to whoever listens', async () =
 	expect(together).toEqual(['undefined', 3]);
 	expect(document.querySelectorAll('iframe')).toHaveLength(frames + 1);
 	await run('print(a)');
-	const typed = await runtime.evaluate(
-		'let total = 0; [1, 2].forEach(() => { total += db.orders.countDocuments() }); total',
-		{ isTyped: true },
-	);
-	expect(typed.printable).toBe(6);
+	// The list comes from outside of the frame.
+	const script =
+		'let total = 0; db.getCollectionNames().forEach(name => { total += db[name].countDocuments() }); total';
+	expect((await runtime.evaluate(script, { isTyped: true })).printable).toBe(6);
 	expect(runtime.setEvaluationListener(listen('second'))).toBe(first);
 	await run('print(db.getName())');
 	expect(printed).toEqual(['first', 1, 'second', 'shop']);
