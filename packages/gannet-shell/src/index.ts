@@ -1,2 +1,2 @@
 export { type ShellHistory, shellHistoryName } from './shell-history';
-export { type ShellListener, type Shells, shellsName } from './shells';
+export { type Shells, shellsName } from './shells';

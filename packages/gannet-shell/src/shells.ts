@@ -1,14 +1,5 @@
 import { serviceName } from '@gannet/ferrule-ipc';
-import type { EvaluationOptions, RuntimeResult } from '@gannet/shell-runtime';
-
-/** How a shell reaches the user. */
-export interface ShellListener {
-	onPrint(values: RuntimeResult[]): unknown;
-	onPrompt(question: string, kind: 'password'): Promise<string> | string;
-	onClearCommand(): unknown;
-	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have lost some. */
-	onWritten(names: string[]): unknown;
-}
+import type { EvaluationOptions, RuntimeResult, ShellListener } from '@gannet/shell-runtime';
 
 /** The running shells of a window, by the ids that the page gives them. */
 export interface Shells {

@@ -5,5 +5,6 @@ export {
 	interruptions,
 	type Runtime,
 	type RuntimeResult,
+	type ShellListener,
 } from './runtime';
 export { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';

@@ -20,6 +20,15 @@ export interface Runtime {
 	interrupt?(): Promise<boolean>;
 }
 
+/** How a shell reaches the user. */
+export interface ShellListener {
+	onPrint(values: RuntimeResult[]): unknown;
+	onPrompt(question: string, kind: 'password'): Promise<string> | string;
+	onClearCommand(): unknown;
+	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have lost some. */
+	onWritten(names: string[]): unknown;
+}
+
 /**
  * The global object of scripts has a number under this name. Whoever interrupts a shell changes it: what a script has itself
  * waited for then doesn't go on.

@@ -8,9 +8,10 @@ import { createNoopLogger } from '@gannet/gannet-logging';
 import { createPreferencesAccess, Preferences } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
 import type { AnyWorkspacePlugin, Workspace } from '@gannet/gannet-workspaces/page';
+import type { ShellListener } from '@gannet/shell-runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { type ShellListener, shellHistoryName, shellsName } from '..';
+import { shellHistoryName, shellsName } from '..';
 import { ShellWorkspace } from '.';
 
 let inputs: string[];

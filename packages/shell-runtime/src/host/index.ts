@@ -3,4 +3,4 @@ export { serveShell } from './serve-shell';
 export { runShellProcess, startShellProcess } from './shell-process';
 export type { ShellThread } from './shell-thread';
 export { WorkerRuntime } from './worker-runtime';
-export type { ShellConnection, ShellListener } from './worker-service';
+export type { ShellConnection } from './worker-service';

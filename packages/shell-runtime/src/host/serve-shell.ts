@@ -7,10 +7,16 @@ import { uncatchable } from '@gannet/shell-errors';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
 import type { CallSite } from '@gannet/shell-rewriter';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
-import { type InterpreterEnvironment, interruptions, OpenContextRuntime, type RuntimeResult } from '..';
+import {
+	type InterpreterEnvironment,
+	interruptions,
+	OpenContextRuntime,
+	type RuntimeResult,
+	type ShellListener,
+} from '..';
 import { describeStack } from '../script-stack';
 import { toSendable } from './sendable-result';
-import { type ShellListener, shellWorkerName } from './worker-service';
+import { shellWorkerName } from './worker-service';
 
 /** The version of the Shell tab, which the statistics tell beside that of the shell. */
 const tabVersion = '3.67.0';

@@ -2,9 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { connect, remote } from '@gannet/ferrule-ipc';
 import { serveSystemCertificates } from '@gannet/ridgeline-proxy-support/host';
 import { VeltoshInterruptedError } from '@gannet/shell-errors';
-import type { EvaluationOptions, Runtime, RuntimeResult } from '..';
+import type { EvaluationOptions, Runtime, RuntimeResult, ShellListener } from '..';
 import type { ShellThread } from './shell-thread';
-import { type ShellConnection, type ShellListener, type ShellWorker, shellWorkerName } from './worker-service';
+import { type ShellConnection, type ShellWorker, shellWorkerName } from './worker-service';
 
 interface Options {
 	startThread(): ShellThread;

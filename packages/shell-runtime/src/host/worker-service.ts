@@ -1,6 +1,6 @@
 import { serviceName } from '@gannet/ferrule-ipc';
 import type { RidgelineConnectOptions } from '@gannet/ridgeline-connect/host';
-import type { EvaluationOptions, RuntimeResult } from '..';
+import type { EvaluationOptions, RuntimeResult, ShellListener } from '..';
 
 /** What a shell needs to open a connection of its own. */
 export interface ShellConnection {
@@ -8,15 +8,6 @@ export interface ShellConnection {
 	id: string;
 	url: string;
 	options: RidgelineConnectOptions;
-}
-
-/** How a shell reaches the user. */
-export interface ShellListener {
-	onPrint(values: RuntimeResult[]): unknown;
-	onPrompt(question: string, kind: 'password'): Promise<string> | string;
-	onClearCommand(): unknown;
-	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have lost some. */
-	onWritten(names: string[]): unknown;
 }
 
 /** A shell in a worker thread. */
