@@ -218,18 +218,25 @@ const mayHoldValues = ({ result }: ImportField) => !result || [...result.types.k
 function ExclusiveColumns() {
 	const headers = useSelector(state => state.headers);
 	const fields = useSelector(state => state.fields);
-	const [columns] = useMemo(() => {
+	const exclusive = useMemo(() => {
 		const wanted = new Set(fields.filter(field => field.checked && mayHoldValues(field)).map(({ path }) => path));
 		return [...findExclusiveColumns(headers.filter(header => wanted.has(generalizeFieldPath(header))))];
 	}, [headers, fields]);
-	if (!columns) return null;
-	const [first, second] = columns;
+	const repeated = exclusive.filter(([first, second]) => first === second).map(([name]) => `"${name}"`);
+	const pair = exclusive.find(([first, second]) => first !== second);
 	return (
-		<Banner variant="warning">
-			{first === second
-				? `Several columns are called "${first}". Only the last of them is imported.`
-				: `"${first}" and "${second}" exclude each other: rows with a value in both can't be imported.`}
-		</Banner>
+		<>
+			{repeated.length > 0 && (
+				<Banner variant="warning">
+					Several columns are called {repeated.join(' or ')}. Only the last one of a name is imported.
+				</Banner>
+			)}
+			{pair && (
+				<Banner variant="warning">
+					"{pair[0]}" and "{pair[1]}" exclude each other: rows with a value in both can't be imported.
+				</Banner>
+			)}
+		</>
 	);
 }
 

@@ -110,12 +110,13 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 });
 
 test('Enter imports what was chosen, and the outcome tells what is missing', async () => {
-	const headers = ['fuel', 'size', 'fuel.sys'];
+	const headers = ['fuel', 'size', 'fuel.sys', 'size', 'tags', 'tags'];
 	const listCSVFields = async () => ({ headers, rows: [['1', '2', '3']] });
 	const importFile = async () => ({ ...done, rowsWithSurplus: 3 });
 	const { screen } = await openImport(createImporter(csv, { listCSVFields, importFile }));
 	const warning = screen.getByText('"fuel" and "fuel.sys" exclude each other');
 	await expect.element(warning).toBeVisible();
+	await expect.element(screen.getByText('Several columns are called "size" or "tags".')).toBeVisible();
 	await expect.element(screen.getByTestId('import-button')).toHaveFocus();
 	toggle(screen.getByRole('checkbox', { name: 'fuel.sys values will be imported' }));
 	await expect.element(warning).not.toBeInTheDocument();
