@@ -36,12 +36,18 @@ export const aggregatePipeline =
 /** Runs a pipeline that writes, and tells the window what was written to. When it is stopped or fails, a part may be. */
 export const writeWithPipeline =
 	(pipeline: readonly Document[], options?: AggregateOptions): AggregationsThunk<Promise<Document[]>> =>
-	async (dispatch, getState, { connectionScopedAppRegistry }) => {
+	async (dispatch, getState, { connectionScopedAppRegistry, calls, openToast }) => {
 		const ns = getDestinationNamespace(getState().namespace, pipeline.at(-1));
 		try {
 			const documents = await dispatch(aggregatePipeline(pipeline, options));
 			connectionScopedAppRegistry.emit('agg-pipeline-out-executed', ns);
 			return documents;
+		} catch (error) {
+			if (calls.isClosed) {
+				const title = `The results could not be written${ns ? ` to ${ns}` : ''}`;
+				openToast('failed-write', { title, description: (error as Error).message, variant: 'warning' });
+			}
+			throw error;
 		} finally {
 			if (ns) connectionScopedAppRegistry.emit('documents-written', { ns });
 		}

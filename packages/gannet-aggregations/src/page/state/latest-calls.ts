@@ -10,6 +10,11 @@ export class LatestCalls<Kind> {
 		this.#closing = closing;
 	}
 
+	/** Nobody sees any more what comes of a call. */
+	get isClosed(): boolean {
+		return this.#closing.aborted;
+	}
+
 	/** Gives the signal that stops the new call. One that writes goes on when the tab is closed. */
 	start(kind: Kind, { writes = false } = {}): AbortSignal {
 		this.stop(kind);

@@ -325,6 +325,20 @@ test('closing the tab ends its requests', async () => {
 	expect(getState().aggregation.error).toBeNull();
 });
 
+test('a write goes on when the tab is closed, and its failure is told', async () => {
+	const { closing, dataService, dispatch, openToast } = createTab({ pipelineText: "[{ $merge: 'copy' }]" });
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	const call = dataService.hold('aggregate');
+	const run = dispatch(runAggregation());
+	await call.called;
+	closing.abort();
+	call.fail(new Error('disk full'));
+	await run;
+	const title = 'The results could not be written to shop.copy';
+	const told = expect.objectContaining({ title, description: 'disk full' });
+	expect(openToast).toHaveBeenCalledExactlyOnceWith('failed-write', told);
+});
+
 test.each([true, false])('nothing is written in read-only mode (general run: %s)', async hasRun => {
 	const preferences = { readOnly: true, enableAggregationBuilderRunPipeline: hasRun };
 	const { dispatch, getPipelines } = createTab({ pipelineText: "[{ $out: 'copy' }]", preferences });
