@@ -62,6 +62,7 @@ const consoleStyle = css({
 	boxSizing: 'border-box',
 	height: '100%',
 	padding: '8px 0',
+	scrollPadding: 8,
 	overflow: 'hidden auto',
 	fontFamily: fontFamilies.code,
 	fontSize: 13,
