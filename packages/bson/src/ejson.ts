@@ -12,6 +12,7 @@ import { Double, doubleToJSON, Int32 } from './numbers';
 import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
 import { Timestamp } from './timestamp';
+import { typeName } from './type-name';
 import { asItWasRead, wholeDoublesOf } from './whole-doubles';
 
 export interface EJSONOptions {
@@ -95,15 +96,14 @@ function writeObject(object: object, relaxed: boolean, depth: number): unknown {
 	if (object instanceof BSONValue) return writeBSONValue(object as AnyBSONValue, relaxed, depth);
 	const prototype = Object.getPrototypeOf(object);
 	if (prototype === Object.prototype || prototype === null) return writeFields(object, relaxed, depth);
-	// Unlike the class, the tag also tells values of another realm, such as a shell's.
-	switch (Object.prototype.toString.call(object)) {
-		case '[object Date]':
+	switch (typeName(object)) {
+		case 'Date':
 			return { $date: writeDate(object as Date, relaxed) };
-		case '[object RegExp]':
+		case 'RegExp':
 			return BSONRegExp.fromRegExp(object as RegExp).toJSON();
-		case '[object Uint8Array]':
+		case 'Uint8Array':
 			return new Binary(object as Uint8Array).toJSON();
-		case '[object Map]':
+		case 'Map':
 			return writeFields(Object.fromEntries(object as Map<string, unknown>), relaxed, depth);
 	}
 	if ('toJSON' in object && typeof object.toJSON === 'function') return write(object.toJSON(), relaxed, depth);
