@@ -275,13 +275,15 @@ test('names from outside are fields and nothing else', () => {
 describe('Extended JSON', () => {
 	test('reads plain numbers canonically as the smallest type that holds them', () => {
 		const text =
-			'[1, 2147483648, -9223372036854775808, 9223372036854775807, 9223372036854775808, 1.5, -0, "12345678901234567890", "\\"12345678901234567"]';
+			'[1, 2147483648, -9223372036854775808, 9223372036854775807, 9223372036854775808, 12345678901234567000, 18446744073709551557, 1.5, -0, "12345678901234567890", "\\"12345678901234567"]';
 		expect(EJSON.parse(text, canonical)).toStrictEqual([
 			new Int32(1),
 			new Long(2 ** 31),
 			Long.MIN_VALUE,
 			Long.MAX_VALUE,
 			new Double(2 ** 63),
+			new Double(12345678901234567000),
+			new Decimal128('18446744073709551557'),
 			new Double(1.5),
 			new Double(-0),
 			'12345678901234567890',

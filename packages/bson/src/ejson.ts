@@ -18,7 +18,7 @@ import { asItWasRead, wholeDoublesOf } from './whole-doubles';
 export interface EJSONOptions {
 	/**
 	 * Relaxed, the default, has plain numbers and readable dates. Canonical keeps every type: in texts each number says
-	 * what it is, and plain numbers read back become Int32 where they fit, else Long, else Double.
+	 * what it is, and plain numbers read back become Int32 where they fit, else Long, else Double, or Decimal128 for more digits.
 	 */
 	relaxed?: boolean;
 }
@@ -30,7 +30,7 @@ type Replacer = ((this: unknown, name: string, value: unknown) => unknown) | (st
 
 export function parse(text: string, options?: EJSONOptions): Value {
 	const value = JSON.parse(text);
-	const exact = longInteger.test(text) ? quoteLongIntegers(text) : text;
+	const exact = longInteger.test(text) ? quoteLongIntegers(text, options?.relaxed ?? true) : text;
 	return deserialize(exact === text ? value : JSON.parse(exact), options);
 }
 
@@ -236,13 +236,23 @@ function readDate(content: unknown): Date | undefined {
 /** Finds whole numbers alone: large documents are full of coordinates and ids, and reading them twice takes long. */
 const longInteger = /(?<![\w".])\d{16,}(?![\w".])/;
 
-/** Numbers of more digits than a number holds would change in `JSON.parse`; those that fit into 64 bits become Long. */
-function quoteLongIntegers(text: string): string {
+/**
+ * Numbers of more digits than a number holds would change in `JSON.parse`. Those that fit into 64 bits become Long, and the
+ * others Decimal128 where types are kept.
+ */
+function quoteLongIntegers(text: string, relaxed: boolean): string {
 	let isText = false;
 	return text.replace(/\\.|"|-?\d[\d.eE+-]*/g, token => {
 		if (token === '"') isText = !isText;
 		if (isText || !/^-?\d{16,}$/.test(token) || Number.isSafeInteger(Number(token))) return token;
 		const value = BigInt(token);
-		return BigInt.asIntN(64, value) === value ? `{"$numberLong":"${token}"}` : token;
+		if (BigInt.asIntN(64, value) === value) return `{"$numberLong":"${token}"}`;
+		return relaxed || isDouble(token) ? token : `{"$numberDecimal":"${token}"}`;
 	});
+}
+
+/** Whether these digits are those of a double. A decimal has room for no more than 34. */
+function isDouble(digits: string): boolean {
+	const number = Number(digits);
+	return digits.length > 34 || String(number) === digits || BigInt(number) === BigInt(digits);
 }
