@@ -234,7 +234,7 @@ test('the picture holds every collection and every marker', async () => {
 		id,
 		type: 'collection',
 		position: { x, y },
-		title: `${id} & \u0001`,
+		title: `${id} & \u0001\uffff`,
 		fields: [{ name: 'a', type: 'int', depth: 0, glyphs: [] }],
 		selected: false,
 	});

@@ -85,4 +85,4 @@ function getStyles(page: HTMLElement): string {
 
 /** Names may have characters that XML and addresses can't take. */
 const toAddress = (svg: string) =>
-	`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(/[\p{Cc}\p{Cs}]/gu, ' '))}`;
+	`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, ' '))}`;
