@@ -31,9 +31,9 @@ export const previewStagesFrom =
 	(from: ListPosition): AggregationsThunk =>
 	(dispatch, getState, { previews, pipelineBuilder }) => {
 		const { cards, options } = getState();
-		const usable = cards.findIndex(card => isStageItem(card) && !isUsable(card));
+		const obstacle = cards.findIndex(card => isStageItem(card) && !isUsable(card));
 		const first = pipelineBuilder.stages.find(stage => !stage.disabled && !stage.isEmpty);
-		const end = usable < 0 ? cards.length : usable;
+		const end = obstacle < 0 ? cards.length : obstacle;
 		const isShown = (card: StageItem, position: ListPosition) =>
 			options.autoPreview && !card.disabled && position < end && first?.operator !== '$changeStream';
 
