@@ -141,17 +141,32 @@ test('a locked keyring costs no secrets', async () => {
 	expect(readStored()).not.toHaveProperty('connectionSecrets');
 });
 
-test('what a locked keyring could not seal is sealed as soon as it opens', async () => {
+test('what a locked keyring could not seal is sealed as soon as it opens, beside what it holds', async () => {
 	const sshTunnel = { host: 'h', username: 'u', password: 'tunnel' };
-	await openStorage().save({ connectionInfo: createInfo({ sshTunnel }) });
+	const getFleOptions = (kmsProviders: Record<string, Record<string, string>>) => ({
+		storeCredentials: true,
+		autoEncryption: { kmsProviders },
+	});
+	const local = { key: 'master' };
+	const fleOptions = getFleOptions({ local, aws: { accessKeyId: 'id', secretAccessKey: 'old' } });
+	await openStorage().save({ connectionInfo: createInfo({ sshTunnel, fleOptions }) });
 	isLocked = true;
 	const storage = openStorage();
 	const [shown] = await storage.loadAll();
-	const typed = { ...shown.connectionOptions, connectionString: 'veltodb://u:new@a/' };
+	const typed = {
+		...shown.connectionOptions,
+		connectionString: 'veltodb://u:new@a/',
+		fleOptions: getFleOptions({ aws: { accessKeyId: 'id', secretAccessKey: 'new' } }),
+	};
 	await storage.save({ connectionInfo: { ...shown, connectionOptions: typed } });
 	isLocked = false;
-	expect((await storage.load({ id: getId(0) }))?.connectionOptions).toEqual({ ...typed, sshTunnel });
-	expect((await openStorage().loadAll())[0].connectionOptions).toEqual({ ...typed, sshTunnel });
+	const expected = {
+		...typed,
+		sshTunnel,
+		fleOptions: getFleOptions({ local, ...typed.fleOptions.autoEncryption.kmsProviders }),
+	};
+	expect((await storage.load({ id: getId(0) }))?.connectionOptions).toEqual(expected);
+	expect((await openStorage().loadAll())[0].connectionOptions).toEqual(expected);
 });
 
 test('a window that has connected changes nothing but what comes of that', async () => {

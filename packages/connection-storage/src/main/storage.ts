@@ -277,7 +277,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	/** All that is known by now: while the keyring is locked, only what was typed since then. */
 	#getSecrets(stored: ReadableConnection, saved = this.#open(stored)): ConnectionSecrets {
-		return { ...saved, ...this.#unsealed.get(stored.connectionInfo.id) };
+		return merge({}, saved, this.#unsealed.get(stored.connectionInfo.id));
 	}
 
 	/** Asks for a keyring that wasn't open, seals what had to wait for it, and gives whether it is open. */
@@ -301,7 +301,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	async #update({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {
 		const { connectionInfo, secrets } = extractSecrets(info);
 		// Nobody has removed what couldn't be seen: saving a connection must not cost it that.
-		const all = lacksSecrets && saved ? { ...this.#getSecrets(saved), ...secrets } : secrets;
+		const all = lacksSecrets && saved ? merge(this.#getSecrets(saved), secrets) : secrets;
 		const sealed = this.#sealOrRemember(info.id, all);
 		const keepsSecrets = !sealed && saved && !this.#open(saved);
 		const { connectionSecrets, version: savedVersion } = keepsSecrets ? saved : { connectionSecrets: sealed, version };
