@@ -3,6 +3,8 @@ import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
 import { FakeDataService } from '@gannet/data-service-types';
 import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
+import type { ConnectFunction } from '@gannet/veltodb-data-service';
+import { flushSync } from 'react-dom';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -29,20 +31,29 @@ function CreateButton() {
 	);
 }
 
-test('what is typed while the editor loads stands in its connection string', async () => {
-	const storage = { loadAll: async () => [] } as unknown as ConnectionStorage;
+async function openWindow() {
+	const connectFn = vi.fn<ConnectFunction>(async () => new FakeDataService());
+	const storage = {
+		load: async () => {},
+		loadAll: async () => [],
+		save: async () => {},
+	} as unknown as ConnectionStorage;
 	const screen = await render(
 		<AppRegistryProvider>
 			<GannetComponentsProvider>
 				<ConnectionStorageProvider value={storage}>
-					<GannetConnections connectFn={async () => new FakeDataService()}>
+					<GannetConnections connectFn={connectFn}>
 						<CreateButton />
 					</GannetConnections>
 				</ConnectionStorageProvider>
 			</GannetComponentsProvider>
 		</AppRegistryProvider>,
 	);
-	const create = screen.getByRole('button', { name: 'create' });
+	return { screen, connectFn, create: screen.getByRole('button', { name: 'create' }) };
+}
+
+test('what is typed while the editor loads stands in its connection string', async () => {
+	const { screen, create } = await openWindow();
 	const uri = screen.getByRole('textbox', { name: 'URI' });
 	await create.click();
 	await userEvent.keyboard('a{Escape}');
@@ -58,4 +69,14 @@ test('what is typed while the editor loads stands in its connection string', asy
 	await screen.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(uri).not.toBeInTheDocument();
 	await expect.element(create).toHaveFocus();
+});
+
+test('Enter that is pressed while the editor loads connects as soon as it is there', async () => {
+	const { screen, connectFn, create } = await openWindow();
+	gate.open();
+	flushSync(() => (create.element() as HTMLElement).click());
+	document.execCommand('insertText', false, 'veltodb://db');
+	document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+	await expect.poll(() => connectFn.mock.lastCall?.[0].connectionOptions.connectionString).toContain('veltodb://db/');
+	await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument();
 });

@@ -20,7 +20,7 @@ interface TypeAheadProps {
 	onLoad: (Modal: ComponentType) => void;
 }
 
-/** Loads the editor. What somebody types or pastes until it is there is written into it then. */
+/** Loads the editor, and hands it what somebody types or pastes until it is there, up to Enter. */
 function TypeAhead({ connectionId, onLoad }: TypeAheadProps) {
 	const { cancelEditConnection } = useConnectionActions();
 	const field = useRef<HTMLTextAreaElement>(null);
@@ -29,11 +29,11 @@ function TypeAhead({ connectionId, onLoad }: TypeAheadProps) {
 		const opener = document.activeElement as HTMLElement | null;
 		field.current?.focus();
 		loadConnectionEditor().then(([{ EditConnectionModal }]) => {
-			const text = field.current?.value;
-			if (text === undefined) return; // cancelled
+			if (!field.current) return; // cancelled
+			const { value, readOnly: isEntered } = field.current;
 			opener?.focus(); // where the dialog gives it back to
 			flushSync(() => latestOnLoad.current(EditConnectionModal));
-			if (text) writeInDialog(text);
+			if (value || isEntered) writeInDialog(value, isEntered);
 		}, reportError);
 		return () => {
 			if (document.activeElement === field.current) opener?.focus();
@@ -48,20 +48,28 @@ function TypeAhead({ connectionId, onLoad }: TypeAheadProps) {
 				spellCheck={false}
 				onKeyDown={event => {
 					if (event.key === 'Escape') cancelEditConnection(connectionId);
-					if (event.key === 'Enter') event.preventDefault(); // no line break belongs into a connection string
+					if (event.key !== 'Enter') return;
+					event.preventDefault();
+					// The key that has opened the editor may still be held down.
+					if (!event.repeat) event.currentTarget.readOnly = true;
 				}}
 			/>
 		</VisuallyHidden>
 	);
 }
 
-/** Writes the text into the field of the dialog that has the focus or gets it first. */
-function writeInDialog(text: string) {
+/** Writes the text into the field of the dialog that has the focus or gets it first, and submits its form if asked to. */
+function writeInDialog(text: string, isEntered: boolean) {
 	const write = () => {
-		if (!document.activeElement?.matches('[role=dialog] :is(input, textarea)')) return;
+		const field = document.activeElement;
+		if (!field?.matches('[role=dialog] :is(input, textarea)')) return;
 		removeEventListener('focusin', write);
 		// Once the text that it takes the place of is selected.
-		queueMicrotask(() => document.execCommand('insertText', false, text));
+		queueMicrotask(() => {
+			if (text) document.execCommand('insertText', false, text);
+			// Once the form knows the text.
+			if (isEntered) setTimeout(() => (field as HTMLInputElement).form?.requestSubmit());
+		});
 	};
 	addEventListener('focusin', write);
 	write();
