@@ -3,11 +3,12 @@ import { followInstances, type VeltoDBInstancesManager } from '@gannet/gannet-ap
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel, DatabaseModel } from '@gannet/instance-model';
+import { Namespace } from '@gannet/veltodb-ns';
 import { getActiveTab, getNamespaceId } from './reducer';
 import { activateTabs, confirmDisconnect, getCollectionTabInfo, releaseTab } from './store';
 import { canCloseTab } from './tab-guards';
 import { getLocalAppRegistryForTab } from './tab-registries';
-import type { CollectionTabRecord, Workspace } from './workspace';
+import type { CollectionTabRecord, Workspace, WorkspaceTabRecord } from './workspace';
 
 interface Services {
 	connections: Pick<
@@ -38,7 +39,7 @@ export function activateWorkspaces(
 	addEventListener('beforeunload', keepChanges);
 	addCleanup(() => removeEventListener('beforeunload', keepChanges));
 
-	followInstances(instancesManager, { on, addCleanup }, (connectionId, instance, { on }) => {
+	followInstances(instancesManager, { on, addCleanup }, (connectionId, instance, { on, signal }) => {
 		on(instance, 'change:collections._id', ({ previous, ns }: CollectionModel) =>
 			dispatch({ type: 'gannet-workspaces/CollectionRenamed', connectionId, from: previous._id, to: ns }),
 		);
@@ -62,6 +63,20 @@ export function activateWorkspaces(
 				info: { isNonExistent: is_non_existent },
 			}),
 		);
+		/** Other copies of the program, and other people, tell nobody what they drop or rename. */
+		const findMissing = async (tab: WorkspaceTabRecord) => {
+			if (tab.type !== 'Collection' || tab.connectionId !== connectionId || tab.lost) return;
+			const { database, collection } = new Namespace(tab.namespace);
+			try {
+				const dataService = connections.getDataServiceForConnection(connectionId);
+				if (await dataService.collectionInfo(database, collection)) return;
+				await instance.databases.get(database)?.fetchCollections({ dataService, force: true });
+			} catch (error) {
+				logger.debug(`failed to look for ${tab.namespace}`, error);
+			}
+		};
+		// Whoever goes on writing to such a collection would create it anew.
+		window.addEventListener('focus', () => store.getState().tabs.forEach(findMissing), { signal });
 	});
 	addCleanup(connections.addDisconnectGuard(connectionId => dispatch(confirmDisconnect(connectionId))));
 	on(connections, 'disconnected', connectionId =>

@@ -1,5 +1,5 @@
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
-import { type DataService, FakeDataService } from '@gannet/data-service-types';
+import { type DataService, type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
 import { globalAppRegistry, scopeToConnection } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
@@ -31,6 +31,7 @@ let workspaces: WorkspacesService;
 let connections: ConnectionsService;
 let activated: string[];
 let deactivated: string[];
+let databases: FakeDatabases;
 /** Of the collection that was opened last. */
 let dataService: DataService;
 const onActiveWorkspaceTabChange = vi.fn();
@@ -38,6 +39,7 @@ beforeEach(async () => {
 	await page.viewport(1200, 700);
 	activated = [];
 	deactivated = [];
+	databases = { shop: { orders: {}, people: {}, unsaved: {} }, travel: { trips: {} } };
 	onActiveWorkspaceTabChange.mockClear();
 });
 
@@ -132,9 +134,7 @@ function TestWindow() {
 				<ConnectionStorageProvider value={{ loadAll: async () => [], save: async () => {} } as never}>
 					<GannetConnections
 						preloadStorageConnectionInfos={infos}
-						connectFn={async () =>
-							new FakeDataService({ shop: { orders: {}, people: {}, unsaved: {} }, travel: { trips: {} } })
-						}
+						connectFn={async () => new FakeDataService(databases)}
 					>
 						<GannetInstanceStore>
 							<WorkspacesProvider value={kinds}>
@@ -281,6 +281,18 @@ test('what was typed into the tab of a collection stays when that is renamed, an
 	await screen.getByRole('tab', { name: 'shop.sales' }).click();
 	expect(dataService.isConnected()).toBe(true);
 	expect(await dataService.listDatabases()).toHaveLength(2);
+});
+
+test('a collection that another program has dropped is missed when the user comes back', async () => {
+	const { screen, expectTabs } = await openWindow('one');
+	for (const name of ['orders', 'people', 'unsaved']) {
+		workspaces.openCollectionWorkspace('one', `shop.${name}`, { newTab: true });
+		await expect.element(screen.getByText(`Content of shop.${name}`)).toBeVisible();
+	}
+	databases.shop = { people: {} };
+	window.dispatchEvent(new FocusEvent('focus'));
+	await expectTabs('Welcome', 'shop.people', 'shop.unsaved');
+	await expect.element(screen.getByTestId('lost-collection')).toHaveTextContent('shop.unsaved was dropped');
 });
 
 test('a tab whose collection is missing shows the database instead', async () => {
