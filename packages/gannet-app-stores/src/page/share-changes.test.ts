@@ -14,7 +14,7 @@ test('each change reaches all connections to the same deployment, once', () => {
 	} as unknown as WindowEndpoint;
 	const strings: Record<string, string> = {
 		a: 'veltodb://u:pw@one,two/',
-		copy: 'veltodb://two,one/?tls=false',
+		copy: 'veltodb://two,One:27017/?tls=false',
 		b: 'veltodb://other/',
 	};
 	const getInfo = (id: string): ConnectionInfo => ({

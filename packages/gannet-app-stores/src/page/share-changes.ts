@@ -28,7 +28,8 @@ function describeTarget(info: ConnectionInfo | undefined): string | undefined {
 	if (!info) return undefined;
 	const { connectionString, sshTunnel } = info.connectionOptions;
 	const { hosts, searchParams } = new ConnectionString(connectionString, { looseValidation: true });
-	return JSON.stringify([hosts.toSorted(), sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]);
+	const addresses = hosts.map(host => (/:\d+$/.test(host) ? host : `${host}:27017`).toLowerCase());
+	return JSON.stringify([addresses.toSorted(), sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]);
 }
 
 /**
