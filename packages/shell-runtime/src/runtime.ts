@@ -25,7 +25,7 @@ export interface ShellListener {
 	onPrint(values: RuntimeResult[]): unknown;
 	onPrompt(question: string, kind: 'password'): Promise<string> | string;
 	onClearCommand(): unknown;
-	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have lost some. */
+	/** Names collections that a command may have changed, such as "shop.orders", and databases that may have others now. */
 	onWritten(names: string[]): unknown;
 }
 

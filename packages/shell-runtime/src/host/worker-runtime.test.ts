@@ -88,9 +88,12 @@ test('what a command has written is told once, also when it has failed', async (
 	expect(written).toEqual([]);
 	const script = `for (let i = 0; i < 3; i++) db.orders.updateOne({ _id: 1 }, { $inc: { i } });
 		db.new.insertOne({}); db.orders.aggregate([{ $out: { db: 'old', coll: 'orders' } }]); db.orders.renameCollection('sold');
-		db.getSiblingDB('old').orders.drop(); db.sold.findOneAndDelete({ _id: 1 }); throw new Error('no')`;
+		db.getSiblingDB('old').orders.drop(); db.sold.findOneAndDelete({ _id: 1 });
+		db.getSiblingDB('fresh').orders.createIndex({ a: 1 }); throw new Error('no')`;
 	await expect(run(script)).rejects.toThrow('no');
-	await expect.poll(() => written).toEqual(['shop.orders', 'shop.new', 'old.orders', 'shop', 'old', 'shop.sold']);
+	await expect
+		.poll(() => written)
+		.toEqual(['shop.orders', 'shop.new', 'old.orders', 'shop', 'old', 'shop.sold', 'fresh']);
 });
 
 test('what copies of a document hold keeps its type', async () => {

@@ -2,11 +2,14 @@ import type { Document } from '@gannet/bson';
 
 const collectionWrites = new Set(['insert', 'update', 'delete', 'findAndModify', 'create']);
 
-/** What a command may change: "shop.orders" for a collection that it writes to, "shop" for a database that may lose some. */
+/** The first index also makes the collection. */
+const listChanges = new Set(['drop', 'dropDatabase', 'createIndexes']);
+
+/** What a command may change: "shop.orders" for a collection that it writes to, "shop" for a database's list of them. */
 export function getWrittenNames(database: string, command: Document): string[] {
 	const [name = '', target] = Object.entries(command)[0] ?? [];
 	if (collectionWrites.has(name)) return [`${database}.${target}`];
-	if (name === 'drop' || name === 'dropDatabase') return [database];
+	if (listChanges.has(name)) return [database];
 	if (name === 'renameCollection') return [String(target).split('.', 1)[0]];
 	// Scripts may send anything, and hear from the server what is wrong with it.
 	if (name === 'bulkWrite' && Array.isArray(command.nsInfo)) return command.nsInfo.map(info => String(info?.ns));
