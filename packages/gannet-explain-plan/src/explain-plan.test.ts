@@ -144,6 +144,11 @@ test('the later steps of a pipeline count as much as its first, on each shard', 
 	const [cursor] = explain.stages;
 	const withInner = (stage: Document) => new ExplainPlan({ stages: [cursor, stage] });
 	expect(withInner({ $facet: { first: [{ $teeConsumer: {} }, { $sort: {} }] } }).inMemorySort).toBe(true);
+	const explainUnion = (winningPlan: Document) =>
+		withInner({ $unionWith: { coll: 'x', pipeline: [{ $cursor: { queryPlanner: { winningPlan } } }] } });
+	const sorted = { stage: 'SORT', inputStage: { stage: 'COLLSCAN' } };
+	const plans = [sorted, { queryPlan: sorted }, sorted.inputStage];
+	expect(plans.map(plan => explainUnion(plan).inMemorySort)).toEqual([true, true, false]);
 	for (const pipeline of [explain.stages, { shards: { a: explain, b: cursor.$cursor } }])
 		expect(withInner({ $unionWith: { coll: 'x', pipeline } }).totalDocsExamined).toBeGreaterThan(1025);
 });

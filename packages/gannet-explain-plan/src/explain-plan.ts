@@ -2,7 +2,7 @@ import type { Document } from '@gannet/bson';
 import { parse } from '@gannet/shell-literal-parser';
 import groupBy from 'lodash/groupBy';
 import uniqBy from 'lodash/uniqBy';
-import { convertExplainCompat, copyAsJSON } from './convert-explain-compat';
+import { convertExplainCompat, copyAsJSON, getStageCursorKey } from './convert-explain-compat';
 import { flattenPipeline, getExecutionStats, getPlannerInfo, type UsedIndex } from './execution-stats';
 import { getChildStages, type Stage, walkStages } from './stages';
 
@@ -97,7 +97,7 @@ export class ExplainPlan {
 		// What a cluster does with the results of its shards has no figures, and isn't among the stages.
 		const merged: Document[] = this.originalExplainData.splitPipeline?.mergerPart ?? [];
 		const stages = flattenPipeline([...this._getStageIterator(), ...merged]);
-		return stages.some(({ stage, $sort }) => stage === 'SORT' || $sort);
+		return [...stages, ...stages.flatMap(getInnerPlan)].some(({ stage, $sort }) => stage === 'SORT' || $sort);
 	}
 
 	get isCollectionScan(): boolean {
@@ -170,6 +170,12 @@ export class ExplainPlan {
 		const parent = parents.get(stage);
 		return parent ? [parent, ...ExplainPlan.getParentStages(parent)] : [];
 	}
+}
+
+/** The plan of the find that feeds a pipeline inside of another one. */
+function getInnerPlan(stage: Stage): Stage[] {
+	const plan = stage[getStageCursorKey(stage) ?? '']?.queryPlanner?.winningPlan;
+	return plan ? [...walkStages(plan.queryPlan ?? plan)] : [];
 }
 
 /** Some servers print the key of an index instead of sending it as a document. */
