@@ -130,7 +130,11 @@ test('Escape closes what was opened last, and only that', async () => {
 	await vi.waitFor(() => expect(focused()).toBe('Close modal'));
 	await press('{Escape}');
 	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([['Lower'], 'Menu']));
+
+	await press('{Enter}');
+	await expect.element(screen.getByText('Item')).toBeVisible();
 	await press('{Escape}');
+	await press('{Escape}'); // while the menu still fades
 	await vi.waitFor(() => expect(dialogs()).toEqual([]));
 });
 

@@ -227,7 +227,9 @@ export function Popover(props: PopoverProps) {
 		);
 	}
 
+	const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
 	const enter = () => {
+		clearTimeout(closing.current);
 		// The panel is laid out once before it starts to move, or it would appear at its end state.
 		if (settings.renderMode === RenderMode.TopLayer) panel.current?.showPopover();
 		panel.current?.getBoundingClientRect();
@@ -248,12 +250,13 @@ export function Popover(props: PopoverProps) {
 				onEnter={enter}
 				onEntering={settings.onEntering}
 				onEntered={settings.onEntered}
-				onExit={settings.onExit}
-				onExiting={settings.onExiting}
-				onExited={() => {
-					setIsOpen(false);
-					settings.onExited?.();
+				onExit={() => {
+					// The next Escape is for what lies below, but this one may still be under way.
+					closing.current = setTimeout(setIsOpen, 0, false);
+					settings.onExit?.();
 				}}
+				onExiting={settings.onExiting}
+				onExited={settings.onExited}
 			>
 				{status => {
 					if (props.children === null) return null;
