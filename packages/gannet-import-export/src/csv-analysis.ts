@@ -30,11 +30,15 @@ export interface CSVAnalysis {
 
 const numeric: readonly DetectedType[] = ['int', 'long', 'double', 'blank'];
 
+/** Among other texts, a hash may look like a UUID, and a letter as in "m" and "f" like a boolean. */
+const isText = ([type, { firstValue }]: [DetectedType, TypeOccurrence]): boolean =>
+	['string', 'uuid', 'blank'].includes(type) || (type === 'boolean' && firstValue.length === 1);
+
 export function resolveDetectedType({ types }: Pick<FieldAnalysis, 'types'>): FieldType {
 	// As a whole: some postcodes look like usual numbers.
 	if (types.has('leadingZeros')) return 'string';
-	// Among hashes and other texts, some look like UUIDs.
-	const met = [...types.keys()].filter(type => type !== 'uuid' || !types.has('string'));
+	if (types.has('string') && [...types].every(isText)) return 'string';
+	const met = [...types.keys()];
 	const [only = 'string', ...others] = met.filter(type => type !== 'blank' && type !== 'leadingZeros');
 	if (met.length && !others.length) return only === 'regex' ? 'string' : only;
 	return met.every(type => numeric.includes(type)) ? 'number' : 'mixed';

@@ -135,14 +135,15 @@ test.each<[resolved: FieldType, ...met: DetectedType[]]>([
 	['string', 'regex'],
 	['string', 'blank', 'regex'],
 	['date', 'date', 'blank'],
-	['string', 'uuid', 'string', 'blank'],
+	['string', 'uuid', 'string', 'boolean', 'blank'],
 	['uuid', 'uuid', 'blank'],
 	['number', 'int', 'double', 'blank'],
 	['number'],
 	['mixed', 'int', 'string'],
 	['string', 'int', 'leadingZeros', 'blank'],
 	['mixed', 'boolean', 'null', 'blank'],
+	['mixed', 'boolean', 'string', 'int'],
 ])('%s suits a field with values of %j and the like', (resolved, ...met) => {
-	const occurrence = { count: 1, firstRowIndex: 0, firstColumnIndex: 0, firstValue: '' };
+	const occurrence = { count: 1, firstRowIndex: 0, firstColumnIndex: 0, firstValue: 'f' };
 	expect(resolveDetectedType({ types: new Map(met.map(type => [type, occurrence])) })).toBe(resolved);
 });
