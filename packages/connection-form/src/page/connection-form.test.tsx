@@ -66,8 +66,9 @@ test('a pasted connection string takes the place of the default one, and is save
 });
 
 test('Escape asks before what was typed is lost, and the name that follows the hosts is there to be replaced', async () => {
-	const { screen, handlers } = await show(createInfo(defaultConnectionString));
+	const { screen, handlers, field } = await show(createInfo(defaultConnectionString));
 	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });
+	await expect.element(field).toHaveFocus();
 	await userEvent.keyboard('veltodb://prod/');
 	await screen.getByRole('textbox', { name: 'Name' }).click();
 	await userEvent.keyboard('Shop');
@@ -82,6 +83,7 @@ test('Escape asks before what was typed is lost, and the name that follows the h
 	await screen.unmount();
 
 	const untouched = await show(createInfo(defaultConnectionString));
+	await expect.element(untouched.field).toHaveFocus();
 	await userEvent.keyboard('{Escape}');
 	expect(untouched.handlers.setOpen).toHaveBeenCalledExactlyOnceWith(false);
 	await untouched.change({ isUnsaved: true });
