@@ -140,6 +140,8 @@ test('who begins to edit by the keyboard goes on in the document', async () => {
 	const { screen } = await open(createDataService());
 	const tree = screen.getByTestId('editable-document').first();
 	await expect.element(tree).toBeVisible();
+	// A row under the pointer has buttons before its name.
+	await screen.getByTestId('documents-toolbar').hover();
 	(tree.getByRole('button', { name: 'Edit document' }).element() as HTMLElement).focus();
 	await userEvent.keyboard('{Enter}');
 	await expect.element(tree.getByRole('button', { name: 'Cancel' })).toBeVisible();
