@@ -69,6 +69,9 @@ export function activateWorkspaces(
 			const { database, collection } = new Namespace(tab.namespace);
 			try {
 				const dataService = connections.getDataServiceForConnection(connectionId);
+				// Whoever has to sign in anew would be asked to each time that they come by.
+				const authMechanism = dataService.getConnectionString().searchParams.get('authMechanism');
+				if (authMechanism?.toUpperCase() === 'VELTODB-OIDC') return;
 				if (await dataService.collectionInfo(database, collection)) return;
 				await instance.databases.get(database)?.fetchCollections({ dataService, force: true });
 			} catch (error) {
