@@ -21,7 +21,9 @@ export const wrapper =
 	/^\{\s*"\$(oid|date|uuid|binary|timestamp|regularExpression|code|symbol|minKey|maxKey|undefined|number\w+)"/;
 
 const texts = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'/;
-const bareDate = /(?<=(?:^|[:,[(])\s*)(?:[+-]\d\d)?\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d)/;
+/** It looks back from its own beginning alone: from each of many blanks that would take seconds. */
+const bareDate =
+	/(?=[+\d-])(?<=(?:^|[:,[(])\s*)(?:[+-]\d\d)?\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d)/;
 const textsAndBraces = new RegExp(`${texts.source}|[{}]`, 'g');
 const textsAndDates = new RegExp(`${texts.source}|\`[^\`]*\`|${bareDate.source}`, 'g');
 
