@@ -106,6 +106,7 @@ test.each([
 	'let low = 1, high = 2; const next = () => low; [low, high] = [5, later(next()) + 1]; [low, high]',
 	'var low = 1; const next = () => low; var [low, high] = [5, later(next()) + 1]; [low, high]',
 	'[b, a] = [2, (b ||= later(3))]; [b, a] = [a, b]; [a, b]',
+	'const f = x => (later(x), [a, b] = [later(x), 5]); [f(1), a, b]',
 	// What ends otherwise than it began to.
 	'function f(n) { return f(n + 1) + 1 } let r; try { r = f(0) } catch (e) { r = e.name } r',
 	'function f() { try { return later(5) } finally { return } } f()',

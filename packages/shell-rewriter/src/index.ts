@@ -73,10 +73,15 @@ function hideList(target: t.Node, value: t.Expression): t.Expression {
 	return hasEffects ? t.sequenceExpression([t.numericLiteral(0), value]) : value;
 }
 
-const hideLists = () => ({
+const prepareAssignments = () => ({
 	visitor: {
-		AssignmentExpression({ node }: NodePath<t.AssignmentExpression>) {
+		AssignmentExpression(path: NodePath<t.AssignmentExpression>) {
+			const { node, parent } = path;
 			node.right = hideList(node.left, node.right);
+			// At the end of a sequence, as in `return log(x), [a, b] = x`, that transform would drop the value.
+			if (t.isPattern(node.left) && t.isSequenceExpression(parent) && parent.expressions.at(-1) === node) {
+				path.replaceWith(t.logicalExpression('??', t.nullLiteral(), node));
+			}
 		},
 		VariableDeclaration({ node }: NodePath<t.VariableDeclaration>) {
 			for (const declarator of node.declarations)
@@ -95,7 +100,7 @@ function normalize(code: string): ParseResult {
 		browserslistConfigFile: false,
 		sourceType: 'script',
 		parserOpts: { allowAwaitOutsideFunction: true },
-		plugins: [hideLists, parameters, destructuring],
+		plugins: [prepareAssignments, parameters, destructuring],
 	});
 	return result?.ast as ParseResult;
 }
