@@ -402,6 +402,10 @@ test('the table keeps all that is typed and pasted, as what it is', async () => 
 	await userEvent.dblClick(findCell('text'));
 	await paste('text', '{ "b": 1 }');
 	await expect.element(editor.getByLabelText('Value of text')).toHaveValue('{ "b": 1 }');
+	await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+	await expect.element(screen.getByRole('menuitem', { name: 'Paste' })).toHaveFocus();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(editor.getByLabelText('Value of text')).toHaveFocus();
 	await userEvent.keyboard('{Enter}');
 	await userEvent.dblClick(findCell('size'));
 	await paste('size', '{ "b": 1 }');

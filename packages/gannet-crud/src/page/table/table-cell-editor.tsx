@@ -105,8 +105,9 @@ export function TableCellEditor({
 		// The user is to see why the name won't do.
 		if (!(isEnter && nameMistake)) onEnd('this');
 	};
-	const endOutside = (event: FocusEvent) => {
-		if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) onEnd();
+	const endOutside = ({ currentTarget, relatedTarget }: FocusEvent) => {
+		// A context menu gives the focus back, and pastes here.
+		if (relatedTarget && !currentTarget.contains(relatedTarget) && !relatedTarget.closest('[popover]')) onEnd();
 	};
 	const input = { autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };
 	return (
