@@ -5,6 +5,7 @@ import { autoConnect } from './auto-connect';
 import { createInfo, createTestConnections } from './test-store';
 
 const info = createInfo('a');
+const fleOptions = { storeCredentials: false, autoEncryption: { kmsProviders: { local: { key: 'secret' } } } };
 
 beforeEach(() => sessionStorage.clear());
 
@@ -125,8 +126,21 @@ test('whoever connects without the saved password is told why it is missing', as
 	// The keyring was opened when the connection was saved.
 	const complete = createInfo('a', { connectionOptions: { connectionString: 'veltodb://u:pw@a:27017/' } });
 	connectionStorage.save.mockResolvedValueOnce(complete);
-	await service.saveAndConnect(locked);
-	expect(connectFn.mock.lastCall?.[0].connectionOptions.connectionString).toContain('u:pw@a');
+	await service.saveAndConnect({ ...locked, connectionOptions: { ...info.connectionOptions, fleOptions } });
+	const { connectionString, fleOptions: used } = connectFn.mock.lastCall?.[0].connectionOptions ?? {};
+	expect(connectionString).toContain('u:pw@a');
+	expect(used?.autoEncryption).toMatchObject(fleOptions.autoEncryption);
+});
+
+test('keys that are not saved are still there for the next try', async () => {
+	const { connectionStorage, dataService, service } = createTestConnections([info]);
+	connectionStorage.save.mockResolvedValue(info);
+	const typed = createInfo('a', { connectionOptions: { ...info.connectionOptions, fleOptions } });
+	dataService.hold('connect').fail(new Error('Authentication failed.'));
+	await service.saveAndConnect(typed);
+	expect(service.getConnectionById('a')).toMatchObject({ info, attempted: typed });
+	await service.saveAndConnect(typed);
+	expect(service.getConnectionById('a')?.attempted).toBeUndefined();
 });
 
 test('only so many connections are open at a time', async () => {

@@ -7,6 +7,7 @@ import { getGenuineVeltoDB, isSkyloftStream } from '@gannet/veduziv-urezu-dave';
 import { createConnectionAttempt } from '@gannet/veltodb-data-service';
 import isEqual from 'lodash/isEqual';
 import merge from 'lodash/merge';
+import pick from 'lodash/pick';
 import { isActive, isFavorite, isNew } from './connections-list';
 import { disconnect, rememberDisconnect } from './disconnect';
 import { isEndOfLifeVersion } from './end-of-life';
@@ -91,9 +92,10 @@ const runConnect =
 		}
 		// Before anything can fail: whoever asked to save will look for the connection at the next start.
 		const isSaved = forceSave && (await raceWithAbort(dispatch(saveConnectionInfo(info)), signal));
-		// What was listed without its passwords may have them by now.
+		// What was listed without its passwords may have them by now, but not the keys that are never saved.
 		const saved = isSaved && info.lacksSecrets ? getItem()?.info : undefined;
-		const latest = saved ?? (forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal));
+		const complete = saved && merge({}, saved, pick(info, 'connectionOptions.fleOptions'));
+		const latest = complete ?? (forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal));
 		const { prepareOptions } = await import('./prepare-options');
 		const connectionOptions = dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal)).catch(
@@ -207,7 +209,7 @@ export const showNonGenuineVeltoDBWarningModal =
 /** Tells of a failure; without a record, it was the connection that the window was to open by itself. */
 export const connectionAttemptFailed =
 	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
-	(dispatch, _getState, { notifications, onExtraConnectionDataRequest, track }) => {
+	(dispatch, getState, { notifications, onExtraConnectionDataRequest, track }) => {
 		const onReview = info && !info.skyloftMetadata ? () => dispatch(editConnection(info.id)) : undefined;
 		notifications.openConnectionFailedToast(info, error, onReview);
 		const describe = async () => ({
@@ -215,5 +217,9 @@ export const connectionAttemptFailed =
 			...(info && (await onExtraConnectionDataRequest?.(info)))?.properties,
 		});
 		track('Connection Failed', describe, info ?? undefined);
-		dispatch({ type: 'ConnectionAttemptError', connectionId: info?.id ?? null, error });
+		const saved = info && getState().connections.byId[info.id]?.info;
+		// The keys that encrypt fields are often not saved, and would have to be typed anew.
+		const isSaved = isEqual(saved?.connectionOptions.fleOptions, info?.connectionOptions.fleOptions);
+		const unsaved = info && !isSaved ? info : undefined;
+		dispatch({ type: 'ConnectionAttemptError', connectionId: info?.id ?? null, error, unsaved });
 	};

@@ -30,7 +30,7 @@ export type ConnectionsAction =
 	| { type: 'ConnectionAutoconnectCheck'; connectionInfo: ConnectionInfo; isSaved: boolean }
 	| { type: 'ConnectionAttemptStart'; connectionInfo: ConnectionInfo; options: { forceSave: boolean } }
 	| { type: 'ConnectionAttemptSuccess'; connectionId: string }
-	| { type: 'ConnectionAttemptError'; connectionId: string | null; error: Error }
+	| { type: 'ConnectionAttemptError'; connectionId: string | null; error: Error; unsaved?: ConnectionInfo }
 	| { type: 'Disconnect'; connectionId: string }
 	| { type: 'CreateNewConnection' }
 	| { type: 'DuplicateConnection'; duplicateInfo: ConnectionInfo; isAutoDuplicate: boolean }
@@ -104,7 +104,9 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		case 'ConnectionAttemptError': {
 			const item =
 				connections.byId[action.connectionId ?? ''] ?? createConnectionItem(undefined, { isAutoconnectInfo: true });
-			const failed: ConnectionItem = { ...item, isBeingCreated: false, status: 'failed', error: action.error };
+			const { error, unsaved } = action;
+			const attempted = unsaved ?? item.attempted;
+			const failed: ConnectionItem = { ...item, attempted, isBeingCreated: false, status: 'failed', error };
 			return {
 				...state,
 				// The record stays the same one, or an editor that shows it would begin anew.
