@@ -6,7 +6,7 @@ import { VeltoClient } from '@gannet/driver/host';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startProgram } from './program';
+import { startProgram, typeIntoField } from './program';
 
 async function startDeployment() {
 	const deployment = await startDemoDeployment();
@@ -34,7 +34,7 @@ async function openAggregations(connectionString: string, home?: string) {
 /** Chooses the operator of the stage that was added last, and writes its body. */
 async function writeStage(window: Page, operator: string, body: string) {
 	const editor = window.getByTestId('stage-card').last().locator('.cm-content');
-	await window.keyboard.type(operator);
+	await typeIntoField(window, operator);
 	await window.keyboard.press('Enter');
 	await editor.and(window.locator(':focus')).waitFor();
 	await window.keyboard.press('Control+A');
@@ -110,7 +110,7 @@ test('a pipeline from the wizard outlives the program and becomes a view', async
 	await form.getByRole('button', { name: 'Apply' }).click();
 	await first.window.getByTestId('save-menu-show-actions').click();
 	await first.window.getByRole('menuitem', { name: 'Save', exact: true }).click();
-	await first.window.keyboard.type('Returned');
+	await typeIntoField(first.window, 'Returned');
 	await first.window.keyboard.press('Enter');
 	await first.window.getByTestId('pipeline-name').getByText('Returned', { exact: true }).waitFor();
 	await first.program.stop();

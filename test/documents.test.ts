@@ -85,6 +85,7 @@ test('what the user does to documents is what the deployment holds', async () =>
 	await expectStored();
 
 	// The first red one is another by now.
+	await card.locator('[data-field=_id]').getByText('3', { exact: true }).waitFor();
 	await press(card, 'Remove document');
 	await press(card, 'Delete');
 	expected.delete(3);

@@ -1,6 +1,6 @@
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { connect, getFreePort, startProgram } from './program';
+import { connect, startProgram } from './program';
 
 let deployment: Deployment;
 beforeAll(async () => {
@@ -43,7 +43,8 @@ test('Gannet connects by itself, shows the databases, and forgets them when it d
 });
 
 test('a connect that fails says why', async () => {
-	const window = await openGannet(`veltodb://localhost:${await getFreePort()}/?serverSelectionTimeoutMS=2000`);
+	// A free port could be another program's by then; nobody gets this one by chance.
+	const window = await openGannet('veltodb://localhost:1/?serverSelectionTimeoutMS=2000');
 	await window.getByText('ECONNREFUSED').waitFor();
 	await window.getByText('There was a problem connecting to localhost').waitFor();
 	await window.getByRole('tab', { name: 'Welcome' }).waitFor();

@@ -34,8 +34,13 @@ test('a server that answers nonsense takes nothing from the rest of the window',
 		for (const nonsense of [null, 'nonsense', [{ name: {} }]]) {
 			const end = hostile.disturb(name, { times: 99, answer: { ...make(nonsense), ok: 1 } });
 			const before = received.length;
-			await window.keyboard.press('Control+r');
-			await expect.poll(() => received.slice(before).map(command => command.name)).toContain(name);
+			const isAsked = () => received.slice(before).some(command => command.name === name);
+			const refresh = async () => {
+				// One that is still under way takes the key for itself.
+				if (!isAsked()) await window.keyboard.press('Control+r');
+				return isAsked();
+			};
+			await expect.poll(refresh, { interval: 200 }).toBe(true);
 			await window.waitForTimeout(100); // what comes of it is drawn
 			end();
 		}

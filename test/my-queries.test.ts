@@ -1,7 +1,7 @@
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startProgram } from './program';
+import { startProgram, typeIntoField } from './program';
 
 async function start() {
 	const deployment = await startDemoDeployment();
@@ -43,18 +43,18 @@ test('a saved query and a saved pipeline are opened in another collection', asyn
 	await window.keyboard.press('Enter');
 	await window.getByRole('button', { name: 'Open query history' }).click();
 	await window.getByTestId('query-history').getByRole('button', { name: 'Favorite Query' }).click();
-	await window.keyboard.type('Returned');
+	await typeIntoField(window, 'Returned');
 	await window.keyboard.press('Enter');
 	await window.getByTestId('query-history').getByRole('button', { name: 'Returned' }).waitFor();
 	await window.keyboard.press('Escape');
 
 	await window.getByRole('tab', { name: 'Aggregations' }).click();
 	await window.getByRole('button', { name: 'first stage.' }).click();
-	await window.keyboard.type('$limit');
+	await typeIntoField(window, '$limit');
 	await window.keyboard.press('Enter');
 	await window.getByTestId('save-menu-show-actions').click();
 	await window.getByRole('menuitem', { name: 'Save', exact: true }).click();
-	await window.keyboard.type('The first');
+	await typeIntoField(window, 'The first');
 	await window.keyboard.press('Enter');
 	await window.getByTestId('pipeline-name').getByText('The first', { exact: true }).waitFor();
 

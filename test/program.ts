@@ -185,6 +185,12 @@ export async function connect(window: Page, name?: string) {
 	await connection.getByRole('button', { name: 'Connect', exact: true }).click();
 }
 
+/** Types a text into the field that has just been opened for it, as soon as that has the focus. */
+export async function typeIntoField(window: Page, text: string): Promise<void> {
+	await window.locator('input:focus').waitFor();
+	await window.keyboard.type(text);
+}
+
 /** Chooses a file in the dialog that has just been opened for that. */
 export async function chooseFile(window: Page, path: string): Promise<void> {
 	const chooser = window.getByRole('dialog').last();

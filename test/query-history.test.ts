@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import { onTestFinished, test } from 'vitest';
-import { startProgram } from './program';
+import { startProgram, typeIntoField } from './program';
 
 test('a query is found again after the program was closed', async () => {
 	const home = mkdtempSync(join(tmpdir(), 'gannet-test-'));
@@ -43,7 +43,7 @@ test('a query is found again after the program was closed', async () => {
 	await window.getByTestId('documents-count-display').getByText(/of 1$/).waitFor();
 	await window.getByRole('button', { name: 'Open query history' }).click();
 	await history.getByRole('button', { name: 'Favorite Query' }).click();
-	await window.keyboard.type('The fourth');
+	await typeIntoField(window, 'The fourth');
 	await window.keyboard.press('Enter');
 	await history.getByRole('button', { name: 'The fourth' }).waitFor();
 });

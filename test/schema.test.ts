@@ -22,14 +22,9 @@ test('a histogram finds documents, and rules made from a sample keep others out'
 	await window.getByRole('button', { name: 'Analyze schema' }).click();
 	await window.getByText('sample of 1000 documents').waitFor();
 	const chart = window.getByRole('listbox', { name: 'Values of milliseconds' });
-	await chart.scrollIntoViewIfNeeded();
-	const area = await chart.getByRole('option', { name: '< 100' }).boundingBox();
-	const end = await chart.getByRole('option', { name: '150-200' }).boundingBox();
-	if (!area || !end) throw new Error('There is no histogram');
-	const y = area.y + area.height / 2;
-	await window.mouse.move(area.x + 5, y);
+	await chart.getByRole('option', { name: '< 100' }).hover();
 	await window.mouse.down();
-	await window.mouse.move(end.x + 5, y, { steps: 5 });
+	await chart.getByRole('option', { name: '150-200' }).hover();
 	await window.mouse.up();
 	const filter = window.getByRole('textbox', { name: 'Filter' });
 	await expect.poll(() => filter.textContent()).toBe('{ milliseconds: { $lt: 200 } }');

@@ -5,7 +5,7 @@ import { buildSettings } from '@gannet/gannet-build-settings';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import axe from 'axe-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { chooseFile, startProgram } from './program';
+import { chooseFile, startProgram, typeIntoField } from './program';
 
 const findProblems = readFileSync(join(import.meta.dirname, 'find-problems.js'), 'utf8');
 
@@ -169,7 +169,7 @@ test('every screen can be used in the smallest window, at double size, and in bo
 			await close();
 			await subtab('Aggregations').click();
 			await window.getByRole('button', { name: 'first stage.' }).click();
-			await window.keyboard.type('$match');
+			await typeIntoField(window, '$match');
 			await window.keyboard.press('Enter');
 			await window.getByTestId('stage-card').locator('.cm-content').and(window.locator(':focus')).waitFor();
 			await window.keyboard.press('Control+A');
