@@ -60,6 +60,20 @@ test('opens at once for the keyboard, and Escape closes it', async () => {
 	await vi.waitFor(() => expect(bubble()).toBeNull());
 });
 
+test('what Escape has closed stays closed, though the pointer has just come', async () => {
+	const page = await draw();
+	await page.getByText('Elsewhere').hover(); // where the bubble won't be
+	vi.useFakeTimers();
+	enter();
+	await vi.advanceTimersByTimeAsync(100);
+	screen().focus();
+	await vi.advanceTimersByTimeAsync(100);
+	expect(isOpen()).toBe(true);
+	document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+	await vi.advanceTimersByTimeAsync(1000);
+	expect(isOpen()).toBe(false);
+});
+
 test('its owner can keep it open', async () => {
 	await draw({ shouldClose: () => false });
 	await userEvent.tab();

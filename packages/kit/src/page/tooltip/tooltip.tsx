@@ -141,16 +141,20 @@ export function Tooltip(props: TooltipProps) {
 	const setIsOpen = (isControlled && setOpen) || setOwnOpen;
 	const isShown = enabled && isOpen;
 
+	const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
+	useEffect(() => () => clearTimeout(opening.current), []);
 	function requestClose() {
 		if (shouldClose && !shouldClose()) return;
 		onClose?.();
 		setIsOpen(false);
 	}
-	useEscapeKeyHandler(requestClose, { enabled: isShown });
+	const closeByKey = () => {
+		clearTimeout(opening.current); // the pointer may have come after the focus
+		requestClose();
+	};
+	useEscapeKeyHandler(closeByKey, { enabled: isShown });
 	useBackdropClick(requestClose, bubble, { enabled: isShown && triggerEvent === 'click' });
 
-	const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
-	useEffect(() => () => clearTimeout(opening.current), []);
 	const enter = useDebouncedCallback((event: MouseEvent<HTMLElement>, own: Handlers) => {
 		own.onMouseEnter?.(event);
 		clearTimeout(opening.current);
