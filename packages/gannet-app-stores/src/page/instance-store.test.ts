@@ -17,7 +17,6 @@ async function connect({ connectionString = 'veltodb://localhost:27017', hold = 
 	const preferences = createPreferencesAccess(() => stored);
 	const dataService = new FakeDataService(content(), connectionString);
 	const connections = Object.assign(new Emitter<ConnectionsEvents>(), {
-		getConnectionById: () => undefined,
 		getDataServiceForConnection: () => dataService,
 	});
 	const registry = new AppRegistry();

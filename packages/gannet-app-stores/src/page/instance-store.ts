@@ -1,3 +1,4 @@
+import type { ConnectionOptions } from '@gannet/connection-info';
 import type { DataService, TopologyDescription } from '@gannet/data-service-types';
 import type { AppRegistry, ConnectionEvents, PluginHelpers } from '@gannet/gannet-app-registry';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
@@ -10,10 +11,7 @@ import { VeltoDBInstancesManager } from './instances-manager';
 import { shareChanges } from './share-changes';
 
 interface InstanceStoreServices {
-	connections: Pick<
-		ConnectionsService,
-		'events' | 'on' | 'removeListener' | 'getConnectionById' | 'getDataServiceForConnection'
-	>;
+	connections: Pick<ConnectionsService, 'events' | 'on' | 'removeListener' | 'getDataServiceForConnection'>;
 	globalAppRegistry: AppRegistry;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	preferences: PreferencesAccess;
@@ -31,6 +29,8 @@ export function activateInstanceStore(
 	{ on, addCleanup, cleanup }: PluginHelpers,
 ) {
 	const instancesManager = new VeltoDBInstancesManager();
+	/** By connection. They stay when it ends: only then is told what it was still writing. */
+	const usedOptions = new Map<string, ConnectionOptions>();
 
 	const find = (connectionId?: string): Connected => {
 		if (!connectionId) throw new Error('No connectionId provided');
@@ -88,6 +88,7 @@ export function activateInstanceStore(
 
 	on(connections, 'connected', (connectionId, _info, instanceInfo) => {
 		const dataService = connections.getDataServiceForConnection(connectionId);
+		usedOptions.set(connectionId, dataService.getConnectionOptions());
 		const instance = instancesManager.createVeltoDBInstanceForConnection(connectionId, {
 			...instanceInfo,
 			...describeHost(dataService.getConnectionString().hosts[0]),
@@ -218,7 +219,7 @@ export function activateInstanceStore(
 
 	const open = {
 		getIds: () => instancesManager.listVeltoDBInstances().keys(),
-		getInfo: (id: string) => connections.getConnectionById(id)?.info,
+		getOptions: (id: string) => usedOptions.get(id),
 	};
 	shareChanges(globalAppRegistry, open, { on, addCleanup });
 

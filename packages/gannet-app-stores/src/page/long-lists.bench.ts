@@ -61,7 +61,6 @@ async function openMany() {
 	const { signal } = new AbortController();
 	const dataServices = new Map<string, DataService>();
 	const connections = Object.assign(new Emitter<ConnectionsEvents>(), {
-		getConnectionById: () => undefined,
 		getDataServiceForConnection: (id: string) => dataServices.get(id) as DataService,
 	});
 	const globalAppRegistry = new AppRegistry();

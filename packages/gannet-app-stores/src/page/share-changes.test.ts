@@ -1,4 +1,4 @@
-import type { ConnectionInfo } from '@gannet/connection-info';
+import type { ConnectionOptions } from '@gannet/connection-info';
 import type { WindowEndpoint } from '@gannet/ferrule-ipc';
 import { AppRegistry, createPluginHelpers } from '@gannet/gannet-app-registry';
 import { Emitter } from '@gannet/gannet-utils';
@@ -17,16 +17,13 @@ test('each change reaches all connections to the same deployment, once', () => {
 		copy: 'veltodb://two,One:27017/?tls=false',
 		b: 'veltodb://other/',
 	};
-	const getInfo = (id: string): ConnectionInfo => ({
-		id,
-		connectionOptions: {
-			connectionString: strings[id] ?? strings.a,
-			...(id === 'tunnel' && { sshTunnel: { host: 'h', port: 22, username: 'u' } }),
-		},
+	const getOptions = (id: string): ConnectionOptions => ({
+		connectionString: strings[id] ?? strings.a,
+		...(id === 'tunnel' && { sshTunnel: { host: 'h', port: 22, username: 'u' } }),
 	});
 	const windows = [['a', 'copy'], ['a', 'b'], ['copy'], ['b', 'tunnel']].map(connectionIds => {
 		const registry = new AppRegistry();
-		shareChanges(registry, { getIds: () => connectionIds, getInfo }, createPluginHelpers(), endpoint);
+		shareChanges(registry, { getIds: () => connectionIds, getOptions }, createPluginHelpers(), endpoint);
 		const heard: unknown[] = [];
 		for (const change of ['documents-written', 'collection-dropped'] as const) {
 			registry.on(change, (what: unknown, { connectionId }: { connectionId: string }) => {

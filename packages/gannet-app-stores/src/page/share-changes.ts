@@ -1,4 +1,4 @@
-import type { ConnectionInfo } from '@gannet/connection-info';
+import type { ConnectionOptions } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
 import { type WindowEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
 import type { AppRegistry, ConnectionEvents, PluginHelpers } from '@gannet/gannet-app-registry';
@@ -20,13 +20,14 @@ interface About {
 interface Connections {
 	/** Those that are open. */
 	getIds(): Iterable<string>;
-	getInfo(id: string): ConnectionInfo | undefined;
+	/** What the connection was opened with; by now, something else may be saved under its id. */
+	getOptions(id: string): ConnectionOptions | undefined;
 }
 
 /** Names the server that a connection leads to. Behind a tunnel or proxy, the same address can be another one's. */
-function describeTarget(info: ConnectionInfo | undefined): string | undefined {
-	if (!info) return undefined;
-	const { connectionString, sshTunnel } = info.connectionOptions;
+function describeTarget(options: ConnectionOptions | undefined): string | undefined {
+	if (!options) return undefined;
+	const { connectionString, sshTunnel } = options;
 	const { hosts, searchParams } = new ConnectionString(connectionString, { looseValidation: true });
 	const addresses = hosts.map(host => (/:\d+$/.test(host) ? host : `${host}:27017`).toLowerCase());
 	return JSON.stringify([addresses.toSorted(), sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]);
@@ -38,7 +39,7 @@ function describeTarget(info: ConnectionInfo | undefined): string | undefined {
  */
 export function shareChanges(
 	registry: AppRegistry,
-	{ getIds, getInfo }: Connections,
+	{ getIds, getOptions }: Connections,
 	{ on, addCleanup }: Pick<PluginHelpers, 'on' | 'addCleanup'>,
 	endpoint: Pick<WindowEndpoint, 'on' | 'off' | 'send'> | undefined = windowEndpoint,
 ): void {
@@ -49,7 +50,7 @@ export function shareChanges(
 		on(registry as Subscribable, change, (...args) => {
 			const about: About = args.at(-1);
 			if (received.has(about)) return;
-			endpoint.send(channel, windowId, describeTarget(getInfo(about.connectionId)), change, args);
+			endpoint.send(channel, windowId, describeTarget(getOptions(about.connectionId)), change, args);
 		});
 	}
 	const receive = (
@@ -61,7 +62,7 @@ export function shareChanges(
 	) => {
 		for (const id of getIds()) {
 			const isSender = sender === windowId && id === connectionId;
-			if (isSender || describeTarget(getInfo(id)) !== target) continue;
+			if (isSender || describeTarget(getOptions(id)) !== target) continue;
 			const about = { connectionId: id };
 			received.add(about);
 			registry.emit(change, namespace, about);
