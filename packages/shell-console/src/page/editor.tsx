@@ -1,4 +1,9 @@
-import { type CompletionSource, completionStatus } from '@codemirror/autocomplete';
+import {
+	type CompletionSource,
+	completionStatus,
+	insertCompletionText,
+	startCompletion,
+} from '@codemirror/autocomplete';
 import {
 	cursorCharLeft,
 	cursorCharRight,
@@ -8,6 +13,7 @@ import {
 	deleteCharForward,
 	transposeChars,
 } from '@codemirror/commands';
+import type { Text } from '@codemirror/state';
 import type { EditorView, KeyBinding } from '@codemirror/view';
 import { CodemirrorInlineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
 import type { Runtime } from '@gannet/shell-runtime';
@@ -64,6 +70,9 @@ export function Editor(props: EditorProps) {
 		latest.current = props;
 	});
 
+	/** The text after which Tab was pressed before there was a list. */
+	const awaited = useRef<Text>(undefined);
+
 	const commands = useMemo((): KeyBinding[] => {
 		const unlessBusy = (action: () => void) => () => {
 			if (!latest.current.operationInProgress) action();
@@ -79,6 +88,16 @@ export function Editor(props: EditorProps) {
 		return [
 			...terminalKeys,
 			{ key: 'Enter', run: unlessBusy(() => latest.current.onEnter()) },
+			{
+				// Whoever types fast doesn't wait for the list. From an empty prompt Tab leads on, as from other fields.
+				key: 'Tab',
+				run(view) {
+					const { readOnly, doc, selection } = view.state;
+					if (readOnly || !doc.sliceString(0, selection.main.head).trim()) return false;
+					awaited.current = doc;
+					return startCompletion(view);
+				},
+			},
 			{ key: 'ArrowUp', run: recall('first', () => latest.current.onArrowUpOnFirstLine()) },
 			{ key: 'ArrowDown', run: recall('last', () => latest.current.onArrowDownOnLastLine()) },
 			{ key: 'Mod-l', run: unlessBusy(() => latest.current.onClearCommand()) },
@@ -101,6 +120,12 @@ export function Editor(props: EditorProps) {
 			const text = context.state.sliceDoc(from, context.pos);
 			const completions = await autocompleter.getCompletions(text).catch(() => []);
 			const options = completions.map(({ completion: label }) => ({ label }));
+			const [only, ...others] = options;
+			const { view, state, pos } = context;
+			if (only && !others.length && awaited.current === state.doc && view?.state.doc === state.doc) {
+				view.dispatch(insertCompletionText(state, only.label, from, pos));
+				return null;
+			}
 			// A name that needs quotes doesn't begin like what was typed, and is offered all the same.
 			return options.length ? { from, options, filter: false } : null;
 		},

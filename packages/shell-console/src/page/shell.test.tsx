@@ -159,6 +159,20 @@ test('Enter submits what was typed; a completion has to be chosen', async () => 
 	expect(runtime.inputs).toHaveLength(2);
 });
 
+test('Tab completes also before there is a list, and leads on from an empty prompt only', async () => {
+	await open();
+	await userEvent.keyboard('f(db.o');
+	const complete = async () => {
+		await userEvent.keyboard('{Tab}');
+		return input.element().textContent;
+	};
+	await expect.poll(complete).toBe('f(db.orders)');
+	await userEvent.keyboard('{Enter}unknown{Tab}!{Enter}');
+	await expect.poll(() => runtime.inputs).toEqual(['f(db.orders)', 'unknown!']);
+	await userEvent.keyboard('{Tab}');
+	await expect.element(input).not.toHaveFocus();
+});
+
 test('a password is asked for in the place of the input', async () => {
 	await open();
 	runtime.answer = async () => ({
