@@ -108,9 +108,13 @@ export const fetchIndexes =
 				dataService.indexes(namespace),
 				rollingIndexesService?.listRollingIndexes(namespace),
 			]);
-			const before = sizesOf(getState().regularIndexes.indexes);
+			const { regularIndexes: before, collectionStats } = getState();
 			dispatch({ type: 'gannet-indexes/regular-indexes/fetch-indexes-succeeded', indexes, rollingIndexes });
-			if (reason === 'INITIAL_FETCH' || isEqual(before, sizesOf(indexes))) return;
+			const isCounted =
+				reason === 'INITIAL_FETCH'
+					? indexes.length === (collectionStats.index_count ?? indexes.length)
+					: isEqual(sizesOf(before.indexes), sizesOf(indexes));
+			if (isCounted) return;
 			collection.fetch({ dataService, force: true }).catch(() => {}); // its figures are only a help
 		} catch (error) {
 			const { message } = error as Error;

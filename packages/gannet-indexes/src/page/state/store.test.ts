@@ -67,6 +67,18 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 	return { dataService, collection, created, dispatch, getState, compose, inProgress, rows, toasts };
 }
 
+test.each([
+	[1, 0],
+	[2, 1],
+	[undefined, 0],
+])('when one index is found where %s were counted, they are counted again %i times', async (index_count, times) => {
+	const { collection, dispatch } = activate();
+	const counted = { index_count, index_size: index_count };
+	dispatch({ type: 'gannet-indexes/CollectionStatsFetchedCollection', collection: counted });
+	await dispatch(fetchIndexes('INITIAL_FETCH'));
+	expect(collection.fetch).toHaveBeenCalledTimes(times);
+});
+
 test('an index is in progress until it has been built and the server lists it', async () => {
 	const { dataService, collection, created, dispatch, getState, compose, inProgress } = activate();
 	await dispatch(fetchIndexes('INITIAL_FETCH'));
