@@ -10,7 +10,7 @@ export interface ConnectionItem {
 	status: ConnectionStatus;
 	/** Why the last attempt to connect failed. */
 	error: Error | null;
-	/** Was tried in place of what is saved, and failed: the editor goes on with it. */
+	/** Is tried or open in place of what is saved, or has failed: then the editor goes on with it. */
 	attempted?: ConnectionInfo;
 	/** Stands only in the editor and was never saved. */
 	isBeingCreated?: boolean;
@@ -38,6 +38,9 @@ export const isFavorite = ({ info }: Pick<ConnectionItem, 'info'>): boolean => i
 
 /** Whether the connection counts towards the number that may be open at the same time. */
 export const isActive = ({ status }: ConnectionItem): boolean => status === 'connected' || status === 'connecting';
+
+/** What the connection shows as: the user may have opened something else than what is saved. */
+export const getShownInfo = (item: ConnectionItem): ConnectionInfo => (isActive(item) && item.attempted) || item.info;
 
 /** Whether the connection was never saved, as far as the list knows. */
 export const isNew = (item: ConnectionItem | undefined): boolean => !item || Boolean(item.isBeingCreated);

@@ -3,7 +3,7 @@ import { autoConnectionId, type ConnectionStorage } from '@gannet/connection-sto
 import type { DataService } from '@gannet/data-service-types';
 import type { Emitter } from '@gannet/gannet-utils';
 import { connect, showNonGenuineVeltoDBWarningModal } from './connect';
-import type { ConnectionItem } from './connections-list';
+import { type ConnectionItem, getShownInfo } from './connections-list';
 import { disconnect } from './disconnect';
 import {
 	cancelEditConnection,
@@ -22,10 +22,10 @@ import type { ConnectionsEvents, ConnectionsStore, DisconnectGuard } from './sto
 
 export type TitledConnectionItem = ConnectionItem & { title: string };
 
-export const addTitle = (item: ConnectionItem): TitledConnectionItem => ({
-	...item,
-	title: getConnectionTitle(item.info),
-});
+export function addTitle(item: ConnectionItem): TitledConnectionItem {
+	const info = getShownInfo(item);
+	return { ...item, info, title: getConnectionTitle(info) };
+}
 
 export type ConnectionActions = ReturnType<typeof createConnectionActions>;
 

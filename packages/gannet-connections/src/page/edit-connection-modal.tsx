@@ -20,6 +20,7 @@ export function EditConnectionModal() {
 	if (!item) return null;
 	const { info, status, error, isBeingCreated } = item;
 	const isConnected = status === 'connected';
+	const attempted = isConnected ? undefined : item.attempted;
 	const cancel = () => cancelEditConnection(info.id);
 	/** What the user has edited takes the place of what is still being tried. */
 	const startAnew = (start: typeof connect) => async (edited: ConnectionInfo) => {
@@ -31,8 +32,8 @@ export function EditConnectionModal() {
 			{...settings}
 			isOpen={isOpen}
 			setOpen={cancel}
-			initialConnectionInfo={item.attempted ?? info}
-			isUnsaved={item.attempted !== undefined}
+			initialConnectionInfo={attempted ?? info}
+			isUnsaved={attempted !== undefined}
 			connectionErrorMessage={error?.message}
 			disableEditingConnectedConnection={isConnected}
 			onCancel={cancel}

@@ -2,14 +2,13 @@ import {
 	type ConnectionCapability,
 	type ConnectionInfo,
 	connectionSupports,
-	getConnectionTitle,
 	isConnectable,
 } from '@gannet/connection-info';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import isEqual from 'lodash/isEqual';
 import { createContext, useCallback, useContext, useMemo } from 'react';
 import { shallowEqual } from 'react-redux';
-import type { ConnectionItem, ConnectionStatus } from './connections-list';
+import { type ConnectionItem, type ConnectionStatus, getShownInfo } from './connections-list';
 import {
 	addTitle,
 	type ConnectionActions,
@@ -42,8 +41,10 @@ type TitledConnectionInfo = ConnectionInfo & { title: string };
 
 const getItems = ({ connections: { ids, byId } }: ConnectionsState) => ids.map(id => byId[id]);
 const findInfo = ({ connections }: ConnectionsState, id: string): TitledConnectionInfo | null => {
-	const info = connections.byId[id]?.info;
-	return info ? { ...info, title: getConnectionTitle(info) } : null;
+	const item = connections.byId[id];
+	if (!item) return null;
+	const { info, title } = addTitle(item);
+	return { ...info, title };
 };
 
 /** Whether two lists hold records with the same fields in the same order. */
@@ -94,7 +95,13 @@ export function useConnectionInfoRefForId(id: string): { readonly current: Title
 }
 
 export const useConnectionsColorList = (): { id: string; color: string | undefined }[] =>
-	useSelector(state => getItems(state).map(({ info }) => ({ id: info.id, color: info.favorite?.color })), isEqual);
+	useSelector(
+		state =>
+			getItems(state)
+				.map(getShownInfo)
+				.map(({ id, favorite }) => ({ id, color: favorite?.color })),
+		isEqual,
+	);
 
 export const useConnectionsListLoadingStatus = () =>
 	useSelector(
@@ -130,7 +137,7 @@ export const useConnectionsWithStatus = (): { connectionInfo: ConnectionInfo; co
 		state =>
 			getItems(state)
 				.filter(({ isBeingCreated }) => !isBeingCreated)
-				.map(({ info, status }) => ({ connectionInfo: info, connectionStatus: status })),
+				.map(item => ({ connectionInfo: getShownInfo(item), connectionStatus: item.status })),
 		areListsEqual,
 	);
 

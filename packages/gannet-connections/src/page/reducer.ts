@@ -98,7 +98,7 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			};
 		}
 		case 'ConnectionAttemptSuccess': {
-			const patch = { isBeingCreated: false, status: 'connected', error: null, attempted: undefined } as const;
+			const patch = { isBeingCreated: false, status: 'connected', error: null } as const;
 			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, patch) };
 		}
 		case 'ConnectionAttemptError': {
@@ -115,11 +115,12 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 				editingConnectionInfoId: isEditingConnectionInfoModalOpen ? editingConnectionInfoId : item.info.id,
 			};
 		}
-		case 'Disconnect':
-			return {
-				...state,
-				connections: upsertConnectionItem(connections, action.connectionId, { status: 'disconnected' }),
-			};
+		case 'Disconnect': {
+			const { status, attempted } = connections.byId[action.connectionId] ?? {};
+			// Whoever gives up an attempt may want to mend it.
+			const patch = { status: 'disconnected', attempted: status === 'connected' ? undefined : attempted } as const;
+			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, patch) };
+		}
 
 		case 'CreateNewConnection':
 			return editNewItem(state, connections.byId, true);

@@ -35,14 +35,16 @@ test('a refresh adds and updates, and keeps what is not saved', async () => {
 	expect(store.getState().connections.status).toBe('error');
 });
 
-test('options that are only tried out do not become the saved ones', async () => {
+test('options that are only tried out show while they are open, and do not become the saved ones', async () => {
 	const saved = createInfo('a', { connectionOptions: { connectionString: 'veltodb://a/', useSystemCA: true } });
 	const { connectionStorage, dataService, service, store } = createTestConnections([saved]);
 	const getSaved = () => store.getState().connections.byId.a.info;
 	const edited = favorite('a', 'A');
 	await service.connect(edited);
 	expect(getSaved()).toEqual({ ...saved, lastUsed: expect.any(Date) });
-	service.disconnect('a');
+	expect(service.getConnectionById('a')).toMatchObject({ title: 'A', info: edited });
+	await service.disconnect('a');
+	expect(service.getConnectionById('a')).toMatchObject({ title: 'a', info: saved, attempted: undefined });
 	await service.saveAndConnect(edited);
 	expect(getSaved()).toEqual({ ...edited, lastUsed: expect.any(Date) });
 
