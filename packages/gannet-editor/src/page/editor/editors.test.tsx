@@ -4,7 +4,7 @@ import { findInPage, stopFindInPage } from '@gannet/desktop-runtime/page';
 import { GannetComponentsProvider, Modal } from '@gannet/gannet-components/page';
 import { createRef, StrictMode, useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { type Locator, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createQueryAutocompleter } from '../completion/query-completer';
 import { getCodemirrorEditorValue, setCodemirrorEditorValue } from './automation';
@@ -319,6 +319,12 @@ test('the buttons over a text hide nothing of what is being typed', async () => 
 
 const id = '5f0c1e2d3a4b5c6d7e8f9a0b';
 
+function paste(field: Locator, text: string) {
+	const clipboardData = new DataTransfer();
+	clipboardData.setData('text/plain', text);
+	field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+}
+
 test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
 	['javascript-expression', `_id: {"$oid": "${id}"}`, `_id: ObjectId('${id}')`],
 	[
@@ -331,6 +337,7 @@ test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
 	['javascript-expression', `{a: '{"$oid": "${id}"}'}`, `{a: '{"$oid": "${id}"}'}`],
 	['json', `{"a":${'1'.repeat(20)}, "b": 1.0}`, `{"a":${'1'.repeat(20)}, "b": 1.0}`],
 	['json', '{"a": 1}\n{"a": 2.0}\n', '[{"a": 1},\n{"a": 2.0}\n]'],
+	['json', '{"a": 1}, {"a": 2.0}', '[{"a": 1},\n{"a": 2.0}]'],
 	['json', "ISODate('2020-01-02')", '{\n  "$date": "2020-01-02T00:00:00.000Z"\n}'],
 	['json', '{ a: Double(5), b: 6 }\n{ c: 1.5 }', '[{"a":{"$numberDouble":"5.0"},"b":6},{"c":1.5}]'],
 	['json', '"a": 1,', '"a": 1,'],
@@ -351,20 +358,23 @@ test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
 	],
 ])('pasted into %s: %s', async (language, pasted, expected) => {
 	const { text, field } = await renderEditor({ language });
-	const paste = () => {
-		const clipboardData = new DataTransfer();
-		clipboardData.setData('text/plain', pasted);
-		field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-	};
 	await field.click();
-	paste();
+	paste(field, pasted);
 	expect(
 		language === 'json' && expected.startsWith('[{"a":{') ? JSON.stringify(JSON.parse(text() ?? '')) : text(),
 	).toBe(expected);
 	// Between quotes it is a text.
 	await userEvent.keyboard('{Control>}a{/Control}{Delete}"');
-	paste();
+	paste(field, pasted);
 	expect(text()).toBe(`"${pasted}"`);
+});
+
+test('documents that are pasted into a list are items of it', async () => {
+	const { text, field, handle } = await renderEditor({ language: 'json', initialText: '{"a": []}' });
+	await field.click();
+	handle.editor?.dispatch({ selection: { anchor: 7 } });
+	paste(field, '{"b": 1},\n{"b": 2}');
+	expect(text()).toBe('{"a": [{"b": 1},\n{"b": 2}]}');
 });
 
 test('an editor keeps its text when React mounts it anew', async () => {

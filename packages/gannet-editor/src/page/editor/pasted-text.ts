@@ -5,10 +5,10 @@ import { toCanonicalEJSONString } from '@gannet/document-model';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 
 /** What is pasted between quotes or into a comment is a text, whatever it looks like. */
-const createFilter = (convert: (text: string) => string) =>
+const createFilter = (convert: (text: string, place: string) => string) =>
 	EditorView.clipboardInputFilter.of((text, state) => {
 		const { name } = syntaxTree(state).resolveInner(state.selection.main.from);
-		return /String$|Comment$|^PropertyName$/.test(name) ? text : convert(text);
+		return /String$|Comment$|^PropertyName$/.test(name) ? text : convert(text, name);
 	});
 
 /** Each turns what is pasted into what the language of its editor knows. */
@@ -66,10 +66,12 @@ function readWrapper(text: string): string | undefined {
 	}
 }
 
-/** Values and documents of the shell become Extended JSON, and documents that follow each other become a list. */
-function toExtendedJSON(text: string): string {
-	const list = text.replace(/\}\s*\n\s*\{/g, '},\n{');
-	const texts = list === text ? [text] : [text, `[${list}]`];
+const betweenDocuments = /\}(?:\s*,)?\s*\{/g;
+
+/** Values and documents of the shell become Extended JSON, and documents that follow each other a list, unless they are in one. */
+function toExtendedJSON(text: string, place: string): string {
+	const areSeveral = place !== 'Array' && text.search(betweenDocuments) >= 0;
+	const texts = areSeveral ? [text, `[${text.replace(betweenDocuments, '},\n{')}]`] : [text];
 	const json = texts.find(isJSON);
 	if (json) return json;
 	for (const candidate of texts) {
