@@ -1,6 +1,8 @@
 import {
 	type CompletionSource,
+	closeCompletion,
 	completionStatus,
+	currentCompletions,
 	insertCompletionText,
 	startCompletion,
 } from '@codemirror/autocomplete';
@@ -46,6 +48,12 @@ const terminalKeys: KeyBinding[] = [
 	{ key: 'Ctrl-t', run: swapCharacters },
 	{ key: 'Ctrl-u', run: changeLineToUppercase },
 ].map(binding => ({ ...binding, preventDefault: true }));
+
+/** A completion is what the line up to the cursor becomes. */
+function complete(view: EditorView, completion: string): void {
+	const { head } = view.state.selection.main;
+	view.dispatch(insertCompletionText(view.state, completion, view.state.doc.lineAt(head).from, head));
+}
 
 interface EditorProps {
 	value: string;
@@ -121,9 +129,9 @@ export function Editor(props: EditorProps) {
 			const completions = await autocompleter.getCompletions(text).catch(() => []);
 			const options = completions.map(({ completion: label }) => ({ label }));
 			const [only, ...others] = options;
-			const { view, state, pos } = context;
+			const { view, state } = context;
 			if (only && !others.length && awaited.current === state.doc && view?.state.doc === state.doc) {
-				view.dispatch(insertCompletionText(state, only.label, from, pos));
+				complete(view, only.label);
 				return null;
 			}
 			// A name that needs quotes doesn't begin like what was typed, and is offered all the same.
@@ -148,6 +156,18 @@ export function Editor(props: EditorProps) {
 		if (!operationInProgress) props.onEnter();
 	}
 
+	/** A list takes no keys while it is new. If it has only one completion, Tab means that. */
+	function completeAtOnce(event: KeyboardEvent) {
+		const view = editorRef.current?.editor;
+		if (event.key !== 'Tab' || event.shiftKey || !view || completionStatus(view.state) !== 'active') return;
+		const [only, ...others] = currentCompletions(view.state);
+		if (!only || others.length) return;
+		event.preventDefault();
+		event.stopPropagation();
+		closeCompletion(view);
+		complete(view, only.label);
+	}
+
 	return (
 		<CodemirrorInlineEditor
 			ref={editorRef}
@@ -162,7 +182,10 @@ export function Editor(props: EditorProps) {
 			className={editorStyle}
 			commands={commands}
 			completer={completer}
-			onKeyDownCapture={submitBeforeCompletion}
+			onKeyDownCapture={event => {
+				completeAtOnce(event);
+				submitBeforeCompletion(event);
+			}}
 		/>
 	);
 }
