@@ -42,6 +42,8 @@ const GannetDocuments = registerGannetPlugin(
 				{
 					...services,
 					openToast,
+					// It is only a help.
+					fetchStats: () => collection.fetch({ dataService: services.dataService, force: true }).catch(() => {}),
 					recentQueryStorage: recentQueries?.getStorage(),
 					favoriteQueryStorage: favoriteQueries?.getStorage(),
 				},

@@ -120,6 +120,8 @@ export interface CrudServices {
 	connectionScopedAppRegistry: ConnectionScopedAppRegistry;
 	localAppRegistry: Registry<CollectionTabEvents>;
 	openToast: typeof openToast;
+	/** Asks for the collection's size anew, which then comes as `collectionStats`. */
+	fetchStats: () => void;
 	/** Without these nothing is remembered. */
 	recentQueryStorage?: Pick<RecentQueryStorage, 'saveQuery'>;
 	favoriteQueryStorage?: Pick<FavoriteQueryStorage, 'saveQuery'>;

@@ -40,6 +40,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 	answers.explainFind = async () => ({ queryPlanner: { winningPlan: { stage: 'COLLSCAN' } } });
 	const events = vi.fn();
 	const openToast = vi.fn();
+	const fetchStats = vi.fn();
 	const saveRecent = vi.fn(async (_query: object) => {
 		throw new Error('disk full');
 	});
@@ -67,6 +68,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			connectionScopedAppRegistry: { emit: events },
 			localAppRegistry: { emit: events },
 			openToast,
+			fetchStats,
 			recentQueryStorage: { saveQuery: saveRecent },
 			favoriteQueryStorage: { saveQuery: saveFavorite },
 		},
@@ -78,6 +80,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 		store,
 		events,
 		openToast,
+		fetchStats,
 		saveRecent,
 		saveFavorite,
 		type(filter?: object) {
@@ -482,6 +485,21 @@ test('documents that not all servers have confirmed are stored, and the dialog s
 	await insertion;
 	expect(store.state.insert.isOpen).toBe(false);
 	expect(openToast.mock.calls).toMatchObject([['insert-unconfirmed', { title: expect.stringContaining('stored') }]]);
+});
+
+test('the size of the collection is asked for again when its documents are more or fewer', async () => {
+	const { apply, store, fetchStats } = create();
+	const count = async (query?: Partial<AppliedQuery>) => {
+		await apply(query);
+		await vi.waitFor(() => expect(store.state.count).toBe(100));
+		return fetchStats.mock.calls.length;
+	};
+	expect(await count()).toBe(0);
+	store.setState({ collectionStats: { document_count: 100 } });
+	expect(await count()).toBe(0);
+	store.setState({ collectionStats: { document_count: 99 } });
+	expect(await count({ filter: { a: 1 } })).toBe(0);
+	expect(await count()).toBe(1);
 });
 
 test('a text in which fields were put in other places replaces the document, unless anything has changed there', async () => {

@@ -62,7 +62,14 @@ export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Pr
 	const isLatest = () => crud.refresh === controller;
 	fetchDocumentCount(crud, filter, countOptions, signal)
 		.catch(() => null)
-		.then(count => isLatest() && crud.setState({ count, loadingCount: false }));
+		.then(count => {
+			if (!isLatest()) return;
+			crud.setState({ count, loadingCount: false });
+			const isWhole = isEmpty(filter) && !query.hint && skip === 0 && limit === 0;
+			const { document_count } = crud.state.collectionStats;
+			// Another program has written to the collection.
+			if (isWhole && count !== null && count !== (document_count ?? count)) crud.services.fetchStats();
+		});
 	crud.shardKeys = fetchShardKeys(crud, maxTimeMS, signal);
 	if (isEmpty(filter) && isEmpty(sort)) crud.setState({ isCollectionScan: false });
 	else {
