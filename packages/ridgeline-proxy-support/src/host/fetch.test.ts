@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
-import { type AddressInfo, createServer } from 'node:net';
+import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -133,6 +133,17 @@ test('an abort also ends an answer that has begun, whatever memory has been free
 	controller.abort();
 	await expect(response.text()).rejects.toMatchObject({ name: 'AbortError' });
 	fetch.agent.destroy();
+	server.close();
+});
+
+test('a connection that breaks in the middle of an answer ends the answer alone', async () => {
+	const server = http.createServer((_, response) => void response.write('{'));
+	const sockets: Socket[] = [];
+	server.on('connection', socket => sockets.push(socket));
+	await once(server.listen(0, 'localhost'), 'listening');
+	const response = await fetchWith()(`http://localhost:${(server.address() as AddressInfo).port}`);
+	sockets[0]?.resetAndDestroy();
+	await expect(response.text()).rejects.toThrow();
 	server.close();
 });
 
