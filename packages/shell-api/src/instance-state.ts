@@ -22,6 +22,7 @@ import { makeDatabaseGlobals } from './database-globals';
 import type { EvaluationListener } from './evaluation-listener';
 import { addHiddenDataProperty, getShellApiType } from './framework/markers';
 import type { ShellState } from './framework/shell-state';
+import { fillPattern } from './helpers/printed-line';
 import { noConnectionDatabase } from './no-connection-database';
 import { makeDefaultPrompt } from './prompt';
 import { ShellApi } from './shell-api';
@@ -104,7 +105,7 @@ export class ShellInstanceState implements ShellState {
 		Object.assign(context, this.shellBson);
 
 		context.console ??= {};
-		const print = (...args: unknown[]) => (context.print as (...values: unknown[]) => unknown)(...args);
+		const print = (...args: unknown[]) => (context.print as (...values: unknown[]) => unknown)(...fillPattern(args));
 		Object.assign(context.console as object, {
 			log: print,
 			warn: print,

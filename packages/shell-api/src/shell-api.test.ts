@@ -83,6 +83,9 @@ test('scripts name functions, values and the help', async () => {
 	printed.length = 0;
 	await context.print('a', 600, context.NumberLong('5'), null, new Date(0), { a: 1 }, [], true, context.MinKey());
 	expect(printed).toEqual(['a 600 5 null 1970-01-01T00:00:00.000Z', { a: 1 }, [], 'true MinKey()', 'print']);
+	printed.length = 0;
+	await context.console.log('%s: %d', 'rows', 5, '100%');
+	expect(printed).toEqual(['rows: 5 100%', 'print']);
 	expect(context.console).toBe(kept);
 	expect(context.version()).toBe('2.5.5');
 	expect(await toShellResult(context.help)).toMatchObject({ type: 'Help', printable: { help: 'Shell Help' } });

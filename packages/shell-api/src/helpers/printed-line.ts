@@ -14,6 +14,15 @@ function toText(value: unknown): string | undefined {
 	return bsonStringifiers[(value as { _bsontype?: string })._bsontype ?? '']?.call(value);
 }
 
+/** What is written to a console may begin with a pattern: `console.timeEnd` writes "%s: %s" and two values. */
+export function fillPattern(values: readonly unknown[]): readonly unknown[] {
+	const [pattern, ...others] = values;
+	if (typeof pattern !== 'string') return values;
+	const isText = () => others.length > 0 && Object(others[0]) !== others[0];
+	const text = pattern.replace(/%[sdi]/g, place => (isText() ? String(others.shift()) : place));
+	return [text, ...others];
+}
+
 /** Values that stand side by side in a call of `print` do so on the screen, too: scripts print tables. */
 export function joinPrinted(results: readonly ShellResult[]): ShellResult[] {
 	const lines: ShellResult[] = [];
