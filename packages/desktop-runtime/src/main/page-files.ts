@@ -70,6 +70,7 @@ export function openDevelopmentPages(address: string): PageFiles {
 		readDocument: async () => (await fetch(address)).text(),
 		async answer({ url: path, headers }, response) {
 			const sent = request({ hostname, port, path, headers: toServerHeaders(headers) }).end();
+			sent.on('error', () => {}); // once it answers, the pipeline hears of an error
 			const [answer] = (await once(sent, 'response')) as [IncomingMessage];
 			response.writeHead(answer.statusCode ?? 500, answer.headers);
 			await pipeline(answer, response);

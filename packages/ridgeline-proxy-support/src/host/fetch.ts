@@ -66,7 +66,7 @@ async function send(
 ) {
 	const { request: open } = url.startsWith('https:') ? https : http;
 	const outgoing = open(url, { method, headers: Object.fromEntries(headers), agent, signal });
-	outgoing.on('error', () => {}); // one that comes after the answer has begun is the reader's, not the program's end
+	outgoing.on('error', () => {}); // once the answer has begun, its reader hears of an error
 	outgoing.end(body);
 	const [incoming] = (await once(outgoing, 'response')) as [IncomingMessage];
 	if (signal) addAbortSignal(signal, incoming); // or the reader would only hear of a lost connection

@@ -24,6 +24,7 @@ export async function fetchWithHttpOptions(url: string, request: RequestInit, cu
 		...httpOptions,
 		headers: { ...Object.fromEntries(new Headers(request.headers)), ...httpOptions.headers },
 	});
+	outgoing.on('error', () => {}); // once the answer has begun, its reader hears of an error
 	outgoing.end(request.body?.toString());
 	const answered = once(outgoing, 'response');
 	// an abort doesn't end a request whose agent still connects

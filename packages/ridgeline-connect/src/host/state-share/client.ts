@@ -23,6 +23,7 @@ export function createForwardingPlugin(handle: string): OIDCPlugin {
 	async function call(content: StateShareCall): Promise<StateShareAnswer> {
 		const { body, headers } = prepareMessage(content, key);
 		const outgoing = request({ socketPath, method: 'POST', headers, agent: false }).end(body);
+		outgoing.on('error', () => {}); // once it answers, the reader hears of an error
 		const [response] = (await once(outgoing, 'response')) as [IncomingMessage];
 		const answer = await readSignedMessage<StateShareAnswer>(response, key);
 		const { statusCode, statusMessage } = response;
