@@ -268,7 +268,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	#read(stored: ReadableConnection): ConnectionInfo | undefined {
 		try {
 			const saved = this.#open(stored);
-			const info = toConnectionInfo(stored, this.#getSecrets(stored, saved));
+			const info = toConnectionInfo(stored, this.#getSecrets(stored, saved ?? {}));
 			return saved ? info : { ...info, lacksSecrets: true };
 		} catch (error) {
 			logFailure(1_001_000_101, 'Failed to load connections', error);
