@@ -148,13 +148,14 @@ export class Monitor {
 
 	private pause(longest: number): Promise<void> {
 		const start = performance.now();
-		let duration = longest;
+		let end = start + longest;
+		const timeLeft = () => Math.max(0, end - performance.now()); // Node warns the user of less
 		return new Promise(resolve => {
-			let timer = setTimeout(resolve, duration);
+			let timer = setTimeout(resolve, timeLeft());
 			this.shorten = shorter => {
 				clearTimeout(timer);
-				duration = Math.min(duration, shorter);
-				timer = setTimeout(resolve, duration - (performance.now() - start));
+				end = Math.min(end, start + shorter);
+				timer = setTimeout(resolve, timeLeft());
 			};
 		}).then(() => {
 			this.shorten = undefined;
