@@ -121,6 +121,7 @@ test.each([
 	'const seen = []; new Map([[1, 2]]).forEach(function (...args) { seen.push(later(this.x), args) }, { x: 9 }); seen',
 	'[Array.from({ length: 3 }, (_, i) => later(i * 2)), Array.from(new Set([1, 2]), (...args) => later(args))]',
 	'"a-1 b-2".replace(/(?<l>\\w)-(\\d)/g, (match, l, d, at, text, groups) => later(l + d + at + text + groups.l))',
+	'const seen = []; "abc".replace(/./g, x => { seen.push(later(x)); return seen })',
 	'"abab".replaceAll("a", (...args) => later(args)) + "abab".replace("b", () => "$&")',
 	'function f() { return [].map.call(arguments, x => later(x * 2)).concat([].filter.apply("ab", [later])) } f(1, 2)',
 	'const l = [1, 2, 3]; const seen = []; l.forEach(x => { l.push(later(9)); seen.push(x) }); [l, seen]',

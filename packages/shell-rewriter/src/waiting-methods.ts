@@ -83,21 +83,21 @@ export const waitingMethods = `
 		return mark(goOn());
 	}
 
-	/** Calls a function for one item after the other, and gives what is made of the results. */
-	function inOrder(iterable, callback, finish) {
+	/** Calls a function for one item after the other, and gives what is made of the results, each of which is read at once. */
+	function inOrder(iterable, callback, finish, read = result => result) {
 		const iterator = iterable[Symbol.iterator]();
 		const results = [];
 		const advance = () => {
 			for (let step = iterator.next(); !step.done; step = iterator.next()) {
 				const result = callback(step.value, results.length);
 				if (isSynthetic(result)) return result;
-				results.push(result);
+				results.push(read(result));
 			}
 		};
 		let answer = advance();
 		if (!answer) return finish(results);
 		const goOn = async () => {
-			for (; answer; answer = advance()) results.push(await answer);
+			for (; answer; answer = advance()) results.push(read(await answer));
 			return finish(results);
 		};
 		return mark(goOn());
@@ -130,7 +130,7 @@ export const waitingMethods = `
 				return before + results[index];
 			});
 			return parts.join('') + text.slice(end);
-		});
+		}, String);
 	});
 
 	define(Object, ['assign'], own => function (target, ...sources) {
