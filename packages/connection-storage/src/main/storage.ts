@@ -49,7 +49,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	readonly #files;
 	readonly #basePath?: string;
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
-	readonly #unsealed = new Map<string, ConnectionSecrets>();
+	readonly #remembered = new Map<string, ConnectionSecrets>();
 	/** The system may first have to ask the user for the keyring, and then older secrets are moved. */
 	#ready: Promise<unknown>;
 	#lastChange: Promise<unknown> = Promise.resolve();
@@ -71,22 +71,23 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async loadAll({ signal }: Cancellable = {}): Promise<ConnectionInfo[]> {
 		throwIfAborted(signal);
-		return (await this.#readAll()).filter(isReadable).flatMap(stored => this.#read(stored) ?? []);
+		return (await this.#readAll()).filter(isReadable).flatMap(stored => this.#toInfo(stored) ?? []);
 	}
 
 	async load({ id, signal }: { id: string } & Cancellable): Promise<ConnectionInfo | undefined> {
 		throwIfAborted(signal);
 		const stored = await this.#find(id);
 		if (!stored) return undefined;
-		if (stored.connectionSecrets || this.#unsealed.size) await this.#unlock();
-		return this.#read((await this.#find(id)) ?? stored);
+		if (stored.connectionSecrets || this.#remembered.size) await this.#unlock();
+		// The user may have taken a while to unlock the keyring, and what it seals then is in the file.
+		return this.#toInfo((await this.#find(id)) ?? stored);
 	}
 
 	async findUnreadable({ signal }: Cancellable = {}): Promise<{ count: number; folder: string }> {
 		throwIfAborted(signal);
 		await this.#ready;
 		const { data, errors } = await this.#files.readAll({ ignoreErrors: false });
-		const unusable = data.filter(isReadable).filter(stored => !this.#read(stored));
+		const unusable = data.filter(isReadable).filter(stored => !this.#toInfo(stored));
 		return { count: errors.length + unusable.length, folder: join(this.#basePath ?? getStoragePath(), subdir) };
 	}
 
@@ -96,10 +97,10 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
 			if (hasSecrets(connectionInfo)) await this.#unlock();
 			const stored = await this.#find(connectionInfo.id);
-			await this.#update(withLatestUse(connectionInfo, stored && this.#read(stored)), stored);
+			await this.#store(withLatestUse(connectionInfo, stored && this.#toInfo(stored)), stored);
 			const written = await this.#find(connectionInfo.id);
-			saved = written && this.#read(written);
-			if (isRecent(connectionInfo)) await this.#trimRecentConnections(new Set([connectionInfo.id]));
+			saved = written && this.#toInfo(written);
+			if (isRecent(connectionInfo)) await this.#trimRecentConnections(connectionInfo.id);
 		});
 		return saved;
 	}
@@ -110,10 +111,10 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		await this.#change([1_001_000_103, 'Failed to save connection'], async () => {
 			if (!isEmpty(secrets)) await this.#unlock();
 			const stored = await this.#find(id);
-			const info = stored && this.#read(stored);
+			const info = stored && this.#toInfo(stored);
 			if (!info) return;
 			updated = merge({}, info, { lastUsed, connectionOptions: secrets });
-			await this.#update(updated, stored);
+			await this.#store(updated, stored);
 		});
 		return updated;
 	}
@@ -123,7 +124,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		await this.#change([1_001_000_104, 'Failed to delete connection'], async () => {
 			if (!(await this.#has(id))) return; // it was never saved
 			if (!(await this.#files.delete(id))) throw new Error('The file of the connection could not be deleted.');
-			this.#unsealed.delete(id);
+			this.#remembered.delete(id);
 		});
 	}
 
@@ -141,7 +142,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		const timer = setTimeout(end, longestRenewalMS).unref();
 		this.#renewals.set(id, end);
 		const stored = await this.#find(id);
-		return stored && this.#read(stored)?.connectionOptions.oidc?.serializedState;
+		return stored && this.#toInfo(stored)?.connectionOptions.oidc?.serializedState;
 	}
 
 	async unlockSignIn({ id, serializedState }: { id: string; serializedState?: string }): Promise<void> {
@@ -240,7 +241,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		for (const info of infos) {
 			throwIfAborted(signal);
 			// Secrets that are saved under the same id may belong to another server.
-			await this.#update(withName(info)).catch(error => {
+			await this.#store(withName(info)).catch(error => {
 				const reason = error instanceof z.ZodError ? error.issues[0].message : error.message;
 				failures.push(`"${getConnectionTitle(info)}" can't be saved: ${reason}`);
 			});
@@ -265,9 +266,9 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		return stored && isReadable(stored) ? stored : undefined;
 	}
 
-	#read(stored: ReadableConnection): ConnectionInfo | undefined {
+	#toInfo(stored: ReadableConnection): ConnectionInfo | undefined {
 		try {
-			const saved = this.#open(stored);
+			const saved = this.#unseal(stored);
 			const info = toConnectionInfo(stored, this.#getSecrets(stored, saved ?? {}));
 			return saved ? info : { ...info, lacksSecrets: true };
 		} catch (error) {
@@ -276,17 +277,17 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	/** All that is known by now: while the keyring is locked, only what was typed since then. */
-	#getSecrets(stored: ReadableConnection, saved = this.#open(stored)): ConnectionSecrets {
-		return merge({}, saved, this.#unsealed.get(stored.connectionInfo.id));
+	#getSecrets(stored: ReadableConnection, saved = this.#unseal(stored)): ConnectionSecrets {
+		return merge({}, saved, this.#remembered.get(stored.connectionInfo.id));
 	}
 
 	/** Asks for a keyring that wasn't open, seals what had to wait for it, and gives whether it is open. */
 	async #unlock(): Promise<boolean> {
 		if (!this.hasKeyring && !(await this.#safeStorage.unlock())) return false;
-		for (const id of this.#unsealed.keys()) {
+		for (const id of this.#remembered.keys()) {
 			const stored = await this.#find(id);
 			if (stored) await this.#write({ ...stored, connectionSecrets: this.#seal(this.#getSecrets(stored)), version });
-			this.#unsealed.delete(id);
+			this.#remembered.delete(id);
 		}
 		return true;
 	}
@@ -298,22 +299,22 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		}
 	}
 
-	async #update({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {
+	async #store({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {
 		const { connectionInfo, secrets } = extractSecrets(info);
 		// Nobody has removed what couldn't be seen: saving a connection must not cost it that.
 		const all = lacksSecrets && saved ? merge(this.#getSecrets(saved), secrets) : secrets;
 		const sealed = this.#sealOrRemember(info.id, all);
-		const keepsSecrets = !sealed && saved && !this.#open(saved);
+		const keepsSecrets = !sealed && saved && !this.#unseal(saved);
 		const { connectionSecrets, version: savedVersion } = keepsSecrets ? saved : { connectionSecrets: sealed, version };
 		await this.#write({ connectionInfo, connectionSecrets, version: savedVersion });
 	}
 
 	/** What the user has just saved stays in any case. */
-	async #trimRecentConnections(justSaved: ReadonlySet<string>) {
+	async #trimRecentConnections(savedId: string) {
 		if ((await this.#backend.list(subdir)).length <= maxAllowedRecentConnections) return;
 		const infos = (await this.#readAll()).filter(isReadable).map(({ connectionInfo }) => connectionInfo);
 		const recent = infos.filter(isRecent);
-		const oldest = sortBy(recent, ({ lastUsed }) => lastUsed?.getTime() ?? 0).filter(({ id }) => !justSaved.has(id));
+		const oldest = sortBy(recent, ({ lastUsed }) => lastUsed?.getTime() ?? 0).filter(({ id }) => id !== savedId);
 		for (const { id } of oldest.slice(0, Math.max(0, recent.length - maxAllowedRecentConnections))) {
 			await this.#files.delete(id);
 		}
@@ -325,17 +326,17 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	#sealOrRemember(id: string, secrets: ConnectionSecrets): string | undefined {
-		this.#unsealed.delete(id);
+		this.#remembered.delete(id);
 		try {
 			return this.#seal(secrets);
 		} catch (error) {
 			logFailure(1_001_000_202, 'Failed to encrypt secrets', error);
-			this.#unsealed.set(id, secrets);
+			this.#remembered.set(id, secrets);
 		}
 	}
 
 	/** Gives nothing while the secrets can't be read. */
-	#open(stored: ReadableConnection): ConnectionSecrets | undefined {
+	#unseal(stored: ReadableConnection): ConnectionSecrets | undefined {
 		if (isInKeychain(stored)) return undefined;
 		if (!stored.connectionSecrets) return {};
 		try {
