@@ -1,7 +1,8 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
 import type { FakeDataService } from '@gannet/data-service-types';
-import { AppRegistryProvider } from '@gannet/gannet-app-registry/page';
+import { type Connection, connect, createChannelPair } from '@gannet/ferrule-ipc';
+import { AppRegistryProvider, HostProvider } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { GannetConnections } from '@gannet/gannet-connections/page';
@@ -15,7 +16,7 @@ import {
 	WorkspacesPlugin,
 	WorkspacesProvider,
 } from '@gannet/gannet-workspaces/page';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { CollectionWorkspace } from '.';
 import { type CollectionTabs, CollectionTabsProvider } from './collection-tabs';
 
@@ -24,6 +25,8 @@ export interface TestWindowProps {
 	workspaces?: readonly AnyWorkspacePlugin[];
 	/** What the tab of a collection consists of. */
 	collectionTabs?: Partial<CollectionTabs>;
+	/** Offers what the tabs want of the window's host: `page => serve(page, name, service)`. */
+	serveHost?: (page: Connection) => void;
 	/** Stands around all tabs, for the services that they need. */
 	services?: (tabs: ReactNode) => ReactNode;
 	/** Open at the start, on the connection "a"; the last one is shown. */
@@ -40,6 +43,7 @@ export interface TestWindowProps {
 export function TestWindow({
 	workspaces = [CollectionWorkspace as AnyWorkspacePlugin],
 	collectionTabs = {},
+	serveHost,
 	services = tabs => tabs,
 	tabs,
 	dataService,
@@ -48,6 +52,7 @@ export function TestWindow({
 	sidebar,
 	modals,
 }: TestWindowProps) {
+	const [host] = useState(() => serveHost && createHost(serveHost));
 	const info = { id: 'a', connectionOptions: { connectionString: dataService.connectionString }, ...connection };
 	const loaders: WorkspaceLoaders = Object.fromEntries(workspaces.map(plugin => [plugin.name, async () => plugin]));
 	const content = (
@@ -72,7 +77,9 @@ export function TestWindow({
 						<GannetConnections connectFn={async () => dataService} onAutoconnectInfoRequest={async () => info}>
 							<GannetInstanceStore>
 								<FieldStore>
-									<CollectionTabsProvider value={collectionTabs}>{services(content)}</CollectionTabsProvider>
+									<HostProvider value={host ?? null}>
+										<CollectionTabsProvider value={collectionTabs}>{services(content)}</CollectionTabsProvider>
+									</HostProvider>
 								</FieldStore>
 							</GannetInstanceStore>
 						</GannetConnections>
@@ -81,4 +88,11 @@ export function TestWindow({
 			</GannetComponentsProvider>
 		</PreferencesProvider>
 	);
+}
+
+/** A host in the page itself. Gives the page's connection to it. */
+function createHost(serveHost: (page: Connection) => void): Connection {
+	const { ends } = createChannelPair();
+	serveHost(connect(ends[0]));
+	return connect(ends[1]);
 }

@@ -1,13 +1,11 @@
 import { FakeDataService } from '@gannet/data-service-types';
-import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
-import { HostProvider } from '@gannet/gannet-app-registry/page';
-import { TestWindow } from '@gannet/gannet-collection/test-window';
+import { serve } from '@gannet/ferrule-ipc';
+import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { type SchemaSampler, schemaSamplerName } from '@gannet/gannet-schema';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
 import { expect, onTestFinished, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { userEvent } from 'vitest/browser';
 import { diagramLayoutName } from '..';
 import { DataModelingWorkspace } from '.';
 import { captureDiagram } from './canvas/capture-diagram';
@@ -38,27 +36,19 @@ function createSampler(): SchemaSampler {
 }
 
 async function open(files = new Map<string, string>()) {
-	const {
-		ends: [window, host],
-	} = createChannelPair();
-	const connection = connect(host);
-	serve(connection, schemaSamplerName, createSampler());
-	serve(connection, diagramLayoutName, {
-		layoutDiagram: async nodes => nodes.map(({ id }, index) => ({ id, position: { x: index * 400, y: 0 } })),
+	const screen = await renderTestWindow({
+		workspaces: [DataModelingWorkspace],
+		serveHost(page) {
+			serve(page, schemaSamplerName, createSampler());
+			serve(page, diagramLayoutName, {
+				layoutDiagram: async nodes => nodes.map(({ id }, index) => ({ id, position: { x: index * 400, y: 0 } })),
+			});
+		},
+		services: tabs => <DataModelStorageProvider backend={createMemoryBackend(files)}>{tabs}</DataModelStorageProvider>,
+		tabs: [{ type: 'Data Modeling' }],
+		dataService: new FakeDataService({ shop: { customers: {}, orders: {}, 'system.views': {} }, admin: {} }),
+		connection: { favorite: { name: 'Prod' } },
 	});
-	await page.viewport(1200, 800);
-	const screen = await render(
-		<HostProvider value={connect(window)}>
-			<DataModelStorageProvider backend={createMemoryBackend(files)}>
-				<TestWindow
-					workspaces={[DataModelingWorkspace]}
-					tabs={[{ type: 'Data Modeling' }]}
-					dataService={new FakeDataService({ shop: { customers: {}, orders: {}, 'system.views': {} }, admin: {} })}
-					connection={{ favorite: { name: 'Prod' } }}
-				/>
-			</DataModelStorageProvider>
-		</HostProvider>,
-	);
 	const button = (name: string) => screen.getByRole('button', { name, exact: true });
 	const node = (name: string) => screen.getByRole('group', { name, exact: true });
 	return { screen, files, button, node };

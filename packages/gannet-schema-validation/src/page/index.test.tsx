@@ -1,7 +1,6 @@
 import { type Document, Int32, ObjectId } from '@gannet/bson';
 import { type CollectionInfo, FakeDataService } from '@gannet/data-service-types';
-import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
-import { HostProvider } from '@gannet/gannet-app-registry/page';
+import { serve } from '@gannet/ferrule-ipc';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
@@ -27,10 +26,7 @@ async function open(
 	sampleSchema?: SchemaSampler['sampleSchema'],
 	answerTab = (info: Info): Info => info,
 ) {
-	const {
-		ends: [page, host],
-	} = createChannelPair();
-	serve(connect(host), schemaSamplerName, {
+	const sampler: SchemaSampler = {
 		sampleSchema: sampleSchema ?? (async () => ({ id: 1, metadata })),
 		readSchema: async () => (async function* () {})(),
 		formatSchema: async () =>
@@ -38,8 +34,7 @@ async function open(
 				yield generated;
 			})(),
 		releaseSchema: async () => {},
-	});
-	const connection = connect(page);
+	};
 	const orders = { validation: validator ? { validator } : null };
 	const dataService = new FakeDataService({ shop: { orders } });
 	const { collectionInfo } = dataService.answers;
@@ -57,7 +52,7 @@ async function open(
 	};
 	const screen = await renderTestWindow({
 		collectionTabs: { tabs: [ValidationTab, otherTab] },
-		services: tabs => <HostProvider value={connection}>{tabs}</HostProvider>,
+		serveHost: page => serve(page, schemaSamplerName, sampler),
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Validation' }],
 		dataService,
 		preferences: { enableExportSchema: true },

@@ -1,8 +1,7 @@
 import { type Document, Int32 } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
-import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
-import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
@@ -47,18 +46,10 @@ async function open({
 	sampler = {} as Partial<SchemaSampler>,
 	preferences = { enableExportSchema: true, showInsights: true } as Partial<AllPreferences>,
 } = {}) {
-	const {
-		ends: [page, host],
-	} = createChannelPair();
-	serve(connect(host), schemaSamplerName, { ...createSampler(documents), ...sampler });
-	const connection = connect(page);
 	const screen = await renderTestWindow({
 		collectionTabs: { queryBar: QueryBarPlugin, tabs: [SchemaTab] },
-		services: tabs => (
-			<HostProvider value={connection}>
-				<MyQueriesStorageProvider backend={createMemoryBackend()}>{tabs}</MyQueriesStorageProvider>
-			</HostProvider>
-		),
+		serveHost: page => serve(page, schemaSamplerName, { ...createSampler(documents), ...sampler }),
+		services: tabs => <MyQueriesStorageProvider backend={createMemoryBackend()}>{tabs}</MyQueriesStorageProvider>,
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders', initialSubtab: 'Schema' }],
 		dataService: new FakeDataService({ shop: { orders: {} } }),
 		preferences,

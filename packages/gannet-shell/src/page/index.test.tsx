@@ -1,7 +1,6 @@
 import { FakeDataService } from '@gannet/data-service-types';
-import { connect, createChannelPair, serve } from '@gannet/ferrule-ipc';
+import { type Connection, serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
-import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
@@ -27,11 +26,9 @@ beforeEach(() => {
 	sessionStorage.clear();
 });
 
-/** The window's host, with shells whose answers are given by the test. */
-function createHost() {
-	const { ends } = createChannelPair();
-	const host = connect(ends[0]);
-	serve(host, shellsName, {
+/** Shells whose answers are given by the test. */
+function serveShells(page: Connection) {
+	serve(page, shellsName, {
 		async run(id, _connection, listener, { signal }) {
 			running.set(id, listener);
 			await new Promise(resolve => signal.addEventListener('abort', resolve));
@@ -47,26 +44,23 @@ function createHost() {
 		getShellPrompt: async () => 'shop>',
 		interrupt: async () => true,
 	});
-	serve(host, shellHistoryName, { load: async () => history, add: async input => void history.unshift(input) });
-	return connect(ends[1]);
+	serve(page, shellHistoryName, { load: async () => history, add: async input => void history.unshift(input) });
 }
 
 async function open(tabs: Partial<Workspace>[] = [{}]) {
-	const host = createHost();
 	const access = createPreferencesAccess(() => preferences);
 	const { provider: Provider } = ShellWorkspace;
 	const workspace = {
 		...ShellWorkspace,
 		provider: (props: object) => (
 			<PreferencesProvider value={access}>
-				<HostProvider value={host}>
-					<Provider {...props} />
-				</HostProvider>
+				<Provider {...props} />
 			</PreferencesProvider>
 		),
 	} as AnyWorkspacePlugin;
 	return renderTestWindow({
 		workspaces: [workspace],
+		serveHost: serveShells,
 		tabs: tabs.map(tab => ({ type: 'Shell', connectionId: 'a', ...tab }) as Workspace),
 		dataService: new FakeDataService({}),
 	});
