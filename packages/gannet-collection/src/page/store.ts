@@ -5,15 +5,15 @@ import type { CollectionMetadata, CollectionModel } from '@gannet/instance-model
 import { Namespace } from '@gannet/veltodb-ns';
 
 interface CollectionState {
-	workspaceTabId: string;
-	namespace: string;
-	editViewName?: string;
+	readonly workspaceTabId: string;
+	readonly namespace: string;
+	readonly editViewName?: string;
 	/** Of that name, as the server has it now. */
-	editedView?: CollectionInfo;
+	readonly editedView?: CollectionInfo;
 	/** Null until it is loaded. */
-	metadata: CollectionMetadata | null;
+	readonly metadata: CollectionMetadata | null;
 	/** Why it couldn't be loaded. */
-	metadataError: string | null;
+	readonly metadataError: string | null;
 }
 
 type CollectionAction =
