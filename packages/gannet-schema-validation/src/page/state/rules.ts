@@ -24,7 +24,7 @@ export interface Validation extends Rules {
 	/** Those that the collection has, as the server tells them. */
 	readonly prevValidation?: Rules;
 	/** Those that the collection had when the user began to change them. */
-	readonly editedValidation?: Rules;
+	readonly validationBeforeEdit?: Rules;
 }
 
 const defaultRules: Rules = { validator: '{}', validationAction: 'error', validationLevel: 'strict' };
@@ -50,8 +50,10 @@ function receive(validation: Validation, stored: Rules, shown = stored): Validat
 
 export function reduceValidation(validation: Validation, action: ValidationAction): Validation {
 	const next = applyAction(validation, action);
-	const { isChanged, prevValidation, editedValidation } = next;
-	return isChanged || editedValidation === prevValidation ? next : { ...next, editedValidation: prevValidation };
+	const { isChanged, prevValidation, validationBeforeEdit } = next;
+	return isChanged || validationBeforeEdit === prevValidation
+		? next
+		: { ...next, validationBeforeEdit: prevValidation };
 }
 
 function applyAction(validation: Validation, action: ValidationAction): Validation {
@@ -152,7 +154,7 @@ export const saveValidation =
 		track('Schema Validation Updated', { validation_action: validationAction, validation_level: validationLevel });
 		dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveStarted' });
 		try {
-			let known = getState().validation.editedValidation;
+			let known = getState().validation.validationBeforeEdit;
 			let stored = await dispatch(readRules());
 			while (getState().validation.isChanged && !isEqual(stored, known)) {
 				if (!(await confirmReplacement(signal))) return;
