@@ -217,7 +217,10 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		return undefined;
 	}
 
-	/** The language's method may get a function that asks the database. */
+	/**
+	 * The language's method may get a function that asks the database. Of `list.map(f)` this makes
+	 * `receiver(list, 'map').map(f)`, and of `list[key](f)` it makes `receiver(list, value = key)[value](f)`.
+	 */
 	function letMethodWait({ callee, arguments: args }: t.CallExpression): void {
 		if (!t.isMemberExpression(callee) || t.isSuper(callee.object)) return;
 		const source = sourceOf(callee) ?? '';
