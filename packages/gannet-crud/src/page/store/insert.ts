@@ -118,51 +118,46 @@ function splitList(text: string): string[] {
 
 const joinList = (texts: string[]) => `[\n${texts.join(',\n')}\n]`;
 
-/** Gives each document an id where it has none, also in its text: sent again, it is known as the same document. */
-function addIds(documents: Document[], texts: readonly string[], ownIds: ReadonlySet<string>) {
-	const ids = new Set(ownIds);
-	const textsWithIds = documents.map((document, index) => {
-		if (document.get('_id')) return texts[index];
+/**
+ * The documents that the dialog holds, and their texts. Where one has no id it gets one, also in its text: sent again, it
+ * is known as the same document.
+ */
+function prepareDocuments({ doc, jsonDoc, typed, ownIds: knownIds }: InsertState) {
+	const documents = doc ? [doc] : readDocuments(jsonDoc, typed);
+	if (documents.length === 0) throw new Error('Add at least one document.');
+	const multiple = !doc && isList(jsonDoc);
+	const written = multiple ? splitList(jsonDoc ?? '') : [jsonDoc ?? ''];
+	const ownIds = new Set(knownIds);
+	const texts = documents.map((document, index) => {
+		if (document.get('_id')) return written[index];
 		const id = new ObjectId();
 		const comma = document.elements.size > 0 ? ',' : '';
 		document.insertBeginning('_id', id);
-		ids.add(id.hex);
-		return texts[index].replace('{', `{ "_id": { "$oid": "${id.hex}" }${comma}`);
+		ownIds.add(id.hex);
+		return written[index].replace('{', `{ "_id": { "$oid": "${id.hex}" }${comma}`);
 	});
-	return { ownIds: ids, texts: textsWithIds };
+	const hasNewIds = ownIds.size > knownIds.size;
+	const textWithIds = multiple ? joinList(texts) : texts[0];
+	return { documents, texts, ownIds, multiple, text: doc?.toEJSON() ?? (hasNewIds ? textWithIds : jsonDoc) };
 }
 
 /** Inserts what the dialog holds, once: while that is under way, nothing happens. */
 export async function insertDocuments(crud: Crud): Promise<void> {
 	const { namespace } = crud.collection;
 	const { fieldStoreService, connectionScopedAppRegistry, openToast } = crud.services;
-	const { doc, jsonDoc, jsonView, typed, isInserting, sentText } = crud.state.insert;
+	const { doc, jsonView, isInserting, sentText } = crud.state.insert;
 	if (isInserting) return;
 	changeInsert(crud, { isInserting: true, error: undefined });
 
-	const multiple = !doc && isList(jsonDoc);
 	try {
-		const documents = doc ? [doc] : readDocuments(jsonDoc, typed);
-		if (documents.length === 0) throw new Error('Add at least one document.');
-		const written = multiple ? splitList(jsonDoc ?? '') : [jsonDoc ?? ''];
-		const { ownIds, texts } = addIds(documents, written, crud.state.insert.ownIds);
-		const hasNewIds = ownIds.size > crud.state.insert.ownIds.size;
-		const text = doc ? doc.toEJSON() : !hasNewIds ? jsonDoc : multiple ? joinList(texts) : texts[0];
+		const { documents, texts, ownIds, multiple, text } = prepareDocuments(crud.state.insert);
 		changeInsert(crud, { ownIds, sentText: text, ...(!doc && { jsonDoc: text }) });
 
 		const docs = documents.map(document => document.generateObject());
 		trackEvent(crud, 'Document Inserted', { mode: jsonView ? 'json' : 'field-by-field', multiple: docs.length > 1 });
 		const failure = await sendDocuments(crud, { docs, multiple, isRetry: text === sentText });
 		if (failure && !failure.isStored) {
-			const { refused } = failure;
-			const isPartial = refused.length < docs.length;
-			const count = `${docs.length - refused.length} of ${docs.length}`;
-			const message = `${failure.error.message} (${count} documents were inserted before; these are the others)`;
-			changeInsert(crud, {
-				isInserting: false,
-				error: { ...failure.error, ...(isPartial && { message }) },
-				...(isPartial && { jsonDoc: joinList(refused.map(index => texts[index])), sentText: null }),
-			});
+			changeInsert(crud, { isInserting: false, ...keepRefused(failure, texts) });
 			if (multiple) await refreshDocuments(crud);
 			return;
 		}
@@ -202,6 +197,18 @@ interface InsertFailure {
 	isStored: boolean;
 	/** The positions of the documents that aren't stored. */
 	refused: number[];
+}
+
+/** When a part of the documents is stored, only the others stay in the dialog. */
+function keepRefused({ error, refused }: InsertFailure, texts: readonly string[]): Partial<InsertState> {
+	const stored = texts.length - refused.length;
+	if (stored === 0) return { error };
+	const news = `${stored} of ${texts.length} documents were inserted before; these are the others`;
+	return {
+		error: { ...error, message: `${error.message} (${news})` },
+		jsonDoc: joinList(refused.map(index => texts[index])),
+		sentText: null,
+	};
 }
 
 const duplicateKey = 11_000;
