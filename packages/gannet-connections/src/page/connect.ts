@@ -91,11 +91,7 @@ const runConnect =
 			);
 		}
 		// Before anything can fail: whoever asked to save will look for the connection at the next start.
-		const isSaved = forceSave && (await raceWithAbort(dispatch(saveConnectionInfo(info)), signal));
-		// What was listed without its passwords may have them by now, but not the keys that are never saved.
-		const saved = isSaved && info.lacksSecrets ? getItem()?.info : undefined;
-		const complete = saved && merge({}, saved, pick(info, 'connectionOptions.fleOptions'));
-		const latest = complete ?? (forceSave ? info : await raceWithAbort(dispatch(findLatest(info)), signal));
+		const latest = await raceWithAbort(dispatch(forceSave ? saveGiven(info) : findLatest(info)), signal);
 		const { prepareOptions } = await import('./prepare-options');
 		const connectionOptions = dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal)).catch(
@@ -116,6 +112,17 @@ const runConnect =
 		throwIfAborted(signal); // by a listener
 		dispatch({ type: 'ConnectionAttemptSuccess', connectionId: id });
 		dispatch(warnAboutServer(info, instanceInfo));
+	};
+
+/** Saves the connection, and gives it with the passwords that it may have got thereby: it can be listed without them. */
+const saveGiven =
+	(info: ConnectionInfo): ConnectionsThunk<Promise<ConnectionInfo>> =>
+	async (dispatch, getState) => {
+		const isSaved = await dispatch(saveConnectionInfo(info));
+		const saved = getState().connections.byId[info.id]?.info;
+		if (!isSaved || !info.lacksSecrets || !saved) return info;
+		// The keys for encryption may only be known here.
+		return merge({}, saved, pick(info, 'connectionOptions.fleOptions'));
 	};
 
 /**
