@@ -17,7 +17,6 @@ export { isQueryEqual } from './query-options';
 export {
 	queryBarServiceLocator,
 	useHasUnappliedText,
-	useIsLastAppliedQueryOutdated,
 	useLastAppliedQuery,
 	useQueryBarQuery,
 	useQueryBarService,

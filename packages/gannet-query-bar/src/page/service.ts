@@ -36,10 +36,3 @@ export const useHasUnappliedText = (source: QuerySource) =>
 		state =>
 			!areFieldsValid(state.fields) || !isQueryEqual(queryFromFields(state.fields), getLastAppliedQuery(state, source)),
 	);
-
-/** Whether another sub-tab has applied a different query since. */
-export function useIsLastAppliedQueryOutdated(source: QuerySource): boolean {
-	const last = useLastAppliedQuery();
-	const own = useLastAppliedQuery(source);
-	return useMemo(() => !isQueryEqual(last, own), [last, own]);
-}

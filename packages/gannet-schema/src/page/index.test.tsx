@@ -166,6 +166,25 @@ test('a result that arrives after Stop is not shown, and is released', async () 
 	expect(releaseSchema).toHaveBeenCalledExactlyOnceWith(1);
 });
 
+test('a query that is applied during an analysis is not taken for that of the result', async () => {
+	let answer = () => {};
+	const { sampleSchema: sample } = createSampler(documents);
+	const sampleSchema: SchemaSampler['sampleSchema'] = async (...args) => {
+		await new Promise<void>(resolve => {
+			answer = resolve;
+		});
+		return sample(...args);
+	};
+	const { screen, analyze, filter } = await open({ sampler: { sampleSchema } });
+	await analyze();
+	await expect.element(screen.getByRole('button', { name: 'Stop' })).toBeVisible();
+	await filter.fill('{ size: 1 }');
+	await screen.getByRole('button', { name: 'Analyze', exact: true }).click();
+	answer();
+	await expect.element(screen.getByText(/The schema content is outdated/)).toBeVisible();
+	await expect.element(screen.getByTestId('schema-analysis-message')).not.toBeInTheDocument();
+});
+
 test('the menu shares the schema the way that the user has chosen', async () => {
 	const { screen } = await open();
 	await expect.element(screen.getByText('Explore your schema')).toBeVisible();

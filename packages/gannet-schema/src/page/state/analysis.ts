@@ -1,3 +1,4 @@
+import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import type { AnalyzedSchema } from '@gannet/veltodb-schema';
 import {
@@ -17,13 +18,15 @@ export interface SchemaAnalysisState {
 	readonly resultId: string;
 	/** Milliseconds since 1970 */
 	readonly analysisStartTime?: number;
+	/** Whose documents are analysed. The user may have applied another one since. */
+	readonly query?: AppliedQuery;
 	readonly error?: AnalysisError;
 }
 
 const prefix = 'schema-service/schema-analysis';
 
 export type AnalysisAction =
-	| { type: `${typeof prefix}/analysisStarted`; analysisStartTime: number }
+	| { type: `${typeof prefix}/analysisStarted`; analysisStartTime: number; query: AppliedQuery }
 	| { type: `${typeof prefix}/analysisFinished`; schema: AnalyzedSchema }
 	| { type: `${typeof prefix}/analysisFailed`; error: unknown }
 	| { type: `${typeof prefix}/analysisErrorDismissed` };
@@ -37,8 +40,8 @@ export const getInitialAnalysis = (): SchemaAnalysisState => ({
 export function reduceAnalysis(state: SchemaAnalysisState, action: SchemaAction): SchemaAnalysisState {
 	switch (action.type) {
 		case 'schema-service/schema-analysis/analysisStarted': {
-			const { analysisStartTime } = action;
-			return { ...state, analysisStartTime, analysisState: 'analyzing', schema: null, error: undefined };
+			const { analysisStartTime, query } = action;
+			return { ...state, analysisStartTime, query, analysisState: 'analyzing', schema: null, error: undefined };
 		}
 		case 'schema-service/schema-analysis/analysisFinished':
 			return { ...state, analysisState: 'complete', schema: action.schema, resultId: crypto.randomUUID() };
@@ -63,14 +66,15 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 		debug('analysis already in progress. ignoring subsequent start');
 		return;
 	}
-	const { filter, project, limit, maxTimeMS } = queryBar.getLastAppliedQuery('schema');
+	const query = queryBar.getLastAppliedQuery('schema');
+	const { filter, project, limit, maxTimeMS } = query;
 	const sample = { query: filter, size: Math.min(maxSampleSize, limit || maxSampleSize), fields: project ?? undefined };
 	const controller = new AbortController();
 	const { signal } = controller;
 	current.analyzing = controller;
 	const analysisStartTime = Date.now();
 	debug('analysis started');
-	dispatch({ type: 'schema-service/schema-analysis/analysisStarted', analysisStartTime });
+	dispatch({ type: 'schema-service/schema-analysis/analysisStarted', analysisStartTime, query });
 	let analysis: SchemaAnalysis | undefined;
 	try {
 		analysis = await analyzeSchema(services, namespace, sample, {

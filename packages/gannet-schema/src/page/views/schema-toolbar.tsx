@@ -10,7 +10,7 @@ import {
 	WarningSummary,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
-import { QueryBarComponent, useIsLastAppliedQueryOutdated } from '@gannet/gannet-query-bar/page';
+import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
 import type { Ref } from 'react';
 import type { AnalysisError } from '../analyze-schema';
 import { startAnalysis } from '../state/analysis';
@@ -35,8 +35,9 @@ const resultStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center
 /** The query bar, and what there is to say about the result. */
 export function SchemaToolbar({ queryBarRef, ...tooltip }: SchemaToolbarProps) {
 	const dispatch = schemaStore.useDispatch();
-	const { analysisState, resultId, error } = schemaStore.useSelector(state => state.schemaAnalysis);
-	const isOutdated = useIsLastAppliedQueryOutdated('schema');
+	const { analysisState, resultId, query, error } = schemaStore.useSelector(state => state.schemaAnalysis);
+	const applied = useLastAppliedQuery();
+	const isOutdated = query !== undefined && !isQueryEqual(applied, query);
 	const analyze = () => void dispatch(startAnalysis());
 	return (
 		<div className={toolbarStyle}>
