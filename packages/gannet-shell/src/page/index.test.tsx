@@ -169,6 +169,7 @@ test('a command can be selected together with its result', async () => {
 	await expect.element(input).toHaveFocus();
 	await userEvent.keyboard('d{Enter}');
 	await expect.element(shell).toHaveTextContent(/^first5second42shop$/);
+	await input.hover(); // a tooltip of the test before may cover the text
 	const ends = { sourcePosition: { x: 0, y: 5 }, targetPosition: { x: 100, y: 5 } };
 	await userEvent.dragAndDrop(shell.getByText('first'), shell.getByText('42'), ends);
 	expect(String(getSelection()).split('\n')).toEqual(['first', '5', 'second', '42']);
