@@ -127,6 +127,19 @@ function readFields(fields: readonly KeyField[]): IndexKeyPair[] {
 /** Milliseconds for which the cloud service may take to list an index that it has accepted. */
 const rollingTimeout = 15_000;
 
+/**
+ * Asks again when the connection breaks during a long build: the server goes on with it, and whoever asks for the same index
+ * waits for it.
+ */
+async function createDespiteBreak(create: () => Promise<unknown>): Promise<void> {
+	try {
+		await create();
+	} catch (error) {
+		if ((error as Error).name !== 'VeltoNetworkError') throw error;
+		await create();
+	}
+}
+
 /** Closes the dialog and creates what it describes. */
 export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, getState, services) => {
 	const { dataService, rollingIndexesService, track, preferences, openToast } = services;
@@ -167,7 +180,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 	const rolling = given.buildInRollingProcess.value ? rollingIndexesService : undefined;
 	try {
 		if (rolling) await rolling.createRollingIndex(namespace, key, options);
-		else await dataService.createIndex(namespace, key, options);
+		else await createDespiteBreak(() => dataService.createIndex(namespace, key, options));
 	} catch (error) {
 		const { message } = error as Error;
 		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message });

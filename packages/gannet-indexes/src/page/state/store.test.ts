@@ -130,6 +130,19 @@ test('a failure is told even when the server has listed the index while it was b
 	expect(inProgress()).toEqual([]);
 });
 
+test('an index is there although the connection broke while it was built', async () => {
+	const { dataService, created, dispatch, compose, rows, toasts } = activate();
+	compose([['a', '1 (asc)']]);
+	const creation = dataService.hold('createIndex');
+	const submission = dispatch(submitIndex());
+	await creation.called;
+	creation.fail(Object.assign(new Error('closed'), { name: 'VeltoNetworkError' }));
+	await submission;
+	expect(created).toEqual([{ key: [['a', 1]], options: {} }]);
+	expect(rows()).toEqual(['_id_ ready', 'a_1 ready']);
+	expect(toasts).toEqual([]);
+});
+
 test('fetches never overlap, and a success takes back the error of the first one', async () => {
 	const { dataService, dispatch, getState } = activate();
 	const fetch = vi.spyOn(dataService.answers, 'indexes');
