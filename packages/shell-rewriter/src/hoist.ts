@@ -65,6 +65,14 @@ export function hoist(program: NodePath<t.Program>): void {
 
 	const moveAll = (statements: t.Statement[]) => statements.flatMap(statement => move(statement, false));
 
+	/** What is left in the head of a loop such as `for (var i = 0; …)` or `for (var item of list)`. */
+	function moveHead(head: t.VariableDeclaration, key: string): t.Node | null | undefined {
+		const assignments = declare(head);
+		if (key !== 'init') return head.declarations[0]?.id;
+		return assignments.length ? t.sequenceExpression(assignments) : null;
+	}
+
+	/** Moves the statements that stand within another one, such as those of a block, a loop or a `try`. */
 	function moveInside(node: t.Node): void {
 		const fields = node as unknown as Record<string, t.Node | t.Node[] | null | undefined>;
 		for (const key of t.VISITOR_KEYS[node.type] ?? []) {
@@ -73,9 +81,7 @@ export function hoist(program: NodePath<t.Program>): void {
 				if (t.isSwitchStatement(node)) for (const item of child) moveInside(item);
 				else if (t.isBlockStatement(node) || t.isSwitchCase(node)) fields[key] = moveAll(child as t.Statement[]);
 			} else if (t.isVariableDeclaration(child, { kind: 'var' }) && t.isFor(node) && key !== 'body') {
-				const assignments = declare(child);
-				if (key === 'init') fields[key] = assignments.length ? t.sequenceExpression(assignments) : null;
-				else fields[key] = child.declarations[0]?.id;
+				fields[key] = moveHead(child, key);
 			} else if (t.isCatchClause(child)) {
 				moveInside(child);
 			} else if (t.isStatement(child)) {
