@@ -33,6 +33,8 @@ test('a removed field keeps its column, and a new one stands after the field tha
 		{ key: 'new', type: 'String' },
 		{ key: 'b', type: 'Int32' },
 	]);
+	const columns = readColumns([new Document({ x: 1, y: 1, a: 1 })], top, [{ key: 'a', type: 'Int32' }]);
+	expect(columns.map(({ key }) => key)).toEqual(['a', 'x', 'y']);
 });
 
 /** The same numbers at each run. */

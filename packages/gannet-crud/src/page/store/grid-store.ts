@@ -69,7 +69,7 @@ const isNumeric = (key: string) => /^(0|[1-9]\d{0,9})$/.test(key) && Number(key)
 
 /**
  * One column for each field that any of the documents has, in the order in which they first appear. Columns that are
- * there already stay in their places, and new ones stand after the field that they follow.
+ * there already stay in their places, and new ones stand after the field that they follow, or at the end.
  */
 export function readColumns(
 	docs: readonly Document[],
@@ -89,7 +89,10 @@ export function readColumns(
 			if (before.length === 0) {
 				if (!known.has(key)) order.push(key);
 			} else if (known.has(key)) previous = order.indexOf(key);
-			else order.splice(++previous || order.length, 0, key);
+			else {
+				previous = previous < 0 ? order.length : previous + 1;
+				order.splice(previous, 0, key);
+			}
 			known.add(key);
 		}
 	}
