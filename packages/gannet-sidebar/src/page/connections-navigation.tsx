@@ -21,7 +21,7 @@ import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useActiveWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { useEffect, useMemo, useState } from 'react';
-import { getSidebarConnections } from './connections';
+import { getSidebarConnections, isListing } from './connections';
 import { ConnectionsFilterFields } from './connections-filter';
 import type { ConnectionsFilter } from './filter';
 import type { OnItemAction } from './navigation-item';
@@ -65,12 +65,13 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 	}, [activeWorkspace?.id]);
 
 	const hasConnections = connections.length > 0;
+	const isSearching = filtered?.length === 0 && sidebarConnections.some(isListing);
 	return (
 		<>
 			<ConnectionsHeader count={connections.length} isLoading={isInitialLoad} onCollapseAll={onCollapseAll} />
 			<ConnectionsFilterFields filter={filter} onChange={setFilter} disabled={isInitialLoad || !hasConnections} />
-			{isInitialLoad && !hasConnections && (
-				<div className={loadingStyle}>
+			{((isInitialLoad && !hasConnections) || isSearching) && (
+				<div className={loadingStyle} data-testid="connections-loading">
 					<Placeholder />
 					<Placeholder />
 					<Placeholder />

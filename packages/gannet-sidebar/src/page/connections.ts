@@ -38,6 +38,12 @@ export type SidebarConnection = ClosedConnection | OpenConnection;
 export const isOpen = (connection: SidebarConnection): connection is OpenConnection =>
 	connection.connectionStatus === 'connected';
 
+/** Whether its databases, or the collections of one, are being listed for the first time. */
+export const isListing = (connection: SidebarConnection): boolean =>
+	isOpen(connection) &&
+	(connection.databasesStatus === 'fetching' ||
+		connection.databases.some(({ collectionsStatus }) => collectionsStatus === 'fetching'));
+
 export function getSidebarConnections(
 	connections: readonly { connectionInfo: ConnectionInfo; connectionStatus: ConnectionStatus }[],
 	state: Pick<SidebarState, 'instance' | 'databases' | 'isPerformanceTabSupported'>,

@@ -116,6 +116,17 @@ test('a filter opens what it finds and closes it again; a server that fails is a
 	await expect.element(screen.getByText('Connections (1)')).toBeVisible();
 });
 
+test('a search that waits for the lists of a server does not look as if it had found nothing', async () => {
+	const { screen, getRows, dataService } = await openSidebar();
+	const lists = Object.keys(databases).map(() => dataService.hold('listCollections'));
+	await screen.getByRole('searchbox', { name: 'Search' }).fill('order');
+	const loading = screen.getByTestId('connections-loading');
+	await expect.element(loading).toBeVisible();
+	for (const list of lists) list.release();
+	await expect.poll(getRows).toEqual([connection, 'shop', 'orders']);
+	await expect.element(loading).not.toBeInTheDocument();
+});
+
 test('each row has the actions that its kind and the rights allow', async () => {
 	const { row, getMenu, getButtons } = await openSidebar();
 	expect(await getButtons(connection)).toEqual([
