@@ -1,6 +1,14 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import type { CollectionInfo } from '@gannet/data-service-types';
-import { css, ErrorBoundary, LoadingError, spacing, TabNavBar } from '@gannet/gannet-components/page';
+import {
+	css,
+	ErrorBoundary,
+	keyframes,
+	LoadingError,
+	SpinLoaderWithLabel,
+	spacing,
+	TabNavBar,
+} from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
@@ -11,7 +19,15 @@ import { CollectionHeader } from './collection-header';
 import { useCollectionTabs } from './collection-tabs';
 import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
-/** Everything in the tab depends on what kind of collection this is, so nothing shows before that is known. */
+// Most servers answer before anybody would read it.
+const loaderStyle = css({
+	justifyContent: 'center',
+	height: '100%',
+	margin: '0 auto',
+	animation: `${keyframes({ from: { visibility: 'hidden' } })} 0s 300ms backwards`,
+});
+
+/** Everything in the tab depends on what kind of collection this is, so nothing else shows before that is known. */
 export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 	const metadata = collectionStore.useSelector(state => state.metadata);
 	const editedView = collectionStore.useSelector(state => state.editedView);
@@ -27,7 +43,7 @@ export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 			/>
 		);
 	}
-	if (metadataError === null) return null;
+	if (metadataError === null) return <SpinLoaderWithLabel progressText="Loading collection" className={loaderStyle} />;
 	return <LoadingError subject="the collection" message={metadataError} onRetry={() => dispatch(fetchMetadata())} />;
 }
 

@@ -81,14 +81,17 @@ test('all sub-tabs are active from the start, and one that fails leaves the othe
 	expect(activated).toHaveLength(4);
 });
 
-test('a collection that cannot be loaded says why, and loads when it is tried again', async () => {
+test('a collection that loads slowly says so; one that cannot be loaded says why, and loads when it is tried again', async () => {
 	const dataService = new FakeDataService(shop);
-	const call = dataService.hold('collectionInfo');
+	const [call, secondCall] = [dataService.hold('collectionInfo'), dataService.hold('collectionInfo')];
 	const screen = await open('shop.orders', { dataService });
 	await call.called;
+	await expect.element(screen.getByText('Loading collection')).toBeVisible();
 	call.fail(new Error('connection timed out'));
 	await expect.element(screen.getByText(/loading the collection: connection timed out/)).toBeVisible();
 	await screen.getByRole('button', { name: 'Try again' }).click();
+	await expect.element(screen.getByText('Loading collection')).toBeVisible();
+	secondCall.release();
 	await expect.element(screen.getByText('Content of Documents')).toBeVisible();
 });
 

@@ -18,6 +18,7 @@ interface CollectionState {
 
 type CollectionAction =
 	| { type: 'gannet-collection/CollectionMetadataFetched'; metadata: CollectionMetadata; editedView?: CollectionInfo }
+	| { type: 'gannet-collection/CollectionMetadataRequested' }
 	| { type: 'gannet-collection/CollectionMetadataFailed'; message: string };
 
 interface Services {
@@ -32,6 +33,8 @@ function reduce(state: CollectionState, action: CollectionAction): CollectionSta
 	switch (action.type) {
 		case 'gannet-collection/CollectionMetadataFetched':
 			return { ...state, metadata: action.metadata, editedView: action.editedView, metadataError: null };
+		case 'gannet-collection/CollectionMetadataRequested':
+			return { ...state, metadataError: null };
 		case 'gannet-collection/CollectionMetadataFailed':
 			return { ...state, metadataError: action.message };
 		default:
@@ -50,6 +53,7 @@ export const fetchMetadata =
 	(): CollectionThunk<Promise<void>> =>
 	async (dispatch, getState, { collection, dataService }) => {
 		const { editViewName } = getState();
+		dispatch({ type: 'gannet-collection/CollectionMetadataRequested' });
 		try {
 			const [metadata, editedView] = await Promise.all([
 				collection.fetchMetadata({ dataService }),
