@@ -1,6 +1,7 @@
 import { Button, css, FormModal, Icon, KeylineCard, spacing } from '@gannet/gannet-components/page';
 import { ReadonlyDocument } from '../cards/readonly-document';
 import { useCrudActions, useCrudState } from '../crud-context';
+import { getAffected } from '../store/crud-state';
 import { ReadonlyFilter, UnappliedTextNotice } from './readonly-filter';
 
 const bodyStyle = css({
@@ -20,7 +21,8 @@ const samplesStyle = css({ display: 'grid', gap: spacing[200], maxHeight: 340, o
 /** Shows which documents go before they are all deleted at once. */
 export function BulkDeleteModal({ namespace }: { namespace: string }) {
 	const { closeBulkDeleteDialog, runBulkDelete, openDeleteQueryExportToLanguageDialog } = useCrudActions();
-	const { status, previews, affected } = useCrudState(state => state.bulkDelete);
+	const { status, previews } = useCrudState(state => state.bulkDelete);
+	const affected = useCrudState(getAffected);
 	const { filter } = useCrudState(state => state.query);
 	const title = `Delete ${affected ?? ''} document${affected === 1 ? '' : 's'}`;
 	return (

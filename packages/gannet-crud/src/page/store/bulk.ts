@@ -5,7 +5,7 @@ import { showConfirmation } from '@gannet/gannet-components/page';
 import { AbortError } from '@gannet/gannet-utils';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import { openBulkProgressToast, openBulkSuccessToast, openBulkWriteErrorToast } from '../bulk/bulk-toasts';
-import { type Crud, noteWrite, trackEvent } from './crud-state';
+import { type Crud, getAffected, noteWrite, trackEvent } from './crud-state';
 import { cancelOperation, refreshDocuments } from './refresh';
 
 export interface BulkUpdateState {
@@ -188,7 +188,7 @@ export async function runBulkDelete(crud: Crud): Promise<void> {
 	const { collection, services, state } = crud;
 	const { dataService, logger, openToast } = services;
 	const { namespace } = collection;
-	const { affected } = state.bulkDelete;
+	const affected = getAffected(state);
 	const { filter, options } = getShownQuery(crud);
 	trackEvent(crud, 'Bulk Delete Executed');
 	closeBulkDeleteDialog(crud);

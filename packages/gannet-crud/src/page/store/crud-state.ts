@@ -130,6 +130,10 @@ export interface CrudServices {
 export const hasOpenDialog = ({ insert, bulkUpdate, bulkDelete }: CrudState): boolean =>
 	insert.isOpen || bulkUpdate.isOpen || bulkDelete.status === 'open';
 
+/** How many documents a bulk delete would take, as far as that is known: they may be counted after its dialog has opened. */
+export const getAffected = ({ bulkDelete, count }: CrudState): number | undefined =>
+	bulkDelete.affected ?? count ?? undefined;
+
 /** Where the table begins. */
 export const topOfDocuments: TablePlace = { path: [], types: [] };
 

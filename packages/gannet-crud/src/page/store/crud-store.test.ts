@@ -572,8 +572,8 @@ test('exactly the update that stands in the editor runs, on the documents that a
 test('a deletion takes exactly what is shown, after the last question, and a fetch under way hears of it', async () => {
 	const { dataService, answers, apply, store, openToast, events } = create();
 	const [collation, hint] = [{ locale: 'de' }, { b: 1 }];
+	const counting = dataService.hold('aggregate');
 	await apply({ filter: { a: 1 }, collation, hint });
-	await expect.poll(() => store.state.count).toBe(100);
 	const deleteMany = vi.fn(async () => ({ acknowledged: true, deletedCount: 98 }));
 	answers.deleteMany = deleteMany;
 	const titles: unknown[] = [];
@@ -585,6 +585,8 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 		}),
 	);
 	store.actions.openBulkDeleteDialog();
+	counting.release();
+	await expect.poll(() => store.state.count).toBe(100);
 	store.actions.openDeleteQueryExportToLanguageDialog();
 	const texts = { filter: '{\n  a: 1\n}', collation: "{\n  locale: 'de'\n}", hint: '{\n  b: 1\n}' };
 	expect(events).toHaveBeenCalledWith('open-query-export-to-language', texts, 'Delete Query');
