@@ -21,7 +21,6 @@ import { AbstractOperation } from './operations/operation';
 import type { ClientSession } from './session';
 import { TimeoutContext } from './timeout-context';
 import type { Server } from './topology/server';
-import type { ServerDescription } from './topology/server-description';
 import {
 	readPreferenceServerSelector,
 	sameServerSelector,
@@ -108,7 +107,8 @@ async function tryOperation<Result>(
 		: operation.trySecondaryWrite
 			? secondaryWritableServerSelector(topology.description.commonWireVersion, readPreference)
 			: readPreferenceServerSelector(readPreference);
-	let server = await topology.selectServer(selector, { session, operationName, timeoutContext, signal });
+	const selection = { session, operationName, timeoutContext, signal };
+	let server = await topology.selectServer(selector, selection);
 
 	const isRead = operation.hasAspect('READ_OPERATION');
 	const isWrite = operation.hasAspect('WRITE_OPERATION');
@@ -128,46 +128,45 @@ async function tryOperation<Result>(
 	let attemptsLeft = willRetry ? (timeoutContext.timeoutMS ? Number.POSITIVE_INFINITY : 2) : 1;
 	const selectionEnd = performance.now() + (timeoutContext.selectionLimitMS || Number.POSITIVE_INFINITY);
 	let failures = 0;
-	let previousError: VeltoError | undefined;
+	let lastError: VeltoError | undefined;
 	/** After it the write may have been done, which later failures don't tell. */
 	let unsureFailure: VeltoError | undefined;
-	let previousServer: ServerDescription | undefined;
-	while (attemptsLeft-- > 0) {
-		if (previousError) {
-			if (!isUnsent(previousError)) checkRetry(operation, previousError, isWrite);
-			// a server that fails at once would be asked thousands of times a second
-			if (failures > 1) await setTimeout(Math.min(2 ** failures * 5, longestPauseMS), undefined, { signal });
-			if (previousError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
-				if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
-			}
-			const selection = { session, operationName, previousServer, timeoutContext, signal };
-			server = await topology.selectServer(selector, selection).catch(error => {
-				throw (error instanceof VeltoServerSelectionError && unsureFailure) || error;
-			});
-			if (mayRetryWrite && !supportsRetryableWrites(server)) {
-				throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
-			}
-			if (operation.hasAspect('COMMAND_BATCHING')) operation.resetBatch();
-		}
+	while (true) {
+		attemptsLeft--;
 		if (willRetry) options.hasAttemptsLeft = attemptsLeft > 0;
 		try {
 			return await operation.execute(server, session, timeoutContext);
 		} catch (error) {
 			if (!(error instanceof VeltoError)) throw error;
-			if (previousError && error.hasErrorLabel('NoWritesPerformed')) throw previousError;
-			previousError = error;
-			previousServer = server.description;
-			if (isWrite && mayBeDone(error)) unsureFailure = error;
-			const isWaiting = isUnsent(error) && !error.hasErrorLabel('HandshakeError');
-			if (!isWaiting) failures++;
-			if (session.inTransaction() || operation.runsOthers) continue;
+			if (lastError && error.hasErrorLabel('NoWritesPerformed')) throw lastError;
+			lastError = error;
+		}
+
+		const previousServer = server.description;
+		if (isWrite && mayBeDone(lastError)) unsureFailure = lastError;
+		const isWaiting = isUnsent(lastError) && !lastError.hasErrorLabel('HandshakeError');
+		if (!isWaiting) failures++;
+		if (!session.inTransaction() && !operation.runsOthers) {
 			// who has only waited for a connection loses no attempt, and whose own connection failed gets a second one
 			if (isWaiting && performance.now() < selectionEnd) attemptsLeft++;
-			else if (isUnsent(error) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);
+			else if (isUnsent(lastError) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);
 		}
+		if (attemptsLeft <= 0) throw (isUnsent(lastError) && unsureFailure) || lastError;
+		if (!isUnsent(lastError)) checkRetry(operation, lastError, isWrite);
+
+		// a server that fails at once would be asked thousands of times a second
+		if (failures > 1) await setTimeout(Math.min(2 ** failures * 5, longestPauseMS), undefined, { signal });
+		if (lastError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
+			if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
+		}
+		server = await topology.selectServer(selector, { ...selection, previousServer }).catch(error => {
+			throw (error instanceof VeltoServerSelectionError && unsureFailure) || error;
+		});
+		if (mayRetryWrite && !supportsRetryableWrites(server)) {
+			throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
+		}
+		if (operation.hasAspect('COMMAND_BATCHING')) operation.resetBatch();
 	}
-	if (previousError && isUnsent(previousError) && unsureFailure) throw unsureFailure;
-	throw previousError ?? new VeltoRuntimeError('Tried to propagate retryability error, but no error was found.');
 }
 
 const longestPauseMS = 500;
