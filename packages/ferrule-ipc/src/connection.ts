@@ -7,7 +7,8 @@ export interface Connection {
 	/**
 	 * Calls the handler of that name at the other end. An abort signal anywhere in the arguments reaches the handler and
 	 * aborts this call alone. A function there can be called by the handler until it has answered, to tell how far it is or to
-	 * ask something: it gives a promise, whose failure nobody has to catch. An async iterable as answer arrives as one: its items follow one by one.
+	 * ask something: it gives a promise, whose failure nobody has to catch. An async iterable as answer arrives as one: its
+	 * items follow one by one.
 	 */
 	invoke(name: string, args: unknown[]): Promise<unknown>;
 	/** Answers the calls of that name. */

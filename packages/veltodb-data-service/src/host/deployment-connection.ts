@@ -24,7 +24,7 @@ export class DeploymentConnection extends ConnectionState {
 	#lifetime?: AbortController;
 	#opened?: OpenedClient;
 	readonly #reauthenticationHandlers = new Set<() => Promise<void>>();
-
+	/** Tests put another one in its place: the driver's can't encrypt without a native module. */
 	readonly #ClientClass: typeof VeltoClient;
 
 	constructor(
