@@ -146,6 +146,11 @@ test('a shell that ends is replaced by a new one, and the user hears of it', asy
 	expect(threads).toBe(2);
 	endThread();
 	expect(printed).toEqual([expect.stringContaining('begins anew')]);
+
+	await run('1');
+	const interrupted = runtime.interrupt();
+	endThread();
+	expect(await interrupted).toBe(true);
 });
 
 test('without a connection each call says why, and tries again', async () => {

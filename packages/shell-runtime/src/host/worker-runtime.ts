@@ -74,7 +74,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		const { thread, worker } = session;
 		const interrupted = [...session.waiting];
 		for (let attempts = 0; attempts < maxAttempts; attempts++) {
-			const stopped = worker.interrupt();
+			const stopped = worker.interrupt().catch(() => true); // a shell that has ended runs nothing any more
 			while (await settles(worker.ping())) {
 				if (!(await settles(stopped))) continue;
 				// What was terminated in the midst of its work never answers.
