@@ -141,7 +141,11 @@ export function BaseEditor({
 	const theme = themeOf(useDarkMode(darkMode));
 	// A click on an option would change even a text that is only to be read.
 	const isCompleting = !readOnly && completer !== undefined;
-	const complete = useEffectEvent<CompletionSource>(context => completer?.(context) ?? null);
+	const complete = useEffectEvent<CompletionSource>(async context => {
+		const result = await completer?.(context);
+		// Nothing would close a list that opens when the user has gone on to something else.
+		return (context.view?.hasFocus && result) || null;
+	});
 
 	const slots = {
 		annotationsGutter: useSlot(editor, () => (showAnnotationsGutter ? lintGutter() : []), [showAnnotationsGutter]),

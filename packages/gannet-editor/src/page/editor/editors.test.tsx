@@ -1,3 +1,4 @@
+import { type CompletionResult, completionStatus } from '@codemirror/autocomplete';
 import { foldedRanges } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
 import { findInPage, stopFindInPage } from '@gannet/desktop-runtime/page';
@@ -283,6 +284,24 @@ test('completion lies over the dialog around the editor and takes Escape first',
 	expect(setOpen).not.toHaveBeenCalled();
 	await userEvent.keyboard('{Escape}');
 	expect(setOpen).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+test('a completion that comes when the user is elsewhere does not open', async () => {
+	let answer = (_result: CompletionResult) => {};
+	const completer = vi.fn(
+		() =>
+			new Promise<CompletionResult>(resolve => {
+				answer = resolve;
+			}),
+	);
+	const { screen, field, handle } = await renderEditor({ initialText: '', completer });
+	await field.click();
+	await userEvent.keyboard('a');
+	await vi.waitFor(() => expect(completer).toHaveBeenCalled());
+	(document.activeElement as HTMLElement).blur();
+	answer({ from: 0, options: [{ label: 'amount' }] });
+	await expect.poll(() => completionStatus((handle.editor as EditorView).state)).toBe(null);
+	await expect.element(screen.getByRole('option')).not.toBeInTheDocument();
 });
 
 test('Enter runs a query also while the list offers the name that was just typed', async () => {
