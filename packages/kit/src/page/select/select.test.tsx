@@ -78,7 +78,7 @@ test.each(['{Enter}', ' '])('the key "%s" opens, and chooses once', async key =>
 	expect(onChange).toHaveBeenCalledOnce();
 });
 
-test('Tab, Escape and a press elsewhere close the list without a choice', async () => {
+test('Tab, Escape, a press and a focus elsewhere close the list without a choice', async () => {
 	const screen = await render(
 		<>
 			<Planets />
@@ -91,6 +91,7 @@ test('Tab, Escape and a press elsewhere close the list without a choice', async 
 		[() => press('{Escape}'), 'Select'],
 		[() => press('{Tab}'), 'Next'],
 		[() => screen.getByText('Next').click(), 'Next'],
+		[() => (screen.getByText('Next').element() as HTMLElement).focus(), 'Next'],
 	] as const) {
 		button().focus();
 		await press('{ArrowDown}{ArrowDown}');

@@ -196,13 +196,12 @@ export function Select(props: SelectProps) {
 				close();
 		}
 	};
-	useDomListener(
-		'mousedown',
-		({ target }) => {
-			if (!button.current?.contains(target as Node) && !list.current?.contains(target as Node)) hide();
-		},
-		{ enabled: open },
-	);
+	const hideFromOutside = ({ target }: Event) => {
+		if (!button.current?.contains(target as Node) && !list.current?.contains(target as Node)) hide();
+	};
+	useDomListener('mousedown', hideFromOutside, { enabled: open });
+	// Whatever has moved the focus: the keys that close the list wouldn't reach it any more.
+	useDomListener('focusin', hideFromOutside, { enabled: open });
 
 	// Rows take the focus one after the other; while the list isn't shown yet, they can't.
 	const followFocus = () => rowOf(focused)?.focus();
