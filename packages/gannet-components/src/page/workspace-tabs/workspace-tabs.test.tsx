@@ -129,6 +129,24 @@ test('shortcuts work in the whole window and keep the browser from its own', asy
 	expect(calls.onCloseTab).toHaveBeenCalledOnce();
 });
 
+test('the shortcut that closes a tab does nothing in a dialog', async () => {
+	const screen = await render(
+		<>
+			<Strip names={['a', 'b']} />
+			<div role="dialog" aria-modal="true">
+				<textarea aria-label="Text" />
+			</div>
+		</>,
+	);
+	const field = screen.getByRole('textbox');
+	await field.click();
+	await userEvent.keyboard('{Control>}w{/Control}');
+	expect(calls.onCloseTab).not.toHaveBeenCalled();
+	(field.element() as HTMLElement).blur();
+	await userEvent.keyboard('{Control>}w{/Control}');
+	expect(calls.onCloseTab).toHaveBeenCalledOnce();
+});
+
 test('the mouse selects, closes and drags tabs', async () => {
 	const screen = await render(<Strip names={['a', 'b', 'c', 'd']} />);
 	const tab = (name: string) => screen.getByRole('tab', { name });

@@ -115,7 +115,10 @@ export function WorkspaceTabs({
 	useHotkeys('mod + shift + [', shortcut(onSelectPrevTab), { whileTyping: true });
 	useHotkeys(
 		'mod + w',
-		shortcut(() => onCloseTab(selectedTabIndex)),
+		shortcut(() => {
+			// Whoever is in a dialog doesn't mean the tab below, which may take with it what the dialog holds.
+			if (!document.activeElement?.closest('[aria-modal=true]')) onCloseTab(selectedTabIndex);
+		}),
 		{ whileTyping: true },
 	);
 	useHotkeys('mod + t', shortcut(onCreateNewTab), { whileTyping: true });
