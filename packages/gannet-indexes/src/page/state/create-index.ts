@@ -4,7 +4,7 @@ import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
 import { type IndexOptions, initialOptions, isCheckbox, type OptionName, readOptions } from './index-options';
-import { fetchIndexes, type InProgressIndex } from './regular-indexes';
+import { fetchChangedIndexes, type InProgressIndex } from './regular-indexes';
 import type { IndexesAction, IndexesThunk } from './store';
 
 /** One line of the form. Both texts are empty until they are chosen. */
@@ -190,7 +190,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		openToast('create-index-error', { variant: 'important', title, description });
 		track('Index Create Failed', properties);
 		// It may be listed as if it had been built.
-		await dispatch(fetchIndexes('REFRESH'));
+		await dispatch(fetchChangedIndexes());
 		return;
 	}
 	dispatch({ type: 'gannet-indexes/create-index/index-creation-succeeded', indexId });
@@ -199,5 +199,5 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		const type = 'gannet-indexes/create-index/rolling-index-timeout-check';
 		setTimeout(() => dispatch({ type, indexId }), rollingTimeout);
 	}
-	await dispatch(fetchIndexes('REFRESH'));
+	await dispatch(fetchChangedIndexes());
 };

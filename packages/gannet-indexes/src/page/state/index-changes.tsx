@@ -1,6 +1,6 @@
 import { showConfirmation } from '@gannet/gannet-components/page';
 import type { ReactNode } from 'react';
-import { fetchIndexes } from './regular-indexes';
+import { fetchChangedIndexes } from './regular-indexes';
 import type { IndexesThunk } from './store';
 
 /** Milliseconds that news of a drop stay. */
@@ -35,7 +35,7 @@ export const dropIndex =
 		}
 		track('Index Dropped', { skyloft_search: false });
 		openToast('drop-index-success', { variant: 'success', title: `Index "${name}" dropped`, timeout });
-		await dispatch(fetchIndexes('REFRESH'));
+		await dispatch(fetchChangedIndexes());
 	};
 
 const descriptions: { readonly [Action in 'hide' | 'unhide']: (name: ReactNode) => ReactNode } = {
@@ -74,5 +74,5 @@ export const changeVisibility =
 			});
 			return;
 		}
-		await dispatch(fetchIndexes('REFRESH'));
+		await dispatch(fetchChangedIndexes());
 	};

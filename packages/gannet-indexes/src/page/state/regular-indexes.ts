@@ -24,9 +24,16 @@ export interface RegularIndexes extends FetchedList<IndexDefinition> {
 	readonly rollingIndexes: readonly RollingIndex[];
 	/** The name of the index that was created last. */
 	readonly created?: string;
+	/** How often the user has changed an index. What was asked for before tells nothing of it. */
+	readonly changes: number;
 }
 
-export const noRegularIndexes: RegularIndexes = { ...notFetched, inProgressIndexes: [], rollingIndexes: [] };
+export const noRegularIndexes: RegularIndexes = {
+	...notFetched,
+	inProgressIndexes: [],
+	rollingIndexes: [],
+	changes: 0,
+};
 
 export type RegularIndexesAction =
 	| { type: 'gannet-indexes/regular-indexes/fetch-indexes-started'; reason: FetchReason }
@@ -36,6 +43,7 @@ export type RegularIndexesAction =
 			rollingIndexes?: readonly RollingIndex[];
 	  }
 	| { type: 'gannet-indexes/regular-indexes/fetch-indexes-failed'; error: string }
+	| { type: 'gannet-indexes/regular-indexes/index-changed' }
 	| { type: 'gannet-indexes/regular-indexes/failed-index-removed'; inProgressIndexId: string }
 	| { type: 'gannet-indexes/create-index/index-creation-started'; inProgressIndex: InProgressIndex }
 	| { type: 'gannet-indexes/create-index/index-creation-failed'; indexId: string; error: string }
@@ -71,6 +79,8 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 		}
 		case 'gannet-indexes/regular-indexes/fetch-indexes-failed':
 			return failFetch(state, readableError(action.error));
+		case 'gannet-indexes/regular-indexes/index-changed':
+			return { ...state, changes: state.changes + 1 };
 		case 'gannet-indexes/regular-indexes/failed-index-removed':
 			return { ...state, inProgressIndexes: without(state.inProgressIndexes, action.inProgressIndexId) };
 		case 'gannet-indexes/create-index/rolling-index-timeout-check':
@@ -104,10 +114,16 @@ export const fetchIndexes =
 		if (isInFlight(regularIndexes)) return;
 		dispatch({ type: 'gannet-indexes/regular-indexes/fetch-indexes-started', reason });
 		try {
-			const [indexes, rollingIndexes] = await Promise.all([
-				dataService.indexes(namespace),
-				rollingIndexesService?.listRollingIndexes(namespace),
-			]);
+			let changes: number;
+			let fetched: [readonly IndexDefinition[], (readonly RollingIndex[])?];
+			do {
+				({ changes } = getState().regularIndexes);
+				fetched = await Promise.all([
+					dataService.indexes(namespace),
+					rollingIndexesService?.listRollingIndexes(namespace),
+				]);
+			} while (changes !== getState().regularIndexes.changes);
+			const [indexes, rollingIndexes] = fetched;
 			const { regularIndexes: before, collectionStats } = getState();
 			dispatch({ type: 'gannet-indexes/regular-indexes/fetch-indexes-succeeded', indexes, rollingIndexes });
 			const isCounted =
@@ -121,6 +137,12 @@ export const fetchIndexes =
 			dispatch({ type: 'gannet-indexes/regular-indexes/fetch-indexes-failed', error: message });
 		}
 	};
+
+/** Shows what the user has done to an index, also when the list is just being fetched. */
+export const fetchChangedIndexes = (): IndexesThunk<Promise<void>> => dispatch => {
+	dispatch({ type: 'gannet-indexes/regular-indexes/index-changed' });
+	return dispatch(fetchIndexes('REFRESH'));
+};
 
 /** Forgets an index that couldn't be built. The server has never known it. */
 export const removeFailedIndex =

@@ -4,6 +4,7 @@ import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { toIndexRows } from '../views/index-rows';
 import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
+import { dropIndex } from './index-changes';
 import type { OptionName } from './index-options';
 import { fetchIndexes, removeFailedIndex } from './regular-indexes';
 import { fetchSearchIndexes, updateSearchIndex } from './search-indexes';
@@ -160,6 +161,25 @@ test('fetches never overlap, and a success takes back the error of the first one
 	dataService.hold('indexes').fail(new Error('gone'));
 	await dispatch(fetchIndexes('POLL'));
 	expect(getState().regularIndexes).toMatchObject({ status: 'READY', error: null, indexes: [{ name: '_id_' }] });
+});
+
+test('a dropped index is gone although the list was just being fetched', async () => {
+	const { dataService, dispatch, rows } = activate();
+	dataService.answers.indexes = async () => [listed('_id_'), listed('a_1')];
+	await dispatch(fetchIndexes('INITIAL_FETCH'));
+	let answer = (_indexes: IndexDefinition[]) => {};
+	dataService.answers.indexes = () =>
+		new Promise(resolve => {
+			answer = resolve;
+		});
+	const poll = dispatch(fetchIndexes('POLL'));
+	dataService.answers.dropIndex = async () => ({});
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	await dispatch(dropIndex('a_1'));
+	dataService.answers.indexes = async () => [listed('_id_')];
+	answer([listed('_id_'), listed('a_1')]);
+	await poll;
+	expect(rows()).toEqual(['_id_ ready']);
 });
 
 test('the server is never asked for the indexes of a view', async () => {
