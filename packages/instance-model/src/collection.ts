@@ -157,12 +157,12 @@ export class CollectionCollection extends ModelCollection<CollectionModel> {
 		return shareCall(this, 'fetch', async () => {
 			const database = requireAncestor<DatabaseModel>(this, 'Database');
 			const { privileges } = requireAncestor<VeltoDBInstance>(this, 'Instance').auth;
-			const collections = await dataService.listCollections(database._id, {}, { nameOnly: false, privileges });
-			await this.set(
-				collections
+			await this.load(async () => {
+				const collections = await dataService.listCollections(database._id, {}, { nameOnly: false, privileges });
+				return collections
 					.filter(({ system, name }) => !system || name === 'system.profile')
-					.map(info => ({ _id: info._id, is_non_existent: info.is_non_existent, ...detailsOf(info) })),
-			);
+					.map(info => ({ _id: info._id, is_non_existent: info.is_non_existent, ...detailsOf(info) }));
+			});
 		});
 	}
 }

@@ -80,8 +80,10 @@ export class DatabaseCollection extends ModelCollection<DatabaseModel> {
 	fetch({ dataService }: LoadOptions): Promise<void> {
 		return shareCall(this, 'fetch', async () => {
 			const { privileges, roles } = requireAncestor<VeltoDBInstance>(this, 'Instance').auth;
-			const databases = await dataService.listDatabases({ nameOnly: true, privileges, roles });
-			await this.set(databases.map(({ _id, name, is_non_existent }) => ({ _id, name, is_non_existent })));
+			await this.load(async () => {
+				const databases = await dataService.listDatabases({ nameOnly: true, privileges, roles });
+				return databases.map(({ _id, name, is_non_existent }) => ({ _id, name, is_non_existent }));
+			});
 		});
 	}
 }

@@ -131,6 +131,29 @@ test('a list that is loaded again keeps the statistics of what is still there', 
 	expect(users?.document_count).toBe(0);
 });
 
+test('a list from before a collection was created and another one dropped changes neither', async () => {
+	const instance = createInstance();
+	const dataService = shop();
+	await instance.fetchDatabases({ dataService });
+	const database = instance.databases.get('shop');
+	await database?.fetchCollections({ dataService });
+	const { listCollections } = dataService.answers;
+	const old = await dataService.listCollections('shop', {}, {});
+	let answer = () => {};
+	dataService.answers.listCollections = () =>
+		new Promise(resolve => {
+			answer = () => resolve(old);
+		});
+	const refresh = database?.fetchCollections({ dataService, force: true });
+	dataService.databases.shop = { users: {}, new: {} };
+	database?.collections.add({ _id: 'shop.new' });
+	database?.collections.remove('shop.orders');
+	dataService.answers.listCollections = listCollections;
+	answer();
+	await refresh;
+	expect(database?.collections.map(({ name }) => name)).toEqual(['new', 'users']);
+});
+
 test('without statistics only the details are loaded, until the preference changes', async () => {
 	const instance = createInstance({}, false);
 	const dataService = shop();

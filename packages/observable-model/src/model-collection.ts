@@ -21,6 +21,8 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 	) => Model;
 	#members: readonly Model[] = [];
 	#byId: ReadonlyMap<string, Model> = new Map();
+	/** How often single members have come, gone or got another id. */
+	#edits = 0;
 
 	constructor(override readonly parent: TreeNode) {
 		super();
@@ -67,7 +69,19 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 		await forEachInParts(list, values => old.get(values._id)?.set(values));
 	}
 
+	/** Does the same with a list that is read. It is read again when members are added, removed or renamed meanwhile. */
+	async load(read: () => Promise<readonly ValuesOf<Model>[]>): Promise<void> {
+		let edits: number;
+		let list: readonly ValuesOf<Model>[];
+		do {
+			edits = this.#edits;
+			list = await read();
+		} while (edits !== this.#edits);
+		await this.set(list);
+	}
+
 	add(values: ValuesOf<Model>): Model {
+		this.#edits++;
 		const model = this.#createMember(values);
 		this.#arrange([...this.#members, model]);
 		this.#tell('add', model);
@@ -78,6 +92,7 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 	remove(id: string): Model | undefined {
 		const model = this.#byId.get(id);
 		if (model) {
+			this.#edits++;
 			this.#arrange(this.#members.filter(other => other !== model));
 			this.#release(model);
 		}
@@ -86,6 +101,7 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 
 	/** Called by a member with a new `_id`: it takes the place of any other one with that. */
 	takeRenamed(model: TreeNode): void {
+		this.#edits++;
 		this.#arrange([...this.#members.filter(other => other !== model), model as Model]);
 	}
 
