@@ -2,9 +2,10 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import type { CollectionInfo } from '@gannet/data-service-types';
 import {
 	css,
+	cx,
 	ErrorBoundary,
-	keyframes,
 	LoadingError,
+	lateLoaderStyle,
 	SpinLoaderWithLabel,
 	spacing,
 	TabNavBar,
@@ -19,13 +20,7 @@ import { CollectionHeader } from './collection-header';
 import { useCollectionTabs } from './collection-tabs';
 import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
-// Most servers answer before anybody would read it.
-const loaderStyle = css({
-	justifyContent: 'center',
-	height: '100%',
-	margin: '0 auto',
-	animation: `${keyframes({ from: { visibility: 'hidden' } })} 0s 300ms backwards`,
-});
+const loaderStyle = css({ justifyContent: 'center', height: '100%', margin: '0 auto' });
 
 /** Everything in the tab depends on what kind of collection this is, so nothing else shows before that is known. */
 export function CollectionTab(props: WorkspaceProps<'Collection'>) {
@@ -43,7 +38,8 @@ export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 			/>
 		);
 	}
-	if (metadataError === null) return <SpinLoaderWithLabel progressText="Loading collection" className={loaderStyle} />;
+	if (metadataError === null)
+		return <SpinLoaderWithLabel progressText="Loading collection" className={cx(lateLoaderStyle, loaderStyle)} />;
 	return <LoadingError subject="the collection" message={metadataError} onRetry={() => dispatch(fetchMetadata())} />;
 }
 

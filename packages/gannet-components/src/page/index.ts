@@ -193,7 +193,7 @@ export { ResizeDirection, ResizeHandle } from './sidebar/resize-handle';
 export { SignalHooksProvider } from './signal-hooks/signal-hooks';
 export { type SortState, useSortControls } from './sort-controls/sort-controls';
 export { useSortedItems } from './sort-controls/use-sorted-items';
-export { CancelLoader, SpinLoader, SpinLoaderWithLabel } from './spin-loader/spin-loader';
+export { CancelLoader, lateLoaderStyle, SpinLoader, SpinLoaderWithLabel } from './spin-loader/spin-loader';
 export { TabNavBar } from './tab-nav-bar/tab-nav-bar';
 export { Theme, ThemeProvider, useDarkMode, withDarkMode } from './theme/dark-mode';
 export { RequiredURLSearchParamsProvider, urlWithUtmParams, useRequiredURLSearchParams } from './theme/maker-links';

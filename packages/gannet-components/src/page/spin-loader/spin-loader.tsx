@@ -34,6 +34,11 @@ export function SpinLoader({ size = 12, darkMode, className, style, ...rest }: S
 	);
 }
 
+/** For what stands around a loader that most answers come before. */
+export const lateLoaderStyle = css({
+	animation: `${keyframes({ from: { visibility: 'hidden' } })} 0s 300ms backwards`,
+});
+
 interface SpinLoaderWithLabelProps extends SpinLoaderProps {
 	progressText: string;
 	children?: ReactNode;

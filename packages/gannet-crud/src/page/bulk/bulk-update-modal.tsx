@@ -9,11 +9,13 @@ import {
 	KeylineCard,
 	Label,
 	Link,
+	lateLoaderStyle,
 	Modal,
 	ModalBody,
 	ModalFooter,
 	ModalFooterButton,
 	ModalHeader,
+	SpinLoader,
 	spacing,
 } from '@gannet/gannet-components/page';
 import { CodemirrorMultilineEditor, type EditorAnnotation } from '@gannet/gannet-editor/page';
@@ -137,10 +139,16 @@ function locate(error: (Error & { loc?: { index?: number } }) | undefined): Edit
 
 function BulkUpdatePreview({ count }: { count: number | null }) {
 	const { changes, timedOut } = useCrudState(state => state.bulkUpdate.preview);
+	const isTrying = useCrudState(state => state.bulkUpdate.isTrying);
 	return (
-		<section className={columnStyle} aria-label="Preview" data-testid="bulk-update-preview">
+		<section className={columnStyle} aria-label="Preview" aria-busy={isTrying} data-testid="bulk-update-preview">
 			<div>
 				<b>Preview</b>{' '}
+				{isTrying && (
+					<span className={lateLoaderStyle}>
+						<SpinLoader />
+					</span>
+				)}
 				<Description>
 					(sample of {changes.length} document{changes.length === 1 ? '' : 's'})
 				</Description>

@@ -16,6 +16,8 @@ export interface BulkUpdateState {
 	initialText: string;
 	/** What the update makes of a few documents. */
 	preview: UpdatePreview;
+	/** The preview is that of an earlier text until the server has tried this one. */
+	isTrying: boolean;
 	/** The text is no update. */
 	syntaxError?: Error;
 	/** The server refuses the update. */
@@ -34,6 +36,7 @@ export const closedBulkUpdate: BulkUpdateState = {
 	updateText: '',
 	initialText: '',
 	preview: { changes: [] },
+	isTrying: false,
 };
 export const closedBulkDelete: BulkDeleteState = { status: 'closed', previews: [] };
 
@@ -98,11 +101,13 @@ export async function updateBulkUpdatePreview(crud: Crud, updateText: string): P
 		update = parseUpdateText(updateText);
 	} catch (error) {
 		const syntaxError = error as Error;
-		changeUpdate(crud, { updateText, syntaxError, serverError: undefined, preview: closedBulkUpdate.preview });
+		const { preview, isTrying } = closedBulkUpdate;
+		changeUpdate(crud, { updateText, syntaxError, serverError: undefined, preview, isTrying });
 		return;
 	}
-	changeUpdate(crud, { updateText, syntaxError: undefined });
-	if (!crud.state.isUpdatePreviewSupported) return;
+	const isTrying = crud.state.isUpdatePreviewSupported;
+	changeUpdate(crud, { updateText, syntaxError: undefined, isTrying });
+	if (!isTrying) return;
 
 	const { signal } = controller;
 	const { filter, options } = getShownQuery(crud);
@@ -117,7 +122,7 @@ export async function updateBulkUpdatePreview(crud: Crud, updateText: string): P
 			preview => ({ preview, serverError: undefined }),
 			serverError => ({ preview: closedBulkUpdate.preview, serverError }),
 		);
-	if (!signal.aborted) changeUpdate(crud, result);
+	if (!signal.aborted) changeUpdate(crud, { ...result, isTrying: false });
 }
 
 export async function runBulkUpdate(crud: Crud): Promise<void> {

@@ -544,13 +544,14 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	answers.updateMany = updateMany;
 	answers.previewUpdate = async () => ({ changes: [{ before: {}, after: { b: 1 } }] });
 	await store.actions.openBulkUpdateModal('{ $set: { b: 1 } }');
-	expect(store.state.bulkUpdate.preview.changes).toHaveLength(1);
+	expect(store.state.bulkUpdate).toMatchObject({ preview: { changes: [{}] }, isTrying: false });
 
 	// The server is still asked what the next text would do.
 	const call = dataService.hold('previewUpdate');
 	const preview = store.actions.updateBulkUpdatePreview('{ $set: { b: 2 } }');
 	const [, , update, options] = (await call.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
 	expect([update, options]).toMatchObject([{ $set: { b: 2 } }, { collation, hint, sample: 3 }]);
+	expect(store.state.bulkUpdate.isTrying).toBe(true);
 	await store.actions.saveUpdateQuery('mine');
 	await store.actions.runBulkUpdate();
 	const updateText = '{ $set: { b: 2 } }';
