@@ -10,6 +10,7 @@ import type { WriteFailure } from './import-writer';
 export interface ErrorLog {
 	readonly path: string;
 	add(error: WriteFailure): void;
+	/** Fails when not all of it could be written. */
 	close(): Promise<void>;
 }
 
@@ -24,13 +25,13 @@ export async function createErrorLog(importedFile: string): Promise<ErrorLog> {
 	await file.chmod(0o600);
 
 	const stream = file.createWriteStream();
-	stream.on('error', () => {}); // an import doesn't end for its log's sake
+	stream.on('error', () => {}); // an import doesn't end for its log's sake, and `close` tells
 	return {
 		path,
 		add: ({ name, message, index, code, op, errInfo }) => {
 			const document = op && deserialize(op, { promoteValues: false, bsonRegExp: true });
 			stream.write(EJSON.stringify({ name, message, index, code, op: document, errInfo }) + EOL);
 		},
-		close: () => finished(stream.end()).catch(() => {}),
+		close: () => finished(stream.end()),
 	};
 }

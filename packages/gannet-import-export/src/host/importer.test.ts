@@ -1,4 +1,5 @@
-import { mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { execFileSync } from 'node:child_process';
+import { mkdir, mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -164,6 +165,23 @@ describe('JSON', () => {
 
 		const stopped = await importText(text, { stopOnErrors: true });
 		expect(stopped.error?.message).toBe('Value is not an object [Index 1]');
+	});
+
+	test.skipIf(process.platform === 'win32')('a log that can’t take everything says so', async () => {
+		const logs = join(folder, 'Gannet', 'ImportErrorLogs');
+		await mkdir(logs, { recursive: true });
+		const pipe = join(logs, 'import-file.log');
+		execFileSync('mkfifo', [pipe]);
+		const reader = await open(pipe, 'r+');
+		const { docsProcessed, firstErrors } = await importText('{"a":1}', {}, async documents => {
+			await reader.close();
+			throw refuse(documents, 0);
+		});
+		expect(docsProcessed).toBe(1);
+		expect(firstErrors.map(({ message }) => message)).toEqual([
+			'no 0',
+			expect.stringContaining('is not complete: EPIPE'),
+		]);
 	});
 });
 

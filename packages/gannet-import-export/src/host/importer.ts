@@ -73,6 +73,8 @@ async function importFile(
 		return await run(readCSVRows(text, format, checkHeaders), csvTransformer);
 	} finally {
 		report.flush();
-		await log?.close();
+		await log?.close().catch(({ message }: Error) => {
+			firstErrors.push({ name: 'Error', message: `the import error log is not complete: ${message}` });
+		});
 	}
 }
