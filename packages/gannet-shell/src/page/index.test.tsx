@@ -15,6 +15,7 @@ import { ShellWorkspace } from '.';
 
 let inputs: string[];
 let history: string[];
+let loadHistory: () => Promise<string[]>;
 let running: Map<string, ShellListener>;
 let answer: (code: string, id: string) => unknown;
 let preferences: Preferences;
@@ -22,6 +23,7 @@ let preferences: Preferences;
 beforeEach(() => {
 	[inputs, history, running] = [[], ['older'], new Map()];
 	answer = code => `= ${code}`;
+	loadHistory = async () => history;
 	preferences = new Preferences({ logger: createNoopLogger() });
 	sessionStorage.clear();
 });
@@ -44,7 +46,7 @@ function serveShells(page: Connection) {
 		getShellPrompt: async () => 'shop>',
 		interrupt: async () => true,
 	});
-	serve(page, shellHistoryName, { load: async () => history, add: async input => void history.unshift(input) });
+	serve(page, shellHistoryName, { load: () => loadHistory(), add: async input => void history.unshift(input) });
 }
 
 async function open(tabs: Partial<Workspace>[] = [{}]) {
@@ -68,6 +70,19 @@ async function open(tabs: Partial<Workspace>[] = [{}]) {
 
 const input = page.getByRole('textbox', { name: 'Shell input' });
 const shell = page.getByTestId('shell');
+
+test('a shell that starts slowly says so, and has the focus until it can be typed in', async () => {
+	let load = () => {};
+	loadHistory = () =>
+		new Promise(resolve => {
+			load = () => resolve(history);
+		});
+	await open();
+	await expect.element(page.getByText('Starting shell')).toBeVisible();
+	expect(document.activeElement).toHaveTextContent(/^Starting shell$/);
+	load();
+	await expect.element(input).toHaveFocus();
+});
 
 test('what happens while another tab is shown is there when the user comes back', async () => {
 	await open([{}, { initialEvaluate: 'begin', initialInput: 'draft' }]);

@@ -1,5 +1,16 @@
 import { makerPage } from '@gannet/gannet-build-settings';
-import { Banner, css, cx, isField, Link, palette, rafraf, spacing } from '@gannet/gannet-components/page';
+import {
+	Banner,
+	css,
+	cx,
+	isField,
+	Link,
+	lateLoaderStyle,
+	palette,
+	rafraf,
+	SpinLoaderWithLabel,
+	spacing,
+} from '@gannet/gannet-components/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOnTabReplace, useTabState, type WorkspaceProps } from '@gannet/gannet-workspaces/page';
@@ -49,6 +60,22 @@ function useShellVersion(runtime: Runtime | undefined): string {
 	return version;
 }
 
+const startingStyle = css({ justifyContent: 'center', outline: 'none' });
+const loaderStyle = css({ margin: '0 auto' });
+
+/** Keys that are pressed too early aren't for the button that has opened the tab: Enter would open another one. */
+function StartingShell() {
+	const place = useRef<HTMLDivElement>(null);
+	useEffect(() => {
+		if (!isField(document.activeElement)) place.current?.focus();
+	}, []);
+	return (
+		<div ref={place} tabIndex={-1} className={cx(sectionStyle, consoleColors.dark, startingStyle)}>
+			<SpinLoaderWithLabel darkMode progressText="Starting shell" className={cx(lateLoaderStyle, loaderStyle)} />
+		</div>
+	);
+}
+
 export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shell'>) {
 	const isEnabled = usePreference('enableShell');
 	const dispatch = shellStore.useDispatch();
@@ -88,7 +115,7 @@ export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shel
 			</Banner>
 		);
 	}
-	if (!history || !runtime || !version) return <div className={cx(sectionStyle, consoleColors.dark)} />;
+	if (!history || !runtime || !version) return <StartingShell />;
 
 	const focusConsole = () => {
 		if (getSelection()?.type !== 'Range') console.current?.focus();

@@ -69,7 +69,10 @@ interface EditorProps {
 	editorRef: RefObject<EditorHandle | null>;
 }
 
-/** The editor in which the shell's input is typed. */
+/**
+ * The editor in which the shell's input is typed. That goes on while something runs: of what quick hands type next, only the
+ * end would be there to be run.
+ */
 export function Editor(props: EditorProps) {
 	const { value, onChange, operationInProgress, autocompleter, editorRef } = props;
 	const [id] = useState(() => `veltosh-ace-${Date.now()}`);
@@ -123,6 +126,7 @@ export function Editor(props: EditorProps) {
 
 	const completer = useMemo<CompletionSource>(
 		() => async context => {
+			if (latest.current.operationInProgress) return null;
 			// What follows the cursor is mostly the brackets that the editor has closed.
 			const { from } = context.state.doc.lineAt(context.pos);
 			const text = context.state.sliceDoc(from, context.pos);
@@ -176,7 +180,6 @@ export function Editor(props: EditorProps) {
 			language="javascript"
 			text={value}
 			onChangeText={onChange}
-			readOnly={operationInProgress}
 			maxLines={Number.POSITIVE_INFINITY}
 			lineHeight={lineHeight}
 			className={editorStyle}

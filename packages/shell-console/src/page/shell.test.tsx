@@ -129,6 +129,8 @@ test('while something runs it can only be interrupted', async () => {
 	await page.getByRole('button', { name: 'Error[Stopped]:' }).click();
 	await expect.element(page.getByText('Additional information:')).toBeVisible();
 	expect(runtime.inputs).toEqual(['loop']);
+	// What was typed meanwhile is whole.
+	await expect.element(input).toHaveTextContent(/^more$/);
 	await input.click();
 	await userEvent.keyboard('text{Control>}c{/Control}');
 	expect(runtime.interrupts).toBe(1);
