@@ -60,6 +60,12 @@ describe('a client', () => {
 	});
 	const collection = () => client.db('db').collection('c');
 
+	test('waits for a server also where the limit is longer than a timer can be', async () => {
+		const patient = new VeltoClient(deployment.connectionString, { serverSelectionTimeoutMS: 9_999_999_999 });
+		await patient.connect();
+		await patient.close();
+	});
+
 	test('repeats a failed write once, with the same transaction number', async () => {
 		const update = () => collection().updateOne({ _id: 1 }, { $inc: { n: 1 } });
 		deployment.disturb('update', { close: 'after' });

@@ -25,6 +25,10 @@ const positive: Reader = (value, name) => {
 	if (number === 0) throw new VeltoParseError(`${name} must be greater than 0`);
 	return number;
 };
+/** In milliseconds. A timer of more than 24 days would end at once, and some of these are added up. */
+const longestWait = 1_000_000_000;
+const wait: Reader = (value, name) => Math.min(count(value, name) as number, longestWait);
+const pause: Reader = (value, name) => Math.min(positive(value, name) as number, longestWait);
 const integer: Reader = (value, name) => {
 	if (!Number.isInteger(Number(value))) throw new VeltoParseError(`${name} must be a whole number`);
 	return Number(value);
@@ -69,7 +73,7 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	checkServerIdentity: asIs,
 	ciphers: asIs,
 	compressors: asIs,
-	connectTimeoutMS: count,
+	connectTimeoutMS: wait,
 	crl: asIs,
 	directConnection: flag,
 	driverInfo: asIs,
@@ -78,7 +82,7 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	family: integer,
 	fieldsAsRaw: asIs,
 	forceServerObjectId: flag,
-	heartbeatFrequencyMS: positive,
+	heartbeatFrequencyMS: pause,
 	hints: integer,
 	ignoreUndefined: flag,
 	journal: flag,
@@ -94,7 +98,7 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	maxPoolSize: count,
 	maxStalenessSeconds: integer,
 	minDHSize: count,
-	minHeartbeatFrequencyMS: positive,
+	minHeartbeatFrequencyMS: pause,
 	minPoolSize: count,
 	monitorCommands: flag,
 	noDelay: flag,
@@ -122,14 +126,14 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	serializeFunctions: flag,
 	serverApi: asIs,
 	serverMonitoringMode: oneOf('auto', 'poll', 'stream'),
-	serverSelectionTimeoutMS: count,
+	serverSelectionTimeoutMS: wait,
 	servername: text,
 	session: asIs,
-	socketTimeoutMS: count,
+	socketTimeoutMS: wait,
 	srvMaxHosts: count,
 	srvServiceName: text,
 	ssl: flag,
-	timeoutMS: count,
+	timeoutMS: wait,
 	tls: flag,
 	tlsAllowInvalidCertificates: flag,
 	tlsAllowInvalidHostnames: flag,
@@ -140,7 +144,7 @@ const readers: { [name in keyof Required<VeltoClientOptions>]: Reader } & Record
 	tlsInsecure: flag,
 	useBigInt64: flag,
 	w: value => (/^\d+$/.test(String(value)) ? Number(value) : value),
-	waitQueueTimeoutMS: count,
+	waitQueueTimeoutMS: wait,
 	writeConcern: asIs,
 	wtimeoutMS: count,
 	zlibCompressionLevel: compressionLevel,
