@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { accessSync, constants, rmSync } from 'node:fs';
 import { chmod } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -21,12 +21,23 @@ export interface StateShareAnswer {
 
 let serverCount = 0;
 
+/** The system removes the user's own folder when they log out, which the program may outlive. */
+function findSocketFolder(): string {
+	const { XDG_RUNTIME_DIR: own = '' } = process.env;
+	try {
+		accessSync(own, constants.W_OK);
+		return own;
+	} catch {
+		return tmpdir();
+	}
+}
+
 /** A place that only this user can reach, on a socket file or a pipe of its own. */
 function makeEndpoint(productName: string): string {
 	const prefix = productName.replace(/[^A-Za-z0-9]/g, '');
 	const name = `${prefix}_${process.pid}_ipc_${serverCount++}_${randomInt(10_000)}`;
 	if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-	return resolve(process.env.XDG_RUNTIME_DIR || tmpdir(), `${name}.sock`);
+	return resolve(findSocketFolder(), `${name}.sock`);
 }
 
 /** Lets other processes of the program sign in with a connection's plugin, so that the user does it only once. */

@@ -1,9 +1,11 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, statSync } from 'node:fs';
 import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { dirname } from 'node:path';
 import { json } from 'node:stream/consumers';
 import type { CallbackParams, OIDCPlugin } from '@gannet/veltodb-oidc-plugin/host';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createForwardingPlugin } from './client';
 import { type StateShareServer, startStateShareServer } from './server';
 import { sign } from './signed-messages';
@@ -34,6 +36,14 @@ test('what one process asks for, the other answers', async () => {
 	expect(statSync(path).mode & 0o777).toBe(0o600);
 	await server.close();
 	expect(existsSync(path)).toBe(false);
+});
+
+test.skipIf(process.platform === 'win32')('a runtime folder that is gone keeps nobody from asking', async () => {
+	vi.stubEnv('XDG_RUNTIME_DIR', '/run/user/nobody');
+	onTestFinished(() => void vi.unstubAllEnvs());
+	const other = await startStateShareServer({} as OIDCPlugin);
+	expect(dirname(JSON.parse(other.handle)[1])).toBe(tmpdir());
+	await other.close();
 });
 
 test('an abort ends its own call and no other', async () => {
