@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, request as sendRequest } from 'node:http';
 import { type AddressInfo, connect, type Socket } from 'node:net';
+import { pipeline } from 'node:stream';
 
 /** A proxy for HTTP that connects its clients with any server, too. */
 export interface HttpProxy {
@@ -30,8 +31,9 @@ export async function startHttpProxy(): Promise<HttpProxy> {
 		if (headers['proxy-authorization'] !== authorization) return response.writeHead(407).end();
 		const outgoing = sendRequest(url, { method, headers }, answer => {
 			response.writeHead(answer.statusCode ?? 500, answer.headers);
-			answer.pipe(response);
+			pipeline(answer, response, () => {});
 		});
+		outgoing.on('error', () => response.destroy());
 		request.pipe(outgoing);
 	});
 	server.on('connection', keep);
