@@ -12,7 +12,7 @@ import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { createAuthority, type HttpProxy, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ProxyOptions } from '../proxy-options';
 import { createFetch, resetSystemCACache, useSystemCertificatesOf } from './index';
 import { readSystemCertificates } from './system-certificates';
@@ -98,6 +98,25 @@ test('a server that never answers holds nobody back', async () => {
 	}
 	fetch.agent.destroy();
 	silent.close();
+});
+
+test('a script server that falls silent holds up only those who ask at that time', async () => {
+	let isSilent = true;
+	const scripts = http.createServer((_, response) => {
+		if (!isSilent) response.end('function FindProxyForURL() { return "DIRECT"; }');
+	});
+	await once(scripts.listen(0, 'localhost'), 'listening');
+	onTestFinished(() => {
+		scripts.closeAllConnections();
+		scripts.close();
+	});
+	const fetch = fetchWith({ proxy: `pac+http://localhost:${(scripts.address() as AddressInfo).port}/` });
+	onTestFinished(() => fetch.agent.destroy());
+	const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50));
+	await expect(fetch(addressOf('http'))).rejects.toThrow("didn't load within 10 seconds");
+	limit.mockRestore();
+	isSilent = false;
+	expect((await fetch(addressOf('http'))).status).toBe(200);
 });
 
 test('only connections with TLS wait for the system’s certificates', async () => {

@@ -3,6 +3,7 @@ import type { ClientRequest } from 'node:http';
 import { connect as connectTCP, isIPv6, type TcpNetConnectOpts } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { ConnectionOptions } from 'node:tls';
+import { raceWithAbort } from '@gannet/gannet-utils';
 import { Agent, type AgentConnectOpts } from 'agent-base';
 import createDebug from 'debug';
 import type { PacProxyAgent } from 'pac-proxy-agent';
@@ -42,6 +43,10 @@ const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => 
 
 /** Each proxy has one or two, unless the environment keeps naming others. */
 const maxProtocolAgents = 20;
+const keyOf = (proxy: string, isPlain: boolean) => `${isPlain}+${proxy}`;
+
+/** So long a connection waits for the script that chooses its proxy. */
+const longestLoadMS = 10_000;
 
 /** Opens connections in the way that the options ask for: straight, or through a proxy or an SSH server. */
 export class ProxyAgent extends Agent {
@@ -127,7 +132,12 @@ export class ProxyAgent extends Agent {
 
 	async #askScript(script: string, url: URL): Promise<string[]> {
 		const agent = (await this.#getProtocolAgent(script, false)) as unknown as PacProxyAgent<string>;
-		const findProxy = await agent.getResolver();
+		const limit = AbortSignal.timeout(longestLoadMS);
+		const findProxy = await raceWithAbort(agent.getResolver(), limit).catch(error => {
+			if (!limit.aborted) throw error;
+			this.#protocolAgents.delete(keyOf(script, false)); // it would go on waiting for the same answer
+			throw new Error(`The script that chooses the proxy didn't load within ${longestLoadMS / 1000} seconds`);
+		});
 		return readScriptAnswer(await findProxy(url.href.replace(/^ws/, 'http')));
 	}
 
@@ -145,7 +155,7 @@ export class ProxyAgent extends Agent {
 	}
 
 	#getProtocolAgent(proxy: string, isPlain: boolean): Promise<Agent> {
-		const key = `${isPlain}+${proxy}`;
+		const key = keyOf(proxy, isPlain);
 		const known = this.#protocolAgents.get(key);
 		if (known) debug('Cache hit for proxy URL: %o', redactUrl(proxy));
 		const agent = known ?? this.#createProtocolAgent(proxy, isPlain);
