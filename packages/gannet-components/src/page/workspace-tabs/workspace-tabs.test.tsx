@@ -129,22 +129,16 @@ test('shortcuts work in the whole window and keep the browser from its own', asy
 	expect(calls.onCloseTab).toHaveBeenCalledOnce();
 });
 
-test('the shortcut that closes a tab does nothing in a dialog', async () => {
-	const screen = await render(
-		<>
-			<Strip names={['a', 'b']} />
-			<div role="dialog" aria-modal="true">
-				<textarea aria-label="Text" />
-			</div>
-		</>,
-	);
-	const field = screen.getByRole('textbox');
-	await field.click();
+test('the shortcut that closes a tab does nothing while a dialog is open', async () => {
+	const screen = await render(<Strip names={['a', 'b']} />);
+	const dialog = document.body.appendChild(document.createElement('div'));
+	dialog.ariaModal = 'true';
 	await userEvent.keyboard('{Control>}w{/Control}');
 	expect(calls.onCloseTab).not.toHaveBeenCalled();
-	(field.element() as HTMLElement).blur();
+	dialog.remove();
 	await userEvent.keyboard('{Control>}w{/Control}');
 	expect(calls.onCloseTab).toHaveBeenCalledOnce();
+	await expect.element(screen.getByRole('tab', { name: 'b' })).not.toBeInTheDocument();
 });
 
 test('the mouse selects, closes and drags tabs', async () => {

@@ -116,8 +116,8 @@ export function WorkspaceTabs({
 	useHotkeys(
 		'mod + w',
 		shortcut(() => {
-			// Whoever is in a dialog doesn't mean the tab below, which may take with it what the dialog holds.
-			if (!document.activeElement?.closest('[aria-modal=true]')) onCloseTab(selectedTabIndex);
+			// Whoever has a dialog open doesn't mean the tab below, which may take with it what the dialog holds.
+			if (!document.querySelector('[aria-modal=true]')) onCloseTab(selectedTabIndex);
 		}),
 		{ whileTyping: true },
 	);
