@@ -16,6 +16,7 @@ interface CollectionHeaderProps {
 
 const headerStyle = css({
 	display: 'flex',
+	flexWrap: 'wrap', // a view comes after its source, with two badges and two buttons: too much for a narrow window
 	alignItems: 'center',
 	gap: spacing[200],
 	flexShrink: 0,
