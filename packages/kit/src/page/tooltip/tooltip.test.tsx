@@ -1,3 +1,4 @@
+import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -25,6 +26,17 @@ afterEach(() => {
 	vi.useRealTimers();
 });
 
+/** Does something, lets the fake clock run on, and has React draw all that follows of it. */
+async function pass(milliseconds: number, action?: () => void) {
+	const isActing = (IS_REACT_ACT_ENVIRONMENT: boolean) => Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT });
+	isActing(true);
+	await act(async () => {
+		action?.();
+		await vi.advanceTimersByTimeAsync(milliseconds);
+	});
+	isActing(false);
+}
+
 const enter = () => screen().dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
 const leave = () => screen().dispatchEvent(new MouseEvent('mouseout', { bubbles: true, relatedTarget: document.body }));
 
@@ -32,19 +44,15 @@ test('opens when the pointer rests, closes when it leaves', async () => {
 	const onClose = vi.fn();
 	await draw({ onClose });
 	vi.useFakeTimers();
-	enter();
-	await vi.advanceTimersByTimeAsync(400);
-	leave();
-	await vi.advanceTimersByTimeAsync(1000);
+	await pass(400, enter);
+	await pass(1000, leave);
 	expect([isOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
 
-	enter();
-	await vi.advanceTimersByTimeAsync(534);
+	await pass(534, enter);
 	expect(isOpen()).toBe(false);
-	await vi.advanceTimersByTimeAsync(1);
+	await pass(1);
 	expect(isOpen()).toBe(true);
-	leave();
-	await vi.advanceTimersByTimeAsync(35);
+	await pass(35, leave);
 	expect([isOpen(), onClose.mock.calls.length]).toEqual([false, 2]);
 });
 
@@ -64,13 +72,10 @@ test('what Escape has closed stays closed, though the pointer has just come', as
 	const page = await draw();
 	await page.getByText('Elsewhere').hover(); // where the bubble won't be
 	vi.useFakeTimers();
-	enter();
-	await vi.advanceTimersByTimeAsync(100);
-	screen().focus();
-	await vi.advanceTimersByTimeAsync(100);
+	await pass(100, enter);
+	await pass(100, () => screen().focus());
 	expect(isOpen()).toBe(true);
-	document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-	await vi.advanceTimersByTimeAsync(1000);
+	await pass(1000, () => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })));
 	expect(isOpen()).toBe(false);
 });
 
