@@ -100,6 +100,7 @@ export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
 export { valueText } from './bson-value/value-text';
 export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
 export { closeUnlessEdited } from './confirmations/close-unless-edited';
+export { confirmReplacement } from './confirmations/confirm-replacement';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation, untilDialogIsLeft } from './confirmations/confirmations';
 export { showErrorDetails, showPrompt } from './confirmations/prompts';
@@ -203,6 +204,7 @@ export { closeToast, openToast } from './toasts/toasts';
 export { VirtualGrid, type VirtualGridCellProps, type VirtualGridProps } from './virtual-grid/virtual-grid';
 export { useOverscan, useTextSearch } from './virtual-list/text-search';
 export { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list/virtual-list';
+export { findWork, protectWork, useProtectedWork, WorkPlace } from './work/work';
 export { WorkspaceContainer, type WorkspaceContainerProps } from './workspace-container/workspace-container';
 export { type TabTheme, TabThemeProvider, useTabTheme } from './workspace-tabs/tab-theme';
 export {
