@@ -316,6 +316,27 @@ test('a wrong name of the replica set is told at once', async () => {
 	await deployment.close();
 });
 
+test('a client goes on with a deployment that was set up anew at its address', async () => {
+	const first = await startDeployment();
+	for (let i = 0; i < 3; i++) first.elect(0);
+	const port = Number(first.servers[0]?.address.split(':')[1]);
+	const options = { serverSelectionTimeoutMS: 700, heartbeatFrequencyMS: 50, minHeartbeatFrequencyMS: 50 };
+	const client = new VeltoClient(first.connectionString, options);
+	const read = () => client.db('db').collection('c').findOne();
+	await read();
+	await first.close();
+
+	// A server begins on its own, before somebody makes it the first member of its set.
+	const alone = await startDeployment({ topology: 'standalone', port });
+	await expect(read()).rejects.toThrow('no longer belongs to the replica set rs0. Disconnect and connect again.');
+	await alone.close();
+
+	const second = await startDeployment({ port });
+	expect(await read()).toBe(null);
+	await client.close();
+	await second.close();
+});
+
 test('a client and its objects can be printed without the password', async () => {
 	const auth = { username: 'me', password: 'sesame' };
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });

@@ -70,7 +70,7 @@ export class ServerDescription {
 		this.minRoundTripTime = known.minRoundTripTime ?? 0;
 		this.lastWriteDate = hello?.lastWrite?.lastWriteDate?.getTime() ?? 0;
 		this.me = hello?.me?.toLowerCase() ?? null;
-		this.primary = hello?.primary ?? null;
+		this.primary = hello?.primary?.toLowerCase() ?? null;
 		this.setName = hello?.setName ?? null;
 		this.setVersion = hello?.setVersion ?? null;
 		this.electionId = hello?.electionId ?? null;

@@ -10,6 +10,7 @@ const wire = { ok: 1, minWireVersion: 0, maxWireVersion: 21 };
 const member = (fields: Document) => ({ ...wire, setName: 'rs', hosts: ['a:1', 'b:1', 'c:1'], ...fields });
 const primary = (fields = {}) =>
 	member({ isWritablePrimary: true, setVersion: 1, electionId: new ObjectId(1), ...fields });
+const elected = (election: number, fields = {}) => primary({ electionId: new ObjectId(election), ...fields });
 const secondary = (fields = {}) => member({ secondary: true, ...fields });
 const router = { ...wire, msg: 'isdbgrid' };
 
@@ -65,6 +66,50 @@ test.each<[string, TopologyDescription, [string, Document?][], TopologyType, Rec
 		],
 		'ReplicaSetWithPrimary',
 		{ 'a:1': 'Unknown', 'b:1': 'RSPrimary', 'c:1': 'Unknown' },
+	],
+	[
+		'a set made anew, whose first primary is the old one’s last',
+		start('ReplicaSetNoPrimary', ['a:1', 'b:1']),
+		[['a:1', elected(5)], ['b:1', secondary()], ['a:1'], ['a:1', elected(1)]],
+		'ReplicaSetWithPrimary',
+		{ 'a:1': 'RSPrimary', 'b:1': 'RSSecondary', 'c:1': 'Unknown' },
+	],
+	[
+		'a set made anew with another primary, which the last one names',
+		start('ReplicaSetNoPrimary', ['a:1', 'b:1']),
+		[
+			['a:1', elected(5)],
+			['b:1', elected(1)],
+			['a:1', secondary({ primary: 'B:1' })],
+			['b:1', elected(1)],
+			['b:1', elected(2)],
+		],
+		'ReplicaSetWithPrimary',
+		{ 'a:1': 'RSSecondary', 'b:1': 'RSPrimary', 'c:1': 'Unknown' },
+	],
+	[
+		'a stale primary that comes back while the new one is gone',
+		start('ReplicaSetNoPrimary', ['a:1', 'b:1']),
+		[['a:1', elected(1)], ['b:1', elected(2)], ['b:1'], ['a:1', elected(1)], ['c:1', secondary({ primary: 'a:1' })]],
+		'ReplicaSetNoPrimary',
+		{ 'a:1': 'Unknown', 'b:1': 'Unknown', 'c:1': 'RSSecondary' },
+	],
+	[
+		'a member that was emptied and made a set of its own',
+		start('ReplicaSetNoPrimary', ['a:1', 'b:1']),
+		[['a:1', elected(5)], ['b:1', secondary()], ['a:1'], ['a:1', elected(1, { hosts: ['a:1'] })]],
+		'ReplicaSetNoPrimary',
+		{ 'a:1': 'Unknown', 'b:1': 'RSSecondary', 'c:1': 'Unknown' },
+	],
+	[
+		'the last host while its set is made anew',
+		start('Unknown', ['a:1']),
+		[
+			['a:1', elected(5, { hosts: ['a:1'] })],
+			['a:1', wire],
+		],
+		'ReplicaSetNoPrimary',
+		{ 'a:1': 'Unknown' },
 	],
 	[
 		'a member that the primary no longer names',

@@ -19,6 +19,8 @@ export class TopologyDescription {
 		/** The newest primary seen: a server that claims an older office is out of date. */
 		readonly maxSetVersion: number | null = null,
 		readonly maxElectionId: ObjectId | null = null,
+		/** The address of the last primary whose claim was accepted. */
+		readonly lastPrimary: string | null = null,
 	) {}
 
 	/** A server that this driver can't speak to, if there is one. */
@@ -86,9 +88,19 @@ export class TopologyDescription {
 	update(server: ServerDescription): TopologyDescription {
 		const next = new Draft(this);
 		next.take(server);
-		return new TopologyDescription(next.type, next.servers, next.setName, next.maxSetVersion, next.maxElectionId);
+		return new TopologyDescription(
+			next.type,
+			next.servers,
+			next.setName,
+			next.maxSetVersion,
+			next.maxElectionId,
+			next.lastPrimary,
+		);
 	}
 }
+
+/** What helps when servers were set up anew in a way that can't be told from a fault. */
+const advice = 'Disconnect and connect again.';
 
 /** A description in the making. */
 class Draft {
@@ -96,6 +108,7 @@ class Draft {
 	setName: string | null;
 	maxSetVersion: number | null;
 	maxElectionId: ObjectId | null;
+	lastPrimary: string | null;
 	readonly servers: Map<string, ServerDescription>;
 
 	constructor(description: TopologyDescription) {
@@ -103,6 +116,7 @@ class Draft {
 		this.setName = description.setName;
 		this.maxSetVersion = description.maxSetVersion;
 		this.maxElectionId = description.maxElectionId;
+		this.lastPrimary = description.lastPrimary;
 		this.servers = new Map(description.servers);
 	}
 
@@ -116,7 +130,7 @@ class Draft {
 				this.discover(server);
 				break;
 			case 'Sharded':
-				if (server.type !== 'Veltos' && server.type !== 'Unknown') this.servers.delete(server.address);
+				if (server.type !== 'Veltos' && server.type !== 'Unknown') this.expel(server);
 				break;
 			case 'ReplicaSetNoPrimary':
 			case 'ReplicaSetWithPrimary':
@@ -158,7 +172,7 @@ class Draft {
 		switch (server.type) {
 			case 'Standalone':
 			case 'Veltos':
-				this.servers.delete(server.address);
+				this.expel(server);
 				break;
 			case 'RSPrimary':
 				this.takePrimary(server);
@@ -177,16 +191,21 @@ class Draft {
 	private takePrimary(server: ServerDescription): void {
 		this.setName ??= server.setName;
 		if (server.setName !== this.setName) {
-			this.servers.delete(server.address);
+			this.expel(server);
 			return;
 		}
 		if (this.isOutdated(server)) {
-			const error = new VeltoStalePrimaryError(
-				`${server.address} claims an office that another primary has taken over`,
-			);
-			this.servers.set(server.address, new ServerDescription(server.address, undefined, { error }));
-			return;
+			if (!this.isSetUpAnew(server)) {
+				const error = new VeltoStalePrimaryError(
+					`${server.address} claims an office that another primary has taken over. ${advice}`,
+				);
+				this.servers.set(server.address, new ServerDescription(server.address, undefined, { error }));
+				return;
+			}
+			this.maxElectionId = server.electionId;
+			this.maxSetVersion = server.setVersion;
 		}
+		this.lastPrimary = server.address;
 		for (const { address, type } of this.servers.values()) {
 			if (type !== 'RSPrimary' || address === server.address) continue;
 			const error = new VeltoStalePrimaryError(`${server.address} has become primary`);
@@ -216,10 +235,33 @@ class Draft {
 		return false;
 	}
 
+	/**
+	 * Whether an older claim comes from a set that has begun its elections anew, as after a restored backup. That of a stale
+	 * primary doesn't, nor that of one member that was emptied: to follow it would lead away from the data of the others.
+	 */
+	private isSetUpAnew({ address, hosts }: ServerDescription): boolean {
+		if (address !== this.lastPrimary) return this.servers.get(this.lastPrimary ?? '')?.primary === address;
+		return [...this.servers.values()].every(other => other.type === 'Unknown' || hosts.includes(other.address));
+	}
+
+	/**
+	 * Forgets a server that is of another deployment. The last one of a deployment that was there before stays: it may be
+	 * about to be set up anew.
+	 */
+	private expel({ address }: ServerDescription): void {
+		if (this.servers.size > 1 || !(this.lastPrimary || this.type === 'Sharded')) {
+			this.servers.delete(address);
+			return;
+		}
+		const name = this.setName ? `the replica set ${this.setName}` : 'the deployment';
+		const error = new VeltoRuntimeError(`${address} no longer belongs to ${name}. ${advice}`);
+		this.servers.set(address, new ServerDescription(address, undefined, { error }));
+	}
+
 	private takeOther(server: ServerDescription): void {
 		this.setName ??= server.setName;
 		const isMisnamed = server.me !== null && server.me !== server.address;
-		if (server.setName !== this.setName) this.servers.delete(server.address);
+		if (server.setName !== this.setName) this.expel(server);
 		else if (this.type === 'ReplicaSetWithPrimary') {
 			if (isMisnamed) this.servers.delete(server.address);
 		} else {

@@ -1,4 +1,4 @@
-import { type Document, Long } from '@gannet/bson';
+import { type Document, Long, ObjectId } from '@gannet/bson';
 import { toNumber } from '../query/numbers';
 import { isAtLeast, wireVersionOf } from '../versions';
 import { compressors, maxMessageSize } from '../wire';
@@ -11,6 +11,9 @@ async function waitForNews({ topologyVersion, maxAwaitTimeMS }: Document, { depl
 	const timeIsUp = new Promise(resolve => setTimeout(resolve, numberOr(maxAwaitTimeMS, 0)).unref());
 	await operation.wait(Promise.race([deployment.nextElection(), timeIsUp]));
 }
+
+/** The first of a set is the same everywhere, so a set that is made anew begins with old ones. */
+const electionId = (elections: number) => new ObjectId(`7fffffff${(elections + 1).toString(16).padStart(16, '0')}`);
 
 async function hello(command: Document, context: Context): Promise<Document> {
 	const { deployment, connection } = context;
@@ -29,7 +32,7 @@ async function hello(command: Document, context: Context): Promise<Document> {
 			hosts: servers.map(({ address }) => address),
 			me: connection.server.address,
 			...(primary && { primary: primary.address }),
-			...(isPrimary && { electionId: deployment.id }),
+			...(isPrimary && { electionId: electionId(deployment.elections) }),
 			lastWrite: { opTime: { ts: deployment.clusterTime, t: 1 }, lastWriteDate: deployment.now() },
 		}),
 		maxBsonObjectSize: 16 * 1024 * 1024,
