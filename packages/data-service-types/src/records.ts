@@ -58,6 +58,8 @@ export interface InstanceInfo {
 
 /** Figures of a server at one moment. What only emulates VeltoDB may leave any of them out. */
 export interface ServerStatus {
+	/** The name that the server gives itself. */
+	host?: string;
 	localTime?: Date;
 	/** How many operations of each kind there have been. */
 	opcounters?: { readonly [kind: string]: number };

@@ -10,7 +10,6 @@ import {
 	VeltoNotConnectedError,
 	VeltoRuntimeError,
 	VeltoServerError,
-	VeltoServerSelectionError,
 	VeltoTransactionError,
 	VeltoUnexpectedServerResponseError,
 	VeltoWriteConcernError,
@@ -101,13 +100,13 @@ async function tryOperation<Result>(
 	{ topology, session, readPreference, timeoutContext }: Surroundings,
 ): Promise<Result> {
 	const { commandName: operationName, options } = operation;
-	const { signal } = options;
+	const { signal, staysAtServer } = options;
 	const selector = operation.hasAspect('MUST_SELECT_SAME_SERVER')
 		? sameServerSelector((operation.server as Server).description)
 		: operation.trySecondaryWrite
 			? secondaryWritableServerSelector(topology.description.commonWireVersion, readPreference)
 			: readPreferenceServerSelector(readPreference);
-	const selection = { session, operationName, timeoutContext, signal };
+	const selection = { session, operationName, timeoutContext, signal, staysAtServer };
 	let server = await topology.selectServer(selector, selection);
 
 	const isRead = operation.hasAspect('READ_OPERATION');
@@ -129,7 +128,7 @@ async function tryOperation<Result>(
 	const selectionEnd = performance.now() + (timeoutContext.selectionLimitMS || Number.POSITIVE_INFINITY);
 	let failures = 0;
 	let lastError: VeltoError | undefined;
-	/** After it the write may have been done, which later failures don't tell. */
+	/** After it the write may have been done. Of later failures only the server's final answer tells whether it has. */
 	let unsureFailure: VeltoError | undefined;
 	while (true) {
 		attemptsLeft--;
@@ -138,7 +137,7 @@ async function tryOperation<Result>(
 			return await operation.execute(server, session, timeoutContext);
 		} catch (error) {
 			if (!(error instanceof VeltoError)) throw error;
-			if (lastError && error.hasErrorLabel('NoWritesPerformed')) throw lastError;
+			if (lastError && error.hasErrorLabel('NoWritesPerformed')) throw unsureFailure ?? lastError;
 			lastError = error;
 		}
 
@@ -151,8 +150,10 @@ async function tryOperation<Result>(
 			if (isWaiting && performance.now() < selectionEnd) attemptsLeft++;
 			else if (isUnsent(lastError) && failures === 1) attemptsLeft = Math.max(attemptsLeft, 1);
 		}
-		if (attemptsLeft <= 0) throw (isUnsent(lastError) && unsureFailure) || lastError;
-		if (!isUnsent(lastError)) checkRetry(operation, lastError, isWrite);
+		if (attemptsLeft <= 0 || !(isUnsent(lastError) || mayRepeat(operation, lastError, isWrite))) {
+			const isAnswer = lastError instanceof VeltoServerError && !isRetryableWriteError(lastError);
+			throw (!isAnswer && unsureFailure) || lastError;
+		}
 
 		// a server that fails at once would be asked thousands of times a second
 		if (failures > 1) await setTimeout(Math.min(2 ** failures * 5, longestPauseMS), undefined, { signal });
@@ -160,7 +161,7 @@ async function tryOperation<Result>(
 			if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });
 		}
 		server = await topology.selectServer(selector, { ...selection, previousServer }).catch(error => {
-			throw (error instanceof VeltoServerSelectionError && unsureFailure) || error;
+			throw (error instanceof VeltoError && unsureFailure) || error;
 		});
 		if (mayRetryWrite && !supportsRetryableWrites(server)) {
 			throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
@@ -178,8 +179,8 @@ const isUnsent = (error: VeltoError): boolean => error.hasErrorLabel('PoolReques
 const mayBeDone = (error: VeltoError): boolean =>
 	error instanceof VeltoNetworkError ? !isUnsent(error) : error instanceof VeltoWriteConcernError;
 
-/** Fails unless the last failure allows another attempt. */
-function checkRetry(operation: AbstractOperation, error: VeltoError, isWrite: boolean): void {
+/** Whether the last failure allows another attempt. */
+function mayRepeat(operation: AbstractOperation, error: VeltoError, isWrite: boolean): boolean {
 	const isAboutRetries =
 		error.code === VELTODB_ERROR_CODES.IllegalOperation && /transaction number/i.test(error.message);
 	if (isWrite && isAboutRetries) {
@@ -187,8 +188,8 @@ function checkRetry(operation: AbstractOperation, error: VeltoError, isWrite: bo
 			'This VeltoDB deployment does not support retryable writes. Please add retryWrites=false to your connection string.';
 		throw new VeltoServerError({ message, errmsg: message, originalError: error });
 	}
-	if (operation.hasAspect('COMMAND_BATCHING') && !operation.canRetryWrite) throw error;
-	if (!(isWrite ? isRetryableWriteError(error) : isRetryableReadError(error))) throw error;
+	if (operation.hasAspect('COMMAND_BATCHING') && !operation.canRetryWrite) return false;
+	return isWrite ? isRetryableWriteError(error) : isRetryableReadError(error);
 }
 
 /** Standalone servers keep no record of writes by which they would know a repetition. */

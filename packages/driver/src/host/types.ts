@@ -17,6 +17,8 @@ export interface OperationOptions extends BSONOptions {
 	timeoutMS?: number;
 	/** False keeps the driver from repeating this write after a failure. */
 	retryWrites?: boolean;
+	/** Goes where the calls with this option went before, as long as that server fits: counters are each server's own. */
+	staysAtServer?: boolean;
 }
 
 export type ExplainOption = ExplainVerbosity | boolean | { verbosity: ExplainVerbosity | boolean; maxTimeMS?: number };

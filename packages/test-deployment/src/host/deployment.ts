@@ -21,7 +21,7 @@ import { encodeReply } from './wire';
 export interface DeploymentOptions {
 	/** "replicaSet" unless given. */
 	topology?: 'standalone' | 'replicaSet' | 'router';
-	/** How many servers a replica set has; the first one starts as its primary. */
+	/** How many servers a replica set has, of which the first one starts as its primary, or how many routers there are. */
 	members?: number;
 	version?: string;
 	/** Without users nobody has to sign in. */
@@ -222,7 +222,7 @@ export class Deployment {
 
 export async function startDeployment(options: DeploymentOptions = {}): Promise<Deployment> {
 	const deployment = new Deployment(options);
-	const members = deployment.topology === 'replicaSet' ? (options.members ?? 1) : 1;
+	const members = deployment.topology === 'standalone' ? 1 : (options.members ?? 1);
 	for (let member = 0; member < members; member++) await deployment.listen(member === 0 ? options.port : 0);
 	return deployment;
 }

@@ -470,15 +470,20 @@ test('what the server does can be seen and stopped', async () => {
 	expect(commands.map(plain).at(-1)).toMatchObject({ killOp: 1, op: 5, comment: 'too slow' });
 });
 
-test('an operation is killed on the server that it was seen on', async () => {
-	const replicaSet = await startDeployment({ members: 3 });
-	const service = await createTestWindow().connectTo(`${replicaSet.connectionString}&readPreference=secondary`);
-	const commands = replicaSet.record();
+test.each([
+	['replicaSet', '&readPreference=secondary'],
+	['router', ''],
+] as const)('an operation is killed on the server that it was seen on (%s)', async (topology, options) => {
+	const deployment = await startDeployment({ topology, members: 3 });
+	const service = await createTestWindow().connectTo(`${deployment.connectionString}${options}`);
+	const commands = deployment.record();
 	for (const _ of range(3)) {
 		await Promise.all([service.serverStatus(), service.top(), service.currentOp(), service.killOp(1)]);
 	}
 	const asked = commands.filter(({ command }) => !command.hello && !command.ismaster);
-	expect(new Set(asked.map(({ server }) => server))).toEqual(new Set([replicaSet.primary?.address]));
+	const servers = [...new Set(asked.map(({ server }) => server))];
+	expect(servers).toEqual([topology === 'replicaSet' ? deployment.primary?.address : servers[0]]);
+	expect((await service.serverStatus()).host).toBe(servers[0]);
 	await service.disconnect();
-	await replicaSet.close();
+	await deployment.close();
 });

@@ -25,6 +25,7 @@ interface SelectServerOptions {
 	/** Where the operation has just failed; another server is better. */
 	previousServer?: ServerDescription;
 	signal?: AbortSignal;
+	staysAtServer?: boolean;
 }
 
 interface Waiter {
@@ -44,6 +45,8 @@ export class Topology {
 	private readonly waiters = new Set<Waiter>();
 	private readonly context: ServerContext;
 	private isClosed = false;
+	/** Where the operations go that stay at one server. */
+	private stayingAt?: Server;
 
 	constructor(
 		private readonly options: ClientOptions,
@@ -121,7 +124,10 @@ export class Topology {
 		}
 	}
 
-	private find(selector: ServerSelector, { session, previousServer }: SelectServerOptions): Server | undefined {
+	private find(
+		selector: ServerSelector,
+		{ session, previousServer, staysAtServer }: SelectServerOptions,
+	): Server | undefined {
 		const { description, options } = this;
 		if (description.compatibilityError) throw description.compatibilityError;
 		// nobody is left who could name another one
@@ -139,7 +145,10 @@ export class Topology {
 			fitting = select(all.filter(({ address }) => address !== previousServer.address));
 		}
 		if (!fitting.length) fitting = select(all);
-		return this.leastBusy(fitting);
+		if (!staysAtServer) return this.leastBusy(fitting);
+		const isFitting = fitting.some(({ address }) => this.stayingAt === this.servers.get(address));
+		if (!isFitting) this.stayingAt = this.leastBusy(fitting);
+		return this.stayingAt;
 	}
 
 	/** Of two chosen by chance the one with less to do: that spreads the load without everybody running to the idlest. */

@@ -35,13 +35,12 @@ interface ChartDefinition {
 	lines: readonly string[];
 	/** Gives the figure of each line, or nothing when the server doesn't tell. */
 	read(status: ServerStatus): Figures | undefined;
+	/** The chart counts in thousands of what the server counts. */
+	isInThousands?: boolean;
 	/** The figures only grow: the chart shows by how much. */
 	isDelta?: boolean;
 	secondScale?: { line: string; units: string; read(status: ServerStatus): number };
 }
-
-/** From thousands of what the figure counts. */
-const inThousands = (figure: number | undefined) => (figure === undefined ? undefined : round(figure / 1000, 2));
 
 const definitions = {
 	opCounters: {
@@ -64,20 +63,16 @@ const definitions = {
 	network: {
 		labels: { title: 'network', yAxis: 'KB' },
 		lines: ['bytesIn', 'bytesOut'],
-		read: ({ network }) =>
-			network && { bytesIn: inThousands(network.bytesIn), bytesOut: inThousands(network.bytesOut) },
+		read: ({ network }) => network,
+		isInThousands: true,
 		isDelta: true,
 		secondScale: { line: 'connections', units: 'conn', read: ({ connections }) => connections?.current ?? 0 },
 	},
 	memory: {
 		labels: { title: 'memory', yAxis: 'GB' },
 		lines: ['virtual', 'resident', 'mapped'],
-		read: ({ mem }) =>
-			mem && {
-				virtual: inThousands(mem.virtual),
-				resident: inThousands(mem.resident),
-				mapped: inThousands(mem.mapped),
-			},
+		read: ({ mem }) => mem,
+		isInThousands: true,
 	},
 } satisfies Record<string, ChartDefinition>;
 
@@ -89,8 +84,8 @@ export class ChartStore extends StateStore<ChartData> {
 	readonly #timeline = new Timeline<{ figures: Figures; second: number }>();
 	/** Those that the server has always told so far. */
 	#lines: readonly string[];
-	/** Of the previous answer. The first one only begins the count. */
-	#previous: Figures | undefined;
+	/** The previous answer. The first one of a server only begins the count. */
+	#previous: { figures: Figures; host: string | undefined } | undefined;
 
 	constructor(serverStats: Pick<ServerStatsStore, 'replied'>, definition: ChartDefinition) {
 		super(describe(definition, definition.lines, [], false));
@@ -100,20 +95,22 @@ export class ChartStore extends StateStore<ChartData> {
 	}
 
 	#add(reply: ServerStatus, isPaused: boolean) {
-		const { read, isDelta, secondScale } = this.#definition;
-		const figures = read(reply);
-		const time = reply.localTime?.getTime();
-		if (!figures || time === undefined || this.#timeline.isTooClose(time)) return;
+		const { read, isInThousands, isDelta, secondScale } = this.#definition;
+		const told = read(reply);
+		const { host, localTime } = reply;
+		const time = localTime?.getTime();
+		if (!told || time === undefined || this.#timeline.isTooClose(time)) return;
+		this.#lines = this.#lines.filter(line => told[line] !== undefined);
+		// The largest figures come as 64-bit integers, which can't be rounded.
+		const toFigure = (line: string) => round(Number(told[line]) / (isInThousands ? 1000 : 1), 2);
+		const figures = Object.fromEntries(this.#lines.map(line => [line, toFigure(line)]));
 		const previous = this.#previous;
-		this.#previous = figures;
-		if (!previous) return;
+		this.#previous = { figures, host };
+		if (previous?.host !== host || !previous) return;
 
-		this.#lines = this.#lines.filter(line => figures[line] !== undefined);
-		const getValue = (line: string) => {
-			const figure = figures[line] ?? 0;
-			// A server that was started again counts from 0.
-			return isDelta ? Math.max(0, round(figure - (previous[line] ?? 0), 2)) : figure;
-		};
+		// A server that was started again counts from 0.
+		const getValue = (line: string) =>
+			isDelta ? Math.max(0, round(figures[line] - (previous.figures[line] ?? 0), 2)) : figures[line];
 		const values = Object.fromEntries(this.#lines.map(line => [line, getValue(line)]));
 		this.#timeline.add(time, { figures: values, second: secondScale?.read(reply) ?? 0 }, isPaused);
 		this.setState(describe(this.#definition, this.#lines, this.#timeline.shown, isPaused));

@@ -12,6 +12,8 @@ export interface SlowOperation extends Document {
 	op?: string;
 	ns?: string;
 	client?: string;
+	/** The server that runs it. */
+	host?: string;
 	/** "true" or "false". */
 	active?: string;
 	/** "true" or "false". */
@@ -42,11 +44,14 @@ export class CurrentOpStore extends PolledListStore<SlowOperation> {
 	/** The first answer only begins, so that the first list comes with the first points of the charts. */
 	#isStarting = true;
 	#hasKillFailed = false;
+	/** What the server last said, whatever moment is shown. */
+	#inProgress: readonly Document[] = [];
 
 	constructor(actions: PerformanceActions, dataService: Pick<DataService, 'currentOp' | 'killOp'>) {
 		super(actions);
 		this.poll('currentOp', async () => {
 			const { inprog = [] } = await dataService.currentOp();
+			this.#inProgress = inprog;
 			if (!this.#isStarting) this.#add(inprog);
 			this.#isStarting = false;
 		});
@@ -58,6 +63,11 @@ export class CurrentOpStore extends PolledListStore<SlowOperation> {
 			if (error || this.#hasKillFailed) actions.dbError({ op: 'currentOp', error });
 			this.#hasKillFailed = error !== null;
 		});
+	}
+
+	/** After an election, another server may have an operation with the same id. */
+	isRunning({ opid, host }: SlowOperation): boolean {
+		return this.#inProgress.some(operation => operation.opid === opid && operation.host === host);
 	}
 
 	#add(operations: readonly Document[]) {

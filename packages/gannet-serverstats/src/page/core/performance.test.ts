@@ -1,3 +1,4 @@
+import { Long } from '@gannet/bson';
 import { FakeDataService, type ServerStatus } from '@gannet/data-service-types';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { VeltoDBInstance } from '@gannet/instance-model';
@@ -83,6 +84,31 @@ test('a chart shows the last minute, with gaps where nothing was heard', async (
 	// It doesn't tell how much memory is mapped.
 	const [virtual, resident, ...others] = chartStores.MemoryChartStore.state.dataSets;
 	expect([virtual.line, resident.line, resident.count[0], others]).toEqual(['virtual', 'resident', 1.5, []]);
+});
+
+test('the count begins anew at another server, and when the clock was set back', async () => {
+	const { server, poll, pass, getInserts } = createPage();
+	const answer = async (host: string, insert: number | Long) => {
+		server.status = { host, opcounters: { insert: insert as number } };
+		await pass();
+	};
+	await poll();
+	await answer('a', 0);
+	await answer('a', 20);
+	await answer('b', 8_000_000);
+	await answer('b', 8_000_003);
+	expect(getInserts()).toEqual([
+		[2, 20],
+		[4, 3],
+	]);
+	await answer('b', Long.fromString('9007199254740993000'));
+	vi.setSystemTime(Date.UTC(2027, 0, 1, 9));
+	await answer('b', Long.fromString('9007199254740993000'));
+	await answer('b', 5);
+	expect(getInserts()).toEqual([
+		[-3599, 0],
+		[-3598, 0],
+	]);
 });
 
 test('traffic is counted in rounded kilobytes, connections on a scale of their own', async () => {
@@ -185,6 +211,14 @@ test('operations of the users are listed, the longest first', async () => {
 		[3, 0],
 	]);
 	expect(list[1]).toMatchObject({ active: 'true', waitingForLock: 'false' });
+
+	const operation = { opid: 1, host: 'a', ms_running: 5 };
+	server.inprog = [{ opid: 1, host: 'b' }];
+	await pass();
+	expect([currentOpStore.isRunning(operation), currentOpStore.isRunning({ ...operation, host: 'b' })]).toEqual([
+		false,
+		true,
+	]);
 });
 
 test('an operation is killed on the server of its own page, and a refusal stays in sight', async () => {

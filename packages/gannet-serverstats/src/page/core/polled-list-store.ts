@@ -5,6 +5,8 @@ import { pollInterval } from './polls';
 import { Timeline } from './timeline';
 
 interface ListState<Item> {
+	/** Nothing has been heard yet. */
+	isLoading?: boolean;
 	/** Why there is no list. */
 	error: Error | null;
 	list: readonly Item[];
@@ -19,7 +21,7 @@ export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 	#latest: Partial<ListState<Item>> = {};
 
 	constructor(private readonly actions: PerformanceActions) {
-		super({ error: null, list: [] });
+		super({ isLoading: true, error: null, list: [] });
 		actions.pause.listen(() => {
 			this.#isPaused = !this.#isPaused;
 			this.#timeline.catchUp();

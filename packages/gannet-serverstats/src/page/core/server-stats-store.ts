@@ -11,8 +11,16 @@ export class ServerStatsStore extends StateStore<{ isPaused: boolean }> {
 	constructor(actions: PerformanceActions, dataService: Pick<DataService, 'serverStatus'>) {
 		super({ isPaused: false });
 		actions.pause.listen(() => this.setState({ isPaused: !this.state.isPaused }));
+		let asked = 0;
+		let answered = 0;
 		answerPolls(actions, 'serverStatus', {
-			ask: async () => this.replied(await dataService.serverStatus(), this.state.isPaused),
+			ask: async () => {
+				const number = ++asked;
+				const reply = await dataService.serverStatus();
+				if (number < answered) return; // overtaken by a later answer
+				answered = number;
+				this.replied(reply, this.state.isPaused);
+			},
 		});
 	}
 }

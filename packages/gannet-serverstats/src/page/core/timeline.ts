@@ -18,11 +18,16 @@ export class Timeline<Values> {
 	/** Answers that were held up come all at once. */
 	isTooClose(time: number): boolean {
 		const last = this.#recorded.at(-1);
-		return last !== undefined && time - last.time < 500;
+		return last !== undefined && Math.abs(time - last.time) < 500;
 	}
 
 	add(time: number, values: Values, isPaused: boolean): void {
-		const last = this.#recorded.at(-1);
+		let last = this.#recorded.at(-1);
+		if (last && time < last.time) {
+			// The clock was set back: the times recorded so far lie in its future.
+			this.#recorded = [];
+			last = undefined;
+		}
 		const hasGap = last !== undefined && time - last.time > 2000;
 		const gap = hasGap ? [{ time: time - 1000, isGap: true, values }] : [];
 		this.#recorded = [...this.#recorded, ...gap, { time, isGap: false, values }].slice(-xLength);

@@ -49,7 +49,10 @@ export class TopStore extends PolledListStore<HotCollection> {
 	) {
 		super(actions);
 		const isVeltos = dataService.isVeltos();
-		if (isVeltos) return; // routers don't know the command
+		if (isVeltos) {
+			this.record({}); // routers don't know the command
+			return;
+		}
 		this.poll('top', async () => {
 			const { totals = {} } = await dataService.top();
 			this.#add({ time: performance.now(), times: this.#readTimes(totals) }, host.cpu_cores);

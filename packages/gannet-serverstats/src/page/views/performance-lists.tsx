@@ -1,6 +1,17 @@
 import { EJSON } from '@gannet/bson';
 import { useStoreState } from '@gannet/gannet-app-registry/page';
-import { Button, css, cx, focusRing, Icon, palette, spacing, useKeptFocus } from '@gannet/gannet-components/page';
+import {
+	Button,
+	css,
+	cx,
+	focusRing,
+	Icon,
+	openToast,
+	palette,
+	SpinLoaderWithLabel,
+	spacing,
+	useKeptFocus,
+} from '@gannet/gannet-components/page';
 import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { type ReactNode, useEffect, useState } from 'react';
@@ -53,17 +64,19 @@ const listStyle = css({ maxHeight: 240, margin: 0, padding: 0, overflowY: 'auto'
 
 interface ListProps {
 	title: string;
+	isLoading?: boolean;
 	error: Error | null;
 	/** Stands in place of an empty list. */
 	emptyText: ReactNode;
 	children: ReactNode[];
 }
 
-const List = ({ title, error, emptyText, children }: ListProps) => (
+const List = ({ title, isLoading, error, emptyText, children }: ListProps) => (
 	<div className={boxStyle}>
 		<h2 className={headerStyle}>{title}</h2>
 		{error && <div>⚠ DATA UNAVAILABLE</div>}
-		{!error && children.length === 0 && emptyText}
+		{isLoading && <SpinLoaderWithLabel progressText="Waiting for the server" />}
+		{!isLoading && !error && children.length === 0 && emptyText}
 		{!error && children.length > 0 && (
 			<ul id="div-scroll" className={listStyle}>
 				{children}
@@ -81,9 +94,9 @@ const readStyle = css({ backgroundColor: green.dark2 });
 const writeStyle = css({ backgroundColor: blue.dark2 });
 
 function TopComponent() {
-	const { error, list } = useStoreState(usePerformance().topStore);
+	const { list, ...state } = useStoreState(usePerformance().topStore);
 	return (
-		<List title="Hottest Collections" error={error} emptyText={<div>✔ No Hot Collections</div>}>
+		<List title="Hottest Collections" {...state} emptyText={<div>✔ No Hot Collections</div>}>
 			{list.map(collection => (
 				<HotCollectionItem key={collection.collectionName} {...collection} />
 			))}
@@ -124,7 +137,7 @@ const typeStyle = css({ fontWeight: 'bold', textTransform: 'uppercase' });
 
 function CurrentOpComponent() {
 	const { performanceActions, currentOpStore } = usePerformance();
-	const { error, list } = useStoreState(currentOpStore);
+	const { list, ...state } = useStoreState(currentOpStore);
 	const track = useConnectionTelemetry();
 	const show = (operation: SlowOperation) => {
 		track('CurrentOp showOperationDetails', {});
@@ -132,7 +145,7 @@ function CurrentOpComponent() {
 	};
 	const noOperations = <div data-testid="no-slow-operations">✔ No Slow Operations</div>;
 	return (
-		<List title="Slowest Operations" error={error} emptyText={noOperations}>
+		<List title="Slowest Operations" {...state} emptyText={noOperations}>
 			{list.map((operation, place) => (
 				<li key={operation.opid ?? `without id ${place}`}>
 					<button
@@ -165,7 +178,7 @@ const jsonStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
 
 /** What the server says of an operation, as it was when the user chose it. */
 function DetailViewComponent({ operation }: { operation: SlowOperation }) {
-	const { performanceActions } = usePerformance();
+	const { performanceActions, currentOpStore } = usePerformance();
 	const track = useConnectionTelemetry();
 	const isReadOnly = usePreference('readOnly');
 	const close = () => {
@@ -174,7 +187,9 @@ function DetailViewComponent({ operation }: { operation: SlowOperation }) {
 	};
 	const kill = () => {
 		track('DetailView killOp', {});
-		if (operation.opid !== undefined) performanceActions.killOp(operation.opid);
+		if (operation.opid !== undefined && currentOpStore.isRunning(operation)) performanceActions.killOp(operation.opid);
+		else
+			openToast('operation-has-ended', { variant: 'note', title: 'The operation has ended already.', timeout: 6000 });
 		close();
 	};
 	const { ms_running, ...described } = operation;

@@ -5,11 +5,11 @@ import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
 
 // Counters and the ids of operations are a server's own. So all of these go to the same one, wherever the user reads from:
-// the next secondary would have other counters, and another operation under the id that is to be killed.
-const readPreference = 'primaryPreferred';
+// the next secondary or router would have other counters, and another operation under the id that is to be killed.
+const toSameServer = { readPreference: 'primaryPreferred', staysAtServer: true } as const;
 
 // Some servers answer with texts that aren't valid UTF-8.
-const options = { enableUtf8Validation: false, readPreference } as const;
+const options = { enableUtf8Validation: false, ...toSameServer };
 
 // These two are asked once a second: with their answers the log would soon fill the disk.
 const describe = () => ({});
@@ -20,7 +20,7 @@ export const administration = {
 		describe,
 		async run({ client }) {
 			const status = await runCommand(client.db('admin'), { serverStatus: 1 }, options);
-			return pick(status, ['localTime', 'opcounters', 'globalLock', 'network', 'connections', 'mem']);
+			return pick(status, ['host', 'localTime', 'opcounters', 'globalLock', 'network', 'connections', 'mem']);
 		},
 	},
 	top: {
@@ -32,7 +32,7 @@ export const administration = {
 		logId: 1_001_000_053,
 		async run({ client }) {
 			const $currentOp = { allUsers: true, idleConnections: false, truncateOps: false };
-			const cursor = client.db('admin').aggregate([{ $currentOp }], { readPreference, raw: true });
+			const cursor = client.db('admin').aggregate([{ $currentOp }], { ...toSameServer, raw: true });
 			return { inprog: await readListing(cursor, bytes => deserialize(bytes, options)) };
 		},
 	},
