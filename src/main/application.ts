@@ -96,6 +96,7 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		setupCloudRequests(this, signIn?.getAccessToken);
 		locateCryptSharedLibrary();
 		this.#followTheme();
+		this.on('new-window', window => window.on('focus', () => void this.preferences.refreshPreferences()));
 		setupApplicationMenu(this);
 		setupWindowManager(this);
 		setupAutoUpdate(this);

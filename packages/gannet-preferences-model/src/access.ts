@@ -6,6 +6,7 @@ import { InMemoryStorage, type PreferenceStates, Preferences } from './preferenc
 export interface PreferencesAccess {
 	/** Answers with the effective values after the save */
 	savePreferences(values: Partial<UserPreferences>): Promise<AllPreferences>;
+	/** Answers with the effective values, also those that another copy of the program has stored */
 	refreshPreferences(): Promise<AllPreferences>;
 	getPreferences(): AllPreferences;
 	ensureDefaultConfigurableUserPreferences(): Promise<void>;
@@ -43,7 +44,7 @@ export function createPreferencesAccess(find: () => Preferences | undefined): Pr
 	const none = {} as AllPreferences;
 	const access: PreferencesAccess = {
 		savePreferences: async values => find()?.savePreferences(values) ?? none,
-		refreshPreferences: async () => access.getPreferences(),
+		refreshPreferences: async () => find()?.refresh() ?? none,
 		getPreferences: () => find()?.getPreferences() ?? none,
 		ensureDefaultConfigurableUserPreferences: async () => find()?.ensureDefaultConfigurableUserPreferences(),
 		getConfigurableUserPreferences: async () => find()?.getConfigurableUserPreferences() ?? {},

@@ -1,5 +1,6 @@
 import type { Logger } from '@gannet/gannet-logging';
 import { z } from '@gannet/gannet-user-data';
+import isEqual from 'lodash/isEqual';
 import {
 	type AllPreferences,
 	findPreferenceDefinition,
@@ -34,6 +35,8 @@ export type PreferenceStates = { [Key in PreferenceKey]?: PreferenceState };
 export interface PreferencesStorage {
 	setup(): Promise<void>;
 	getPreferences(): UserPreferences;
+	/** Takes over what another copy of the program has stored. */
+	refresh(): Promise<void>;
 	updatePreferences(values: Partial<UserPreferences>): Promise<void>;
 }
 
@@ -47,6 +50,7 @@ export class InMemoryStorage implements PreferencesStorage {
 	getPreferences() {
 		return this.#values;
 	}
+	async refresh() {}
 	async updatePreferences(values: Partial<UserPreferences>) {
 		this.#values = { ...this.#values, ...values };
 	}
@@ -126,8 +130,19 @@ export class Preferences {
 			);
 			if (error instanceof z.ZodError) throw error;
 		}
+		return this.#announceChanges(before);
+	}
+
+	/** Answers with what is in effect, also by what another copy of the program has stored meanwhile. */
+	async refresh(): Promise<AllPreferences> {
+		const before = this.getPreferences();
+		await this.#storage.refresh();
+		return this.#announceChanges(before);
+	}
+
+	#announceChanges(before: AllPreferences) {
 		const after = this.getPreferences();
-		const changed = Object.entries(after).filter(([key, value]) => value !== before[key as PreferenceKey]);
+		const changed = Object.entries(after).filter(([key, value]) => !isEqual(value, before[key as PreferenceKey]));
 		if (changed.length > 0) {
 			for (const listener of [...this.#listeners]) listener(Object.fromEntries(changed));
 		}
@@ -144,7 +159,7 @@ export class Preferences {
 		});
 	}
 
-	/** Calls back with the effective values that a save changed. Returns the function that ends it. */
+	/** Calls back with the effective values that have changed. Returns the function that ends it. */
 	onPreferencesChanged(listener: (changed: Partial<AllPreferences>) => void) {
 		this.#listeners.push(listener);
 		return () => {

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { EJSON } from '@gannet/bson';
+import { checkJSON, EJSON } from '@gannet/bson';
 import { createLogger } from '@gannet/gannet-logging';
 import { CORE_SCHEMA, load as parseYaml, YAMLException } from 'js-yaml';
 
@@ -16,11 +16,12 @@ export function getGlobalConfigPaths() {
 	return forTesting ? [forTesting, installed] : [installed];
 }
 
-const parse = (text: string): unknown =>
-	text.trimStart().startsWith('{')
-		? EJSON.parse(text, { relaxed: true })
-		: // A file of comments alone reads as null
-			(parseYaml(text, { schema: CORE_SCHEMA }) ?? {});
+function parse(text: string): unknown {
+	// A file of comments alone reads as null
+	if (!text.trimStart().startsWith('{')) return parseYaml(text, { schema: CORE_SCHEMA }) ?? {};
+	checkJSON(text);
+	return EJSON.parse(text, { relaxed: true });
+}
 
 /** Editors and shells of Windows write UTF-16, and tell so at the beginning. */
 function decodeText(bytes: Uint8Array): string {
@@ -35,7 +36,7 @@ const describeFault = (error: unknown) =>
 	error instanceof YAMLException
 		? // A second document after "---" has no place of its own
 			error.reason + (error.mark ? ` in line ${error.mark.line + 1}` : '')
-		: 'It is not valid Extended JSON';
+		: 'It is not valid Extended JSON, or has a field twice';
 
 /**
  * Reads the administrator's file. One that is there but can't be read or understood is an error: its restrictions must

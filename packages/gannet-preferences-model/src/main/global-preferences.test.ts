@@ -91,7 +91,8 @@ test('a file that is there but broken is an error, so that its restrictions neve
 	const texts = {
 		'password: hunter2\n: - [': /in line 2$/,
 		'password: hunter2\n---\nreadOnly: true': /expected a single document/,
-		'{"password": "hunter2" x': /not valid Extended JSON$/,
+		'{"password": "hunter2" x': /not valid Extended JSON/,
+		'{"readOnly": true, "readOnly": false}': /has a field twice$/,
 	};
 	for (const [broken, fault] of Object.entries(texts)) {
 		const { global, errors } = await parse([], broken);

@@ -69,6 +69,16 @@ test('updates at the same time all arrive, and an invalid one changes nothing', 
 	expect(await readStored()).not.toHaveProperty('maxTimeMS');
 });
 
+test('another copy of the program hears of what was stored, and keeps it while the file can’t be read', async () => {
+	const [copy, other] = await Promise.all([open(), open()]);
+	await copy.updatePreferences({ readOnly: true });
+	await other.refresh();
+	expect(other.getPreferences().readOnly).toBe(true);
+	await writeFile(file, '{"readOnly": fal');
+	await other.refresh();
+	expect(other.getPreferences().readOnly).toBe(true);
+});
+
 test('copies of the program that save at the same time lose nothing', async () => {
 	const copies = await Promise.all([open(), open(), open()]);
 	const keys = Object.entries(getUserPreferenceDefaults()).flatMap(([key, value]) => (value === false ? [key] : []));

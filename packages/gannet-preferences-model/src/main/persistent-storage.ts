@@ -67,7 +67,7 @@ export class PersistentStorage implements PreferencesStorage {
 	#values = getUserPreferenceDefaults();
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	#unsealed = new Map<string, string>();
-	#lastUpdate: Promise<unknown> = Promise.resolve();
+	#lastAccess: Promise<unknown> = Promise.resolve();
 
 	constructor(safeStorage: SafeStorage, basePath = getStoragePath()) {
 		this.#safeStorage = safeStorage;
@@ -78,24 +78,37 @@ export class PersistentStorage implements PreferencesStorage {
 	/** Reads the file, or writes one with the defaults. */
 	async setup() {
 		try {
-			const stored = await this.#file.readOne(fileId, { ignoreErrors: false });
-			if (hasSecrets(stored)) await this.#safeStorage.asked;
-			this.#values = this.#unseal(stored);
+			await this.#load();
 		} catch (error) {
 			if (!isUnusable(error)) throw error;
 			await this.updatePreferences({});
 		}
 	}
 
+	async #load() {
+		const stored = await this.#file.readOne(fileId, { ignoreErrors: false });
+		if (hasSecrets(stored)) await this.#safeStorage.asked;
+		this.#values = this.#unseal(stored);
+	}
+
 	getPreferences() {
 		return this.#values;
 	}
 
-	/** One update follows the other, so that none loses what another has written. */
+	/** A file that can't be read changes nothing: the reason is logged where that happens. */
+	refresh() {
+		return this.#enqueue(() => this.#load().catch(() => {}));
+	}
+
 	updatePreferences(values: Partial<UserPreferences>) {
-		const update = this.#lastUpdate.then(() => this.#update(values));
-		this.#lastUpdate = update.catch(() => {});
-		return update;
+		return this.#enqueue(() => this.#update(values));
+	}
+
+	/** One access follows the other, so that none loses what another has written. */
+	#enqueue(access: () => Promise<void>) {
+		const done = this.#lastAccess.then(access);
+		this.#lastAccess = done.catch(() => {});
+		return done;
 	}
 
 	async #update(values: Partial<UserPreferences>) {

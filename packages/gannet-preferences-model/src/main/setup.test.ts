@@ -12,6 +12,7 @@ import { setApplicationFacts } from '@gannet/gannet-utils';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { PreferencesAccess } from '..';
 import { createWindowPreferencesAccess } from '../window-access';
+import { PersistentStorage } from './persistent-storage';
 import { setupPreferencesAndUser } from './setup';
 
 const folder = await mkdtemp(join(tmpdir(), 'gannet-preferences-'));
@@ -50,6 +51,10 @@ test('windows and the main process share their preferences', async () => {
 	expect(listener.mock.calls).toEqual([['DARK']]);
 	end();
 
+	await new PersistentStorage(safeStorage, folder).updatePreferences({ theme: 'LIGHT' }); // as another copy would
+	await preferences.refreshPreferences();
+	await vi.waitFor(() => expect(second.getPreferences().theme).toBe('LIGHT'));
+
 	// Each save changes a value of its own, all at once.
 	const keys = Object.entries(await first.getConfigurableUserPreferences())
 		.filter(([key, value]) => value === false && key !== 'enableShell')
@@ -63,7 +68,7 @@ test('windows and the main process share their preferences', async () => {
 	await expect(first.savePreferences({ maximumNumberOfActiveConnections: 'many' as never })).rejects.toThrow();
 	expect((await second.getPreferenceStates()).readOnly).toBe('set-cli');
 	const sandbox = await second.createSandbox();
-	await sandbox.savePreferences({ theme: 'LIGHT' });
-	expect(preferences.getPreferences().theme).toBe('DARK');
+	await sandbox.savePreferences({ theme: 'DARK' });
+	expect(preferences.getPreferences().theme).toBe('LIGHT');
 	expect(listener).toHaveBeenCalledTimes(1);
 });

@@ -53,7 +53,7 @@ async function setUp(globalPreferences: PreferenceLayers, safeStorage: SafeStora
 function answerWindows(preferences: Preferences) {
 	preferences.onPreferencesChanged(changed => mainEndpoint?.broadcast('gannet:preferences-changed', changed));
 	const handlers = {
-		'gannet:get-preferences': () => preferences.getPreferences(),
+		'gannet:get-preferences': () => preferences.refresh(),
 		'gannet:save-preferences': (values: Partial<UserPreferences>) => preferences.savePreferences(values),
 		'gannet:get-preference-states': () => preferences.getPreferenceStates(),
 		'gannet:ensure-default-configurable-user-preferences': () => preferences.ensureDefaultConfigurableUserPreferences(),

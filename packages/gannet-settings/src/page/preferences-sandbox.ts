@@ -33,6 +33,7 @@ export class PreferencesSandbox {
 
 	/** Begins anew with the preferences of this moment. */
 	async setupSandbox() {
+		await this.#preferences.refreshPreferences();
 		this.#sandbox = await this.#preferences.createSandbox();
 		this.#before.clear();
 		if (this.#preferences.getPreferences().showedNetworkOptIn) return;
