@@ -363,6 +363,7 @@ test('pasted text in brackets becomes what it describes', () => {
 	expect(events.slice(-2)).toEqual(['Edited a', 'Converted a']);
 	element.revert();
 	expect(() => editor.paste('[no list]')).toThrow(SyntaxError);
+	expect(() => editor.paste('{ "b": 1, "b": 2 }')).toThrow('another field "b"');
 	expect(element.isModified()).toBe(false);
 	const count = at(new Document({ count: 5 }), 'count');
 	const { Int32: countEditor } = createElementEditors(count);
@@ -481,7 +482,7 @@ test('documents are read from text', () => {
 		{},
 	]);
 	expect(Document.FromEJSONArray('{ "a": 1 }')).toHaveLength(1);
-	for (const text of ['5', '[]', '{ "$oid": "5f0c1e2d3a4b5c6d7e8f9a0b" }', '{'])
+	for (const text of ['5', '[]', '{ "$oid": "5f0c1e2d3a4b5c6d7e8f9a0b" }', '{', '{ "a": 1, "a": 2 }'])
 		expect(() => Document.FromEJSON(text)).toThrow();
 	expect(new Document({ _id: id }).getStringId()).toBe(id.hex);
 	expect(new Document({ _id: { a: id } }).getStringId()).toBe(`{"a":{"$oid":"${id.hex}"}}`);

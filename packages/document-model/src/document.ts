@@ -1,4 +1,4 @@
-import { Binary, EJSON } from '@gannet/bson';
+import { Binary, checkJSON, EJSON } from '@gannet/bson';
 import { plainText } from '@gannet/bson-type-checker';
 import { Emitter, isPlainRecord } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
@@ -52,12 +52,12 @@ export class Document extends Emitter<DocumentEventArguments> {
 	}
 
 	static FromEJSON(text: string): Document {
-		return fromValue(EJSON.parse(text, { relaxed: false }));
+		return fromValue(readWritten(text));
 	}
 
 	/** One document for each item of a list, or the one that the text describes. */
 	static FromEJSONArray(text: string): Document[] {
-		const value = EJSON.parse(text, { relaxed: false });
+		const value = readWritten(text);
 		return (Array.isArray(value) ? value : [value]).map(fromValue);
 	}
 
@@ -350,6 +350,11 @@ export class Document extends Emitter<DocumentEventArguments> {
 function holds(element: Element, value: unknown): boolean {
 	const toText = (value: unknown) => EJSON.stringify({ value }, { relaxed: false });
 	return element.isCurrentTypeValid() && toText(element.generateObject()) === toText(value);
+}
+
+function readWritten(text: string): unknown {
+	checkJSON(text);
+	return EJSON.parse(text, { relaxed: false });
 }
 
 function fromValue(value: unknown): Document {

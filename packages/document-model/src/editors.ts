@@ -1,4 +1,4 @@
-import { EJSON } from '@gannet/bson';
+import { checkJSON, EJSON } from '@gannet/bson';
 import { BsonTypeCaster, type CastableType, plainText } from '@gannet/bson-type-checker';
 import type { Element } from './element';
 import { castToDate, readTyped, typeOf } from './values';
@@ -39,6 +39,7 @@ export class StandardEditor {
 			this.edit(text);
 			return;
 		}
+		checkJSON(text);
 		this.element.edit(EJSON.parse(text, { relaxed: false }));
 		this.element._bubbleUp('Element::Converted', this.element);
 	}

@@ -1,6 +1,7 @@
 import {
 	Binary,
 	BSONRegExp,
+	checkJSON,
 	Decimal128,
 	Double,
 	Int32,
@@ -153,6 +154,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType, isD
 		case 'maxKey':
 			return text === '$MaxKey' ? new MaxKey() : refuse('is not $MaxKey');
 		case 'ejson':
+			checkJSON(text);
 			return parseOrdered(renewBinaries(text));
 		default:
 			return text;

@@ -152,15 +152,17 @@ describe('JSON', () => {
 	});
 
 	test('what is no document is told and left out', async () => {
-		const text = '{"a":1} 5 "x" [1] {"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"} {"d":{"$date":"never"}} {"a":2} null';
+		const text =
+			'{"a":1} 5 "x" [1] {"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"} {"d":{"$date":"never"}} {"a":2} null {"a":1,"a":2} {"1":1,"1":2}';
 		const { docsProcessed, docsWritten, firstErrors, errorCount, log } = await importText(text);
-		expect([docsProcessed, docsWritten, errorCount]).toEqual([8, 2, 6]);
+		expect([docsProcessed, docsWritten, errorCount]).toEqual([10, 2, 8]);
 		expect(firstErrors.map(({ message }) => message)).toEqual([
 			...[1, 2, 3, 4].map(index => `Value is not an object [Index ${index}]`),
 			'{"$date":"never"} is not valid Extended JSON [Index 5]',
 		]);
 		expect(log).toBe(join(folder, 'Gannet', 'ImportErrorLogs', 'import-file.log'));
-		expect((await readFile(log, 'utf8')).trimEnd().split('\n')).toHaveLength(6);
+		expect((await readFile(log, 'utf8')).trimEnd().split('\n')).toHaveLength(8);
+		expect(await readFile(log, 'utf8')).toMatch(/another field ."a." before this one. .Index 8/);
 		expect((await stat(log)).mode & 0o777).toBe(0o600);
 
 		const stopped = await importText(text, { stopOnErrors: true });

@@ -1,4 +1,4 @@
-import { DBRef, type Document, EJSON } from '@gannet/bson';
+import { checkNames, DBRef, type Document, EJSON } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import { parseOrdered, renewBinaries } from '../ordered-ejson';
 import { FileFormatError } from './file-text';
@@ -9,6 +9,7 @@ const hasNumberAsName = /"\d+"\s*:/;
 export const JSONValueTransformer: ValueTransformer<string> = {
 	transform(text) {
 		const value = parse(renewBinaries(text));
+		checkNames(text);
 		if (value instanceof DBRef) return value.toJSON();
 		if (value instanceof Map || isPlainRecord(value)) return value as Document;
 		throw new Error('Value is not an object');

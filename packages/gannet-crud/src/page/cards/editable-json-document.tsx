@@ -8,9 +8,9 @@ import {
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { useJSONMistake } from '../is-json';
 import { useIsJustUpdated } from '../just-updated';
 import { lacksFieldExpressions } from '../store/find-and-modify';
+import { useJSONMistake } from '../use-json-mistake';
 import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } from './document-callbacks';
 import { documentStyle } from './readonly-document';
 import { takeText } from './take-text';

@@ -16,8 +16,8 @@ import {
 import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } from '@gannet/gannet-editor/page';
 import { type KeyboardEvent, useEffect, useId, useMemo, useReducer, useRef, useState } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
-import { useJSONMistake } from '../is-json';
 import type { InsertState } from '../store/crud-state';
+import { useJSONMistake } from '../use-json-mistake';
 import { hasUnsavedInsert } from '../store/insert';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 

@@ -1,7 +1,6 @@
 import { ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import type { VeltoBulkWriteError, WriteError } from '@gannet/driver';
-import { checkJSON } from '../is-json';
 import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { refreshDocuments } from './refresh';
 
@@ -88,7 +87,6 @@ function isList(text: string | null): boolean {
 
 /** What the user left as it was keeps its types, which the text doesn't tell. */
 function readDocuments(text: string | null, typed: Document | null): Document[] {
-	checkJSON(text ?? '');
 	const documents = Document.FromEJSONArray(text ?? '');
 	if (typed) for (const document of documents) document.restoreValues(typed);
 	return documents;

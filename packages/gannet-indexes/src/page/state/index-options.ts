@@ -1,4 +1,4 @@
-import { type Document, EJSON } from '@gannet/bson';
+import { checkJSON, type Document, EJSON } from '@gannet/bson';
 import { isCollationValid } from '@gannet/veltodb-query-parser';
 
 /** The options of an index by the kind of control that sets them. */
@@ -47,6 +47,7 @@ export function readOptions(given: IndexOptions): Document {
 		const text = textOf(name);
 		if (!text) continue;
 		try {
+			checkJSON(text);
 			options[name] = EJSON.parse(text);
 		} catch (error) {
 			throw new Error(`Bad ${name[0].toUpperCase()}${name.slice(1)}: ${error}`);

@@ -202,6 +202,7 @@ test.each<[options: { [Name in OptionName]?: string | boolean }, outcome: unknow
 	[{ collation: '' }, 'You must provide a valid collation object'],
 	[{ collation: '{ place: 1 }', expireAfterSeconds: 'abc' }, 'You must provide a valid collation object'],
 	[{ partialFilterExpression: '{"a": {"$gt": 1}}' }, { partialFilterExpression: { a: { $gt: 1 } } }],
+	[{ partialFilterExpression: '{ "a": 1, "a": 2 }' }, expect.stringContaining('another field "a"')],
 	[{ partialFilterExpression: '{ a: 1 }' }, expect.stringMatching(/^Bad PartialFilterExpression: \w+: /)],
 ])('the options %o give %o', async (options, outcome) => {
 	const { created, dispatch, getState, compose } = activate();
