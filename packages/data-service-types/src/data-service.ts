@@ -10,6 +10,8 @@ export interface DataServiceEvents {
 	serverHeartbeatFailed: [event: { connectionId: string; duration: number; failure: Error }];
 	/** A write has been done, though not as many servers have confirmed it as should. */
 	writeUnconfirmed: [reason: string];
+	/** A write has failed, and all or a part of it may have been done: what is known of the deployment may be outdated. */
+	writeUnsure: [];
 	close: [];
 	/** There are new tokens to save: see `getUpdatedSecrets`. */
 	connectionInfoSecretsChanged: [];

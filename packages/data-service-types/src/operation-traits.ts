@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import type { Operations } from './operations';
 
 /** Whether a value of the type may have any fields. */
@@ -28,8 +29,11 @@ type AnswerOf<Method> = Method extends (...args: infer Args) => Promise<(infer I
 		: never;
 
 interface Traits<Method> {
-	/** What writes is refused in read-only mode. An aggregation writes if its last stage does. */
-	readonly writes: boolean | 'in its last stage';
+	/**
+	 * What writes is refused in read-only mode. An aggregation writes if its last stage does. What goes step by step may have
+	 * done a part when it fails.
+	 */
+	readonly writes: boolean | 'step by step' | 'in its last stage';
 	/**
 	 * How the answer comes from the host to the page: as a value, or as documents that the page decodes by the options at
 	 * this place among the arguments.
@@ -43,7 +47,7 @@ export const operationTraits: { readonly [Name in keyof Operations]: Traits<Oper
 
 	listDatabases: { writes: false, answer: 'value' },
 	databaseStats: { writes: false, answer: 'value' },
-	dropDatabase: { writes: true, answer: 'value' },
+	dropDatabase: { writes: 'step by step', answer: 'value' },
 
 	listCollections: { writes: false, answer: 'value' },
 	collectionInfo: { writes: false, answer: 'value' },
@@ -65,12 +69,12 @@ export const operationTraits: { readonly [Name in keyof Operations]: Traits<Oper
 	insertOne: { writes: true, answer: 'value' },
 	insertMany: { writes: true, answer: 'value' },
 	updateOne: { writes: true, answer: 'value' },
-	updateMany: { writes: true, answer: 'value' },
+	updateMany: { writes: 'step by step', answer: 'value' },
 	replaceOne: { writes: true, answer: 'value' },
 	findOneAndUpdate: { writes: true, answer: { decodedBy: 3 } },
 	findOneAndReplace: { writes: true, answer: { decodedBy: 3 } },
 	deleteOne: { writes: true, answer: 'value' },
-	deleteMany: { writes: true, answer: 'value' },
+	deleteMany: { writes: 'step by step', answer: 'value' },
 	bulkWrite: { writes: true, answer: 'value' },
 	previewUpdate: { writes: false, answer: 'value' },
 
@@ -97,6 +101,14 @@ export const operationTraits: { readonly [Name in keyof Operations]: Traits<Oper
 	knownSchemaForCollection: { writes: false, answer: 'value' },
 	createDataKey: { writes: true, answer: 'value' },
 };
+
+/** Whether a call with these arguments writes, and if so, whether step by step. */
+export function getWriting(name: keyof Operations, args: readonly unknown[]): boolean | 'step by step' {
+	const { writes } = operationTraits[name];
+	if (writes !== 'in its last stage') return writes;
+	const last = (args[1] as Document[]).at(-1) ?? {};
+	return '$merge' in last ? 'step by step' : '$out' in last;
+}
 
 /** Gives a service a method for each operation, unless it has one of its own. All of them go through `run`. */
 export function addOperations(

@@ -29,3 +29,4 @@ export * from './error-codes';
 export * from './errors';
 export * from './read-preference';
 export * from './topology-constants';
+export * from './write-effect';

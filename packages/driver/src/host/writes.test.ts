@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
+import { type Deployment, type Disturbance, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { VeltoBulkWriteError, VeltoError } from '../errors';
 import type { BulkWriteResult } from './bulk/bulk-write-result';
@@ -310,4 +310,21 @@ test('indexes, collections and databases are made, listed, changed and dropped',
 	expect(databases).toContainEqual({ name: 'admin2' });
 	expect(await renamed.drop()).toBe(true);
 	expect(await db.dropDatabase()).toBe(true);
+});
+
+test('a write whose answer was lost may be stored, whatever becomes of its repetition', async () => {
+	const notPrimary = { code: 10107, errmsg: 'not primary' };
+	const repetitions: [Disturbance, object][] = [
+		[{ error: { ...notPrimary, errorLabels: ['RetryableWriteError'] } }, { name: 'VeltoNetworkError' }],
+		[
+			{ error: { ...notPrimary, errorLabels: ['RetryableWriteError', 'NoWritesPerformed'] } },
+			{ name: 'VeltoNetworkError' },
+		],
+		[{ error: { code: 11000, errmsg: 'duplicate key' } }, { code: 11000 }],
+	];
+	for (const [repetition, failure] of repetitions) {
+		deployment.disturb('insert', { close: 'after' });
+		deployment.disturb('insert', repetition);
+		await expect(collection.insertOne({})).rejects.toMatchObject(failure);
+	}
 });

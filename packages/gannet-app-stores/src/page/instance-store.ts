@@ -101,6 +101,8 @@ export function activateInstanceStore(
 		dataService.on('topologyDescriptionChanged', ({ newDescription }) =>
 			instance.set({ topologyDescription: toTopologyDescription(newDescription) }),
 		);
+		// What it was to create, rename or drop may be as it was or not.
+		dataService.on('writeUnsure', () => globalAppRegistry.emit('refresh-databases', { connectionId }));
 	});
 	addCleanup(() => {
 		for (const instance of instancesManager.listVeltoDBInstances().values()) instance.removeAllListeners();

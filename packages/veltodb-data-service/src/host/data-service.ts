@@ -1,3 +1,5 @@
+import { getWriting, type Operations, operationTraits } from '@gannet/data-service-types';
+import { describeEffect, noteEffect } from '@gannet/driver';
 import { DeploymentConnection } from './deployment-connection';
 import type { HostDataService, HostOperations } from './operation';
 import { operations } from './operation-table';
@@ -10,7 +12,7 @@ export function createDataService(...args: ConstructorParameters<typeof Deployme
 	return service;
 }
 
-/** The operation as a method that is logged when it has ended. */
+/** The operation as a method. When it has ended it is logged, and a write that has failed says what may have been done. */
 function createMethod(service: HostDataService, name: keyof HostOperations) {
 	const {
 		run,
@@ -21,20 +23,22 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 		logId?: number;
 		describe?(result: unknown, ...args: unknown[]): object | undefined;
 	};
-	if (logId === undefined) return (...args: unknown[]) => run(service, ...args);
 
 	return (...args: unknown[]) => {
 		const succeed = (result: unknown) => {
-			service.log.info(logId, `Running ${name}`, describe(result, ...args));
+			if (logId !== undefined) service.log.info(logId, `Running ${name}`, describe(result, ...args));
 			return result;
 		};
 		const fail = (reason: Error): never => {
 			const error = service.explain(reason);
-			service.log.error(1_001_000_058, 'Failed to perform data service operation', {
-				op: name,
-				message: error.message,
-				...describe(undefined, ...args),
-			});
+			if (isFeatureOperation(name)) tellEffect(service, error, getWriting(name, args));
+			if (logId !== undefined) {
+				service.log.error(1_001_000_058, 'Failed to perform data service operation', {
+					op: name,
+					message: error.message,
+					...describe(undefined, ...args),
+				});
+			}
 			throw error;
 		};
 		try {
@@ -44,6 +48,18 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 			return fail(error as Error);
 		}
 	};
+}
+
+const isFeatureOperation = (name: keyof HostOperations): name is keyof Operations => name in operationTraits;
+
+/** Whoever shows the message of a write that has failed shows what may have been done, too. */
+function tellEffect(service: HostDataService, error: Error, writing: ReturnType<typeof getWriting>) {
+	if (!writing) return;
+	noteEffect(error, writing === 'step by step');
+	const sentence = describeEffect(error);
+	if (!sentence) return;
+	error.message = `${error.message.replace(/[^.!?]$/, '$&.')} ${sentence}`;
+	service.emit('writeUnsure');
 }
 
 const describeFirst = (_: unknown, first?: unknown) => (typeof first === 'string' ? { ns: first } : undefined);

@@ -20,6 +20,7 @@ const eventNames = allNames<keyof DataServiceEvents>({
 	topologyDescriptionChanged: true,
 	serverHeartbeatFailed: true,
 	writeUnconfirmed: true,
+	writeUnsure: true,
 	close: true,
 	connectionInfoSecretsChanged: true,
 	oidcAuthFailed: true,

@@ -1,5 +1,5 @@
 import type { ObjectId } from '@gannet/bson';
-import { VeltoClientClosedError, VeltoNetworkError, VeltoOperationTimeoutError } from '../../errors';
+import { VeltoNetworkError, VeltoOperationTimeoutError, VeltoTopologyClosedError } from '../../errors';
 import type { ClientOptions } from '../client-options';
 import * as names from '../event-names';
 import * as events from '../events';
@@ -85,7 +85,7 @@ export class ConnectionPool {
 		if (this.state === 'closed') return;
 		this.state = 'closed';
 		clearInterval(this.upkeep);
-		const error = new VeltoClientClosedError('The client was closed');
+		const error = new VeltoTopologyClosedError('The client was closed');
 		this.opening.abort(error);
 		for (const waiter of this.waiters.splice(0)) waiter.reject(error);
 		for (const connection of this.idle.splice(0)) this.end(connection, 'poolClosed');

@@ -1,0 +1,74 @@
+import type { DataService, Operations } from '@gannet/data-service-types';
+import type { FailedWrite } from '@gannet/driver';
+import { type Deployment, type Disturbance, startDeployment } from '@gannet/test-deployment/host';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { createTestWindow } from './test-window';
+
+let deployment: Deployment;
+let dataService: DataService;
+const { connectTo, close } = createTestWindow();
+
+beforeAll(async () => {
+	deployment = await startDeployment();
+	dataService = await connectTo(deployment.connectionString);
+});
+beforeEach(async () => {
+	await deployment.run('shop', { drop: 'orders' }).catch(() => {});
+	await deployment.run('shop', { insert: 'orders', documents: [{ price: 1 }, { price: 2 }, { price: 'free' }] });
+});
+afterAll(async () => {
+	await dataService.disconnect();
+	close();
+	await deployment.close();
+});
+
+const ns = 'shop.orders';
+const lost: Disturbance = { close: 'after', times: 2 };
+const refuse = (code: number): Disturbance => ({ error: { code, errmsg: 'no' } });
+const [unauthorized, interrupted, notPrimary] = [13, 11_601, 10_107].map(refuse);
+const unsure = 'The server may have done it all the same.';
+const part = 'A part of it may have been done before.';
+
+test.each<[string, (service: Operations) => Promise<unknown>, Disturbance | undefined, string | undefined]>([
+	['insert', service => service.insertOne(ns, {}), lost, unsure],
+	['insert', service => service.insertOne(ns, {}), interrupted, undefined],
+	['update', service => service.updateMany(ns, {}, { $mul: { price: 2 } }), undefined, part],
+	['update', service => service.updateMany(ns, {}, { $mul: { price: 2 } }), lost, unsure],
+	['update', service => service.updateMany(ns, {}, { $foo: { price: 2 } }), undefined, undefined],
+	['delete', service => service.deleteMany(ns, {}), interrupted, part],
+	['delete', service => service.deleteMany(ns, {}), unauthorized, undefined],
+	['aggregate', service => service.aggregate(ns, [{ $merge: 'copy' }]), interrupted, part],
+	['aggregate', service => service.aggregate(ns, [{ $merge: 'copy' }]), notPrimary, undefined],
+	['aggregate', service => service.aggregate(ns, [{ $out: 'copy' }]), interrupted, undefined],
+	['aggregate', service => service.aggregate(ns, [{ $out: 'copy' }]), lost, unsure],
+	['aggregate', service => service.aggregate(ns, []), lost, undefined],
+	['dropDatabase', service => service.dropDatabase('shop'), interrupted, part],
+	['drop', service => service.dropCollection(ns), lost, unsure],
+	['collMod', service => service.updateCollection(ns, { validationLevel: 'moderate' }), lost, unsure],
+])('a failed write says what may have been done: %s', async (command, write, disturbance, sentence) => {
+	let refreshes = 0;
+	const countRefresh = () => void refreshes++;
+	dataService.on('writeUnsure', countRefresh);
+	onTestFinished(() => void dataService.removeListener('writeUnsure', countRefresh));
+	if (disturbance) onTestFinished(deployment.disturb(command, disturbance));
+	const error: FailedWrite = await write(dataService).then(
+		() => expect.unreachable(),
+		error => error,
+	);
+	expect([unsure, part].find(known => error.message.endsWith(`. ${known}`))).toBe(sentence);
+	expect(error.effect).toBe(sentence && { [unsure]: 'unsure', [part]: 'part' }[sentence]);
+	expect(refreshes).toBe(sentence ? 1 : 0);
+});
+
+test('a write that was never sent can’t have been done', async () => {
+	const silent = await startDeployment();
+	const service = await connectTo(`${silent.connectionString}&serverSelectionTimeoutMS=50&maxPoolSize=1&timeoutMS=300`);
+	onTestFinished(() => service.disconnect());
+	silent.disturb('find', { delay: 1000 });
+	const [, write] = await Promise.allSettled([service.find(ns, {}), service.deleteMany(ns, {})]);
+	expect(write).toMatchObject({ reason: { name: 'VeltoOperationTimeoutError' } });
+	expect(write).not.toHaveProperty('reason.effect');
+	await silent.close();
+	await expect(service.find(ns, {})).rejects.toThrow();
+	await expect(service.deleteMany(ns, {})).rejects.toSatisfy(error => !('effect' in error));
+});
