@@ -6,7 +6,7 @@ import { Timeline } from './timeline';
 
 interface ListState<Item> {
 	/** Nothing has been heard yet. */
-	isLoading?: boolean;
+	isLoading: boolean;
 	/** Why there is no list. */
 	error: Error | null;
 	list: readonly Item[];
@@ -51,7 +51,7 @@ export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 	protected record(entry: Partial<ListState<Item>>, time = performance.now()): void {
 		if (!entry.error && this.#timeline.isTooClose(time)) return;
 		this.#latest = entry;
-		this.#timeline.add(time, { error: null, list: [], ...entry }, this.#isPaused);
+		this.#timeline.add(time, { isLoading: false, error: null, list: [], ...entry }, this.#isPaused);
 		this.#show();
 	}
 

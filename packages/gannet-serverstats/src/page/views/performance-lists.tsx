@@ -8,7 +8,6 @@ import {
 	Icon,
 	openToast,
 	palette,
-	SpinLoaderWithLabel,
 	spacing,
 	useKeptFocus,
 } from '@gannet/gannet-components/page';
@@ -64,7 +63,7 @@ const listStyle = css({ maxHeight: 240, margin: 0, padding: 0, overflowY: 'auto'
 
 interface ListProps {
 	title: string;
-	isLoading?: boolean;
+	isLoading: boolean;
 	error: Error | null;
 	/** Stands in place of an empty list. */
 	emptyText: ReactNode;
@@ -75,7 +74,7 @@ const List = ({ title, isLoading, error, emptyText, children }: ListProps) => (
 	<div className={boxStyle}>
 		<h2 className={headerStyle}>{title}</h2>
 		{error && <div>⚠ DATA UNAVAILABLE</div>}
-		{isLoading && <SpinLoaderWithLabel progressText="Waiting for the server" />}
+		{isLoading && <div role="status">Waiting for the server…</div>}
 		{!isLoading && !error && children.length === 0 && emptyText}
 		{!error && children.length > 0 && (
 			<ul id="div-scroll" className={listStyle}>
