@@ -265,7 +265,7 @@ test('completion lies over the dialog around the editor and takes Escape first',
 	const completer = createQueryAutocompleter({ fields: ['longFieldName'] });
 	const screen = await render(
 		<GannetComponentsProvider>
-			<Modal open setOpen={setOpen}>
+			<Modal open isEdited={false} setOpen={setOpen}>
 				<h2>Index</h2>
 				<CodemirrorInlineEditor aria-label="Code" initialText="" completer={completer} />
 			</Modal>
@@ -361,7 +361,11 @@ test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
 	['json', '{ a: Double(5), b: 6 }\n{ c: 1.5 }', '[{"a":{"$numberDouble":"5.0"},"b":6},{"c":1.5}]'],
 	['json', '"a": 1,', '"a": 1,'],
 	['json', 'some words', 'some words'],
-	['javascript', `{"$oid": "${id}"}`, `{"$oid": "${id}"}`],
+	[
+		'javascript',
+		`insert({"_id": {"$oid": "${id}"}, "at": {"$date": "2026-01-02T03:04:05.006Z"}, "n": {"$numberLong": "5"}}, \`{"$oid": "${id}"}\`)`,
+		`insert({"_id": ObjectId('${id}'), "at": ISODate('2026-01-02T03:04:05.006Z'), "n": NumberLong('5')}, \`{"$oid": "${id}"}\`)`,
+	],
 	[
 		'javascript',
 		"{ a: 2026-01-02T03:04:05.006Z, b: 'at: 2026-01-02T03:04:05.006Z' }",

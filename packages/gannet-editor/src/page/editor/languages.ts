@@ -2,7 +2,7 @@ import { javascript, javascriptLanguage } from '@codemirror/lang-javascript';
 import { json } from '@codemirror/lang-json';
 import { LanguageSupport } from '@codemirror/language';
 import { type EditorState, type Extension, Facet } from '@codemirror/state';
-import { pasteIntoJSON, pasteIntoScript, pasteIntoShellSyntax } from './pasted-text';
+import { pasteIntoJSON, pasteIntoShellSyntax } from './pasted-text';
 
 export type EditorLanguage = 'json' | 'javascript' | 'javascript-expression';
 
@@ -17,7 +17,7 @@ export const expressionLanguage = javascriptLanguage.configure({ top: 'SingleExp
 
 const supports: Record<EditorLanguage, Extension> = {
 	json: [json(), pasteIntoJSON, languageName.of('json')],
-	javascript: [javascript(), pasteIntoScript, languageName.of('javascript')],
+	javascript: [javascript(), pasteIntoShellSyntax, languageName.of('javascript')],
 	'javascript-expression': [
 		new LanguageSupport(expressionLanguage, javascript().support),
 		pasteIntoShellSyntax,

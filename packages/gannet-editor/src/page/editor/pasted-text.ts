@@ -12,7 +12,6 @@ const createFilter = (convert: (text: string, place: string) => string) =>
 	});
 
 /** Each turns what is pasted into what the language of its editor knows. */
-export const pasteIntoScript = createFilter(callDates);
 export const pasteIntoShellSyntax = createFilter(toShellSyntax);
 export const pasteIntoJSON = createFilter(toExtendedJSON);
 
@@ -20,12 +19,12 @@ export const pasteIntoJSON = createFilter(toExtendedJSON);
 export const wrapper =
 	/^\{\s*"\$(oid|date|uuid|binary|timestamp|regularExpression|code|symbol|minKey|maxKey|undefined|number\w+)"/;
 
-const texts = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'/;
+const texts = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\\n])*'|`(?:\\[\s\S]|[^`\\])*`/;
 /** It looks back from its own beginning alone: from each of many blanks that would take seconds. */
 const bareDate =
 	/(?=[+\d-])(?<=(?:^|[:,[(])\s*)(?:[+-]\d\d)?\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d)/;
 const textsAndBraces = new RegExp(`${texts.source}|[{}]`, 'g');
-const textsAndDates = new RegExp(`${texts.source}|\`[^\`]*\`|${bareDate.source}`, 'g');
+const textsAndDates = new RegExp(`${texts.source}|${bareDate.source}`, 'g');
 
 /** The shell's output and the list of documents show dates as such; in what is copied from there they become calls. */
 function callDates(text: string): string {
