@@ -115,3 +115,7 @@ export const mayRead = (user: User, db: string) =>
 	);
 
 export const describeUser = (user: User): Document => ({ user: user.name, db: user.db ?? 'admin' });
+
+/** A user whose roles or password were changed meanwhile is still the same. */
+export const isSameUser = (one: User | undefined, other: User | undefined) =>
+	one?.name === other?.name && one?.db === other?.db;

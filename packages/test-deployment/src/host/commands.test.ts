@@ -35,6 +35,32 @@ test('hands out a cursor in batches, and only until it is killed', async () => {
 	expect((await run({ find: 'c', batchSize: 5, singleBatch: true })).cursor.id).toBe(0);
 });
 
+test('a cursor is read on by its user alone, in the session and the transaction that opened it', async () => {
+	await run({ insert: 'c', documents: documents(9) });
+	const [anna, bo] = [{ name: 'anna' }, { name: 'bo' }];
+	const [own, other] = [{ lsid: session() }, { lsid: session() }];
+	const transaction = { ...own, txnNumber: new Long(1), autocommit: false };
+	const find = { find: 'c', batchSize: 1 };
+	const more = { collection: 'c', batchSize: 1 };
+	const plain = (await deployment.run('test', find, anna)).cursor.id;
+	const inSession = (await run({ ...find, ...own })).cursor.id;
+	const inTransaction = (await run({ ...find, ...transaction, startTransaction: true })).cursor.id;
+	for (const [id, fields, user, refusal] of [
+		[plain, {}, bo, 13],
+		[plain, own, anna, 50738],
+		[inSession, {}, undefined, 50738],
+		[inSession, other, undefined, 50738],
+		[inSession, transaction, undefined, 50741],
+		[plain, {}, anna],
+		[inSession, own],
+	] as const) {
+		const answer = deployment.run('test', { getMore: new Long(id), ...more, ...fields }, user);
+		await (refusal ? expect(answer).rejects.toMatchObject({ code: refusal }) : answer);
+	}
+	// the refusal has ended the transaction
+	await expect(run({ getMore: new Long(inTransaction), ...more, ...own })).rejects.toMatchObject({ code: 50741 });
+});
+
 test('a list is no filter, and a write that too few servers can confirm is done', async () => {
 	const writeConcern = { w: 5 };
 	expect(await run({ insert: 'c', documents: documents(2), writeConcern })).toMatchObject({
@@ -316,6 +342,44 @@ describe('transactions', () => {
 		await run({ insert: 'c', documents: [{ _id: 6, a: 5 }] });
 		await expect(run({ commitTransaction: 1, ...next }, 'admin')).rejects.toMatchObject({ code: 112 });
 		expect(await find()).toHaveLength(3);
+	});
+
+	test('have growing numbers, one read concern at their start, and no command that they can’t take back', async () => {
+		await run({ insert: 'c', documents: documents(1) });
+		const lsid = session();
+		const first = { find: 'c', lsid, ...start, readConcern: { level: 'snapshot' } };
+		await run(first);
+		for (const [command, code] of [
+			[{ find: 'c', readConcern: { level: 'snapshot' } }, 72],
+			[{ insert: 'c', documents: [{}], writeConcern: { w: 1 } }, 72],
+			[{ aggregate: 'c', pipeline: [{ $out: 'd' }], cursor: {} }, 263],
+			[{ aggregate: 'c', pipeline: [{ $merge: 'd' }], cursor: {} }, 263],
+			[{ count: 'c' }, 263],
+			[{ serverStatus: 1 }, 263],
+			[index({ a: 1 }), 263],
+		] as const)
+			await expect(run({ ...command, lsid, ...go })).rejects.toMatchObject({ code });
+		await expect(run(first)).rejects.toMatchObject({ code: 50911 });
+		await run({ insert: 'c', documents: [{}], lsid, txnNumber: new Long(3) });
+		await expect(run({ ...first, txnNumber: new Long(2) })).rejects.toMatchObject({ code: 225 });
+		await expect(run({ find: 'c', lsid, ...go })).rejects.toMatchObject({ code: 251 });
+	});
+
+	test('see the moment of their first read, and so does a session that reads from a snapshot', async () => {
+		await run({ insert: 'c', documents: documents(1) });
+		const [lsid, other] = [session(), session()];
+		await run({ find: 'c', lsid, ...start });
+		const snapshot = { lsid: other, readConcern: { level: 'snapshot' } };
+		const { atClusterTime } = (await run({ find: 'c', ...snapshot })).cursor;
+		await run({ insert: 'c', documents: [{ _id: 2 }] });
+		await run({ insert: 'd', documents: [{ _id: 1 }] });
+		const later = { lsid: other, readConcern: { level: 'snapshot', atClusterTime } };
+		for (const fields of [{ lsid, ...go }, later]) {
+			expect(await find(fields)).toHaveLength(1);
+			expect((await run({ distinct: 'd', key: '_id', ...fields })).values).toEqual([]);
+		}
+		expect(await find(snapshot)).toHaveLength(2);
+		await expect(run({ count: 'c', ...later })).rejects.toMatchObject({ code: 72 });
 	});
 
 	test('a write that is sent twice under one number runs once', async () => {

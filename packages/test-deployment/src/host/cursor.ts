@@ -1,11 +1,20 @@
 import type { Document } from '@gannet/bson';
+import type { User } from './access';
 import type { Operation } from './operation';
 import { encode } from './query/encode';
 import type { Execution, Stream } from './query/stream';
+import type { Transaction } from './transaction';
 import { CursorBatch } from './wire';
 
 const firstBatchSize = 101;
 const maxBatchBytes = 16 * 1024 * 1024;
+
+/** Who opened a cursor, and within what: nobody else can read on. */
+export interface Opener {
+	user: User | undefined;
+	sessionId: string | undefined;
+	transaction: Transaction | undefined;
+}
 
 export class Cursor {
 	readonly #documents: AsyncIterator<Document[]>;
@@ -19,7 +28,7 @@ export class Cursor {
 		readonly namespace: string,
 		stream: Stream,
 		readonly execution: Execution,
-		readonly sessionId: string | undefined,
+		readonly opener: Opener,
 	) {
 		this.#documents = stream[Symbol.asyncIterator]();
 	}

@@ -137,10 +137,13 @@ export class Deployment {
 		return createSecureServer(options, accept);
 	}
 
-	/** Runs a command as a server would, without a connection, a login or a record of it. Throws what it refuses. */
-	async run(database: string, command: Document): Promise<Document> {
+	/**
+	 * Runs a command as a server would, without a connection, a login or a record of it. Throws what it refuses. With a
+	 * user it does only what that one may.
+	 */
+	async run(database: string, command: Document, user?: User): Promise<Document> {
 		const server = (this.primary ?? this.servers[0]) as Server;
-		const connection: Connection = { id: 0, server, deployment: this, isInternal: true };
+		const connection: Connection = { id: 0, server, deployment: this, isInternal: true, user };
 		const reply = await runCommand(withTypes({ ...command, $db: database }), database, connection);
 		const plain = deserialize(encodeReply(reply as Document));
 		if (plain.ok !== 1) throw Object.assign(new Error(plain.errmsg), plain);

@@ -35,6 +35,7 @@ const codes = {
 	TransactionTooOld: 225,
 	CursorKilled: 237,
 	NotImplemented: 238,
+	SnapshotTooOld: 239,
 	ConversionFailure: 241,
 	NoSuchTransaction: 251,
 	TransactionCommitted: 256,

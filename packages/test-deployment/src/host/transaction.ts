@@ -3,21 +3,20 @@ import { writeConflict } from './errors';
 import type { Catalog } from './storage/catalog';
 import { Collection } from './storage/collection';
 
-/** Works on copies of the collections that it touches; nobody else sees them before they are committed. */
+/** Works on copies of the collections as they were at its start; nobody else sees them before they are committed. */
 export class Transaction {
 	state: 'open' | 'committed' | 'aborted' = 'open';
-	readonly #copies = new Map<string, Collection>();
+	readonly #copies: Map<string, Collection>;
 
 	constructor(
 		readonly number: bigint,
 		readonly catalog: Catalog,
-	) {}
+	) {
+		this.#copies = catalog.copies();
+	}
 
 	get(namespace: string): Collection | undefined {
-		const known = this.#copies.get(namespace);
-		const copy = known ?? this.catalog.get(namespace)?.copy();
-		if (copy && !known) this.#copies.set(namespace, copy);
-		return copy;
+		return this.#copies.get(namespace);
 	}
 
 	add(collection: Collection) {
@@ -25,12 +24,12 @@ export class Transaction {
 	}
 
 	commit() {
-		const copies = [...this.#copies.values()];
-		if (copies.some(copy => this.catalog.get(copy.namespace)?.accepts(copy) === false)) {
+		const written = [...this.#copies.values()].filter(copy => !copy.isCopy || copy.originals?.size);
+		if (written.some(copy => this.catalog.get(copy.namespace)?.accepts(copy) === false)) {
 			this.abort();
 			throw writeConflict();
 		}
-		for (const copy of copies) {
+		for (const copy of written) {
 			const { namespace, options, createdAt, uuid, indexes } = copy;
 			if (!this.catalog.has(namespace)) {
 				const collection = new Collection(namespace, options, createdAt, uuid);
@@ -55,7 +54,11 @@ export class Transaction {
 
 export interface Session {
 	lastUsedAt: number;
+	/** The highest number of its writes and transactions. */
+	lastNumber: bigint;
 	transaction?: Transaction;
+	/** What its reads from a snapshot see, by the time that the first of them was told. */
+	readonly snapshots: Map<bigint, ReadonlyMap<string, Collection>>;
 	/** The last numbered write, with its reply for a client that lost it and asks again. A failed one may run again. */
 	lastWrite?: { number: bigint; reply?: Document | Promise<Document> };
 }

@@ -1,5 +1,5 @@
 import { deflateSync, inflateSync } from 'node:zlib';
-import { type Document, serialize } from '@gannet/bson';
+import { type Document, serialize, type Timestamp } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import { decode } from './query/encode';
 
@@ -28,6 +28,9 @@ export interface Request {
 
 /** Encoded documents that a reply carries as the first or next batch of a cursor. */
 export class CursorBatch {
+	/** The moment that the cursor shows, when it shows an earlier one. */
+	atClusterTime?: Timestamp;
+
 	constructor(
 		readonly name: 'firstBatch' | 'nextBatch',
 		readonly documents: Uint8Array[],
@@ -166,8 +169,8 @@ export function encodeReply(reply: Document): Uint8Array {
 	if (!(cursor instanceof CursorBatch)) return writeFields(reply);
 	const elements = cursor.documents.flatMap((document, index) => [Buffer.from(`\x03${index}\0`, 'latin1'), document]);
 	const arraySize = elements.reduce((sum, { length }) => sum + length, 5);
-	const { id, namespace: ns, postBatchResumeToken } = cursor;
-	const tail = writeFields({ id, ns, postBatchResumeToken }).subarray(4);
+	const { id, namespace: ns, postBatchResumeToken, atClusterTime } = cursor;
+	const tail = writeFields({ id, ns, postBatchResumeToken, atClusterTime }).subarray(4);
 	const after = writeFields(rest).subarray(4);
 	const name = Buffer.from(`\x04${cursor.name}\0`, 'latin1');
 	const cursorSize = 4 + name.length + arraySize + tail.length;

@@ -113,6 +113,11 @@ function createIndexes(command: Document, context: Context): Document {
 		throw new CommandError('BadValue', 'Must specify at least one index to create');
 	const existing = findCollection(namespace, context);
 	const collection = existing ? requireTable(namespace, context) : createCollection(namespace, {}, context);
+	if (context.transaction && (collection.isCopy || collection.documents.size))
+		throw new CommandError(
+			'OperationNotSupportedInTransaction',
+			`Cannot create new indexes on existing collection ${namespace} in a multi-document transaction.`,
+		);
 	const before = collection.indexes.length;
 	try {
 		for (const specification of command.indexes) collection.createIndex(specification, context.deployment.now());
@@ -156,12 +161,11 @@ function validate(command: Document, context: Context): Document {
 
 export const administration: Commands = {
 	create: { action: 'createCollection', writes: true, options: createOptions, run: create },
-	collMod: { action: 'collMod', writes: true, outsideTransactions: true, options: modifyOptions, run: modify },
-	drop: { action: 'dropCollection', writes: true, outsideTransactions: true, run: drop },
-	dropDatabase: { action: 'dropDatabase', on: 'database', writes: true, outsideTransactions: true, run: dropDatabase },
+	collMod: { action: 'collMod', writes: true, options: modifyOptions, run: modify },
+	drop: { action: 'dropCollection', writes: true, run: drop },
+	dropDatabase: { action: 'dropDatabase', on: 'database', writes: true, run: dropDatabase },
 	renameCollection: {
 		writes: true,
-		outsideTransactions: true,
 		run(command, context) {
 			authorize(command, 'renameCollectionSameDB', 'database', {
 				...context,
@@ -171,6 +175,6 @@ export const administration: Commands = {
 		},
 	},
 	createIndexes: { action: 'createIndex', writes: true, run: createIndexes },
-	dropIndexes: { action: 'dropIndex', writes: true, outsideTransactions: true, run: dropIndexes },
+	dropIndexes: { action: 'dropIndex', writes: true, run: dropIndexes },
 	validate: { action: 'validate', run: validate },
 };

@@ -19,6 +19,8 @@ export interface Context {
 	deployment: Deployment;
 	operation: Operation;
 	transaction: Transaction | undefined;
+	/** The collections at an earlier moment, for a command that reads them as they were. */
+	snapshot?: ReadonlyMap<string, Collection>;
 }
 
 export interface Command {
@@ -28,8 +30,6 @@ export interface Command {
 	on?: 'database' | 'cluster';
 	/** Runs on the primary alone. */
 	writes?: boolean;
-	/** Makes changes that a transaction couldn't take back. */
-	outsideTransactions?: boolean;
 	finishesTransaction?: boolean;
 	/** The fields that it takes beside those of every command; it is refused when it has others. */
 	options?: string[];
@@ -82,8 +82,11 @@ export function namespaceOf(command: Document, { database }: Context): string {
 	return `${database}.${collection}`;
 }
 
-export function findCollection(namespace: string, { transaction, deployment }: Context): Collection | undefined {
-	return (transaction ?? deployment.catalog).get(namespace);
+export function findCollection(
+	namespace: string,
+	{ transaction, snapshot, deployment }: Context,
+): Collection | undefined {
+	return (transaction ?? snapshot ?? deployment.catalog).get(namespace);
 }
 
 /** A collection that exists and is no view. */

@@ -1,5 +1,6 @@
 import type { Document, Long } from '@gannet/bson';
-import { Cursor } from '../cursor';
+import { isSameUser } from '../access';
+import { Cursor, type Opener } from '../cursor';
 import { CommandError } from '../errors';
 import { toWhole } from '../query/numbers';
 import { type Execution, read, type Stream } from '../query/stream';
@@ -16,10 +17,11 @@ export async function replyWithCursor(
 	namespace: string,
 	{ batchSize, singleBatch }: CursorOptions,
 	execution: Execution,
-	{ deployment, connection, operation }: Context,
+	context: Context,
 ): Promise<Document> {
+	const { deployment, connection, operation } = context;
 	const id = (BigInt(Date.now()) << 20n) + BigInt(++deployment.lastId);
-	const cursor = new Cursor(id, namespace, stream, execution, operation.sessionId);
+	const cursor = new Cursor(id, namespace, stream, execution, openerOf(context));
 	const batch = await cursor.next('firstBatch', operation, numberOr(batchSize, undefined));
 	if (cursor.isDone) return { cursor: batch };
 	if (singleBatch) return { cursor: batch.atEnd() };
@@ -33,7 +35,27 @@ export function replyWithList(documents: Document[], namespace: string, options:
 	return replyWithCursor(read(documents, execution), namespace, options, execution, context);
 }
 
-async function getMore(command: Document, { deployment, connection, operation, database }: Context): Promise<Document> {
+const openerOf = ({ connection: { user }, operation: { sessionId }, transaction }: Context): Opener => ({
+	user,
+	sessionId,
+	transaction,
+});
+
+function checkOpener({ id, opener }: Cursor, context: Context) {
+	const { user, sessionId, transaction } = openerOf(context);
+	if (!isSameUser(opener.user, user))
+		throw new CommandError('Unauthorized', `cursor id ${id} was not created by the authenticated user`);
+	if (opener.sessionId !== sessionId)
+		throw new CommandError(
+			50738,
+			`Cannot run getMore on cursor ${id} of session ${opener.sessionId ?? 'none'} in session ${sessionId ?? 'none'}`,
+		);
+	if (opener.transaction !== transaction)
+		throw new CommandError(50741, `Cannot run getMore on cursor ${id} outside of the transaction that opened it`);
+}
+
+async function getMore(command: Document, context: Context): Promise<Document> {
+	const { deployment, connection, operation, database } = context;
 	const id = toWhole(command.getMore) as bigint;
 	const { cursors } = connection.server;
 	const cursor = cursors.get(id);
@@ -43,6 +65,7 @@ async function getMore(command: Document, { deployment, connection, operation, d
 			'Unauthorized',
 			`Requested getMore on namespace '${database}.${command.collection}', but cursor belongs to a different namespace ${cursor.namespace}`,
 		);
+	checkOpener(cursor, context);
 	try {
 		const batch = await cursor.next('nextBatch', operation, numberOr(command.batchSize, undefined) || undefined);
 		cursor.lastUsedAt = deployment.now().getTime();

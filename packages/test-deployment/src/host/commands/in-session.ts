@@ -1,7 +1,7 @@
-import type { Document } from '@gannet/bson';
+import type { Document, Timestamp } from '@gannet/bson';
 import { CommandError, transient } from '../errors';
 import { toNumber, toWhole } from '../query/numbers';
-import { isNumeric } from '../query/values';
+import { isDocument, isNumeric } from '../query/values';
 import { type Session, Transaction } from '../transaction';
 import type { Command, Context } from './context';
 
@@ -19,25 +19,40 @@ export async function runInSession(found: Command, command: Document, base: Base
 	const id = operation.sessionId;
 	if (!id) return found.run(command, { ...base, transaction: undefined });
 
-	const session = deployment.sessions.get(id) ?? { lastUsedAt: 0 };
+	const session = deployment.sessions.get(id) ?? { lastUsedAt: 0, lastNumber: -1n, snapshots: new Map() };
 	deployment.sessions.set(id, session);
 	session.lastUsedAt = deployment.now().getTime();
-	if (number === undefined) return found.run(command, { ...base, transaction: undefined });
+	if (number === undefined)
+		return command.readConcern?.level === 'snapshot'
+			? readSnapshot(found, command, session, base)
+			: found.run(command, { ...base, transaction: undefined });
 	return command.autocommit === false
 		? runInTransaction(found, command, number, session, base)
 		: runOnce(found, command, number, session, base);
+}
+
+/** The first read of a moment is told its time, by which later ones see the same. */
+async function readSnapshot({ run }: Command, command: Document, { snapshots }: Session, base: Base) {
+	const name = Object.keys(command)[0] as string;
+	if (!['find', 'aggregate', 'distinct'].includes(name))
+		throw new CommandError('InvalidOptions', `Command ${name} does not support the readConcern level 'snapshot'`);
+	const { clusterTime, catalog } = base.deployment;
+	const { atClusterTime = clusterTime }: { atClusterTime?: Timestamp } = command.readConcern;
+	const time = atClusterTime.toBigInt();
+	if (!command.readConcern.atClusterTime) snapshots.set(time, catalog.copies());
+	const snapshot = snapshots.get(time);
+	if (!snapshot) throw new CommandError('SnapshotTooOld', `The session has no snapshot of ${atClusterTime}`);
+	const reply = await run(command, { ...base, transaction: undefined, snapshot });
+	Object.assign(reply.cursor ?? reply, { atClusterTime });
+	return reply;
 }
 
 /** A client that lost the reply to a write sends it again, under the same number. */
 async function runOnce({ run }: Command, command: Document, number: bigint, session: Session, base: Base) {
 	checkNumbered(command);
 	const { lastWrite } = session;
-	if (lastWrite?.number === number && lastWrite.reply) return lastWrite.reply;
-	if (lastWrite && number < lastWrite.number)
-		throw new CommandError(
-			'TransactionTooOld',
-			`Retryable write with txnNumber ${number} is prohibited because a newer one has number ${lastWrite.number}.`,
-		);
+	if (lastWrite?.number !== number) takeNumber(session, number);
+	else if (lastWrite.reply) return lastWrite.reply;
 	const reply = run(command, { ...base, transaction: undefined });
 	const write: Session['lastWrite'] = { number, reply };
 	session.lastWrite = write;
@@ -47,6 +62,16 @@ async function runOnce({ run }: Command, command: Document, number: bigint, sess
 		write.reply = undefined;
 		throw error;
 	}
+}
+
+/** The numbered writes and the transactions of a session count up together; the next one ends an open transaction. */
+function takeNumber(session: Session, number: bigint) {
+	const { lastNumber } = session;
+	if (number < lastNumber)
+		throw new CommandError('TransactionTooOld', `The session is at txnNumber ${lastNumber}: ${number} is over.`);
+	if (number === lastNumber) throw new CommandError(50911, `The session has used txnNumber ${number} already.`);
+	session.lastNumber = number;
+	if (session.transaction?.state === 'open') session.transaction.abort();
 }
 
 /** Only writes that change one document with each statement can be recognised when they come again. */
@@ -64,26 +89,42 @@ function checkNumbered(command: Document) {
 
 const repeatable = new Set(['insert', 'update', 'delete', 'findAndModify', 'findandmodify', 'bulkWrite']);
 
+/** What a transaction consists of; beside that it is committed or aborted. */
+const transactional = new Set([
+	...repeatable,
+	...['find', 'distinct', 'aggregate', 'getMore', 'killCursors', 'create', 'createIndexes'],
+]);
+
+function checkTransactional(command: Document, { finishesTransaction }: Command) {
+	const name = Object.keys(command)[0] as string;
+	const output = name === 'aggregate' && command.pipeline?.at?.(-1);
+	const writing = isDocument(output) && ['$out', '$merge'].find(stage => stage in output);
+	if (writing || !(finishesTransaction || transactional.has(name)))
+		throw new CommandError(
+			'OperationNotSupportedInTransaction',
+			`Cannot run '${writing || name}' in a multi-document transaction.`,
+		);
+	if (command.writeConcern && !finishesTransaction)
+		throw new CommandError('InvalidOptions', 'Only the command that ends a transaction may have a writeConcern');
+	if (command.readConcern && !command.startTransaction)
+		throw new CommandError('InvalidOptions', 'Only the first command in a transaction may have a readConcern');
+}
+
 async function runInTransaction(found: Command, command: Document, number: bigint, session: Session, base: Base) {
-	const { run, outsideTransactions, finishesTransaction = false } = found;
+	checkTransactional(command, found);
 	if (command.startTransaction === true) {
-		session.transaction?.abort();
+		takeNumber(session, number);
 		session.transaction = new Transaction(number, base.deployment.catalog);
 	}
 	const { transaction } = session;
-	if (transaction?.number !== number || (transaction.state !== 'open' && !finishesTransaction))
+	if (transaction?.number !== number || (transaction.state !== 'open' && !found.finishesTransaction))
 		throw new CommandError(
 			'NoSuchTransaction',
 			`Given transaction number ${number} does not match any in-progress transactions.`,
 			transient,
 		);
-	if (outsideTransactions)
-		throw new CommandError(
-			'OperationNotSupportedInTransaction',
-			`Cannot run '${Object.keys(command)[0]}' in a multi-document transaction.`,
-		);
 	try {
-		return await run(command, { ...base, transaction });
+		return await found.run(command, { ...base, transaction });
 	} catch (error) {
 		if (transaction.state === 'open') transaction.abort();
 		throw error;

@@ -9,7 +9,7 @@ function killSessions(ids: string[], { deployment, operation }: Context) {
 	const isKilled = (id: string | undefined) => id !== undefined && ids.includes(id);
 	for (const running of deployment.operations) if (running !== operation && isKilled(running.sessionId)) running.stop();
 	for (const { cursors } of deployment.servers)
-		for (const [id, cursor] of cursors) if (isKilled(cursor.sessionId)) cursors.delete(id);
+		for (const [id, cursor] of cursors) if (isKilled(cursor.opener.sessionId)) cursors.delete(id);
 	for (const id of ids) {
 		deployment.sessions.get(id)?.transaction?.abort();
 		deployment.sessions.delete(id);

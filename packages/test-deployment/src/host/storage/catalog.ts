@@ -12,6 +12,11 @@ export class Catalog extends Map<string, Collection> {
 		this.set(collection.namespace, collection);
 	}
 
+	/** All that there is at this moment. */
+	copies(): Map<string, Collection> {
+		return new Map([...this].map(([namespace, collection]) => [namespace, collection.copy()]));
+	}
+
 	drop(namespace: string) {
 		this.delete(namespace);
 		this.changes.add({ kind: 'drop', namespace });

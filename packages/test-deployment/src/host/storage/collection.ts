@@ -182,11 +182,16 @@ export class Collection {
 		}
 	}
 
+	get isCopy() {
+		return this.#source !== undefined;
+	}
+
 	/** For a transaction, which writes here first and into the collection itself when it is committed. */
 	copy(): Collection {
 		const copy = new Collection(this.namespace, this.options, this.createdAt, this.uuid);
 		copy.documents = new Map(this.documents);
 		copy.indexes = this.indexes.map(index => index.copy());
+		copy.searchIndexes.push(...this.searchIndexes);
 		copy.dataSize = this.dataSize;
 		copy.originals = new Map();
 		copy.#source = this;
