@@ -25,6 +25,8 @@ const keyStyle = css({ width: 128 });
 const descriptionStyle = css({ '& *': { whiteSpace: 'normal' } });
 
 const shortcuts = [
+	['Enter', 'Runs the command. While that is unfinished, such as behind an open bracket, it makes a new line.'],
+	['Shift+Enter', 'Makes a new line.'],
 	['Ctrl+A', 'Moves the cursor to the beginning of the line.'],
 	['Ctrl+B', 'Moves the cursor Backward one character.'],
 	['Ctrl+C', 'Stop currently running command.'],
@@ -35,6 +37,7 @@ const shortcuts = [
 	['mod+L', 'Clears the screen, similar to the clear command.'],
 	['Ctrl+T', 'Swap the last two characters before the cursor.'],
 	['Ctrl+U', 'Changes the line to Uppercase.'],
+	['Ctrl+W', 'Deletes the word before the cursor.'],
 	['ArrowUp', 'Cycle backwards through command history.'],
 	['ArrowDown', 'Cycle forwards through command history.'],
 ] as const;

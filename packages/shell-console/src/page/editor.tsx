@@ -13,13 +13,16 @@ import {
 	cursorLineStart,
 	deleteCharBackward,
 	deleteCharForward,
+	deleteGroupBackward,
+	insertNewlineAndIndent,
 	transposeChars,
 } from '@codemirror/commands';
-import type { Text } from '@codemirror/state';
+import { ensureSyntaxTree } from '@codemirror/language';
+import type { EditorState, Text } from '@codemirror/state';
 import type { EditorView, KeyBinding } from '@codemirror/view';
 import { CodemirrorInlineEditor, type EditorHandle } from '@gannet/gannet-editor/page';
 import type { Runtime } from '@gannet/shell-runtime';
-import { type KeyboardEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { editorStyle, lineHeight } from './output/simple-output';
 
 function changeLineToUppercase(view: EditorView): boolean {
@@ -47,12 +50,30 @@ const terminalKeys: KeyBinding[] = [
 	{ key: 'Ctrl-h', run: deleteCharBackward },
 	{ key: 'Ctrl-t', run: swapCharacters },
 	{ key: 'Ctrl-u', run: changeLineToUppercase },
+	{ key: 'Ctrl-w', run: deleteGroupBackward },
 ].map(binding => ({ ...binding, preventDefault: true }));
 
-/** A completion is what the line up to the cursor becomes. */
+/** Whether something must follow the text, such as a bracket. What is wrong otherwise has its error elsewhere, or isn't empty. */
+function isUnfinished(state: EditorState): boolean {
+	const end = state.doc.length;
+	let isMissing = false;
+	ensureSyntaxTree(state, end, 1000)?.iterate({
+		from: end,
+		enter({ type, from }) {
+			isMissing ||= type.isError && from === end;
+		},
+	});
+	return isMissing;
+}
+
+/** A completion is what the line up to the cursor becomes, with the rest of the name that the cursor is in. */
 function complete(view: EditorView, completion: string): void {
-	const { head } = view.state.selection.main;
-	view.dispatch(insertCompletionText(view.state, completion, view.state.doc.lineAt(head).from, head));
+	const { doc, selection } = view.state;
+	const { head } = selection.main;
+	const { from, to } = doc.lineAt(head);
+	const [rest = ''] = /^[\p{ID_Continue}$]+/u.exec(doc.sliceString(head, to)) ?? [];
+	const isCompleted = completion.slice(head - from).endsWith(rest);
+	view.dispatch(insertCompletionText(view.state, completion, from, isCompleted ? head + rest.length : head));
 }
 
 interface EditorProps {
@@ -74,7 +95,7 @@ interface EditorProps {
  * end would be there to be run.
  */
 export function Editor(props: EditorProps) {
-	const { value, onChange, operationInProgress, autocompleter, editorRef } = props;
+	const { value, onChange, autocompleter, editorRef } = props;
 	const [id] = useState(() => `veltosh-ace-${Date.now()}`);
 	const latest = useRef(props);
 	useLayoutEffect(() => {
@@ -84,11 +105,14 @@ export function Editor(props: EditorProps) {
 	/** The text after which Tab was pressed before there was a list. */
 	const awaited = useRef<Text>(undefined);
 
+	/** Runs the text, wherever the cursor is. One that is unfinished goes on in a new line. */
+	const enter = useCallback((view: EditorView) => {
+		if (isUnfinished(view.state)) return insertNewlineAndIndent(view);
+		if (!latest.current.operationInProgress) latest.current.onEnter();
+		return true;
+	}, []);
+
 	const commands = useMemo((): KeyBinding[] => {
-		const unlessBusy = (action: () => void) => () => {
-			if (!latest.current.operationInProgress) action();
-			return true;
-		};
 		const recall = (edge: 'first' | 'last', replace: () => boolean) => (view: EditorView) => {
 			const { doc, selection } = view.state;
 			const { number } = doc.lineAt(selection.main.head);
@@ -98,7 +122,7 @@ export function Editor(props: EditorProps) {
 		};
 		return [
 			...terminalKeys,
-			{ key: 'Enter', run: unlessBusy(() => latest.current.onEnter()) },
+			{ key: 'Enter', run: enter },
 			{
 				// Whoever types fast doesn't wait for the list. From an empty prompt Tab leads on, as from other fields.
 				key: 'Tab',
@@ -111,7 +135,13 @@ export function Editor(props: EditorProps) {
 			},
 			{ key: 'ArrowUp', run: recall('first', () => latest.current.onArrowUpOnFirstLine()) },
 			{ key: 'ArrowDown', run: recall('last', () => latest.current.onArrowDownOnLastLine()) },
-			{ key: 'Mod-l', run: unlessBusy(() => latest.current.onClearCommand()) },
+			{
+				key: 'Mod-l',
+				run() {
+					if (!latest.current.operationInProgress) latest.current.onClearCommand();
+					return true;
+				},
+			},
 			{
 				key: 'Ctrl-c',
 				run(view) {
@@ -122,16 +152,18 @@ export function Editor(props: EditorProps) {
 				},
 			},
 		];
-	}, []);
+	}, [enter]);
 
 	const completer = useMemo<CompletionSource>(
 		() => async context => {
 			if (latest.current.operationInProgress) return null;
-			// What follows the cursor is mostly the brackets that the editor has closed.
 			const { from } = context.state.doc.lineAt(context.pos);
 			const text = context.state.sliceDoc(from, context.pos);
 			const completions = await autocompleter.getCompletions(text).catch(() => []);
-			const options = completions.map(({ completion: label }) => ({ label }));
+			const options = completions.map(({ completion: label }) => ({
+				label,
+				apply: (view: EditorView) => complete(view, label),
+			}));
 			const [only, ...others] = options;
 			const { view, state } = context;
 			if (only && !others.length && awaited.current === state.doc && view?.state.doc === state.doc) {
@@ -146,18 +178,19 @@ export function Editor(props: EditorProps) {
 
 	const isChoosing = useRef(false);
 
-	/** Enter submits what was typed, unless the user has gone into the list of completions to choose one. */
-	function submitBeforeCompletion(event: KeyboardEvent) {
-		const state = editorRef.current?.editor?.state;
-		const isListed = Boolean(state && completionStatus(state) === 'active');
+	/** Enter means what was typed, unless the user has gone into the list of completions to choose one. */
+	function enterBeforeCompletion(event: KeyboardEvent) {
+		const view = editorRef.current?.editor;
+		const isListed = view && completionStatus(view.state) === 'active';
 		if (event.key !== 'Enter') {
-			isChoosing.current = isListed && /^(Arrow|Page)(Up|Down)$/.test(event.key);
+			isChoosing.current = Boolean(isListed) && /^(Arrow|Page)(Up|Down)$/.test(event.key);
 			return;
 		}
 		if (event.shiftKey || event.nativeEvent.isComposing || !isListed || isChoosing.current) return;
 		event.preventDefault();
 		event.stopPropagation();
-		if (!operationInProgress) props.onEnter();
+		closeCompletion(view);
+		enter(view);
 	}
 
 	/** A list takes no keys while it is new. If it has only one completion, Tab means that. */
@@ -178,6 +211,7 @@ export function Editor(props: EditorProps) {
 			id={id}
 			aria-label="Shell input"
 			language="javascript"
+			closesBrackets={false}
 			text={value}
 			onChangeText={onChange}
 			maxLines={Number.POSITIVE_INFINITY}
@@ -187,7 +221,7 @@ export function Editor(props: EditorProps) {
 			completer={completer}
 			onKeyDownCapture={event => {
 				completeAtOnce(event);
-				submitBeforeCompletion(event);
+				enterBeforeCompletion(event);
 			}}
 		/>
 	);

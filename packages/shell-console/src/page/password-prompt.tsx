@@ -38,6 +38,11 @@ export function PasswordPrompt({ ref, prompt, onFinish, onCancel, onSigInt }: Pa
 					if (event.key === 'Enter') onFinish(text);
 					else if (event.key === 'Escape') onCancel();
 					else if (event.ctrlKey && event.key === 'c') onSigInt();
+					else if (event.ctrlKey && event.key === 'w') {
+						// As in the input: it would close the tab.
+						event.preventDefault();
+						setText(text.replace(/\S*\s*$/, ''));
+					}
 				}}
 			/>
 		</div>

@@ -91,7 +91,7 @@ test('printed lines stand between the input and its result; hidden commands leav
 	};
 	await userEvent.keyboard('go{Enter}');
 	await expect.element(shell).toHaveTextContent(/goprintedresultshop/);
-	await userEvent.keyboard(' {Enter}db.auth(1{Enter}');
+	await userEvent.keyboard(' {Enter}db.auth(1){Enter}');
 	await expect.poll(() => runtime.inputs).toEqual(['go', 'db.auth(1)']);
 	await expect.poll(() => history).toEqual(['go', 'older', 'function f() {\n}']);
 	await userEvent.keyboard('{Control>}l{/Control}');
@@ -108,8 +108,8 @@ test('the arrow keys lead through the history and back to what was being typed',
 	await expect.element(input).toHaveTextContent('function f() {}');
 	await userEvent.keyboard('{ArrowDown}{ArrowDown}');
 	await expect.element(input).toHaveTextContent('older');
-	await userEvent.keyboard('{ArrowDown}!{Enter}');
-	await expect.poll(() => runtime.inputs).toEqual(['draft!']);
+	await userEvent.keyboard('{ArrowDown}s{Enter}');
+	await expect.poll(() => runtime.inputs).toEqual(['drafts']);
 });
 
 test('while something runs it can only be interrupted', async () => {
@@ -153,11 +153,11 @@ test('Enter submits what was typed; a completion has to be chosen', async () => 
 	await userEvent.keyboard('{Enter}');
 	await expect.element(input).toHaveTextContent(/^db\.order/);
 	expect(runtime.inputs).toHaveLength(1);
-	await userEvent.keyboard('{Enter}f(db.o'); // the editor closes the bracket
+	await userEvent.keyboard('{Enter}f(db.o');
 	await expect.element(page.getByRole('option')).toBeVisible();
 	await new Promise(resolve => setTimeout(resolve, 100)); // a new list takes no keys yet
 	await userEvent.keyboard('{ArrowDown}{Enter}');
-	await expect.element(input).toHaveTextContent('f(db.orders)');
+	await expect.element(input).toHaveTextContent(/^f\(db\.orders$/);
 	expect(runtime.inputs).toHaveLength(2);
 });
 
@@ -168,11 +168,69 @@ test('Tab completes also before there is a list, and leads on from an empty prom
 		await userEvent.keyboard('{Tab}');
 		return input.element().textContent;
 	};
-	await expect.poll(complete).toBe('f(db.orders)');
-	await userEvent.keyboard('{Enter}unknown{Tab}!{Enter}');
-	await expect.poll(() => runtime.inputs).toEqual(['f(db.orders)', 'unknown!']);
+	await expect.poll(complete).toBe('f(db.orders');
+	await userEvent.keyboard('){Enter}unknown{Tab}.x{Enter}');
+	await expect.poll(() => runtime.inputs).toEqual(['f(db.orders)', 'unknown.x']);
 	await userEvent.keyboard('{Tab}');
 	await expect.element(input).not.toHaveFocus();
+});
+
+test('what is unfinished goes on in a new line, wherever Enter is pressed', async () => {
+	await open();
+	await userEvent.keyboard(
+		"db.people.deleteMany({{{Enter}status: 'old',{Enter}at: {{{Enter}{ArrowUp}{Enter}{ArrowDown}",
+	);
+	expect(runtime.inputs).toEqual([]);
+	await userEvent.keyboard('$lt: 5 } }){ArrowUp}{ArrowUp}{Enter}');
+	const isSame = (text = '') => text.replace(/\s+/g, '') === "db.people.deleteMany({status:'old',at:{$lt:5}})";
+	await expect.poll(() => runtime.inputs.map(isSame)).toEqual([true]);
+	// A mistake has to be seen.
+	await userEvent.keyboard('f()){Enter}');
+	await expect.poll(() => runtime.inputs[1]).toBe('f())');
+	// Nor does a list of completions change that.
+	await userEvent.keyboard('f(db.o');
+	await expect.element(page.getByRole('option')).toBeVisible();
+	await userEvent.keyboard('{Enter}){Enter}');
+	await expect.poll(() => runtime.inputs[2]).toMatch(/^f\(db\.o\n\s*\)$/);
+});
+
+test.each([
+	['db.UPPER.find()', 6, 'db.UPPER.find()'],
+	['db.find()', 3, 'db.UPPERfind()'],
+])('in the midst of "%s", a completion takes the place of the name', async (text, place, completed) => {
+	await open();
+	runtime.completions = { [text.slice(0, place)]: ['db.UPPER'] };
+	await userEvent.keyboard(`${text}{Home}${'{ArrowRight}'.repeat(place)}`);
+	await expect
+		.poll(async () => {
+			await userEvent.keyboard('{Tab}');
+			return input.element().textContent;
+		})
+		.toBe(completed);
+});
+
+test('Ctrl+W deletes a word, and does nothing when none is left', async () => {
+	await open();
+	const taken: boolean[] = [];
+	const listen = (event: KeyboardEvent) => event.key === 'w' && taken.push(event.defaultPrevented);
+	addEventListener('keydown', listen);
+	await userEvent.keyboard('one more{Control>}w{/Control}');
+	await expect.element(input).toHaveTextContent(/^one$/);
+	await userEvent.keyboard('{Control>}ww{/Control}');
+	removeEventListener('keydown', listen);
+	expect(taken).toEqual([true, true, true]);
+});
+
+test('after output was selected, all of it is copied, and what is typed then gets into the input', async () => {
+	const lines = Array.from({ length: 600 }, (_, line) => `line ${line}`);
+	await open({ output: lines.map(value => createEntry({ format: 'output', value })) });
+	const entries = [...shell.element().children];
+	(shell.element() as HTMLElement).focus();
+	getSelection()?.setBaseAndExtent(entries[0] as Element, 0, entries[599] as Element, 1);
+	document.execCommand('copy');
+	expect(String(getSelection()).match(/line \d+/g)).toEqual(lines);
+	await userEvent.keyboard('x');
+	await expect.element(input).toHaveTextContent(/^x$/);
 });
 
 test('a password is asked for in the place of the input', async () => {
@@ -184,7 +242,7 @@ test('a password is asked for in the place of the input', async () => {
 	const field = page.getByLabelText('Enter password:');
 	await userEvent.keyboard('ask{Enter}');
 	await expect.element(field).toHaveFocus();
-	await userEvent.keyboard('secret{Enter}');
+	await userEvent.keyboard('wrong{Control>}w{/Control}secret{Enter}');
 	await expect.element(shell).toHaveTextContent(/asksecretshop/);
 	await expect.element(input).toHaveFocus();
 	await userEvent.keyboard('again{Enter}');

@@ -1,9 +1,18 @@
-import { css, cx, fontFamilies, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
+import { css, cx, fontFamilies, isField, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
 import type { EvaluationListener } from '@gannet/shell-api';
 import { changeHistory } from '@gannet/shell-history';
 import type { Runtime } from '@gannet/shell-runtime';
-import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import {
+	type KeyboardEvent,
+	type Ref,
+	useEffect,
+	useEffectEvent,
+	useImperativeHandle,
+	useLayoutEffect,
+	useRef,
+	useState,
+} from 'react';
 import { createEntry, type ShellOutputEntry } from './output/output-entry';
 import { OutputLog } from './output/output-log';
 import { ShellOutput } from './output/shell-output';
@@ -229,6 +238,11 @@ export function Shell({
 
 	useEffect(() => rafraf(() => inputArea.current?.scrollIntoView({ block: 'nearest' })));
 
+	const focusInput = () => {
+		passwordField.current?.focus();
+		return editor.current?.focus() ?? passwordField.current !== null;
+	};
+
 	useImperativeHandle(
 		ref,
 		() => ({
@@ -236,10 +250,7 @@ export function Shell({
 			unfoldAll: () => editor.current?.unfoldAll() ?? false,
 			copyAll: async () => (await editor.current?.copyAll()) ?? false,
 			prettify: () => editor.current?.prettify() ?? false,
-			focus() {
-				passwordField.current?.focus();
-				return editor.current?.focus() ?? passwordField.current !== null;
-			},
+			focus: focusInput,
 			cursorDocEnd: () => editor.current?.cursorDocEnd() ?? false,
 			applySnippet: template => editor.current?.applySnippet(template) ?? false,
 			get editor() {
@@ -248,6 +259,13 @@ export function Shell({
 		}),
 		[],
 	);
+
+	/** After output was selected or an error looked at, the focus is there. What is typed or pasted then is for the input. */
+	function typeIntoInput({ target, key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
+		const isTyped = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;
+		const isPasted = ((ctrlKey || metaKey) && key.toLowerCase() === 'v') || (shiftKey && key === 'Insert');
+		if ((isTyped || isPasted) && !isField(target as Element)) focusInput();
+	}
 
 	const interrupt = () => {
 		if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
@@ -270,6 +288,7 @@ export function Shell({
 				// biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it
 				tabIndex={0}
 				data-testid="shell"
+				onKeyDown={typeIntoInput}
 			>
 				<ShellOutput output={output} />
 				<div ref={inputArea}>

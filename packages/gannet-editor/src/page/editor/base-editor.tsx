@@ -1,4 +1,4 @@
-import { autocompletion, type CompletionSource, closeBrackets } from '@codemirror/autocomplete';
+import { autocompletion, type CompletionSource, closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { history } from '@codemirror/commands';
 import { bracketMatching, codeFolding, foldGutter, indentOnInput, syntaxHighlighting } from '@codemirror/language';
 import { lintGutter } from '@codemirror/lint';
@@ -78,6 +78,8 @@ export interface BaseEditorProps extends ContainerProps {
 	isField?: boolean;
 	/** Whether JSON starts with its inner objects and lists folded. */
 	initialJSONFoldAll?: boolean;
+	/** Whether a typed bracket or quote gets its other half. */
+	closesBrackets?: boolean;
 }
 
 const frame = css({
@@ -129,6 +131,7 @@ export function BaseEditor({
 	commands,
 	isField = false,
 	initialJSONFoldAll = true,
+	closesBrackets = true,
 	'aria-label': ariaLabel,
 	'aria-labelledby': ariaLabelledBy,
 	'aria-describedby': ariaDescribedBy,
@@ -227,7 +230,6 @@ export function BaseEditor({
 				indentOnInput(),
 				bracketMatching(),
 				takeTypedBrace,
-				closeBrackets(),
 				slots.language(),
 				syntaxHighlighting(highlightStyles.light),
 				syntaxHighlighting(highlightStyles.dark),
@@ -236,6 +238,7 @@ export function BaseEditor({
 				slots.theme(),
 				slots.placeholder(),
 				slots.commands(),
+				closesBrackets ? [closeBrackets(), keymap.of(closeBracketsKeymap)] : [],
 				editorKeymap(isField),
 				// Its keys come after those that decide whether an open list matters.
 				slots.completion(),

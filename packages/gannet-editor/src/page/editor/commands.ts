@@ -1,6 +1,5 @@
 import {
 	acceptCompletion,
-	closeBracketsKeymap,
 	closeCompletion,
 	completionKeymap,
 	currentCompletions,
@@ -133,7 +132,6 @@ export const editorKeymap = (isField: boolean): Extension => [
 				return true;
 			},
 		},
-		...closeBracketsKeymap,
 		...defaultKeymap,
 		...historyKeymap,
 		...foldKeymap,

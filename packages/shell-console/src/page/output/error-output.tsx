@@ -1,3 +1,4 @@
+import { describeFailure, type WriteEffect } from '@gannet/driver';
 import { makerPage } from '@gannet/gannet-build-settings';
 import { css, Icon, IconButton, Link, palette } from '@gannet/gannet-components/page';
 import { isShouldReportAsBugError } from '@gannet/shell-errors';
@@ -13,6 +14,7 @@ interface ErrorValue {
 	code?: unknown;
 	errInfo?: unknown;
 	result?: unknown;
+	effect?: WriteEffect;
 }
 
 export function isError(value: unknown): value is ErrorValue {
@@ -52,7 +54,7 @@ export function ErrorOutput({ value }: { value: ErrorValue }) {
 				<button type="button" className={nameStyle} aria-expanded={isExpanded} onClick={toggle}>
 					{label || 'Error'}:
 				</button>{' '}
-				<span className={textStyle}>{message}</span>
+				<span className={textStyle}>{describeFailure(value)}</span>
 			</Preformatted>
 			{isExpanded && (
 				<div className={textStyle}>

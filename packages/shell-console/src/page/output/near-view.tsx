@@ -43,8 +43,26 @@ function drawSoon(element: Element, draw: () => void) {
 	if (!isDrawing) void drawWaiting();
 }
 
-const isInUse = (element: Element) =>
-	element.contains(document.activeElement) || (getSelection()?.containsNode(element, true) ?? false);
+const isSelected = (element: Element) => getSelection()?.containsNode(element, true) ?? false;
+
+const isInUse = (element: Element) => element.contains(document.activeElement) || isSelected(element);
+
+/** What isn't drawn, each with the function that does it at once. */
+const undrawn = new Map<Element, () => void>();
+
+/** Only what is drawn gets into the clipboard. What an element draws may have undrawn parts, which then follow in the map. */
+function drawSelected() {
+	for (const [element, draw] of undrawn) if (isSelected(element)) draw();
+}
+
+function addUndrawn(element: Element, draw: () => void) {
+	if (!undrawn.size) document.addEventListener('copy', drawSelected, true);
+	undrawn.set(element, draw);
+	return () => {
+		undrawn.delete(element);
+		if (!undrawn.size) document.removeEventListener('copy', drawSelected, true);
+	};
+}
 
 interface NearViewProps {
 	/** In pixels, as long as the content isn't drawn. */
@@ -90,10 +108,13 @@ export function NearView({ height, isExact = false, startsDrawn = false, read, o
 	}, []);
 	useLayoutEffect(() => {
 		if (!ref.current || isDrawn) return;
-		return addLongText(ref.current, {
-			read: () => latest.current.read(),
-			draw: () => flushSync(() => setIsDrawn(true)),
-		});
+		const draw = () => flushSync(() => setIsDrawn(true));
+		const removeUndrawn = addUndrawn(ref.current, draw);
+		const removeText = addLongText(ref.current, { read: () => latest.current.read(), draw });
+		return () => {
+			removeUndrawn();
+			removeText();
+		};
 	}, [isDrawn]);
 	return (
 		<div
