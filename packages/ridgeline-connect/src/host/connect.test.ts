@@ -54,6 +54,21 @@ test('gives up at once when all servers refuse, with the reason of the first', a
 	expect(names.slice(-2)).toEqual(['connect-attempt-finished', 'veltodb-oidc-plugin:destroyed']);
 });
 
+test('a server that is known by another name, which leads nowhere, is told by both', async () => {
+	const deployment = await startDeployment();
+	const reply = { me: 'db1.invalid:27017', hosts: ['db1.invalid:27017'] };
+	for (const name of ['hello', 'ismaster']) deployment.disturb(name, { times: 9, reply });
+	const { host } = new URL(deployment.connectionString);
+	const connect = (uri: string) => connectVeltoClient(uri, {}, new EventEmitter(), VeltoClient);
+	await expect(connect(`veltodb://${host}/`)).rejects.toThrow(
+		`The server calls itself db1.invalid:27017, which can't be reached from here. Turn on 'Direct Connection' to use ${host} alone.`,
+	);
+	const { client } = await connect(`veltodb://${host}/?directConnection=true`);
+	expect(await client.db('admin').command({ ping: 1 })).toMatchObject({ ok: 1 });
+	await client.close();
+	await deployment.close();
+});
+
 test.each([
 	[`a.${cloudDomain},${cloudDomain}:27018`, /^late\. It looks like this is a VeltoDB Skyloft cluster\. Please ensure/],
 	[`a.${cloudDomain},db.lan`, /^late$/],

@@ -97,8 +97,8 @@ async function attempt<Client extends VeltoClient>(
 	const source = proxy instanceof ProxyAgent ? proxy : { ...proxy, ca: [proxy?.ca ?? [], authorities ?? []].flat() };
 	const tunnel = hasProxy ? undefined : createSocks5Tunnel(source, 'generate-credentials', 'veltodb://');
 	const state = parentState ?? new RidgelineConnectionState({ ...options, ca: authorities }, logger);
-	const open = async (uri: string, options: VeltoClientOptions): Promise<Client> => {
-		const client = new ClientClass(uri, options);
+	const open = async (resolved: string, options: VeltoClientOptions): Promise<Client> => {
+		const client = new ClientClass(resolved, options);
 		ensureCloseEvent(client);
 		closeWithFailedSignIn(client, state);
 		await connectWithFailFast(uri, client, logger);

@@ -51,6 +51,10 @@ const refusalByProxy = /\bSocks5\b(?!.*TTLExpired)/;
 /** The two ends don't agree on how to speak, the server wants a certificate, or it has one for another name. */
 const isTLSRefusal = (code: unknown) => typeof code === 'string' && /^ERR_(?:SSL|TLS_CERT)_/.test(code);
 
+/** Whether the server was reached, but no secure connection to it came about. */
+export const isTLSError = (error: unknown): boolean =>
+	someInChain(error, ({ code }) => certificateCodes.has(code) || isTLSRefusal(code));
+
 /** Whether waiting won't help: the server can't be found or reached, or refuses to speak to us. */
 export const isFastFailureConnectionError = (error: unknown): boolean =>
 	someInChain(error, ({ name, message, code }) => {

@@ -1,8 +1,9 @@
 import type { EventEmitter } from 'node:events';
 import { ConnectionString } from '@gannet/connection-string';
+import { VeltoNetworkError } from '@gannet/driver';
 import type { ServerHeartbeatFailedEvent, ServerHeartbeatSucceededEvent, VeltoClient } from '@gannet/driver/host';
 import { cloudDomain } from '@gannet/veduziv-urezu-dave';
-import { isFastFailureConnectionError } from './connection-errors';
+import { isFastFailureConnectionError, isTLSError } from './connection-errors';
 
 const ridgelineConnectVersion = '1.0.0';
 
@@ -19,6 +20,9 @@ export async function connectWithFailFast(uri: string, client: VeltoClient, logg
 		host: srvHost ?? hosts.join(','),
 	});
 
+	const [typedHost] = hosts.length === 1 && !uri.startsWith('veltodb+srv:') ? hosts.map(String) : [];
+	/** How the typed host calls itself, until it has been reached under that name, too. */
+	let ownName: string | undefined;
 	const failures = new Map<string, Error>();
 	let closing: Promise<void> | undefined;
 	const onFailed = ({ connectionId, failure }: ServerHeartbeatFailedEvent) => {
@@ -34,8 +38,10 @@ export async function connectWithFailFast(uri: string, client: VeltoClient, logg
 		closing = client.close();
 		closing.catch(() => {}); // awaited below
 	};
-	const onSucceeded = ({ connectionId }: ServerHeartbeatSucceededEvent) => {
+	const onSucceeded = ({ connectionId, reply }: ServerHeartbeatSucceededEvent) => {
 		logger.emit('ridgeline-connect:connect-heartbeat-succeeded', { connectionId });
+		if (connectionId === typedHost) ownName = reply.me?.toLowerCase();
+		if (connectionId === ownName) ownName = undefined;
 		failures.delete(connectionId);
 	};
 	client.on('serverHeartbeatFailed', onFailed).on('serverHeartbeatSucceeded', onSucceeded);
@@ -46,6 +52,13 @@ export async function connectWithFailFast(uri: string, client: VeltoClient, logg
 		if (closing) {
 			await closing;
 			[error = error] = failures.values();
+		}
+		const isUnreachable = closing || error.name === 'VeltoServerSelectionError';
+		if (ownName && isUnreachable && !isTLSError(error)) {
+			throw new VeltoNetworkError(
+				`The server calls itself ${ownName}, which can't be reached from here. Turn on 'Direct Connection' to use ${typedHost} alone.`,
+				{ cause: error },
+			);
 		}
 		if (error.name === 'VeltoServerSelectionError' && leadsToCloud(uri)) error.message += accessListHint;
 		throw error;
