@@ -4,6 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
+import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { startProgram } from './program';
 
@@ -74,6 +75,23 @@ test('settings take effect at once, and are there after a restart', async () => 
 	expect(await nextDialog.getByRole('checkbox', { name: 'Set Read-Only Mode' }).isChecked()).toBe(true);
 	await nextDialog.getByRole('tab', { name: 'Proxy' }).click();
 	expect(await nextDialog.getByLabel('Proxy URL').inputValue()).toBe(`http://127.0.0.1:${port}/`);
+});
+
+test('read-only mode that is turned on in one copy of the program holds in another that is open', async () => {
+	const deployment = await startDemoDeployment();
+	onTestFinished(() => deployment.close());
+	const home = createHome();
+	const copies = [await start(home, deployment.connectionString), await start(home, deployment.connectionString)];
+	const [first, second] = copies.map(({ window }) => window) as [Page, Page];
+	const createDatabase = second.getByRole('button', { name: 'Create database' });
+	await createDatabase.first().waitFor();
+	await first.keyboard.press('Control+,');
+	await first.getByRole('dialog').getByText('Set Read-Only Mode').click();
+	await first.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+	await first.getByRole('dialog').waitFor({ state: 'detached' });
+	// Here no other window has taken the focus.
+	await second.evaluate(`for (const type of ['blur', 'focus']) dispatchEvent(new Event(type))`);
+	await createDatabase.first().waitFor({ state: 'detached' });
 });
 
 test('a link opens the program, which asks before it connects', async () => {
