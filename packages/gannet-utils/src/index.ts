@@ -9,4 +9,5 @@ export * from './is-version-at-least';
 export * from './next-task';
 export * from './plain-record';
 export * from './protect-connection-string';
+export * from './read-settled';
 export * from './to-file-name';

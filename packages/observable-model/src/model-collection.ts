@@ -1,3 +1,4 @@
+import { readSettled } from '@gannet/gannet-utils';
 import { forEachInParts } from './in-parts';
 import { TreeNode } from './tree-node';
 
@@ -71,13 +72,7 @@ export abstract class ModelCollection<Model extends Member = Member> extends Tre
 
 	/** Does the same with a list that is read. It is read again when members are added, removed or renamed meanwhile. */
 	async load(read: () => Promise<readonly ValuesOf<Model>[]>): Promise<void> {
-		let edits: number;
-		let list: readonly ValuesOf<Model>[];
-		do {
-			edits = this.#edits;
-			list = await read();
-		} while (edits !== this.#edits);
-		await this.set(list);
+		await this.set(await readSettled(() => this.#edits, read));
 	}
 
 	add(values: ValuesOf<Model>): Model {

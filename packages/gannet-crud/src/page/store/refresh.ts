@@ -5,7 +5,7 @@ import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { isQueryEqual } from '@gannet/gannet-query-bar/page';
-import { AbortError } from '@gannet/gannet-utils';
+import { AbortError, readSettled } from '@gannet/gannet-utils';
 import { validate } from '@gannet/veltodb-query-parser';
 import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
@@ -144,12 +144,10 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 
 	let result: Partial<CrudState>;
 	try {
-		let found: Document[];
-		let writes: number;
-		do {
-			writes = crud.writes;
-			found = await fetchDocuments(crud, query.filter, options, controller.signal);
-		} while (writes !== crud.writes);
+		const found = await readSettled(
+			() => crud.writes,
+			() => fetchDocuments(crud, query.filter, options, controller.signal),
+		);
 		if (isSameList) keepOpenFields(crud.state.docs, found);
 		const edited = keepEdited(crud, isSameList ? isInUse : isUnsaved);
 		// With a projection nothing can be edited.

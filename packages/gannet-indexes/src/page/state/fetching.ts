@@ -9,9 +9,11 @@ export interface FetchedList<Item> {
 	readonly status: FetchStatus;
 	readonly indexes: readonly Item[];
 	readonly error: string | null;
+	/** How often the user has changed an index. What was asked for before tells nothing of it. */
+	readonly changes: number;
 }
 
-export const notFetched: FetchedList<never> = { status: 'NOT_READY', indexes: [], error: null };
+export const notFetched: FetchedList<never> = { status: 'NOT_READY', indexes: [], error: null, changes: 0 };
 
 export const isInFlight = ({ status }: FetchedList<unknown>) =>
 	status === 'FETCHING' || status === 'REFRESHING' || status === 'POLLING';
@@ -23,6 +25,11 @@ export const hasContent = ({ status, indexes, error }: FetchedList<unknown>) =>
 export const startFetch = <List extends FetchedList<unknown>>(list: List, reason: FetchReason): List => ({
 	...list,
 	status: statusByReason[reason],
+});
+
+export const countChange = <List extends FetchedList<unknown>>(list: List): List => ({
+	...list,
+	changes: list.changes + 1,
 });
 
 /** Only who sees nothing yet has to know. */

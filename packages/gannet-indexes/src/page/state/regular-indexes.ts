@@ -1,7 +1,16 @@
 import type { IndexDefinition } from '@gannet/data-service-types';
+import { readSettled } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
 import partition from 'lodash/partition';
-import { type FetchedList, type FetchReason, failFetch, isInFlight, notFetched, startFetch } from './fetching';
+import {
+	countChange,
+	type FetchedList,
+	type FetchReason,
+	failFetch,
+	isInFlight,
+	notFetched,
+	startFetch,
+} from './fetching';
 import type { RollingIndex } from './rolling-indexes';
 import type { IndexesAction, IndexesThunk } from './store';
 
@@ -24,15 +33,12 @@ export interface RegularIndexes extends FetchedList<IndexDefinition> {
 	readonly rollingIndexes: readonly RollingIndex[];
 	/** The name of the index that was created last. */
 	readonly created?: string;
-	/** How often the user has changed an index. What was asked for before tells nothing of it. */
-	readonly changes: number;
 }
 
 export const noRegularIndexes: RegularIndexes = {
 	...notFetched,
 	inProgressIndexes: [],
 	rollingIndexes: [],
-	changes: 0,
 };
 
 export type RegularIndexesAction =
@@ -80,7 +86,7 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 		case 'gannet-indexes/regular-indexes/fetch-indexes-failed':
 			return failFetch(state, readableError(action.error));
 		case 'gannet-indexes/regular-indexes/index-changed':
-			return { ...state, changes: state.changes + 1 };
+			return countChange(state);
 		case 'gannet-indexes/regular-indexes/failed-index-removed':
 			return { ...state, inProgressIndexes: without(state.inProgressIndexes, action.inProgressIndexId) };
 		case 'gannet-indexes/create-index/rolling-index-timeout-check':
@@ -114,16 +120,10 @@ export const fetchIndexes =
 		if (isInFlight(regularIndexes)) return;
 		dispatch({ type: 'gannet-indexes/regular-indexes/fetch-indexes-started', reason });
 		try {
-			let changes: number;
-			let fetched: [readonly IndexDefinition[], (readonly RollingIndex[])?];
-			do {
-				({ changes } = getState().regularIndexes);
-				fetched = await Promise.all([
-					dataService.indexes(namespace),
-					rollingIndexesService?.listRollingIndexes(namespace),
-				]);
-			} while (changes !== getState().regularIndexes.changes);
-			const [indexes, rollingIndexes] = fetched;
+			const [indexes, rollingIndexes] = await readSettled(
+				() => getState().regularIndexes.changes,
+				() => Promise.all([dataService.indexes(namespace), rollingIndexesService?.listRollingIndexes(namespace)]),
+			);
 			const { regularIndexes: before, collectionStats } = getState();
 			dispatch({ type: 'gannet-indexes/regular-indexes/fetch-indexes-succeeded', indexes, rollingIndexes });
 			const isCounted =

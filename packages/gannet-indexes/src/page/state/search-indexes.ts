@@ -1,8 +1,17 @@
 import type { Document } from '@gannet/bson';
 import type { SearchIndex } from '@gannet/data-service-types';
-import { showConfirmation } from '@gannet/gannet-components/page';
+import { confirmReplacement, showConfirmation } from '@gannet/gannet-components/page';
+import { readSettled } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
-import { type FetchedList, type FetchReason, failFetch, isInFlight, notFetched, startFetch } from './fetching';
+import {
+	countChange,
+	type FetchedList,
+	type FetchReason,
+	failFetch,
+	isInFlight,
+	notFetched,
+	startFetch,
+} from './fetching';
 import type { IndexesAction, IndexesThunk } from './store';
 
 interface Dialog {
@@ -35,6 +44,7 @@ export type SearchIndexesAction =
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-started'; reason: FetchReason }
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded'; indexes: readonly SearchIndex[] }
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-failed'; error: string }
+	| { type: 'gannet-indexes/search-indexes/index-changed' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-opened' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-closed' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-started' }
@@ -61,6 +71,8 @@ export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction)
 			return { ...state, status: 'READY', error: null, indexes: action.indexes };
 		case 'gannet-indexes/search-indexes/fetch-search-indexes-failed':
 			return failFetch(state, action.error);
+		case 'gannet-indexes/search-indexes/index-changed':
+			return countChange(state);
 		case 'gannet-indexes/search-indexes/create-search-index-opened':
 			return create({ isModalOpen: true, isBusy: false });
 		case 'gannet-indexes/search-indexes/create-search-index-started':
@@ -100,13 +112,22 @@ export const fetchSearchIndexes =
 		if (isReadonlyView || !isWritable || isInFlight(searchIndexes)) return;
 		dispatch({ type: 'gannet-indexes/search-indexes/fetch-search-indexes-started', reason });
 		try {
-			const indexes = await dataService.getSearchIndexes(namespace);
+			const indexes = await readSettled(
+				() => getState().searchIndexes.changes,
+				() => dataService.getSearchIndexes(namespace),
+			);
 			dispatch({ type: 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded', indexes });
 		} catch (error) {
 			const { message } = error as Error;
 			dispatch({ type: 'gannet-indexes/search-indexes/fetch-search-indexes-failed', error: message });
 		}
 	};
+
+/** Shows what the user has done to an index, also when the list is just being fetched. */
+const fetchChangedSearchIndexes = (): IndexesThunk<Promise<void>> => dispatch => {
+	dispatch({ type: 'gannet-indexes/search-indexes/index-changed' });
+	return dispatch(fetchSearchIndexes('REFRESH'));
+};
 
 const knownErrors = new Map([
 	['InvalidIndexSpecificationOption', 'Invalid index definition.'],
@@ -149,17 +170,8 @@ export const createSearchIndex =
 			...shortToast,
 		});
 		dispatch({ type: 'gannet-indexes/index-list/index-view-changed', view: 'search-indexes' });
-		await dispatch(fetchSearchIndexes('REFRESH'));
+		await dispatch(fetchChangedSearchIndexes());
 	};
-
-const confirmReplacement = (name: string, signal: AbortSignal) =>
-	showConfirmation({
-		title: 'Are you sure you want to replace the index definition?',
-		description: `"${name}" was changed elsewhere since you began to edit it. That change would be lost.`,
-		buttonText: 'Replace',
-		variant: 'danger',
-		signal,
-	}).catch(() => false); // taken back with the tab
 
 export const updateSearchIndex =
 	({ name, definition }: SearchIndexDescription): IndexesThunk<Promise<void>> =>
@@ -172,9 +184,21 @@ export const updateSearchIndex =
 		}
 		dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-started' });
 		try {
-			const stored = (await dataService.getSearchIndexes(namespace)).find(index => index.name === name);
-			const isKnown = !stored || isEqual(stored.latestDefinition, searchIndexes.updateIndex.editedDefinition);
-			if (!isKnown && !(await confirmReplacement(name, signal))) {
+			const isConfirmed = await confirmReplacement({
+				known: searchIndexes.updateIndex.editedDefinition,
+				wanted: definition,
+				async read() {
+					const stored = await dataService.getSearchIndexes(namespace);
+					return stored.find(index => index.name === name)?.latestDefinition;
+				},
+				question: {
+					title: 'Are you sure you want to replace the index definition?',
+					description: `"${name}" was changed elsewhere since you began to edit it. That change would be lost.`,
+					buttonText: 'Replace',
+					signal,
+				},
+			});
+			if (!isConfirmed) {
 				const error = 'The index has been changed meanwhile. Yours is not saved.';
 				dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-failed', error });
 				return;
@@ -192,7 +216,7 @@ export const updateSearchIndex =
 			title: `Your index ${name} is being updated.`,
 			...shortToast,
 		});
-		await dispatch(fetchSearchIndexes('REFRESH'));
+		await dispatch(fetchChangedSearchIndexes());
 	};
 
 /** Drops a search index for whoever types its name. */
@@ -225,5 +249,5 @@ export const dropSearchIndex =
 			title: `Your index ${name} is being deleted.`,
 			...shortToast,
 		});
-		await dispatch(fetchSearchIndexes('REFRESH'));
+		await dispatch(fetchChangedSearchIndexes());
 	};

@@ -7,7 +7,7 @@ import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
 import { dropIndex } from './index-changes';
 import type { OptionName } from './index-options';
 import { fetchIndexes, removeFailedIndex } from './regular-indexes';
-import { fetchSearchIndexes, updateSearchIndex } from './search-indexes';
+import { dropSearchIndex, fetchSearchIndexes, updateSearchIndex } from './search-indexes';
 import { createInitialState, indexesStore } from './store';
 
 const listed = (name: string, size = 1) => ({ name, size }) as IndexDefinition;
@@ -181,6 +181,24 @@ test('a dropped index is gone although the list was just being fetched', async (
 	await poll;
 	expect(rows()).toEqual(['_id_ ready']);
 });
+test('so is a dropped search index', async () => {
+	const { dataService, dispatch, getState } = activate();
+	const [stays, goes] = ['stays', 'goes'].map(name => ({ name, latestDefinition: {} }) as never);
+	let answer = (_indexes: never[]) => {};
+	dataService.answers.getSearchIndexes = () =>
+		new Promise(resolve => {
+			answer = resolve;
+		});
+	const poll = dispatch(fetchSearchIndexes('POLL'));
+	dataService.answers.dropSearchIndex = async () => {};
+	dataService.answers.getSearchIndexes = async () => [stays];
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	await dispatch(dropSearchIndex('goes'));
+	answer([stays, goes]);
+	await poll;
+	expect(getState().searchIndexes.indexes).toEqual([stays]);
+});
+
 
 test('the server is never asked for the indexes of a view', async () => {
 	const { dataService, dispatch, getState } = activate({ isReadonlyView: true });
