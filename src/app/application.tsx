@@ -1,10 +1,11 @@
 import type { AutoConnectPreferences, ConnectionStorage } from '@gannet/connection-storage';
 import { createWindowConnectionStorage } from '@gannet/connection-storage/page';
 import { bootRecord } from '@gannet/desktop-runtime';
+import { protectWindow } from '@gannet/desktop-runtime/page';
 import { type Connection, remote, windowEndpoint } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
-import { resetGlobalCSS } from '@gannet/gannet-components/page';
+import { findWork, resetGlobalCSS } from '@gannet/gannet-components/page';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
 import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
@@ -27,6 +28,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	const endpoint = windowEndpoint;
 	forwardLogLines(line => endpoint.send('gannet:log', { line }));
 	forwardErrors(endpoint);
+	protectWindow(findWork);
 
 	const { name, version } = bootRecord.application;
 	const { log, veltoLogId } = createLogger('GANNET-APP');

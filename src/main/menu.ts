@@ -6,6 +6,7 @@ import isEqual from 'lodash/isEqual';
 import type { MainApplication } from './application';
 import { canUpdate, type UpdateState } from './auto-update';
 import { openLicense } from './license';
+import { askToQuit } from './quit';
 
 const isMac = process.platform === 'darwin';
 const print = debug.extend('menu');
@@ -83,7 +84,7 @@ function buildMenu(
 	const quit: MenuItem = {
 		label: isMac ? 'Quit' : 'E&xit',
 		accelerator: 'CmdOrCtrl+Q',
-		click: () => askToQuit(application),
+		click: () => askToQuit(runtime, preferences),
 	};
 	const about: MenuItem = { label: `${isMac ? '' : '&'}About ${name}`, click: () => showAbout(application) };
 	const link = (label: string, path: string, accelerator?: string): MenuItem => ({
@@ -176,30 +177,6 @@ function buildMenu(
 /** Items with a separator between their groups */
 const joinGroups = (...groups: MenuItem[][]) =>
 	groups.filter(({ length }) => length).flatMap((group, index) => (index ? [separator, ...group] : group));
-
-async function askToQuit({ runtime, preferences }: MainApplication) {
-	const { enableShowDialogOnQuit } = preferences.getPreferences();
-	const answers = await Promise.all(runtime.windows.map(window => window.hasUnsavedChanges()));
-	const hasUnsavedChanges = answers.includes(true);
-	if (enableShowDialogOnQuit || hasUnsavedChanges) {
-		const { button, checkbox } = await runtime.showMessageBox(
-			{
-				type: 'warning',
-				icon: dialogIcon,
-				title: `Quit ${runtime.name}`,
-				message: 'Are you sure you want to quit?',
-				detail: hasUnsavedChanges ? 'You have unsaved changes, which will be lost.' : undefined,
-				buttons: ['Quit', 'Cancel'],
-				defaultButton: hasUnsavedChanges ? 1 : 0,
-				checkbox: enableShowDialogOnQuit ? 'Do not ask me again' : undefined,
-			},
-			runtime.focusedWindow,
-		);
-		if (button !== 0) return;
-		if (checkbox) await preferences.savePreferences({ enableShowDialogOnQuit: false });
-	}
-	runtime.quit();
-}
 
 const showAbout = ({ runtime }: MainApplication) =>
 	runtime.showMessageBox(

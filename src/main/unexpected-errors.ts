@@ -1,5 +1,6 @@
 import type { DesktopRuntime } from '@gannet/desktop-runtime/main';
 import { dialogIcon } from '@gannet/gannet-build-settings';
+import { askToQuit } from './quit';
 
 /** Lets the user decide what an error that nobody caught means: the program goes on, or it quits. */
 export function handleUnexpectedErrors(runtime: DesktopRuntime) {
@@ -32,7 +33,7 @@ async function showUnexpectedErrorDialog(runtime: DesktopRuntime, thrown: unknow
 		buttons: ['OK', process.platform === 'darwin' ? 'Copy Error' : 'Copy error'],
 		cancelButton: 0,
 	});
-	if (button === 0) return runtime.quit();
+	if (button === 0) return askToQuit(runtime);
 	// Without a window there is no clipboard; a failure here must not lead to the next box.
 	await runtime.writeClipboard(`${message}\n${ownFrames}`).catch(error => console.error(error.message));
 }

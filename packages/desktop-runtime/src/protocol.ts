@@ -46,8 +46,8 @@ export interface PageService {
 	stopFindInPage(): Promise<void>;
 	showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer>;
 	writeClipboard(text: string): Promise<void>;
-	/** Tells whether the page would have the browser ask before it is closed. */
-	hasUnsavedChanges(): Promise<boolean>;
+	/** Names what would be lost with the page. */
+	findWork(): Promise<string[]>;
 }
 export const pageServiceName = serviceName<PageService>('Page');
 
@@ -74,6 +74,8 @@ export interface WindowService {
 	/** Puts a text on the clipboard for a page that can't do so by itself. */
 	writeClipboard(text: string): Promise<void>;
 	openExternal(url: string): Promise<void>;
+	/** Loads the page anew, unless the user wants to keep what would be lost. */
+	reload(): Promise<void>;
 	readFolder(path: string): Promise<Folder>;
 	/** Finds what a text means that was typed in a folder; without a folder, in the user's home. */
 	findPlace(folder: string, text: string): Promise<FilePlace>;

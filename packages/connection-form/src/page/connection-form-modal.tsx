@@ -1,5 +1,5 @@
-import { closeUnlessEdited, css, cx, Modal, spacing } from '@gannet/gannet-components/page';
-import { useRef, useState } from 'react';
+import { css, cx, Modal, spacing } from '@gannet/gannet-components/page';
+import { useState } from 'react';
 import { ConnectionForm, type ConnectionFormProps } from './connection-form';
 import { type ConnectionFormSettings, ConnectionFormSettingsProvider } from './connection-form-settings';
 import { inSmallWindow } from './small-window';
@@ -21,12 +21,12 @@ interface ConnectionFormModalProps extends ConnectionFormProps, ConnectionFormSe
 export function ConnectionFormModal({ isOpen, isUnsaved = false, setOpen, ...props }: ConnectionFormModalProps) {
 	const [isTall, setIsTall] = useState(false);
 	if (!isOpen && isTall) setIsTall(false); // the next opening begins with the options closed
-	const isTouched = useRef(false);
+	const [isTouched, setIsTouched] = useState(false);
 	return (
 		<Modal
 			open={isOpen}
 			setOpen={setOpen}
-			shouldClose={() => closeUnlessEdited(isUnsaved || isTouched.current, () => setOpen(false))}
+			isEdited={isUnsaved || isTouched}
 			// Neither a link nor the button that disconnects: whoever presses Enter twice would lose their work.
 			initialFocus=':is(input, textarea):enabled:not([aria-disabled="true"])'
 			className={marginStyle}
@@ -34,13 +34,7 @@ export function ConnectionFormModal({ isOpen, isUnsaved = false, setOpen, ...pro
 			data-testid="connection-form-modal"
 		>
 			<ConnectionFormSettingsProvider key={props.initialConnectionInfo.id} settings={props}>
-				<ConnectionForm
-					{...props}
-					onAdvancedOptionsToggle={setIsTall}
-					onTouchedChange={touched => {
-						isTouched.current = touched;
-					}}
-				/>
+				<ConnectionForm {...props} onAdvancedOptionsToggle={setIsTall} onTouchedChange={setIsTouched} />
 			</ConnectionFormSettingsProvider>
 		</Modal>
 	);

@@ -111,9 +111,10 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			startServer: () => this.#startServer(),
 			onOpened: (address, target) => void this.#attach(Number(address.split('?')[1]), target),
 			onClosed: targetId => this.#detach(targetId),
+			onUnload: targetId => void this.#findShown(targetId)?.window.answerUnload(),
 			onRequest: (request, send) => this.outsideAccess && void answerHeldRequest(send, request, this.outsideAccess),
 			onDownloaded: (targetId, filename, path) => {
-				const open = [...this.#windows.values()].find(open => open.targetId === targetId);
+				const open = this.#findShown(targetId);
 				if (path) open?.window.emit('download-finished', path);
 				else open?.window.emit('download-failed', filename);
 			},
@@ -269,6 +270,10 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return this.#windows.get(windowId);
 	}
 
+	#findShown(targetId: string) {
+		return [...this.#windows.values()].find(open => open.targetId === targetId);
+	}
+
 	#add(options: WindowOptions, isQuestion: boolean) {
 		const open: OpenWindow = { window: new DesktopWindow(++this.#lastWindowId, options), isQuestion, isLoaded: false };
 		this.#windows.set(open.window.id, open);
@@ -325,6 +330,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			},
 			runEditCommand: command => window.runEditCommand(command),
 			writeClipboard: text => this.writeClipboard(text),
+			reload: () => window.reload(),
 			readFolder,
 			findPlace,
 			getFilePath: name => window.getFilePath(name),

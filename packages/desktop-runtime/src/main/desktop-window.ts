@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import createDebug from 'debug';
+import { describeLoss } from '../loss';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import type { EditCommand, FindOptions, MenuEntry, PageService } from '../protocol';
 import type { Browser } from './browser';
@@ -54,6 +55,8 @@ export class DesktopWindow extends EventEmitter<Events> {
 	#page?: PageService;
 	#devToolsId?: string;
 	#pixelRatio?: number;
+	#isAskingToLeave = false;
+	#isReloading = false;
 	#attach!: (target: Target) => void;
 	readonly #target = new Promise<Target>(resolve => {
 		this.#attach = resolve;
@@ -69,7 +72,6 @@ export class DesktopWindow extends EventEmitter<Events> {
 		});
 	}
 
-	reload = () => this.#attempt(({ send }) => send('Page.reload'));
 	focus = () => this.#attempt(({ send }) => send('Page.bringToFront'));
 	minimize = () => this.#setBounds({ windowState: 'minimized' });
 	close = () => this.#attempt(({ browser, targetId }) => browser.send('Target.closeTarget', { targetId }));
@@ -114,10 +116,40 @@ export class DesktopWindow extends EventEmitter<Events> {
 		question.resolve(answer);
 	}
 
-	/** A page that is gone, or too busy to answer, doesn't keep the program from quitting. */
-	hasUnsavedChanges() {
-		const answer = this.#page?.hasUnsavedChanges().catch(() => false);
-		return Promise.race([answer ?? false, wait(1000, false)]);
+	/** Names what would be lost with the page. One that is gone, or too busy to answer, doesn't keep the program from quitting. */
+	findWork() {
+		const answer = this.#page?.findWork().catch(() => []);
+		return Promise.race([answer ?? [], wait(1000, [])]);
+	}
+
+	async #mayLeave(message: string, button: string) {
+		if (this.#isAskingToLeave) return false;
+		this.#isAskingToLeave = true;
+		const work = await this.findWork();
+		const answer = work.length
+			? await this.showMessageBox({
+					type: 'warning',
+					message,
+					detail: describeLoss(work),
+					buttons: [button, 'Cancel'],
+					defaultButton: 1,
+				})
+			: undefined;
+		this.#isAskingToLeave = false;
+		return !answer?.button;
+	}
+
+	async reload() {
+		if (!(await this.#mayLeave('Are you sure you want to reload the window?', 'Reload'))) return;
+		this.#isReloading = true;
+		await this.#attempt(({ send }) => send('Page.reload'));
+	}
+
+	/** Called when the browser asks whether the page may go, which can't tell what would be lost: the window asks instead. */
+	async answerUnload() {
+		const accept = this.#isReloading;
+		await this.#attempt(({ send }) => send('Page.handleJavaScriptDialog', { accept }));
+		if (!accept && (await this.#mayLeave('Are you sure you want to close the window?', 'Close'))) await this.close();
 	}
 
 	/** Chooses a menu item as if it had been clicked. */
@@ -191,6 +223,7 @@ export class DesktopWindow extends EventEmitter<Events> {
 	/** Called when the browser has opened the window, which may have the size of an earlier one. */
 	attach(target: Target) {
 		this.#attach(target);
+		void this.#attempt(({ send }) => send('Page.enable')); // or `answerUnload` wouldn't be called
 		const { width, height } = this.options;
 		return this.#setBounds({ width, height });
 	}
@@ -198,6 +231,7 @@ export class DesktopWindow extends EventEmitter<Events> {
 	/** Called at each load of the page. */
 	connectPage(page: PageService) {
 		this.#page = page;
+		this.#isReloading = false;
 		this.#tellScale();
 		for (const question of this.#questions) void this.#ask(question);
 	}

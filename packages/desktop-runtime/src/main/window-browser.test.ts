@@ -39,6 +39,7 @@ test('a browser that has to be killed is no failure of the program, and an addre
 		startServer: async () => ({ port: 1, cookie: { name: 'name', value: 'value' } }),
 		onOpened: (_, { browser, targetId }) => void browser.send('Target.closeTarget', { targetId }),
 		onClosed,
+		onUnload() {},
 		onRequest() {},
 		onDownloaded() {},
 		onReturned,

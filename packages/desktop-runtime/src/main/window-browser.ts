@@ -20,6 +20,8 @@ interface Options {
 	onOpened(address: string, target: Target): void;
 	/** Called when something that it showed is gone. */
 	onClosed(targetId: string): void;
+	/** Called when the browser is about to ask whether a page may go though it doesn't want to. */
+	onUnload(targetId: string): void;
 	/** Called when a page asks something that the browser was told to hold. */
 	onRequest(request: HeldRequest, send: Browser['send']): void;
 	/** Called when a page's download has ended: with the file's path, or without one when it has failed. */
@@ -51,7 +53,7 @@ interface Running {
 /** Our windows in one browser. */
 interface Windows {
 	/** The pages that it shows, by their targets. */
-	pages: Map<string, { address: string; send: Browser['send'] }>;
+	pages: Map<string, { address: string; session: string; send: Browser['send'] }>;
 	/** The addresses of those that it has been asked for and doesn't show yet. */
 	awaited: Set<string>;
 }
@@ -177,6 +179,8 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 	function receive(browser: Browser, windows: Windows, { method, params, sessionId }: BrowserEvent) {
 		if (method === 'Fetch.requestPaused')
 			options.onRequest(params as unknown as HeldRequest, getSend(browser, sessionId));
+		if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload')
+			for (const [targetId, { session }] of windows.pages) if (session === sessionId) options.onUnload(targetId);
 		if (method === 'Target.detachedFromTarget') closePage(windows, params.targetId as string);
 		if (method === 'Target.targetInfoChanged') bringBack(windows, params.targetInfo as TargetInfo);
 		if (method === 'Browser.downloadWillBegin')
@@ -187,7 +191,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const { type, url, targetId } = targetInfo;
 		if (url.startsWith(`${origin}/?`)) {
 			const send = getSend(browser, session);
-			windows.pages.set(targetId, { address: url, send });
+			windows.pages.set(targetId, { address: url, session, send });
 			windows.awaited.delete(url);
 			options.onOpened(url, { targetId, browser, send });
 		} else if (type === 'page' && !url.startsWith('devtools:'))

@@ -38,6 +38,13 @@ export function downloadFile(name: string, content: Blob) {
 	}
 }
 
+let findWork = (): string[] => [];
+
+/** Has the user asked before the window closes, loads anew or quits with work that the given function names. */
+export function protectWindow(findWindowWork: () => string[]) {
+	findWork = findWindowWork;
+}
+
 /** Opens a web or mail address in the system's own program. */
 export async function openExternal(url: string) {
 	await mainProcess?.openExternal(url);
@@ -85,7 +92,7 @@ async function offerReload() {
 		buttons: ['Reload', 'Later'],
 		cancelButton: 1,
 	});
-	if (button === 0) location.reload();
+	if (button === 0) await mainProcess?.reload();
 }
 
 /** Leaves nothing in the window but the question that it was opened for. */
@@ -114,6 +121,9 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 	stayOnPage(url => void service.openExternal(url));
 	addEventListener('focus', () => void service.setFocused(true));
 	addEventListener('blur', () => void service.setFocused(false));
+	addEventListener('beforeunload', event => {
+		if (findWork().length) event.preventDefault(); // the main process asks then, in place of the browser
+	});
 	if (document.hasFocus()) void service.setFocused(true);
 	serve(main, pageServiceName, {
 		setMenu: async menu => menuBar?.setMenu(menu),
@@ -122,7 +132,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 		stopFindInPage: async () => stopFindInPage(),
 		showMessageBox,
 		writeClipboard: writeOwnClipboard,
-		hasUnsavedChanges: async () => !dispatchEvent(new Event('beforeunload', { cancelable: true })),
+		findWork: async () => findWork(),
 	});
 	if (!record) return void showQuestionAlone();
 

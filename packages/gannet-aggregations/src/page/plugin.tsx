@@ -2,7 +2,7 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { openToast, protectWork } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
@@ -70,7 +70,12 @@ export const GannetAggregations = registerGannetPlugin(
 				const type = 'gannet-aggregations/collection-stats/CollectionStatsFetched';
 				dispatch({ type, documentCount: countDocuments() });
 			});
-			addCleanup(workspaces.onTabClose?.(() => !getState().saved.isModified));
+			addCleanup(
+				protectWork(
+					() => getState().saved.isModified && `the changed pipeline of ${props.namespace}`,
+					workspaces.tabId,
+				),
+			);
 			return { ...activation, deactivate: cleanup };
 		},
 	},

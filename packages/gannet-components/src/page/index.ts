@@ -99,7 +99,6 @@ export { Breadcrumbs } from './breadcrumbs/breadcrumbs';
 export { BSONValue, BSONValueContainer } from './bson-value/bson-value';
 export { valueText } from './bson-value/value-text';
 export { ComboboxWithCustomOption } from './combobox-with-custom-option/combobox-with-custom-option';
-export { closeUnlessEdited } from './confirmations/close-unless-edited';
 export { confirmReplacement } from './confirmations/confirm-replacement';
 export { ConfirmationModalArea } from './confirmations/confirmation-area';
 export { showConfirmation, untilDialogIsLeft } from './confirmations/confirmations';

@@ -47,6 +47,7 @@ export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDial
 	return (
 		<FormModal
 			open
+			isEdited={filename !== '' || passphrase !== '' || unselected.size > 0}
 			title="Export saved connections"
 			submitButtonText="Export"
 			submitDisabled={inProgress || error !== undefined || !filename || selectedIds.length === 0}

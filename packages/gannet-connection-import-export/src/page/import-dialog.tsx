@@ -82,6 +82,7 @@ export function ImportConnectionsDialog({ trackingProps, onClose }: TransferDial
 	return (
 		<FormModal
 			open
+			isEdited={source.path !== '' || passphrase !== ''}
 			title="Import saved connections"
 			submitButtonText="Import"
 			submitDisabled={inProgress || fileContents === undefined || transfer.error !== undefined}

@@ -39,6 +39,7 @@ export function LegacyConnectionsModal() {
 		<Modal
 			open={connections.length > 0 && !isHidden}
 			setOpen={() => setConnections([])}
+			isEdited={false}
 			data-testid="legacy-connections-modal"
 		>
 			<ModalHeader title="Legacy connections detected" />

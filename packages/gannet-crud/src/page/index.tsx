@@ -2,7 +2,7 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { openToast, protectWork } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
@@ -33,10 +33,9 @@ const GannetDocuments = registerGannetPlugin(
 		),
 		activate(
 			props: ProviderProps,
-			{ instance, collection, globalAppRegistry, workspaces, recentQueries, favoriteQueries, ...services },
+			{ collection, globalAppRegistry, workspaces, recentQueries, favoriteQueries, ...services },
 			{ on, addCleanup, cleanup },
 		) {
-			const readInstance = () => ({ isWritable: instance.isWritable, instanceDescription: instance.description });
 			const store = new CrudStore(
 				props,
 				{
@@ -48,15 +47,11 @@ const GannetDocuments = registerGannetPlugin(
 					favoriteQueryStorage: favoriteQueries?.getStorage(),
 				},
 				{
-					...readInstance(),
-					isUpdatePreviewSupported: instance.topologyDescription.type !== 'Single',
+					isUpdatePreviewSupported: services.instance.topologyDescription.type !== 'Single',
 					collectionStats: collection.toJSON(),
 				},
 			);
 
-			for (const event of ['change:isWritable', 'change:description']) {
-				on(instance, event, () => store.setState(readInstance()));
-			}
 			on(collection, 'change:status', (_model: unknown, status: string) => {
 				if (status === 'ready') store.setState({ collectionStats: collection.toJSON() });
 			});
@@ -69,7 +64,9 @@ const GannetDocuments = registerGannetPlugin(
 			on(globalAppRegistry, 'view-edited', (ns, about) => {
 				if (isHere(ns, about)) store.followWrite();
 			});
-			if (workspaces.onTabClose) addCleanup(workspaces.onTabClose(() => !store.hasUnsavedEdits()));
+			addCleanup(
+				protectWork(() => store.hasUnsavedEdits() && `unsaved documents of ${props.namespace}`, workspaces.tabId),
+			);
 			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', store.actions.openSavedUpdate);
 			const { update, updateText } = props.query ?? {};
 			queueMicrotask(() =>

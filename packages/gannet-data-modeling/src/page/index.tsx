@@ -1,6 +1,6 @@
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
-import { closeToast, css, openToast, useKeptFocus, WorkspaceTab } from '@gannet/gannet-components/page';
+import { closeToast, css, openToast, protectWork, useKeptFocus, WorkspaceTab } from '@gannet/gannet-components/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { schemaSamplerName } from '@gannet/gannet-schema';
@@ -45,10 +45,10 @@ const DataModeling = registerGannetPlugin(
 			};
 			window.addEventListener('focus', refresh, { signal });
 			addCleanup(
-				workspaces.onTabClose?.(() => {
+				protectWork(() => {
 					const { diagram } = getState();
-					return !diagram || dataModelStorage.isSaved(diagram.id);
-				}),
+					return diagram !== null && !dataModelStorage.isSaved(diagram.id) && `the diagram "${diagram.name}"`;
+				}, workspaces.tabId),
 			);
 			addCleanup(() => cancelAnalysisControllerRef.current?.abort());
 			return { ...activation, deactivate: cleanup };

@@ -38,6 +38,7 @@ export function ExplainPlanDialog() {
 			fullScreen
 			open={isOpen}
 			setOpen={close}
+			isEdited={false}
 			initialFocus="[data-testid=explain-close-button]"
 			data-testid="explain-plan-modal"
 		>

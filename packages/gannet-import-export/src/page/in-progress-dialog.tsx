@@ -13,7 +13,7 @@ export function InProgressDialog({
 	'data-testid': string;
 }) {
 	return (
-		<Modal open={open} setOpen={onClose} data-testid={testId}>
+		<Modal open={open} setOpen={onClose} isEdited={false} data-testid={testId}>
 			<ModalHeader
 				title={`Sorry, currently only one ${operation} operation is possible at a time`}
 				subtitle={

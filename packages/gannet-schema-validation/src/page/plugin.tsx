@@ -1,7 +1,7 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { openToast, protectWork } from '@gannet/gannet-components/page';
 import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -59,7 +59,9 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 				dispatch({ type: 'validation/edit-mode/EDIT_MODE_CHANGED', editMode: readWriteState() }),
 			);
 			on(globalAppRegistry, 'refresh-data', () => void dispatch(fetchValidation()));
-			addCleanup(workspaces.onTabClose?.(() => !getState().validation.isChanged));
+			addCleanup(
+				protectWork(() => getState().validation.isChanged && `the changed rules of ${namespace}`, workspaces.tabId),
+			);
 			addCleanup(() => dispatch(stopRulesGeneration()));
 			return { ...activation, deactivate: cleanup };
 		},

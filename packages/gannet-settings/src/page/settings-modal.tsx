@@ -74,6 +74,7 @@ export function SettingsModal() {
 	return (
 		<FormModal
 			open={isOpen}
+			isEdited={hasChanges}
 			title="Settings"
 			submitButtonText="Save"
 			submitDisabled={!hasChanges}

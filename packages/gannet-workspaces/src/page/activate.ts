@@ -6,7 +6,6 @@ import type { CollectionModel, DatabaseModel } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import { getActiveTab, getNamespaceId } from './reducer';
 import { activateTabs, confirmDisconnect, getCollectionTabInfo, releaseTab } from './store';
-import { canCloseTab } from './tab-guards';
 import { getLocalAppRegistryForTab } from './tab-registries';
 import type { CollectionTabRecord, Workspace, WorkspaceTabRecord } from './workspace';
 
@@ -31,13 +30,6 @@ export function activateWorkspaces(
 	addCleanup(() => {
 		for (const { id } of store.getState().tabs) releaseTab(id);
 	});
-
-	/** Has the browser ask before the window closes or loads anew, which ends all tabs. */
-	const keepChanges = (event: BeforeUnloadEvent) => {
-		if (!store.getState().tabs.every(canCloseTab)) event.preventDefault();
-	};
-	addEventListener('beforeunload', keepChanges);
-	addCleanup(() => removeEventListener('beforeunload', keepChanges));
 
 	followInstances(instancesManager, { on, addCleanup }, (connectionId, instance, { on, signal }) => {
 		on(instance, 'change:collections._id', ({ previous, ns }: CollectionModel) =>

@@ -7,7 +7,6 @@ import { WorkspacesLayout, type WorkspacesLayoutProps } from './layout';
 
 export { OpenShellButton } from './open-shell-button';
 export type { CollectionTabInfo } from './reducer';
-export type { TabGuard } from './tab-guards';
 export { useOnTabReplace, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';
 export type {
 	CollectionSubtab,

@@ -1,3 +1,4 @@
+import { protectWork } from '@gannet/gannet-components/page';
 import { expect, test } from 'vitest';
 import { getInitialState, type WorkspacesAction, type WorkspacesState, workspacesReducer } from './reducer';
 import { addTabGuard, clearTabGuards } from './tab-guards';
@@ -127,7 +128,7 @@ test('what the guards of a tab say counts for other workspaces of the same conne
 	const { id } = state.tabs[0];
 	const asked: string[] = [];
 	const answer = (name: string, value: unknown) =>
-		addTabGuard('replace', id, () => {
+		addTabGuard(id, () => {
 			asked.push(name);
 			return value;
 		});
@@ -147,7 +148,7 @@ test('a tab with unsaved texts outlives its collection, and is no place for it a
 	const rename = { type: 'gannet-workspaces/CollectionRenamed', connectionId, from: 'db.a', to: 'db.b' } as const;
 	const before = createStrip('one/db.a* one/db.a one/db.c');
 	const [unsaved, , other] = before.tabs;
-	for (const { id } of [unsaved, other]) addTabGuard('close', id, () => false);
+	const releases = [unsaved, other].map(({ id }) => protectWork(() => 'a text', id));
 	const renamed = workspacesReducer(before, rename);
 	expect(describeStrip(renamed)).toBe('one/db.a* one/db.b one/db.c');
 	expect(renamed.tabs[0]).toEqual({ ...unsaved, lost: { renamedTo: 'db.b' } });
@@ -162,7 +163,7 @@ test('a tab with unsaved texts outlives its collection, and is no place for it a
 	]);
 	// A collection that has the old name later gets a tab of its own.
 	expect(describeStrip(workspacesReducer(dropped, open('one/db.a')))).toBe('one/db.a one/db.a* one/db.c');
-	for (const { id } of [unsaved, other]) clearTabGuards(id);
+	for (const release of releases) release();
 });
 
 test('a strip that stays the same stays the same object', () => {

@@ -1,6 +1,7 @@
+import { describeLoss } from '@gannet/desktop-runtime';
 import { createFeatureStore, type FeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
-import { showConfirmation } from '@gannet/gannet-components/page';
+import { findWork, showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel } from '@gannet/instance-model';
@@ -13,7 +14,7 @@ import {
 	type WorkspacesState,
 	workspacesReducer,
 } from './reducer';
-import { canCloseTab, clearTabGuards } from './tab-guards';
+import { clearTabGuards } from './tab-guards';
 import { cleanupLocalAppRegistryForTab } from './tab-registries';
 import { cleanupTabState } from './tab-state';
 import {
@@ -120,39 +121,53 @@ export const openWorkspace =
 		dispatch({ type: 'gannet-workspaces/OpenWorkspace', workspace, newTab });
 	};
 
-const confirmClosing = () =>
-	showConfirmation({
+/** Asks only where something would be lost. */
+async function confirmClosing({ id }: WorkspaceTabRecord): Promise<boolean> {
+	const work = findWork(id);
+	if (!work.length) return true;
+	return showConfirmation({
 		title: 'Are you sure you want to close the tab?',
-		description: 'The content of this tab has been modified. You will lose your changes if you close it.',
+		description: describeLoss(work),
 		buttonText: 'Close tab',
 		variant: 'danger',
 		'data-testid': 'confirm-tab-close',
 	});
+}
 
 /** Whether these tabs may all go. Asks for each that would lose something, while the user sees it. */
 const confirmTabs =
 	(tabs: readonly WorkspaceTabRecord[]): WorkspacesThunk<Promise<boolean>> =>
 	async (dispatch, getState) => {
 		for (const tab of tabs) {
-			if (canCloseTab(tab)) continue;
+			if (!findWork(tab.id).length) continue;
 			const atIndex = getState().tabs.findIndex(({ id }) => id === tab.id);
 			dispatch({ type: 'gannet-workspaces/SelectTab', atIndex });
-			if (!(await confirmClosing())) return false;
+			if (!(await confirmClosing(tab))) return false;
 		}
 		return true;
 	};
 
-/** Whether the tabs of a connection may go with it. */
+/** Whether a connection may end, and its tabs with it. */
 export const confirmDisconnect =
 	(connectionId: string): WorkspacesThunk<Promise<boolean>> =>
-	(dispatch, getState) =>
-		dispatch(confirmTabs(getState().tabs.filter(tab => getConnectionId(tab) === connectionId)));
+	async (dispatch, getState) => {
+		const tabs = getState().tabs.filter(tab => getConnectionId(tab) === connectionId);
+		if (!(await dispatch(confirmTabs(tabs)))) return false;
+		const work = findWork(connectionId);
+		if (!work.length) return true;
+		return showConfirmation({
+			title: 'Are you sure you want to disconnect?',
+			description: describeLoss(work),
+			buttonText: 'Disconnect',
+			variant: 'danger',
+		});
+	};
 
 export const closeTab =
 	(index: number): WorkspacesThunk<Promise<void>> =>
 	async (dispatch, getState) => {
 		const tab = getState().tabs[index];
-		if (tab && (canCloseTab(tab) || (await confirmClosing()))) {
+		if (tab && (await confirmClosing(tab))) {
 			dispatch({ type: 'gannet-workspaces/CloseTabs', tabIds: [tab.id] });
 		}
 	};

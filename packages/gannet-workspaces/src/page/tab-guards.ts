@@ -1,31 +1,28 @@
+import { findWork } from '@gannet/gannet-components/page';
+
 /** Refuses by returning false; anything else is consent. */
 export type TabGuard = () => unknown;
-type GuardKind = 'close' | 'replace';
 
-/** By tab. Features add to them from inside their tab, and the strip asks them. */
-const guards: Record<GuardKind, Map<string, TabGuard[]>> = { close: new Map(), replace: new Map() };
+/** By tab: who is asked before another workspace takes the tab's place. */
+const guards = new Map<string, TabGuard[]>();
 
 /** Gives the function that removes the guard again. */
-export function addTabGuard(kind: GuardKind, tabId: string, guard: TabGuard): () => void {
+export function addTabGuard(tabId: string, guard: TabGuard): () => void {
 	// A guard that is added twice is there twice.
 	const entry: TabGuard = () => guard();
-	guards[kind].set(tabId, [...(guards[kind].get(tabId) ?? []), entry]);
+	guards.set(tabId, [...(guards.get(tabId) ?? []), entry]);
 	return () => {
-		const rest = guards[kind].get(tabId)?.filter(other => other !== entry);
-		if (rest?.length) guards[kind].set(tabId, rest);
-		else guards[kind].delete(tabId);
+		const rest = guards.get(tabId)?.filter(other => other !== entry);
+		if (rest?.length) guards.set(tabId, rest);
+		else guards.delete(tabId);
 	};
 }
 
-const consents = (kind: GuardKind, tabId: string) => guards[kind].get(tabId)?.every(guard => guard() !== false) ?? true;
-
-/** Whether the tab can go without a question. */
-export const canCloseTab = ({ id }: { id: string }): boolean => consents('close', id);
+/** Whether nothing would be lost with the tab. */
+export const canCloseTab = ({ id }: { id: string }): boolean => findWork(id).length === 0;
 
 /** Whether another workspace may take the tab's place. */
-export const canReplaceTab = ({ id }: { id: string }): boolean => consents('replace', id) && consents('close', id);
+export const canReplaceTab = (tab: { id: string }): boolean =>
+	canCloseTab(tab) && (guards.get(tab.id)?.every(guard => guard() !== false) ?? true);
 
-export function clearTabGuards(tabId: string): void {
-	guards.close.delete(tabId);
-	guards.replace.delete(tabId);
-}
+export const clearTabGuards = (tabId: string) => void guards.delete(tabId);

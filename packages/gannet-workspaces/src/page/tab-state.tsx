@@ -1,6 +1,7 @@
 import type { NamespaceMemory } from '@gannet/gannet-app-stores/page';
+import { WorkPlace } from '@gannet/gannet-components/page';
 import { Emitter } from '@gannet/gannet-utils';
-import { createContext, type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useContext, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { addTabGuard, type TabGuard } from './tab-guards';
 
 /** What components of a tab want to find again when the user comes back to it; each value has its event. */
@@ -26,15 +27,13 @@ export function getNamespaceMemory(tabId: string): NamespaceMemory {
 /** Components that are still on the screen keep what they have until they leave it. */
 export const cleanupTabState = (tabId: string) => void states.delete(tabId);
 
-export const TabIdContext = createContext<string | null>(null);
-
 /** Tells everything inside which tab it is in. */
 export function WorkspaceTabStateProvider({ id, children }: { id: string; children?: ReactNode }) {
-	return <TabIdContext value={id}>{children}</TabIdContext>;
+	return <WorkPlace value={id}>{children}</WorkPlace>;
 }
 
 export function useWorkspaceTabId(): string {
-	const tabId = useContext(TabIdContext);
+	const tabId = useContext(WorkPlace);
 	if (!tabId) throw new Error('A hook of workspace tabs is used outside the tree of a workspace tab');
 	return tabId;
 }
@@ -70,5 +69,5 @@ export function useOnTabReplace(guard: TabGuard): void {
 	useEffect(() => {
 		latest.current = guard;
 	});
-	useEffect(() => addTabGuard('replace', tabId, () => latest.current()), [tabId]);
+	useEffect(() => addTabGuard(tabId, () => latest.current()), [tabId]);
 }

@@ -1,9 +1,8 @@
 import { createServiceLocator } from '@gannet/gannet-app-registry';
+import { WorkPlace } from '@gannet/gannet-components/page';
 import { createContext, type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import { getActiveTab } from './reducer';
 import { openWorkspace, type WorkspacesStore, workspacesStore } from './store';
-import { addTabGuard, type TabGuard } from './tab-guards';
-import { TabIdContext } from './tab-state';
 import type { CollectionOptions, CollectionSubtab, ShellOptions, Workspace, WorkspaceTabRecord } from './workspace';
 
 interface OpenOptions {
@@ -35,10 +34,8 @@ interface OpenOperations {
 export interface WorkspacesService extends OpenOperations {
 	getActiveWorkspace(): WorkspaceTabRecord | null;
 	openCollectionWorkspaceSubtab(tabId: string, subTab: CollectionSubtab): void;
-	/** Inside a tab: asks the guard before the tab closes. Gives the function that removes the guard. */
-	onTabClose?(guard: TabGuard): () => void;
-	/** Inside a tab: asks the guard before another workspace takes the tab's place. */
-	onTabReplace?(guard: TabGuard): () => void;
+	/** Inside a tab: its id, which is the place of the tab's work for `protectWork`. */
+	readonly tabId?: string;
 }
 
 function createWorkspacesService({
@@ -88,18 +85,11 @@ export function WorkspacesServiceProvider({ value, children }: WorkspacesService
 	return <WorkspacesServiceContext value={service}>{children}</WorkspacesServiceContext>;
 }
 
-/** Hands a plugin the service, inside a tab together with the guards of that tab. */
+/** Hands a plugin the service, inside a tab together with the tab's id. */
 export const workspacesServiceLocator = createServiceLocator(function useWorkspacesService(): WorkspacesService {
 	const service = useContext(WorkspacesServiceContext);
-	const tabId = useContext(TabIdContext);
-	return useMemo(() => {
-		if (!tabId) return service;
-		return {
-			...service,
-			onTabClose: guard => addTabGuard('close', tabId, guard),
-			onTabReplace: guard => addTabGuard('replace', tabId, guard),
-		};
-	}, [service, tabId]);
+	const tabId = useContext(WorkPlace);
+	return useMemo(() => ({ ...service, tabId }), [service, tabId]);
 }, 'workspacesServiceLocator');
 
 export const useOpenWorkspace = (): OpenOperations => useContext(WorkspacesServiceContext);

@@ -3,7 +3,13 @@ import { type DataService, type FakeDatabases, FakeDataService } from '@gannet/d
 import { globalAppRegistry, scopeToConnection } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
-import { DrawerSection, GannetComponentsProvider, WorkspaceTab } from '@gannet/gannet-components/page';
+import {
+	DrawerSection,
+	findWork,
+	GannetComponentsProvider,
+	protectWork,
+	WorkspaceTab,
+} from '@gannet/gannet-components/page';
 import {
 	type ConnectionsService,
 	connectionsLocator,
@@ -76,14 +82,14 @@ function createKind(name: WorkspaceType, parts: object = {}) {
 		{
 			name,
 			component: ({ children }: Props & { children?: ReactNode }) => children,
-			activate(props, { workspaces }) {
+			activate(props, { workspaces }, { addCleanup, cleanup }) {
 				const title = getTitle(props);
 				activated.push(title);
 				if (title === 'shop.unsaved') {
-					workspaces.onTabClose?.(() => false);
-					workspaces.onTabReplace?.(() => false);
+					addCleanup(protectWork(() => 'a changed text', workspaces.tabId));
 				}
-				return { store: {}, deactivate: () => deactivated.push(title) };
+				addCleanup(() => deactivated.push(title));
+				return { store: {}, deactivate: cleanup };
 			},
 		},
 		{ workspaces: workspacesServiceLocator },
@@ -311,8 +317,7 @@ test('unsaved content is asked for before it goes', async () => {
 	await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
 	workspaces.openCollectionWorkspace('one', 'shop.orders');
 	await expectTabs('Welcome', 'shop.unsaved', 'shop.orders');
-	const closesSilently = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
-	expect(closesSilently()).toBe(false);
+	expect(findWork()).toEqual(['a changed text']);
 
 	const closeOthers = async () => {
 		await screen.getByRole('tab', { name: 'shop.orders' }).click({ button: 'right' });
@@ -321,6 +326,7 @@ test('unsaved content is asked for before it goes', async () => {
 	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the tab?' });
 	await closeOthers();
 	await expect.element(screen.getByText('Content of shop.unsaved')).toBeVisible();
+	await expect.element(question).toHaveTextContent('You will lose a changed text.');
 	await question.getByRole('button', { name: 'Cancel' }).click();
 	await expectTabs('shop.unsaved', 'shop.orders');
 	await expect.element(screen.getByText('Content of shop.orders')).toBeVisible();
@@ -329,7 +335,7 @@ test('unsaved content is asked for before it goes', async () => {
 	await question.getByRole('button', { name: 'Close tab' }).click();
 	await expectTabs('shop.orders');
 	expect(deactivated).toEqual(['Welcome', 'shop.unsaved']);
-	expect(closesSilently()).toBe(true);
+	expect(findWork()).toEqual([]);
 
 	workspaces.openCollectionWorkspace('one', 'shop.unsaved', { newTab: true });
 	await expectTabs('shop.orders', 'shop.unsaved');
@@ -344,6 +350,16 @@ test('unsaved content is asked for before it goes', async () => {
 		expect(await disconnected).toBe(isClosed);
 	}
 	await expectTabs();
+
+	await connections.connect(infos[0]);
+	const release = protectWork(() => 'the import of "cities.csv"', 'one');
+	const disconnected = connections.disconnect('one');
+	const farewell = screen.getByRole('dialog', { name: 'Are you sure you want to disconnect?' });
+	await expect.element(farewell).toHaveTextContent('You will lose the import of "cities.csv".');
+	await farewell.getByRole('button', { name: 'Cancel' }).click();
+	expect(await disconnected).toBe(false);
+	release();
+	expect(await connections.disconnect('one')).toBe(true);
 });
 
 test('the menu acts on the collection on the screen', async () => {

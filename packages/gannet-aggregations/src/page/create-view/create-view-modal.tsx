@@ -13,6 +13,7 @@ export function CreateViewModal() {
 	return (
 		<FormModal
 			open={request !== null}
+			isEdited={name !== ''}
 			title={request && 'duplicateOf' in request.view ? 'Duplicate View' : 'Create a View'}
 			submitButtonText="Create"
 			submitDisabled={isRunning}

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import { protectWork } from '@gannet/gannet-components/page';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
 import { getDestinationNamespace } from '../pipeline/stage-table';
@@ -36,8 +37,10 @@ export const aggregatePipeline =
 /** Runs a pipeline that writes, and tells the window what was written to. When it is stopped or fails, a part may be. */
 export const writeWithPipeline =
 	(pipeline: readonly Document[], options?: AggregateOptions): AggregationsThunk<Promise<Document[]>> =>
-	async (dispatch, getState, { connectionScopedAppRegistry, calls, openToast }) => {
+	async (dispatch, getState, { connectionScopedAppRegistry, connectionInfoRef, calls, openToast }) => {
 		const ns = getDestinationNamespace(getState().namespace, pipeline.at(-1));
+		const work = `the pipeline that writes to ${ns ?? 'a collection'}`;
+		const release = protectWork(() => work, connectionInfoRef.current.id); // it goes on without its tab
 		try {
 			const documents = await dispatch(aggregatePipeline(pipeline, options));
 			connectionScopedAppRegistry.emit('agg-pipeline-out-executed', ns);
@@ -49,6 +52,7 @@ export const writeWithPipeline =
 			}
 			throw error;
 		} finally {
+			release();
 			if (ns) connectionScopedAppRegistry.emit('documents-written', { ns });
 		}
 	};

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Modal, type ModalProps } from './modal';
 import { FooterButton, ModalBody, ModalHeader, type ModalVariant } from './modal-parts';
 
-interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpen'> {
+interface FormModalProps extends Omit<ModalProps, 'title' | 'onSubmit' | 'setOpen' | 'shouldClose'> {
 	title: ReactNode;
 	subtitle?: ReactNode;
 	submitButtonText: ReactNode;
@@ -45,7 +45,7 @@ export function FormModal({
 	...modalProps
 }: FormModalProps) {
 	return (
-		<Modal {...modalProps} setOpen={cancelDisabled ? () => {} : onCancel}>
+		<Modal {...modalProps} shouldClose={() => !cancelDisabled} setOpen={onCancel}>
 			<form
 				onSubmit={event => {
 					event.preventDefault();

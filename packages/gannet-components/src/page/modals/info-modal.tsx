@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Modal, type ModalProps } from './modal';
 import { FooterButton, ModalBody, ModalHeader } from './modal-parts';
 
-interface InfoModalProps extends Omit<ModalProps, 'title' | 'setOpen'> {
+interface InfoModalProps extends Omit<ModalProps, 'title' | 'setOpen' | 'isEdited'> {
 	title: ReactNode;
 	subtitle?: ReactNode;
 	showCloseButton?: boolean;
@@ -28,6 +28,7 @@ export function InfoModal({
 	return (
 		<Modal
 			{...modalProps}
+			isEdited={false}
 			setOpen={onClose}
 			contentClassName={cx(!showCloseButton && withoutFooterStyle, contentClassName)}
 		>

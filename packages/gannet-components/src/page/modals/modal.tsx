@@ -7,8 +7,11 @@ import {
 	ModalSize,
 	spacing,
 } from '@gannet/kit/page';
+import { useRef } from 'react';
+import { showConfirmation } from '../confirmations/confirmations';
 import { useScrollbars } from '../global-styles/scrollbars';
 import { withStackedStyles } from '../theme/stacking';
+import { useProtectedWork } from '../work/work';
 
 const StackedModal = withStackedStyles(KitModal);
 
@@ -25,21 +28,56 @@ const fullScreenPanelStyle = css({
 });
 
 export interface ModalProps extends KitModalProps {
+	/**
+	 * Whether something that was typed or chosen here would be lost. Then the user is asked before anything but the dialog's own
+	 * buttons closes it: the Cancel button says what it does, but Escape may have been meant for something else.
+	 */
+	isEdited: boolean;
 	/** Leaves only a margin of the window free. */
 	fullScreen?: boolean;
 }
 
 /** A dialog as wide as all others, whatever its `size`; `contentClassName` can set another width. */
-export function Modal({ fullScreen = false, className, contentClassName, children, ...props }: ModalProps) {
+export function Modal({
+	isEdited,
+	fullScreen = false,
+	shouldClose = () => true,
+	className,
+	contentClassName,
+	children,
+	...props
+}: ModalProps) {
 	const scrollbars = useScrollbars();
+	const content = useRef<HTMLDivElement>(null);
+	useProtectedWork(() => {
+		if (!props.open || !isEdited) return false;
+		const title = content.current?.querySelector('h1, h2, h3')?.textContent;
+		return title ? `what you have written in "${title}"` : 'what you have written in a dialog';
+	});
+	const askToClose = async () => {
+		const isConfirmed = await showConfirmation({
+			title: 'Are you sure you want to close the dialog?',
+			description: 'You will lose what you have written if you close it.',
+			buttonText: 'Close dialog',
+			variant: 'danger',
+		});
+		if (isConfirmed) props.setOpen?.(false);
+	};
 	return (
 		<StackedModal
 			{...props}
 			size={ModalSize.Default}
+			shouldClose={() => {
+				if (!shouldClose()) return false;
+				if (isEdited) void askToClose();
+				return !isEdited;
+			}}
 			className={cx(scrollbars.className, fullScreen && fullScreenStyle, className)}
 			contentClassName={cx(panelStyle, fullScreen && fullScreenPanelStyle, contentClassName)}
 		>
-			<Body as="div">{children}</Body>
+			<Body as="div" ref={content}>
+				{children}
+			</Body>
 		</StackedModal>
 	);
 }

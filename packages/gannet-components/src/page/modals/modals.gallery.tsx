@@ -16,6 +16,7 @@ const dialogs: Record<string, ComponentType<DialogProps>> = {
 	Form: ({ open, close }) => (
 		<FormModal
 			open={open}
+			isEdited={false}
 			onSubmit={close}
 			onCancel={close}
 			title="Create Database"
@@ -28,6 +29,7 @@ const dialogs: Record<string, ComponentType<DialogProps>> = {
 	'Dangerous form': ({ open, close }) => (
 		<FormModal
 			open={open}
+			isEdited={false}
 			onSubmit={close}
 			onCancel={close}
 			title="Drop Index"
@@ -49,7 +51,7 @@ const dialogs: Record<string, ComponentType<DialogProps>> = {
 		</InfoModal>
 	),
 	'Full screen, long text': ({ open, close }) => (
-		<Modal open={open} setOpen={close} fullScreen>
+		<Modal open={open} isEdited={false} setOpen={close} fullScreen>
 			<ModalHeader title="Plan" />
 			<ModalBody>
 				{Array.from({ length: 60 }, (_, index) => (

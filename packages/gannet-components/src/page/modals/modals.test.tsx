@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { GannetComponentsProvider } from '../provider/provider';
+import { findWork } from '../work/work';
 import { TextInput } from '../wrappers/text-input';
 import { FormModal } from './form-modal';
 import { InfoModal } from './info-modal';
@@ -13,6 +14,7 @@ async function renderForm(props: Partial<ComponentProps<typeof FormModal>> = {})
 		<GannetComponentsProvider stackedElementsZIndex={20}>
 			<FormModal
 				open
+				isEdited={false}
 				size="large"
 				title="Create"
 				submitButtonText="Create"
@@ -81,4 +83,23 @@ test('a message closes by its button, its icon and Escape', async () => {
 	await screen.getByRole('button', { name: 'Close modal' }).click();
 	await userEvent.keyboard('{Escape}');
 	expect(onClose).toHaveBeenCalledTimes(3);
+});
+
+test('what was written is asked for before Escape or the icon closes the dialog, and named to whoever ends its tab', async () => {
+	const { screen, onCancel } = await renderForm({ isEdited: true });
+	await expect.element(screen.getByRole('dialog', { name: 'Create' })).toBeVisible();
+	expect(findWork()).toEqual(['what you have written in "Create"']);
+	expect(findWork('a tab')).toEqual([]);
+	const question = screen.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' });
+	await userEvent.keyboard('{Escape}');
+	await question.getByRole('button', { name: 'Cancel' }).click();
+	await expect.element(question).not.toBeInTheDocument();
+	expect(onCancel).not.toHaveBeenCalled();
+	await screen.getByRole('button', { name: 'Close modal' }).click();
+	await question.getByRole('button', { name: 'Close dialog' }).click();
+	await vi.waitFor(() => expect(onCancel).toHaveBeenCalledOnce());
+	await screen.getByTestId('cancel-button').click();
+	expect(onCancel).toHaveBeenCalledTimes(2);
+	await screen.unmount();
+	expect(findWork()).toEqual([]);
 });

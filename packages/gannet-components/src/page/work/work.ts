@@ -11,12 +11,13 @@ const list = new Set<DescribeWork>();
 
 /**
  * Puts what is typed and not saved, or what runs, on the list of what would be lost: the user is asked before a tab, a connection
- * or the window ends with it. Gives the function that takes it from the list.
+ * or the window ends with it. Work that belongs to one place can name that, and is then asked only for it and for the window.
+ * Gives the function that takes it from the list.
  *
- *     addCleanup(protectWork(place => (place ?? tabId) === tabId && isRunning() && 'the running script'));
+ *     addCleanup(protectWork(() => isRunning() && 'the running script', tabId));
  */
-export function protectWork(describe: DescribeWork): () => void {
-	const entry: DescribeWork = place => describe(place); // the same function can be there twice
+export function protectWork(describe: DescribeWork, ownPlace?: string): () => void {
+	const entry: DescribeWork = place => (ownPlace === undefined || (place ?? ownPlace) === ownPlace) && describe(place);
 	list.add(entry);
 	return () => void list.delete(entry);
 }
@@ -26,8 +27,8 @@ export const findWork = (place?: string): string[] => [
 	...new Set([...list].map(describe => describe(place)).filter(work => work !== false)),
 ];
 
-/** The place that everything inside ends with: a tab. Outside of them it is the window. */
-export const WorkPlace = createContext<string | undefined>(undefined);
+/** The id of the tab around, which everything inside ends with. Outside of tabs there is only the window. */
+export const WorkPlace = createContext('');
 
 /** Has the list name this work while the component is there, for the tab around it. */
 export function useProtectedWork(describe: () => string | false): void {
@@ -36,5 +37,5 @@ export function useProtectedWork(describe: () => string | false): void {
 	useEffect(() => {
 		latest.current = describe;
 	});
-	useEffect(() => protectWork(place => (place ?? ownPlace) === ownPlace && latest.current()), [ownPlace]);
+	useEffect(() => protectWork(() => latest.current(), ownPlace), [ownPlace]);
 }

@@ -28,6 +28,7 @@ export function BulkDeleteModal({ namespace }: { namespace: string }) {
 	return (
 		<FormModal
 			open={status === 'open'}
+			isEdited={false}
 			title={title}
 			subtitle={namespace}
 			variant="danger"

@@ -1,7 +1,6 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	Banner,
-	closeUnlessEdited,
 	css,
 	cx,
 	Description,
@@ -62,7 +61,7 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 		<Modal
 			open={isOpen}
 			setOpen={() => closeBulkUpdateModal()}
-			shouldClose={() => closeUnlessEdited(updateText !== initialText, closeBulkUpdateModal)}
+			isEdited={updateText !== initialText}
 			initialFocus=".cm-content"
 			contentClassName={cx(isPreviewed && wideStyle)}
 			data-testid="bulk-update-dialog"

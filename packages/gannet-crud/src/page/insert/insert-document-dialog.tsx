@@ -2,7 +2,6 @@ import { type Document, ElementEvents } from '@gannet/document-model';
 import {
 	Banner,
 	Button,
-	closeUnlessEdited,
 	css,
 	DocumentList,
 	FormModal,
@@ -17,8 +16,8 @@ import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } f
 import { type KeyboardEvent, useEffect, useId, useMemo, useReducer, useRef, useState } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 import type { InsertState } from '../store/crud-state';
-import { useJSONMistake } from '../use-json-mistake';
 import { hasUnsavedInsert } from '../store/insert';
+import { useJSONMistake } from '../use-json-mistake';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
 const bodyStyle = css({ display: 'grid', gap: spacing[400], alignContent: 'start', paddingTop: spacing[400] });
@@ -45,6 +44,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	return (
 		<FormModal
 			open={isOpen}
+			isEdited={hasUnsavedInsert(insert)}
 			title="Insert Document"
 			subtitle={`To collection ${namespace}`}
 			submitButtonText="Insert"
@@ -54,7 +54,6 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			cancelDisabled={isInserting}
 			onSubmit={insertDocuments}
 			onCancel={closeInsertDocumentDialog}
-			shouldClose={() => !isInserting && closeUnlessEdited(hasUnsavedInsert(insert), closeInsertDocumentDialog)}
 			initialFocus=".cm-content"
 			data-testid="insert-document-modal"
 		>

@@ -1,7 +1,7 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type { UpdatePreview } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
-import { showConfirmation } from '@gannet/gannet-components/page';
+import { protectWork, showConfirmation } from '@gannet/gannet-components/page';
 import { AbortError } from '@gannet/gannet-utils';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import { openBulkProgressToast, openBulkSuccessToast, openBulkWriteErrorToast } from '../bulk/bulk-toasts';
@@ -78,11 +78,9 @@ export async function openSavedUpdate(
 	crud: Crud,
 	{ update, updateText = toJSString(update) }: { update: unknown; updateText?: string },
 ): Promise<void> {
-	cancelOperation(crud);
-	await crud.fetching;
+	await cancelOperation(crud);
 	await refreshDocuments(crud);
-	const { isReadonly, isDataLake } = crud.collection;
-	if (isReadonly || isDataLake || crud.services.preferences.getPreferences().readOnly) return;
+	if (crud.collection.isReadonly || !crud.services.instance.canWrite) return;
 	await openBulkUpdateModal(crud, updateText);
 }
 
@@ -125,6 +123,12 @@ export async function updateBulkUpdatePreview(crud: Crud, updateText: string): P
 	if (!signal.aborted) changeUpdate(crud, { ...result, isTrying: false });
 }
 
+/** The write goes on without its tab, but not without the connection. */
+function protect<Result>({ collection, services }: Crud, write: Promise<Result>, name: string): Promise<Result> {
+	const work = `${name} of documents in ${collection.namespace}`;
+	return write.finally(protectWork(() => work, services.connectionInfoRef.current.id));
+}
+
 export async function runBulkUpdate(crud: Crud): Promise<void> {
 	const { collection, services, state } = crud;
 	const { dataService, logger, openToast, recentQueryStorage } = services;
@@ -142,7 +146,7 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 	openBulkProgressToast(openToast, 'update', affected);
 	try {
 		const write = dataService.updateMany(namespace, filter, update, options);
-		const { modifiedCount } = await write.finally(() => noteWrite(crud, false));
+		const { modifiedCount } = await protect(crud, write, 'the update').finally(() => noteWrite(crud, false));
 		openBulkSuccessToast(openToast, 'update', modifiedCount, () => void refreshDocuments(crud));
 	} catch (error) {
 		openBulkWriteErrorToast(openToast, 'update', affected, error as Error);
@@ -210,7 +214,7 @@ export async function runBulkDelete(crud: Crud): Promise<void> {
 	openBulkProgressToast(openToast, 'delete', affected);
 	try {
 		const write = dataService.deleteMany(namespace, filter, options);
-		const { deletedCount } = await write.finally(() => noteWrite(crud, false));
+		const { deletedCount } = await protect(crud, write, 'the deletion').finally(() => noteWrite(crud, false));
 		openBulkSuccessToast(openToast, 'delete', deletedCount, () => void refreshDocuments(crud));
 		const deleted = { view: crud.state.view, ns: namespace };
 		services.localAppRegistry.emit('document-deleted', deleted);

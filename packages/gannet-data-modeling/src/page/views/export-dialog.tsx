@@ -51,7 +51,7 @@ export function ExportDialog() {
 	const { isModalOpen, isExporting, exportFormat } = dataModelingStore.useSelector(state => state.exportDiagram);
 	const close = () => dispatch(closeExport());
 	return (
-		<Modal open={isModalOpen} setOpen={close} data-testid="export-diagram-modal">
+		<Modal open={isModalOpen} setOpen={close} isEdited={false} data-testid="export-diagram-modal">
 			<ModalHeader title="Export data model" />
 			<ModalBody>
 				<Label as="div" id={labelId}>

@@ -120,7 +120,12 @@ export function GenerateDiagramModal() {
 	const goOn = () => isEnabled && send(next);
 	const cancel = () => send({ type: 'data-modeling/generate-diagram-wizard/CANCEL_CREATE_NEW_DIAGRAM' });
 	return (
-		<Modal open={wizard.inProgress} setOpen={cancel} data-testid="new-diagram-modal">
+		<Modal
+			open={wizard.inProgress}
+			setOpen={cancel}
+			isEdited={wizard.diagramName !== ''}
+			data-testid="new-diagram-modal"
+		>
 			<div
 				{...keptFocus}
 				// Enter in a field; that of the search is in a form of its own.

@@ -3,7 +3,6 @@ import type { DataService } from '@gannet/data-service-types';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import { parseFilter } from '@gannet/veltodb-query-parser';
 import isEqual from 'lodash/isEqual';
-import pick from 'lodash/pick';
 
 /** What stands in the fields of the dialog. */
 export interface CollectionForm {
@@ -89,9 +88,9 @@ export const createCollectionForm = (configuredKMSProviders: readonly string[]):
 	...chooseKMSProvider(configuredKMSProviders.length === 1 ? configuredKMSProviders[0] : ''),
 });
 
-/** Whether more than names was written, which would take time to write again. */
-export const hasOptions = (form: CollectionForm, configuredKMSProviders: readonly string[]): boolean =>
-	!isEqual({ ...createCollectionForm(configuredKMSProviders), ...pick(form, 'databaseName', 'collectionName') }, form);
+/** Whether the user has written or chosen anything. */
+export const isFilledIn = (form: CollectionForm, configuredKMSProviders: readonly string[]): boolean =>
+	!isEqual(createCollectionForm(configuredKMSProviders), form);
 
 const toOptionalNumber = (text: string) => (text === '' ? undefined : Number(text));
 

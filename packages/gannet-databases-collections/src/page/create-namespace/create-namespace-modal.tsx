@@ -1,8 +1,8 @@
 import { makerPage } from '@gannet/gannet-build-settings';
-import { Banner, closeUnlessEdited, FormModal, Link } from '@gannet/gannet-components/page';
+import { Banner, FormModal, Link } from '@gannet/gannet-components/page';
 import { useEffect, useRef } from 'react';
 import { CollectionFields } from './collection-fields';
-import { hasOptions } from './collection-form';
+import { isFilledIn } from './collection-form';
 import { createNamespace, createNamespaceStore } from './store';
 
 /** The dialog for a new database or collection */
@@ -21,7 +21,6 @@ export function CreateNamespaceModal() {
 	const isDatabase = request.databaseName === null;
 	const title = isDatabase ? 'Create Database' : 'Create Collection';
 	const isNamed = form.collectionName.trim() !== '' && (!isDatabase || form.databaseName.trim() !== '');
-	const close = () => dispatch({ type: 'databases-collections/create-collection/Close' });
 	return (
 		<FormModal
 			open={isVisible}
@@ -29,8 +28,8 @@ export function CreateNamespaceModal() {
 			submitButtonText={title}
 			submitDisabled={!isNamed || isRunning}
 			onSubmit={() => dispatch(createNamespace())}
-			onCancel={close}
-			shouldClose={() => closeUnlessEdited(hasOptions(form, request.configuredKMSProviders), close)}
+			onCancel={() => dispatch({ type: 'databases-collections/create-collection/Close' })}
+			isEdited={isFilledIn(form, request.configuredKMSProviders)}
 			data-testid="create-collection-modal"
 		>
 			<CollectionFields />

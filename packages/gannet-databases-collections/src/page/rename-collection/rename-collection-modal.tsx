@@ -24,10 +24,12 @@ export function RenameCollectionModal() {
 	);
 
 	const close = () => dispatch({ type: 'database-collections/rename-collection/CLOSE' });
+	const isEdited = newName !== request.initialCollectionName;
 	if (isConfirming) {
 		return (
 			<FormModal
 				open={isVisible}
+				isEdited={isEdited}
 				title="Confirm rename collection"
 				submitButtonText="Yes, rename collection"
 				submitDisabled={isRunning}
@@ -46,9 +48,10 @@ export function RenameCollectionModal() {
 	return (
 		<FormModal
 			open={isVisible}
+			isEdited={isEdited}
 			title="Rename collection"
 			submitButtonText="Proceed to Rename"
-			submitDisabled={newName === '' || newName === request.initialCollectionName || isTaken}
+			submitDisabled={newName === '' || !isEdited || isTaken}
 			onSubmit={() => dispatch({ type: 'databases-collections/rename-collection/CONFIRMATION_REQUIRED' })}
 			onCancel={close}
 			data-testid="rename-collection-modal"

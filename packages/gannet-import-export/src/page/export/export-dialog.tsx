@@ -27,7 +27,7 @@ import type { ExportFormat } from '../../exporter';
 import { queryHasProjection } from '../../projection';
 import { InProgressDialog } from '../in-progress-dialog';
 import { CodePreview } from './code-preview';
-import { exportStore } from './export-store';
+import { exportStore, hasSelectedFields } from './export-store';
 import { FieldsTable } from './fields-table';
 import { backToSelectFieldOptions, closeExport, runExport, selectFieldsToExport } from './run-export';
 
@@ -38,6 +38,7 @@ export function ExportDialogs() {
 	const isOpen = useSelector(state => state.isOpen);
 	const isInProgressMessageOpen = useSelector(state => state.isInProgressMessageOpen);
 	const exportFullCollection = useSelector(state => state.exportFullCollection);
+	const hasSelection = useSelector(hasSelectedFields);
 	const subtitle = useSelector(
 		({ aggregation, namespace }) => `${aggregation ? 'Aggregation on' : 'Collection'} ${namespace}`,
 	);
@@ -47,6 +48,7 @@ export function ExportDialogs() {
 			<Modal
 				open={isOpen}
 				setOpen={() => dispatch(closeExport())}
+				isEdited={hasSelection}
 				initialFocus={exportFullCollection ? undefined : '#export-collection-code-preview-wrapper'}
 				data-testid="export-modal"
 			>
@@ -88,7 +90,7 @@ function ExportForm() {
 	const hasProjection = useSelector(state => queryHasProjection(state.query)) && !isWhole;
 	const selectsFields = useSelector(state => state.selectedFieldOption === 'select-fields');
 	const isLoading = useSelector(state => state.fieldsToExportAbortController !== undefined);
-	const hasFields = useSelector(({ fieldsToExport }) => [...fieldsToExport.values()].some(({ selected }) => selected));
+	const hasFields = useSelector(hasSelectedFields);
 	const [fieldOption, setFieldOption] = useState('all-fields');
 	const [fileType, setFileType] = useState<ExportFormat['fileType']>('json');
 	const [variant, setVariant] = useState<EJSONFormat>('default');

@@ -152,6 +152,9 @@ export type ExportThunk<Result = void> = FeatureThunk<Result, ExportState, Expor
 
 export const exportStore = createFeatureStore<ExportState, ExportServices, ExportAction>(reduce);
 
+export const hasSelectedFields = ({ fieldsToExport }: ExportState): boolean =>
+	[...fieldsToExport.values()].some(({ selected }) => selected);
+
 /** The query that is run, and shown before: with the fields that the user has selected. */
 export function getExportQuery({
 	query = {},

@@ -1,3 +1,4 @@
+import { protectWork } from '@gannet/gannet-components/page';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import type { ExportFormat } from '../../exporter';
 import { getBaseName } from '../../file-name';
@@ -64,6 +65,8 @@ export const runExport =
 		const abortController = new AbortController();
 		const stop = () => abortController.abort();
 		let isStarted = false;
+		const fileName = getBaseName(filePath);
+		const release = protectWork(() => isStarted && `the export to "${fileName}"`, state.connectionId);
 
 		function reportStart() {
 			isStarted = true;
@@ -114,7 +117,7 @@ export const runExport =
 				{
 					signal: abortController.signal,
 					onStart: reportStart,
-					onProgress: (count, phase) => toasts.showProgress(namespace, getBaseName(filePath), count, phase, stop),
+					onProgress: (count, phase) => toasts.showProgress(namespace, fileName, count, phase, stop),
 				},
 			);
 			log.info(veltoLogId(1_001_000_186), 'Export', 'Finished export', { namespace, docsWritten, filePath });
@@ -131,6 +134,8 @@ export const runExport =
 			reportEnd(false);
 			toasts.showFailure(message);
 			dispatch({ type: 'gannet-import-export/export/RunExportError' });
+		} finally {
+			release();
 		}
 	};
 

@@ -62,6 +62,7 @@ function ImportModal() {
 	const isAnalyzed = useSelector(state => state.analyzeStatus === 'COMPLETED');
 	const firstErrors = useSelector(state => state.firstErrors);
 	const analyzeError = useSelector(state => state.analyzeError);
+	const hasChosenFields = useSelector(state => state.hasChosenFields);
 	useTrackOnChange(track => isOpen && track('Screen', { name: 'import_modal' }), [isOpen]);
 	const body = useRef<HTMLDivElement>(null);
 	const importButton = useRef<HTMLButtonElement>(null);
@@ -87,6 +88,7 @@ function ImportModal() {
 		<Modal
 			open={isOpen}
 			setOpen={close}
+			isEdited={hasChosenFields}
 			initialFocus={fileName ? '[data-testid=import-button]' : undefined}
 			contentClassName={isCSV ? wideStyle : undefined}
 			data-testid="import-modal"

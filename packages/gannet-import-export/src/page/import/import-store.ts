@@ -45,6 +45,8 @@ export interface ImportState extends ChosenFile {
 	/** Of a CSV file */
 	headers: readonly string[];
 	fields: readonly ImportField[];
+	/** The user has changed what is imported of them. */
+	hasChosenFields: boolean;
 	/** The first rows, with a text for each field. */
 	values: readonly (readonly string[])[];
 
@@ -73,6 +75,7 @@ export const initialImportState: ImportState = {
 	ignoreBlanks: true,
 	headers: [],
 	fields: [],
+	hasChosenFields: false,
 	values: [],
 	status: 'UNSPECIFIED',
 	firstErrors: [],
@@ -108,6 +111,7 @@ export type ImportAction =
 const withoutAnalysis = {
 	headers: [],
 	fields: [],
+	hasChosenFields: false,
 	values: [],
 	analyzeStatus: 'UNSPECIFIED',
 	analyzeAbortController: undefined,
@@ -117,6 +121,7 @@ const withoutAnalysis = {
 export function reduceImport(state: ImportState, action: ImportAction): ImportState {
 	const updateField = (path: string, change: (field: ImportField) => Partial<ImportField>) => ({
 		...state,
+		hasChosenFields: true,
 		fields: state.fields.map(field => (field.path === path ? { ...field, ...change(field) } : field)),
 	});
 	switch (action.type) {

@@ -1,6 +1,8 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { protectWork } from '@gannet/gannet-components/page';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import { resolveDateOrder } from '../../csv-analysis';
+import { getBaseName } from '../../file-name';
 import type { FileFormat, ImportOutcome, ImportRequest } from '../../importer';
 import { skipCSVAnalyze } from './choose-file';
 import type { ImportState, ImportThunk } from './import-store';
@@ -90,6 +92,7 @@ export const startImport =
 			dispatch({ type: 'import-export/import/FAILED', error: { name, message } });
 		}
 
+		const release = protectWork(() => `the import of "${getBaseName(fileName)}"`, connectionId);
 		dispatch({ type: 'import-export/import/STARTED', abortController });
 		toasts.showStart(fileName, stop);
 		signal.addEventListener('abort', () => toasts.showStopping(fileName), { once: true });
@@ -119,6 +122,8 @@ export const startImport =
 		} catch (error) {
 			reportEnd({ error: error as Error });
 			return;
+		} finally {
+			release();
 		}
 		reportEnd(outcome);
 		const mayHaveWritten = outcome.docsWritten || outcome.docsUnconfirmed;

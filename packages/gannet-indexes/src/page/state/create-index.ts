@@ -5,7 +5,7 @@ import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
 import { type IndexOptions, initialOptions, isCheckbox, type OptionName, readOptions } from './index-options';
 import { fetchChangedIndexes, type InProgressIndex } from './regular-indexes';
-import type { IndexesAction, IndexesThunk } from './store';
+import type { IndexesAction, IndexesState, IndexesThunk } from './store';
 
 /** One line of the form. Both texts are empty until they are chosen. */
 export interface KeyField {
@@ -44,6 +44,12 @@ export const createInitialIndex = (): CreateIndexState => ({
 	fields: [{ id: 0, name: '', type: '' }],
 	options: initialOptions,
 });
+
+/** Whether the dialog holds something that the user has written or chosen. */
+export const isIndexEdited = ({ createIndex: { fields, options }, guidance }: IndexesState): boolean =>
+	fields.some(({ name, type }) => name || type) ||
+	options !== initialOptions ||
+	guidance.query !== guidance.initialQuery;
 
 export function reduceCreateIndex(state: CreateIndexState, action: IndexesAction): CreateIndexState {
 	const withFields = (fields: readonly KeyField[]) => ({ ...state, fields, error: null });
@@ -90,8 +96,7 @@ export function reduceCreateIndex(state: CreateIndexState, action: IndexesAction
 export const openCreateIndex =
 	(query?: Document): IndexesThunk =>
 	(dispatch, getState) => {
-		const { isReadonlyView, isWritable } = getState();
-		if (isReadonlyView || !isWritable) return; // the tab says why
+		if (getState().isReadonlyView) return; // the tab says why
 		dispatch({ type: 'gannet-indexes/create-index/create-index-shown' });
 		dispatch(openGuidance(query));
 	};

@@ -125,10 +125,11 @@ function SearchIndexDialog({
 }: SearchIndexDialogProps) {
 	const namespace = indexesStore.useSelector(state => state.namespace);
 	const hasVectorSearch = knowsVectorSearch(indexesStore.useSelector(state => state.serverVersion));
-	const [form, setForm] = useState({ isOpen: false, name: '', type: initialType, text: '' });
+	const [form, setForm] = useState({ isOpen: false, name: '', type: initialType, text: '', initialText: '' });
 	if (form.isOpen !== isModalOpen) {
-		const isOpening = { isOpen: true, name: initialName, type: initialType, text: initialDefinition };
-		setForm(isModalOpen ? isOpening : { ...form, isOpen: false });
+		const text = initialDefinition;
+		const opened = { isOpen: true, name: initialName, type: initialType, text, initialText: text };
+		setForm(isModalOpen ? opened : { ...form, isOpen: false });
 	}
 	const { name, type, text } = form;
 	const change = (changes: Partial<typeof form>) => setForm(current => ({ ...current, ...changes }));
@@ -156,6 +157,7 @@ function SearchIndexDialog({
 	return (
 		<FormModal
 			open={isModalOpen}
+			isEdited={name !== initialName || text !== form.initialText}
 			title={isNew ? 'Create Skyloft Search Index' : `Edit ${kind} Index "${name}"`}
 			submitButtonText={isNew ? 'Create Search Index' : 'Save'}
 			submitDisabled={isBusy || mistake !== undefined}

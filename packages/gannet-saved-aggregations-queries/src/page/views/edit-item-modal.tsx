@@ -16,6 +16,7 @@ export function EditItemModal() {
 	return (
 		<FormModal
 			open={isOpen}
+			isEdited={name !== item?.name}
 			title={`Rename ${item?.type}`}
 			submitButtonText="Update"
 			submitDisabled={name === '' || name === item?.name}

@@ -46,6 +46,7 @@ export function SelectConnectionModal() {
 	return (
 		<FormModal
 			open={useIsOpen('select-connection-modal')}
+			isEdited={false}
 			title="Select a Connection"
 			submitButtonText="Run Query"
 			submitDisabled={!selectedConnection}
@@ -103,6 +104,7 @@ export function OpenItemModal() {
 	return (
 		<FormModal
 			open={useIsOpen('namespace-not-found-modal', 'select-connection-and-namespace-modal')}
+			isEdited={false}
 			title={hasSeveralConnections ? 'Select a Connection and Namespace' : 'Select a Namespace'}
 			submitButtonText="Run Query"
 			submitDisabled={!selectedConnection || !selectedDatabase || !selectedCollection}

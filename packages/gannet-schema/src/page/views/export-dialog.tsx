@@ -57,7 +57,7 @@ export function ExportDialog() {
 	const { isOpen, exportFormat, exportStatus, exportedSchema } = schemaStore.useSelector(state => state.schemaExport);
 	const close = () => dispatch(closeExport());
 	return (
-		<Modal open={isOpen} setOpen={close} data-testid="schema-export-modal">
+		<Modal open={isOpen} setOpen={close} isEdited={false} data-testid="schema-export-modal">
 			<ModalHeader title="Export JSON Schema" />
 			<ModalBody>
 				<Label htmlFor={groupId} id={`${groupId}-label`}>

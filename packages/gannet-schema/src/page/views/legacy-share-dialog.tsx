@@ -42,7 +42,7 @@ export function LegacyShareDialog({ onDone }: { onDone: () => void }) {
 		dispatch(openExport());
 	};
 	return (
-		<Modal open={isOpen} setOpen={close} data-testid="legacy-schema-modal">
+		<Modal open={isOpen} setOpen={close} isEdited={false} data-testid="legacy-schema-modal">
 			<ModalHeader
 				title={
 					<span className={titleStyle}>

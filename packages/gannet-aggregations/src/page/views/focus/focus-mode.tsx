@@ -50,6 +50,7 @@ export function FocusMode() {
 			fullScreen
 			open={isStageItem(card)}
 			setOpen={() => dispatch(closeFocusMode())}
+			isEdited={false} // the stage stays in the pipeline
 			aria-label="Stage in focus mode"
 			data-testid="focus-mode"
 		>

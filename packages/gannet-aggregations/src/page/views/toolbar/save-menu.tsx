@@ -1,5 +1,5 @@
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import { DropdownMenuButton, FormModal, Icon, TextInput } from '@gannet/gannet-components/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
@@ -20,14 +20,14 @@ export function SaveMenu() {
 	const serverVersion = useSelector(state => state.serverVersion);
 	const isBlocked = useSelector(findError) !== undefined;
 	const canSave = usePipelineStorage() !== undefined;
-	const isReadOnly = usePreference('readOnly');
+	const canWrite = useCanWrite();
 	const [question, setQuestion] = useState<'save' | 'save-as'>();
 	const act = (action: 'save' | 'save-as' | 'create-view') => {
 		if (action === 'create-view') dispatch(createView());
 		else if (action === 'save' && name) void dispatch(savePipeline(name));
 		else setQuestion(name ? action : 'save');
 	};
-	const canCreateView = !isReadOnly && !isBlocked && isVersionAtLeast(serverVersion, firstVersionWithViews);
+	const canCreateView = canWrite && !isBlocked && isVersionAtLeast(serverVersion, firstVersionWithViews);
 	return (
 		<>
 			<DropdownMenuButton
@@ -53,11 +53,13 @@ export function SaveMenu() {
 function SaveDialog({ isCopy, onClose }: { isCopy: boolean; onClose: () => void }) {
 	const dispatch = useDispatch();
 	const currentName = useSelector(state => state.saved.name);
-	const [name, setName] = useState(isCopy ? currentName : '');
+	const initialName = isCopy ? currentName : '';
+	const [name, setName] = useState(initialName);
 	useTrackOnChange(track => track('Screen', { name: 'save_pipeline_modal' }), []);
 	return (
 		<FormModal
 			open
+			isEdited={name !== initialName}
 			title={isCopy ? 'Save Pipeline As...' : 'Save Pipeline'}
 			submitButtonText="Save"
 			submitDisabled={!name}

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useTabState } from '@gannet/gannet-workspaces/page';
+import { createContext, useContext } from 'react';
 import type { FormResult } from '../../wizard/bodies';
 import type { WizardField } from '../../wizard/fields';
 
@@ -9,13 +10,16 @@ export interface FormProps {
 	onChange: (result: FormResult) => void;
 }
 
-/** What the user has chosen in a form, and the function that changes some of it. */
+/** The id of the card around a form. */
+export const CardId = createContext(0);
+
+/** What the user has chosen in a form, also before a look at another sub-tab, and the function that changes some of it. */
 export function useFormState<State extends object>(
 	initial: State,
 	describe: (state: State) => FormResult,
 	onChange: FormProps['onChange'],
 ) {
-	const [state, setState] = useState(initial);
+	const [state, setState] = useTabState(`wizard form ${useContext(CardId)}`, initial);
 	const change = (changes: Partial<State>) => {
 		const next = { ...state, ...changes };
 		setState(next);

@@ -1,6 +1,7 @@
 import { Badge, Button, css, KeylineCard, Link, spacing, WarningSummary } from '@gannet/gannet-components/page';
 import { useNamespaceFields } from '@gannet/gannet-field-store/page';
-import { type ComponentType, useMemo, useRef, useState } from 'react';
+import { useTabState } from '@gannet/gannet-workspaces/page';
+import { type ComponentType, useMemo, useRef } from 'react';
 import { parseShellLiteral } from '../../pipeline/source';
 import { getStageDocsLink } from '../../pipeline/stage-docs';
 import { isSkyloftOnlyStage } from '../../pipeline/stage-table';
@@ -16,7 +17,7 @@ import { BasicGroupForm, ProjectForm, SortForm } from './field-forms';
 import { LookupForm } from './lookup-form';
 import { MatchForm } from './match-form';
 import { TextSearchForm } from './text-search-form';
-import type { FormProps } from './use-form-state';
+import { CardId, type FormProps } from './use-form-state';
 
 const { useDispatch, useSelector } = aggregationsStore;
 
@@ -57,7 +58,7 @@ interface WizardCardProps {
 /** A form that helps to write a stage. It takes no part in the pipeline before the user applies it. */
 export function WizardCard({ card: { id, useCase }, position, sortable }: WizardCardProps) {
 	const dispatch = useDispatch();
-	const [{ body, error }, setResult] = useState({ body: '', error: '' });
+	const [{ body, error }, setResult] = useTabState(`wizard result ${id}`, { body: '', error: '' });
 	const opener = useRef(document.activeElement as HTMLElement | null);
 	const Form = forms[useCase.id];
 	const change = (result: FormResult) =>
@@ -76,7 +77,9 @@ export function WizardCard({ card: { id, useCase }, position, sortable }: Wizard
 				{isSkyloftOnlyStage(useCase.stageOperator) && <Badge>Skyloft only</Badge>}
 			</div>
 			<div className={formStyle} data-wizard-form>
-				<Form fields={useFields(position)} onChange={change} />
+				<CardId value={id}>
+					<Form fields={useFields(position)} onChange={change} />
+				</CardId>
 			</div>
 			<div className={footerStyle}>
 				{body && error && <WarningSummary warnings={error} />}

@@ -13,7 +13,7 @@ import {
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { ExperimentTestName, useFireExperimentViewed, useTrackOnChange } from '@gannet/gannet-telemetry/page';
-import { submitIndex } from '../../state/create-index';
+import { isIndexEdited, submitIndex } from '../../state/create-index';
 import { indexesStore } from '../../state/store';
 import { FieldLines } from './field-lines';
 import { GuidanceHeader, GuidedFields } from './guidance';
@@ -36,6 +36,7 @@ export function CreateIndexDialog() {
 			? guidance.indexSuggestions !== null
 			: createIndex.fields.every(({ name, type }) => name && type),
 	);
+	const isEdited = indexesStore.useSelector(isIndexEdited);
 	const flow = indexesStore.useSelector(state => state.guidance.currentTab);
 	const isGuidanceEnabled = usePreference('enableIndexesGuidanceExp');
 	const isGuided = usePreference('showIndexesGuidanceVariant') && isGuidanceEnabled;
@@ -68,6 +69,7 @@ export function CreateIndexDialog() {
 		<Modal
 			open={isVisible}
 			setOpen={() => close('Create Index Modal Closed')}
+			isEdited={isEdited}
 			contentClassName={isGuided ? wideStyle : undefined}
 			initialFocus="input"
 			data-testid="create-index-modal"
