@@ -10,7 +10,7 @@ import { NoAuthentication, Server } from '@gannet/socks5-server/host';
 import { type HttpProxy, type SSHServer, startHttpProxy, startSSHServer } from '@gannet/test-deployment/host';
 import { SocksClient } from 'socks';
 import ssh2 from 'ssh2';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ProxyOptions } from '../proxy-options';
 import { createSocks5Tunnel, type Tunnel } from './index';
 
@@ -183,6 +183,18 @@ test('a lost SSH connection ends what went through it, and is made anew', async 
 	await closed;
 	await vi.waitFor(() => expect(names()).toContain('ssh:client-closed'));
 	expect(await ask(await connectTo(echo.port), 'again')).toBe('AGAIN');
+});
+
+test('an SSH connection that has slept with the machine is made anew', async () => {
+	await open(sshOptions());
+	const socket = await connectTo(echo.port);
+	const closed = once(socket, 'close');
+	const now = Date.now();
+	const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 100_000);
+	onTestFinished(() => clock.mockRestore());
+	await closed;
+	expect(await ask(await connectTo(echo.port), 'awake')).toBe('AWAKE');
+	expect(names().filter(name => name === 'ssh:established-connection')).toHaveLength(2);
 });
 
 test('an SSH server has to show the key that it has shown before', async () => {

@@ -19,6 +19,20 @@ const hostKeyAlgorithms: ServerHostKeyAlgorithm[] = [
 	'ssh-rsa',
 ];
 
+/** A timer that comes later than this by the clock has slept with the machine. */
+const longestDelayMS = 60_000;
+
+/** Calls back once the machine has slept. Returns the function that ends the watch. */
+function watchForSleep(onSlept: () => void) {
+	let last = Date.now();
+	const timer = setInterval(() => {
+		const now = Date.now();
+		if (now - last > longestDelayMS) onSlept();
+		last = now;
+	}, 1000).unref();
+	return () => clearInterval(timer);
+}
+
 /** Reaches servers through an SSH server. All share one connection to it, which is made anew when it is lost. */
 export class SSHAgent {
 	#connection?: Promise<Client>;
@@ -104,6 +118,8 @@ export class SSHAgent {
 	/** Its listeners stay: a connection that is lost later tells so by "error", which somebody has to hear. */
 	#open(client: Client, config: SSHConfig, onClose: () => void): Promise<void> {
 		let failure: Error | undefined;
+		// The server has given up a client that slept, but nothing tells so until the system stops trying to reach it.
+		const endWatch = watchForSleep(() => client.destroy());
 		return new Promise((resolve, reject) => {
 			client
 				.once('ready', resolve)
@@ -116,6 +132,7 @@ export class SSHAgent {
 					reject(failure);
 				})
 				.once('close', () => {
+					endWatch();
 					onClose();
 					this.logger.emit('ssh:client-closed', failure && { error: describeFailure(failure) });
 					reject(failure ?? new Error('Disconnected.'));
