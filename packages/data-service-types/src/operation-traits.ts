@@ -29,11 +29,8 @@ type AnswerOf<Method> = Method extends (...args: infer Args) => Promise<(infer I
 		: never;
 
 interface Traits<Method> {
-	/**
-	 * What writes is refused in read-only mode. An aggregation writes if its last stage does. What goes step by step may have
-	 * done a part when it fails.
-	 */
-	readonly writes: boolean | 'step by step' | 'in its last stage';
+	/** What writes is refused in read-only mode. An aggregation writes if its last stage does. */
+	readonly writes: boolean | 'in its last stage';
 	/**
 	 * How the answer comes from the host to the page: as a value, or as documents that the page decodes by the options at
 	 * this place among the arguments.
@@ -47,7 +44,7 @@ export const operationTraits: { readonly [Name in keyof Operations]: Traits<Oper
 
 	listDatabases: { writes: false, answer: 'value' },
 	databaseStats: { writes: false, answer: 'value' },
-	dropDatabase: { writes: 'step by step', answer: 'value' },
+	dropDatabase: { writes: true, answer: 'value' },
 
 	listCollections: { writes: false, answer: 'value' },
 	collectionInfo: { writes: false, answer: 'value' },
@@ -69,12 +66,12 @@ export const operationTraits: { readonly [Name in keyof Operations]: Traits<Oper
 	insertOne: { writes: true, answer: 'value' },
 	insertMany: { writes: true, answer: 'value' },
 	updateOne: { writes: true, answer: 'value' },
-	updateMany: { writes: 'step by step', answer: 'value' },
+	updateMany: { writes: true, answer: 'value' },
 	replaceOne: { writes: true, answer: 'value' },
 	findOneAndUpdate: { writes: true, answer: { decodedBy: 3 } },
 	findOneAndReplace: { writes: true, answer: { decodedBy: 3 } },
 	deleteOne: { writes: true, answer: 'value' },
-	deleteMany: { writes: 'step by step', answer: 'value' },
+	deleteMany: { writes: true, answer: 'value' },
 	bulkWrite: { writes: true, answer: 'value' },
 	previewUpdate: { writes: false, answer: 'value' },
 
@@ -102,12 +99,12 @@ export const operationTraits: { readonly [Name in keyof Operations]: Traits<Oper
 	createDataKey: { writes: true, answer: 'value' },
 };
 
-/** Whether a call with these arguments writes, and if so, whether step by step. */
-export function getWriting(name: keyof Operations, args: readonly unknown[]): boolean | 'step by step' {
+/** Whether a call with these arguments writes. */
+export function isWriting(name: keyof Operations, args: readonly unknown[]): boolean {
 	const { writes } = operationTraits[name];
 	if (writes !== 'in its last stage') return writes;
 	const last = (args[1] as Document[]).at(-1) ?? {};
-	return '$merge' in last ? 'step by step' : '$out' in last;
+	return '$out' in last || '$merge' in last;
 }
 
 /** Gives a service a method for each operation, unless it has one of its own. All of them go through `run`. */

@@ -22,11 +22,12 @@ const sentences: { readonly [Effect in WriteEffect]: string } = {
 	part: 'A part of it may have been done before.',
 };
 
-/** The sentence that belongs behind the message of a failed write; undefined where nothing can have been done. */
-export const describeEffect = ({ effect }: FailedWrite): string | undefined => effect && sentences[effect];
+/** The message of an error and, behind it, what may have been done. */
+export const describeFailure = ({ message, effect }: Pick<FailedWrite, 'message' | 'effect'>): string =>
+	effect ? `${message.replace(/[^.!?]$/, '$&.')} ${sentences[effect]}` : message;
 
-/** Notes on the error of a write what may have been done. */
-export function noteEffect(error: FailedWrite, isStepwise: boolean): void {
+/** Notes on the error of a write what may have been done. The driver does so itself, but for commands of the caller's own. */
+export function noteEffect(error: FailedWrite, isStepwise = false): void {
 	const effect = getEffect(error, isStepwise);
 	if (effect) error.effect = effect;
 }

@@ -1,4 +1,4 @@
-import { getWriting, type Operations, operationTraits } from '@gannet/data-service-types';
+import { isWriting, type Operations, operationTraits } from '@gannet/data-service-types';
 
 export const readOnlyMessage = 'Nothing can be written while Gannet is in read-only mode.';
 
@@ -8,7 +8,7 @@ export function refuseWrites(dataService: Operations, isReadOnly: () => boolean)
 		if (!operationTraits[name].writes) continue;
 		const run = dataService[name] as (...args: unknown[]) => Promise<unknown>;
 		const runUnlessRefused = async (...args: unknown[]) => {
-			if (isReadOnly() && getWriting(name, args)) throw new Error(readOnlyMessage);
+			if (isReadOnly() && isWriting(name, args)) throw new Error(readOnlyMessage);
 			return run.apply(dataService, args);
 		};
 		Object.assign(dataService, { [name]: runUnlessRefused });

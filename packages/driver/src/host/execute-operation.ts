@@ -15,6 +15,7 @@ import {
 	VeltoWriteConcernError,
 } from '../errors';
 import { ReadPreference } from '../read-preference';
+import { noteEffect } from '../write-effect';
 import type { VeltoClient } from './client';
 import { AbstractOperation } from './operations/operation';
 import type { ClientSession } from './session';
@@ -68,6 +69,10 @@ export async function executeOperation<Result>(
 				timeoutMS: operation.options.timeoutMS ?? session.defaultTimeoutMS,
 			});
 		return await tryOperation(operation, { topology, session, readPreference, timeoutContext: context });
+	} catch (error) {
+		// What a transaction has done is kept only by its commit.
+		if (operation.writing && !session.inTransaction()) noteEffect(error as Error, operation.writing === 'step by step');
+		throw error;
 	} finally {
 		if (owner && session.owner === owner) await session.endSession();
 	}

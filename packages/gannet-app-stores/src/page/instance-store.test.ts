@@ -110,6 +110,13 @@ test.each(['refresh-databases', 'refresh-data'] as const)('%s brings new databas
 	await vi.waitFor(() => expect([count('shop'), count('fresh')]).toEqual([2, 1]));
 });
 
+test('the lists are fetched again when nobody knows what a write has done', async () => {
+	const { dataService, instance } = await connect();
+	delete dataService.databases.shop;
+	dataService.emit('writeUnsure');
+	await vi.waitFor(() => expect(instance.databases.map(({ name }) => name)).toEqual(['logs']));
+});
+
 test('a reaction that fails is logged and nothing more', async () => {
 	const { dataService, emit, connections, warn } = await connect();
 	dataService.hold('listDatabases').fail(new Error('refused'));

@@ -124,8 +124,8 @@ test('while something runs it can only be interrupted', async () => {
 	expect(history[0]).toBe('loop');
 	await userEvent.keyboard('more{Enter}{Control>}l{/Control}{Control>}c{/Control}');
 	expect(runtime.interrupts).toBe(1);
-	fail(Object.assign(new Error('was interrupted'), { codeName: 'Stopped', errInfo: { a: 1 } }));
-	await expect.element(shell).toHaveTextContent(/loopError\[Stopped\]: was interrupted/);
+	fail(Object.assign(new Error('was interrupted'), { codeName: 'Stopped', errInfo: { a: 1 }, effect: 'unsure' }));
+	await expect.element(shell).toHaveTextContent(/loopError\[Stopped\]: was interrupted\. The server may have/);
 	await page.getByRole('button', { name: 'Error[Stopped]:' }).click();
 	await expect.element(page.getByText('Additional information:')).toBeVisible();
 	expect(runtime.inputs).toEqual(['loop']);

@@ -3,7 +3,7 @@ import { EventEmitter, setMaxListeners } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Document } from '@gannet/bson';
 import { ConnectionString, redactConnectionString } from '@gannet/connection-string';
-import { ReadPreference, VeltoServerError } from '@gannet/driver';
+import { noteEffect, ReadPreference, VeltoServerError } from '@gannet/driver';
 import { type Collection, type Db, VeltoClient, type VeltoClientOptions } from '@gannet/driver/host';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import {
@@ -28,7 +28,7 @@ import {
 	type ServiceProvider,
 } from '..';
 import { getConnectExtraInfo } from './connect-extra-info';
-import { getWrittenNames } from './written-names';
+import { getWrittenNames, isWriting } from './written-names';
 
 /** How the shell's documents are written and read, whatever the connection is set to. */
 const encoding: VeltoClientOptions = {
@@ -277,8 +277,13 @@ export class DriverServiceProvider implements ServiceProvider {
 		return reply;
 	}
 
-	#run(database: string, command: Document, options?: Document): Promise<Document> {
-		return this.#client.db(database).command(withTimeLimit(command, options), options);
+	async #run(database: string, command: Document, options?: Document): Promise<Document> {
+		try {
+			return await this.#client.db(database).command(withTimeLimit(command, options), options);
+		} catch (error) {
+			if (isWriting(database, command)) noteEffect(error as Error);
+			throw error;
+		}
 	}
 
 	runCursorCommand(database: string, command: Document, options?: Document): DriverCursor {

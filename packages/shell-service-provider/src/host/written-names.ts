@@ -21,3 +21,10 @@ export function getWrittenNames(database: string, command: Document): string[] {
 	}
 	return [];
 }
+
+const readingCommands =
+	/^(aggregate|count|currentOp|dataSize|dbHash|distinct|explain|find|hello|isMaster|ping|whatsmyuri|(get|list).*|.*(Info|Stats|Status))$/i;
+
+/** What isn't known may write. */
+export const isWriting = (database: string, command: Document): boolean =>
+	!readingCommands.test(Object.keys(command)[0] ?? '') || getWrittenNames(database, command).length > 0;

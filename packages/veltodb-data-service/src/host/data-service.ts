@@ -1,5 +1,5 @@
-import { getWriting, type Operations, operationTraits } from '@gannet/data-service-types';
-import { describeEffect, noteEffect } from '@gannet/driver';
+import { isWriting, type Operations, operationTraits } from '@gannet/data-service-types';
+import { describeFailure, type FailedWrite, noteEffect } from '@gannet/driver';
 import { DeploymentConnection } from './deployment-connection';
 import type { HostDataService, HostOperations } from './operation';
 import { operations } from './operation-table';
@@ -31,7 +31,7 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 		};
 		const fail = (reason: Error): never => {
 			const error = service.explain(reason);
-			if (isFeatureOperation(name)) tellEffect(service, error, getWriting(name, args));
+			if (isFeatureOperation(name) && isWriting(name, args)) tellEffect(service, error);
 			if (logId !== undefined) {
 				service.log.error(1_001_000_058, 'Failed to perform data service operation', {
 					op: name,
@@ -53,12 +53,10 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 const isFeatureOperation = (name: keyof HostOperations): name is keyof Operations => name in operationTraits;
 
 /** Whoever shows the message of a write that has failed shows what may have been done, too. */
-function tellEffect(service: HostDataService, error: Error, writing: ReturnType<typeof getWriting>) {
-	if (!writing) return;
-	noteEffect(error, writing === 'step by step');
-	const sentence = describeEffect(error);
-	if (!sentence) return;
-	error.message = `${error.message.replace(/[^.!?]$/, '$&.')} ${sentence}`;
+function tellEffect(service: HostDataService, error: FailedWrite) {
+	noteEffect(error);
+	if (!error.effect) return;
+	error.message = describeFailure(error);
 	service.emit('writeUnsure');
 }
 

@@ -26,6 +26,12 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 		this.trySecondaryWrite = this.writes;
 	}
 
+	/** Only `$out` puts the new documents in their place all at once. */
+	override get writing(): boolean | 'step by step' {
+		if (!this.writes || this.explain) return false;
+		return Object.hasOwn(this.pipeline.at(-1) as Document, '$merge') ? 'step by step' : true;
+	}
+
 	/** What has been written once would be written again. */
 	override get canRetryRead(): boolean {
 		return !this.writes;

@@ -30,6 +30,10 @@ defineAspects(ListDatabasesOperation, ['READ_OPERATION', 'RETRYABLE']);
 export class DropDatabaseOperation extends CommandOperation<boolean> {
 	readonly commandName = 'dropDatabase';
 
+	override get writing(): 'step by step' {
+		return 'step by step';
+	}
+
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<boolean> {
 		await this.executeCommand(server, session, { dropDatabase: 1 }, timeoutContext);
 		return true;

@@ -27,6 +27,10 @@ export class DeleteOperation extends CommandOperation<Document> {
 		return super.canRetryWrite && this.statements.every(({ limit }) => limit === undefined || limit > 0);
 	}
 
+	override get writing(): boolean | 'step by step' {
+		return this.explain ? false : this.statements.some(({ limit }) => !limit) ? 'step by step' : true;
+	}
+
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {
 		const { ordered, let: variables, comment } = this.options;
 		const command: Document = {

@@ -54,6 +54,11 @@ export abstract class AbstractOperation<Result = unknown> {
 		this.bsonOptions = pluckBSONSerializeOptions(options);
 	}
 
+	/** Whether it writes. What goes from one document to the next may have done a part when it fails. */
+	get writing(): boolean | 'step by step' {
+		return this.hasAspect('WRITE_OPERATION');
+	}
+
 	hasAspect(aspect: Aspect): boolean {
 		return (this.constructor as typeof AbstractOperation).aspects.has(aspect);
 	}

@@ -34,6 +34,10 @@ export class UpdateOperation extends CommandOperation<Document> {
 		return super.canRetryWrite && this.statements.every(({ multi }) => !multi);
 	}
 
+	override get writing(): boolean | 'step by step' {
+		return this.explain ? false : this.statements.some(({ multi }) => multi) ? 'step by step' : true;
+	}
+
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {
 		const { ordered, bypassDocumentValidation, let: variables, comment } = this.options;
 		const command: Document = {
