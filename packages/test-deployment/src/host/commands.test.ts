@@ -61,6 +61,45 @@ test('a cursor is read on by its user alone, in the session and the transaction 
 	await expect(run({ getMore: new Long(inTransaction), ...more, ...own })).rejects.toMatchObject({ code: 50741 });
 });
 
+const pipeline = (...stages: Document[]) => ({ aggregate: 'c', pipeline: stages, cursor: {} });
+const bulk = (operation: Document) => ({ bulkWrite: 1, ops: [operation], nsInfo: [{ ns: 'test.c' }] });
+const join = { $lookup: { from: 'd', pipeline: [], as: 'd' } };
+
+test.each<[command: Document, ...rights: string[]]>([
+	[pipeline({ $collStats: {} }), 'collStats c'],
+	[pipeline({ $indexStats: {} }), 'indexStats c'],
+	[pipeline({ $listSearchIndexes: {} }), 'listSearchIndexes c'],
+	[pipeline(join), 'find c', 'find d'],
+	[pipeline({ $facet: { all: [join] } }), 'find c', 'find d'],
+	[pipeline({ $unionWith: 'd' }), 'find c', 'find d'],
+	[pipeline({ $unionWith: { coll: 'c', pipeline: [join] } }), 'find c', 'find d'],
+	[pipeline({ $out: 'd' }), 'find c', 'insert d', 'remove d'],
+	[pipeline({ $merge: { into: 'd' } }), 'find c', 'insert d', 'update d'],
+	[pipeline({ $merge: { into: 'd', whenNotMatched: 'discard' } }), 'find c', 'update d'],
+	[{ findAndModify: 'c', remove: true }, 'find c', 'remove c'],
+	[{ findAndModify: 'c', update: { a: 1 } }, 'find c', 'update c'],
+	[{ findAndModify: 'c', update: { a: 1 }, upsert: true }, 'find c', 'update c', 'insert c'],
+	[{ update: 'c', updates: [{ q: { _id: 9 }, u: { a: 1 }, upsert: true }] }, 'update c', 'insert c'],
+	[{ explain: { delete: 'c', deletes: [{ q: {}, limit: 1 }] } }, 'remove c'],
+	[bulk({ insert: 0, document: {} }), 'insert c'],
+	[bulk({ update: 0, filter: {}, updateMods: { a: 1 } }), 'update c'],
+	[bulk({ delete: 0, filter: {} }), 'remove c'],
+])('%j is run with all the rights that it needs, and with none missing', async (command, ...rights) => {
+	await deployment.close();
+	deployment = await startDeployment({ searchIndexes: true });
+	await run({ insert: 'c', documents: documents(2) });
+	const runWith = (rights: string[]) => {
+		const privileges = rights.map(right => {
+			const [action = '', collection = ''] = right.split(' ');
+			return { resource: { db: 'test', collection }, actions: [action] };
+		});
+		return deployment.run('bulkWrite' in command ? 'admin' : 'test', command, { name: 'me', privileges });
+	};
+	for (const missing of rights)
+		await expect(runWith(rights.filter(right => right !== missing))).rejects.toMatchObject({ code: 13 });
+	await runWith(rights);
+});
+
 test('a list is no filter, and a write that too few servers can confirm is done', async () => {
 	const writeConcern = { w: 5 };
 	expect(await run({ insert: 'c', documents: documents(2), writeConcern })).toMatchObject({

@@ -7,7 +7,6 @@ import { isDocument } from '../query/values';
 import { Collection } from '../storage/collection';
 import { isAtLeast } from '../versions';
 import {
-	authorize,
 	type Commands,
 	type Context,
 	collectionToWrite,
@@ -17,6 +16,7 @@ import {
 	viewRefused,
 } from './context';
 import { replyWithCursor } from './cursors';
+import { pipelineRights } from './pipeline-rights';
 import { findKeys, runPipeline } from './source';
 
 const outputs = ['$out', '$merge'];
@@ -51,7 +51,6 @@ function targetOf(target: unknown, stage: string, context: Context): string {
 	const { db = context.database, coll } = isDocument(target) ? target : { coll: target };
 	if (typeof coll !== 'string' || typeof db !== 'string')
 		throw new CommandError(51178, `${stage} needs the name of a collection`);
-	authorize({ [stage]: coll }, 'insert', undefined, { ...context, database: db });
 	const { connection, deployment } = context;
 	// since 5.0 a secondary sends the documents on
 	const canForward = deployment.primary && isAtLeast(deployment.version, '5.0');
@@ -108,7 +107,7 @@ function combine(existing: Document, document: Document, whenMatched: unknown, q
 
 export const aggregation: Commands = {
 	aggregate: {
-		action: 'find',
+		action: ({ aggregate: name, pipeline }, database) => pipelineRights(pipeline, `${database}.${name}`),
 		options: ['pipeline', 'cursor', 'allowDiskUse', 'bypassDocumentValidation', 'collation', 'hint', 'let'],
 		run: aggregate,
 	},

@@ -8,9 +8,13 @@ import { createCollation } from '../query/collation';
 import { compileExpression, type QueryContext } from '../query/expressions';
 import { toNumber } from '../query/numbers';
 import { isNumeric } from '../query/values';
+import { collectionNameOf, databaseOf } from '../storage/catalog';
 import { Collection } from '../storage/collection';
 import { describe } from '../storage/describe';
 import type { Transaction } from '../transaction';
+
+/** What a user may do, to which collection; to the cluster without one. */
+export type Right = [action: string, namespace?: string];
 
 /** What a command knows beside its own fields. */
 export interface Context {
@@ -25,8 +29,11 @@ export interface Context {
 
 export interface Command {
 	run(command: Document, context: Context): Document | Promise<Document>;
-	/** What the user must be allowed to do to the collection, the database or the cluster. Without it everybody may. */
-	action?: string;
+	/**
+	 * What the user must be allowed to do to the collection, the database or the cluster, or all the rights that this
+	 * very command needs. Without it everybody may.
+	 */
+	action?: string | ((command: Document, database: string) => Right[]);
 	on?: 'database' | 'cluster';
 	/** Runs on the primary alone. */
 	writes?: boolean;
@@ -55,13 +62,20 @@ export function checkOptions(command: Document, known: string[]) {
 /** Refuses what the signed-in user has no right to. */
 export function authorize(
 	command: Document,
-	action: string,
+	action: NonNullable<Command['action']>,
 	on: Command['on'],
-	{ connection, database }: Pick<Context, 'connection' | 'database'>,
+	{ connection: { user }, database }: Pick<Context, 'connection' | 'database'>,
 ) {
-	if (!connection.user) return;
-	const collection = on ? '' : String(Object.values(command)[0]);
-	if (!isAllowed(connection.user, action, on === 'cluster' ? undefined : database, collection))
+	if (!user) return;
+	const mayAct =
+		typeof action === 'string'
+			? isAllowed(user, action, on === 'cluster' ? undefined : database, on ? '' : String(Object.values(command)[0]))
+			: action(command, database).every(([action, namespace]) =>
+					namespace
+						? isAllowed(user, action, databaseOf(namespace), collectionNameOf(namespace))
+						: isAllowed(user, action),
+				);
+	if (!mayAct)
 		throw new CommandError('Unauthorized', `not authorized on ${database} to execute command ${describe(command)}`);
 }
 

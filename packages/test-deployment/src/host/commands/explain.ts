@@ -8,8 +8,11 @@ import type { Stream } from '../query/stream';
 import { isDocument, isTruthy } from '../query/values';
 import type { Collection } from '../storage/collection';
 import { describe } from '../storage/describe';
+import { aggregation } from './aggregate';
 import { authorize, type Commands, type Context, findCollection, namespaceOf, numberOr, queryContext } from './context';
+import { reads } from './reads';
 import { openNamespace, resolveView, runPipeline } from './source';
+import { writes } from './writes';
 
 /** A find, or the part of another command that is like one. */
 interface Query {
@@ -251,12 +254,15 @@ async function explain(command: Document, verbosity: string, context: Context): 
 
 const verbosities = ['queryPlanner', 'executionStats', 'allPlansExecution'];
 
+/** Who wants to know how a command would run needs the right to run it. */
+const explained: Commands = { ...aggregation, ...reads, ...writes };
+
 export const explaining: Commands = {
 	explain: {
 		async run({ explain: command, verbosity = 'allPlansExecution' }, context) {
 			if (!isDocument(command) || !verbosities.includes(verbosity))
 				throw new CommandError('FailedToParse', `verbosity string must be one of {'${verbosities.join("', '")}'}`);
-			authorize(command, 'find', undefined, context);
+			authorize(command, explained[Object.keys(command)[0] as string]?.action ?? 'find', undefined, context);
 			const { connection, deployment } = context;
 			const [host, port] = connection.server.address.split(':');
 			const serverInfo = { host, port: Number(port), version: deployment.version };

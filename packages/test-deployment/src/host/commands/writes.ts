@@ -16,6 +16,7 @@ import {
 	namespaceOf,
 	numberOr,
 	queryContext,
+	type Right,
 } from './context';
 import { replyWithList } from './cursors';
 import { findKeys } from './source';
@@ -277,9 +278,31 @@ async function findAndModify(command: Document, context: Context): Promise<Docum
 	};
 }
 
+const updateRights = (namespace: string, isUpsert: unknown): Right[] =>
+	isUpsert
+		? [
+				['update', namespace],
+				['insert', namespace],
+			]
+		: [['update', namespace]];
+
+const bulkRights = ({ ops, nsInfo }: Document): Right[] =>
+	[ops].flat().flatMap((operation: Document) => {
+		const [[kind = '', place] = []] = Object.entries(operation ?? {});
+		const namespace = String([nsInfo].flat()[Number(place)]?.ns);
+		if (kind === 'update') return updateRights(namespace, operation.upsert);
+		return [[kind === 'delete' ? 'remove' : 'insert', namespace]];
+	});
+
 const general = ['ordered', 'bypassDocumentValidation', 'let'];
 const modifying: Command = {
-	action: 'update',
+	action(command, database) {
+		const namespace = `${database}.${Object.values(command)[0]}`;
+		return [
+			['find', namespace],
+			...(command.remove ? [['remove', namespace] as Right] : updateRights(namespace, command.upsert)),
+		];
+	},
 	writes: true,
 	options: [
 		...['query', 'sort', 'remove', 'update', 'new', 'fields', 'upsert', 'arrayFilters', 'hint', 'collation'],
@@ -290,9 +313,23 @@ const modifying: Command = {
 
 export const writes: Commands = {
 	insert: { action: 'insert', writes: true, options: ['documents', ...general], run: runInserts },
-	update: { action: 'update', writes: true, options: ['updates', ...general], run: runUpdates },
+	update: {
+		action: ({ update: name, updates }, database) =>
+			updateRights(
+				`${database}.${name}`,
+				[updates].flat().some(statement => statement?.upsert),
+			),
+		writes: true,
+		options: ['updates', ...general],
+		run: runUpdates,
+	},
 	delete: { action: 'remove', writes: true, options: ['deletes', ...general], run: runDeletes },
-	bulkWrite: { writes: true, options: ['ops', 'nsInfo', 'errorsOnly', 'cursor', ...general], run: bulkWrite },
+	bulkWrite: {
+		action: bulkRights,
+		writes: true,
+		options: ['ops', 'nsInfo', 'errorsOnly', 'cursor', ...general],
+		run: bulkWrite,
+	},
 	findAndModify: modifying,
 	findandmodify: modifying,
 };
