@@ -33,7 +33,7 @@ export type ConnectionActions = ReturnType<typeof createConnectionActions>;
 const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 	connect: (info: ConnectionInfo) => dispatch(connect(info)),
 	async saveAndConnect(info: ConnectionInfo) {
-		if (await dispatch(confirmOverwriting(info.id))) await dispatch(connect(info, { forceSave: true }));
+		if (await dispatch(confirmOverwriting(info))) await dispatch(connect(info, { forceSave: true }));
 	},
 	connectInNewWindow: ({ id }: ConnectionInfo) =>
 		dispatch((_dispatch, getState, { globalAppRegistry }) => {

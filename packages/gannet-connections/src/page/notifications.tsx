@@ -148,14 +148,6 @@ export function confirmRemoval(infos: ConnectionInfo[]): Promise<boolean> {
 	});
 }
 
-export const confirmOverwriting = (info: ConnectionInfo): Promise<boolean> =>
-	showConfirmation({
-		title: `Overwrite ${getConnectionTitle(info)}?`,
-		description: 'The connection was changed in another window since you began to edit it. That change would be lost.',
-		buttonText: 'Overwrite',
-		variant: 'danger',
-	});
-
 export const confirmReauthentication = (info: ConnectionInfo): Promise<boolean> =>
 	showConfirmation({
 		title: `Authentication expired for ${getConnectionTitle(info)}`,

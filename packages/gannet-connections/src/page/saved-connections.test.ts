@@ -1,5 +1,6 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
-import { expect, test } from 'vitest';
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
+import { expect, onTestFinished, test } from 'vitest';
 import { loadConnections, rememberUse } from './saved-connections';
 import { createInfo, createTestConnections } from './test-store';
 
@@ -82,12 +83,13 @@ test('the editor stays open until its connection is saved', async () => {
 
 test('what another window has changed is not overwritten without a question', async () => {
 	const saved = createInfo('a');
-	const { connectFn, connectionStorage, notifications, service, store } = createTestConnections([saved]);
+	const { connectFn, connectionStorage, service, store } = createTestConnections([saved]);
+	let answer = false;
+	onTestFinished(showConfirmationsWith(question => question?.answer(answer)));
 	connectionStorage.load.mockResolvedValue({ ...saved, lastUsed: new Date() });
 	await service.saveEditedConnection(saved);
 	expect(connectionStorage.save).toHaveBeenCalledOnce();
 
-	notifications.confirmOverwriting.mockResolvedValue(false);
 	await service.editConnection('a');
 	const changed = createInfo('a', { connectionOptions: { connectionString: 'veltodb://b/' } });
 	for (const latest of [changed, favorite('a', 'Renamed')]) {
@@ -99,9 +101,13 @@ test('what another window has changed is not overwritten without a question', as
 	}
 	expect(connectionStorage.save).toHaveBeenCalledOnce();
 	expect(connectFn).not.toHaveBeenCalled();
-	notifications.confirmOverwriting.mockResolvedValue(true);
-	await service.saveEditedConnection(saved);
+	// The answer to its own save got lost.
+	await service.saveEditedConnection({ ...favorite('a', 'Renamed'), skyloftMetadata: undefined });
 	expect(connectionStorage.save).toHaveBeenCalledTimes(2);
+	answer = true;
+	await service.editConnection('a');
+	await service.saveEditedConnection(saved);
+	expect(connectionStorage.save).toHaveBeenCalledTimes(3);
 
 	connectionStorage.load.mockResolvedValue(changed);
 	await service.toggleFavoritedConnectionStatus('a');

@@ -1,7 +1,7 @@
 import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/connection-info';
 import type { ConnectionStorage, ConnectionUse } from '@gannet/connection-storage';
 import { ConnectionString } from '@gannet/connection-string';
-import isEqual from 'lodash/isEqual';
+import { confirmReplacement } from '@gannet/gannet-components/page';
 import merge from 'lodash/merge';
 import omit from 'lodash/omit';
 import { isFavorite, isNew } from './connections-list';
@@ -115,29 +115,38 @@ export const editConnection =
 		if (!getState().isEditingConnectionInfoModalOpen) dispatch({ type: 'EditConnection', connectionId });
 	};
 
-/** What the user has written, without what has come of the connection's use. */
-const getOwnFields = ({ connectionOptions: { oidc, ...options }, ...info }: ConnectionInfo) => ({
-	...omit(info, 'lastUsed'),
-	options,
-	oidc: omit(oidc, 'serializedState'),
-});
+/** What the user has written, without what has come of the connection's use. In files there is no undefined. */
+const getOwnFields = ({ connectionOptions: { oidc, ...options }, ...info }: ConnectionInfo): object =>
+	JSON.parse(JSON.stringify({ ...omit(info, 'lastUsed'), options, oidc: omit(oidc, 'serializedState') }));
 
 /** Whether what is saved may go. Another window may have changed it since the editor has shown it. */
 export const confirmOverwriting =
-	(id: string): ConnectionsThunk<Promise<boolean>> =>
-	async (_dispatch, getState, { connectionStorage, notifications }) => {
-		const known = getState().connections.byId[id]?.info;
+	(edited: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
+	async (_dispatch, getState, { connectionStorage }) => {
+		const known = getState().connections.byId[edited.id]?.info;
 		// Without its secrets, nobody can tell.
-		const saved = known && !known.lacksSecrets ? await connectionStorage.load({ id }) : undefined;
-		if (!saved || saved.lacksSecrets || isEqual(getOwnFields(known), getOwnFields(saved))) return true;
-		return notifications.confirmOverwriting(saved);
+		if (!known || known.lacksSecrets) return true;
+		return confirmReplacement({
+			known: getOwnFields(known),
+			wanted: getOwnFields(edited),
+			async read() {
+				const saved = await connectionStorage.load({ id: edited.id });
+				return saved && !saved.lacksSecrets ? getOwnFields(saved) : undefined;
+			},
+			question: {
+				title: `Overwrite ${getConnectionTitle(known)}?`,
+				description:
+					'The connection was changed in another window since you began to edit it. That change would be lost.',
+				buttonText: 'Overwrite',
+			},
+		});
 	};
 
 /** Closes the editor once the connection is saved. */
 export const saveEditedConnection =
 	(info: ConnectionInfo): ConnectionsThunk<Promise<void>> =>
 	async dispatch => {
-		if (!(await dispatch(confirmOverwriting(info.id)))) return;
+		if (!(await dispatch(confirmOverwriting(info)))) return;
 		if (await dispatch(saveConnectionInfo(info))) dispatch({ type: 'SaveEditedConnection', connectionId: info.id });
 	};
 

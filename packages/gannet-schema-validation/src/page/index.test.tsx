@@ -108,7 +108,7 @@ test('rules keep their values when others are added, and what is typed meanwhile
 });
 
 test('rules that somebody else has stored meanwhile are not replaced unseen', async () => {
-	const { screen, dataService, saved, editor, press, apply } = await open({ owner });
+	const { screen, dataService, saved, editor, write, press, apply } = await open({ owner });
 	const storeElsewhere = (validator: Document) => dataService.updateCollection('shop.orders', { validator });
 	await expect.element(editor).toHaveTextContent('owner');
 	const selectLevel = async () => {
@@ -135,6 +135,14 @@ test('rules that somebody else has stored meanwhile are not replaced unseen', as
 	await expect.element(screen.getByText('New validation rules applied')).toBeVisible();
 	// Without the validator: somebody may be storing another one.
 	expect(saved.at(-1)).toEqual({ validationAction: 'error', validationLevel: 'moderate' });
+
+	// An answer that got lost leaves the user's own rules there, which is no change of somebody else.
+	await press('Edit rules');
+	await write('{ paid: 1 }');
+	await storeElsewhere({ paid: new Int32(1) });
+	const { length } = saved;
+	await apply();
+	await expect.poll(() => saved.length).toBe(length + 1);
 });
 
 test('rules that could not be read cannot be replaced', async () => {

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import type { PipelineBuilder } from '../pipeline/pipeline-builder';
 import type { PipelineStage } from '../pipeline/pipeline-stage';
 import { stageOperatorOf } from '../pipeline/stage-table';
@@ -18,23 +19,13 @@ interface PipelineContent {
 	syntaxErrors: readonly Error[];
 }
 
-/** What a saved pipeline keeps beside its text. */
-export interface StoredOptions {
-	id: string;
-	name: string;
-	collationString?: string;
-	comments?: boolean;
-	autoPreview?: boolean;
-	lastModified?: Date;
-}
-
 /** Another pipeline, or the same in the other form, takes the place of everything that was there. */
 export type PipelineReplacement = PipelineContent &
 	(
 		| { type: 'gannet-aggregations/pipelineModeToggled'; mode: PipelineMode }
 		| { type: 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed'; id: string }
 		| { type: 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline'; id: string }
-		| { type: 'aggregations/saved-pipeline/RESTORE_PIPELINE'; storedOptions: StoredOptions }
+		| { type: 'aggregations/saved-pipeline/RESTORE_PIPELINE'; storedOptions: SavedPipeline }
 	);
 
 export const contentOf = ({ stages, source, pipeline, syntaxErrors }: PipelineBuilder): PipelineContent => ({

@@ -90,9 +90,9 @@ test('what others have saved since a pipeline was opened is replaced only when t
 	expect(asked).not.toHaveBeenCalled();
 	expect(storage.createOrUpdate).toHaveBeenCalledTimes(1);
 
-	storage.loadOne.mockResolvedValue({ ...stored, name: 'Theirs', lastModified: new Date(1) });
+	storage.loadOne.mockResolvedValue({ ...stored, pipelineText: '[]', lastModified: new Date(1) });
 	await dispatch(savePipeline(stored.name));
-	expect(asked).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"Theirs" was saved elsewhere'));
+	expect(asked).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`"${stored.name}" was saved elsewhere`));
 	expect(storage.createOrUpdate).toHaveBeenCalledTimes(1);
 	answer = true;
 	await dispatch(savePipeline(stored.name));

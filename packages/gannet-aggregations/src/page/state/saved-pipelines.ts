@@ -1,6 +1,7 @@
 import { ObjectId } from '@gannet/bson';
-import { ConfirmationModalVariant, showConfirmation } from '@gannet/gannet-components/page';
+import { ConfirmationModalVariant, confirmReplacement, showConfirmation } from '@gannet/gannet-components/page';
 import type { SavedPipeline } from '@gannet/my-queries-storage/page';
+import omit from 'lodash/omit';
 import {
 	contentOf,
 	editorViewTypeOf,
@@ -21,8 +22,8 @@ export interface SavedState {
 	readonly name: string;
 	/** There are edits that would be lost. */
 	readonly isModified: boolean;
-	/** Tells what this tab has read or written from what others have saved since. */
-	readonly lastModified?: Date;
+	/** What this tab has read or written last. Others may have saved something else since. */
+	readonly stored?: SavedPipeline;
 	/** All that are kept for this collection; null before somebody asks for them. */
 	readonly pipelines: readonly SavedPipeline[] | null;
 }
@@ -34,7 +35,7 @@ export type SavedAction =
 			id: string;
 			name: string;
 			isModified: boolean;
-			lastModified?: Date;
+			stored?: SavedPipeline;
 	  }
 	| { type: 'aggregations/saved-pipeline/ADD'; pipelines: readonly SavedPipeline[] };
 
@@ -63,8 +64,8 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
 			return { ...state, id: action.id, name: '', isModified: true };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
-			const { id, name, lastModified } = action.storedOptions;
-			return { ...state, id, name, lastModified, isModified: false };
+			const { storedOptions: stored } = action;
+			return { ...state, id: stored.id, name: stored.name, stored, isModified: false };
 		}
 		default:
 			return state;
@@ -162,18 +163,26 @@ const reportFailure =
 			description: (error as Error).message,
 		});
 
+/** What its users have made, without when and where. */
+const getOwnFields = (pipeline: Partial<SavedPipeline>): object => omit(pipeline, 'lastModified', 'host');
+
 /** Asks when somebody else has saved this pipeline since this tab has read or written it. */
 const confirmOverwriting =
-	(id: string): AggregationsThunk<Promise<boolean>> =>
-	async (_dispatch, getState, { pipelineStorage }) => {
-		const { saved } = getState();
-		const stored = await pipelineStorage?.loadOne(id);
-		if (!stored || stored.lastModified.getTime() === saved.lastModified?.getTime()) return true;
-		return showConfirmation({
-			title: 'Are you sure you want to replace the saved pipeline?',
-			description: `"${stored.name}" was saved elsewhere since you opened it. To keep both, choose "Save as".`,
-			buttonText: 'Replace Pipeline',
-			variant: ConfirmationModalVariant.Danger,
+	(wanted: Omit<SavedPipeline, 'lastModified'>): AggregationsThunk<Promise<boolean>> =>
+	(_dispatch, getState, { pipelineStorage }) => {
+		const { name, stored: known } = getState().saved;
+		return confirmReplacement({
+			known: known && getOwnFields(known),
+			wanted: getOwnFields(wanted),
+			async read() {
+				const stored = await pipelineStorage?.loadOne(wanted.id);
+				return stored && getOwnFields(stored);
+			},
+			question: {
+				title: 'Are you sure you want to replace the saved pipeline?',
+				description: `"${name}" was saved elsewhere since you opened it. To keep both, choose "Save as".`,
+				buttonText: 'Replace Pipeline',
+			},
 		});
 	};
 
@@ -186,19 +195,20 @@ export const savePipeline =
 		const name = isCopy && givenName === saved.name ? `${givenName} (copy)` : givenName;
 		const pipelineText = pipelineTextForMode(getState(), pipelineBuilder);
 		const { comments, autoPreview, collationString } = options;
+		const pipeline = {
+			id,
+			name,
+			namespace,
+			comments,
+			autoPreview,
+			collationString: collationString.text,
+			pipelineText,
+			host: dataService.getConnectionString().hosts.join(),
+		};
 		let stored: SavedPipeline | undefined;
 		try {
-			if (!(await dispatch(confirmOverwriting(id)))) return;
-			stored = await pipelineStorage?.createOrUpdate(id, {
-				id,
-				name,
-				namespace,
-				comments,
-				autoPreview,
-				collationString: collationString.text,
-				pipelineText,
-				host: dataService.getConnectionString().hosts.join(),
-			});
+			if (!(await dispatch(confirmOverwriting(pipeline)))) return;
+			stored = await pipelineStorage?.createOrUpdate(id, pipeline);
 		} catch (error) {
 			dispatch(reportFailure('saved', error));
 			return;
@@ -209,8 +219,7 @@ export const savePipeline =
 				? getState().saved.isModified // The view still lacks the changes.
 				: pipelineTextForMode(getState(), pipelineBuilder) !== pipelineText ||
 					getState().options.collationString.text !== collationString.text;
-			const { lastModified } = stored ?? {};
-			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified, lastModified });
+			dispatch({ type: 'aggregations/saving-pipeline/APPLY', id, name, isModified, stored });
 		}
 		dispatch(
 			trackEvent('Aggregation Saved', {

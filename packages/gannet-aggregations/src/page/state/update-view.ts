@@ -1,5 +1,5 @@
 import { type Document, EJSON } from '@gannet/bson';
-import { ConfirmationModalVariant, showConfirmation } from '@gannet/gannet-components/page';
+import { confirmReplacement } from '@gannet/gannet-components/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { editorViewTypeOf, pipelineForMode, pipelineTextForMode } from './pipeline-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
@@ -29,16 +29,21 @@ export const printView = (source: string, pipeline: readonly Document[] | null) 
 
 /** Asks when somebody else has changed the view since this tab has read or written it. */
 const confirmReplacing =
-	(viewName: string): AggregationsThunk<Promise<boolean>> =>
-	async (_dispatch, getState, { dataService }) => {
+	(viewName: string, wanted: string): AggregationsThunk<Promise<boolean>> =>
+	(_dispatch, getState, { dataService }) => {
 		const { database, collection } = new Namespace(viewName);
-		const view = await dataService.collectionInfo(database, collection);
-		if (!view || printView(`${database}.${view.view_on}`, view.pipeline) === getState().storedView) return true;
-		return showConfirmation({
-			title: 'Are you sure you want to replace the view?',
-			description: `"${viewName}" was changed elsewhere since you began to edit it. That change would be lost.`,
-			buttonText: 'Replace View',
-			variant: ConfirmationModalVariant.Danger,
+		return confirmReplacement({
+			known: getState().storedView,
+			wanted,
+			async read() {
+				const view = await dataService.collectionInfo(database, collection);
+				return view ? printView(`${database}.${view.view_on}`, view.pipeline) : undefined;
+			},
+			question: {
+				title: 'Are you sure you want to replace the view?',
+				description: `"${viewName}" was changed elsewhere since you began to edit it. That change would be lost.`,
+				buttonText: 'Replace View',
+			},
 		});
 	};
 
@@ -53,9 +58,9 @@ export const updateView =
 		try {
 			const pipeline = pipelineForMode(getState(), pipelineBuilder);
 			const pipelineText = pipelineTextForMode(getState(), pipelineBuilder);
-			if (!(await dispatch(confirmReplacing(editViewName)))) return;
-			await dataService.updateCollection(editViewName, { viewOn: new Namespace(namespace).collection, pipeline });
 			const storedView = printView(namespace, pipeline);
+			if (!(await dispatch(confirmReplacing(editViewName, storedView)))) return;
+			await dataService.updateCollection(editViewName, { viewOn: new Namespace(namespace).collection, pipeline });
 			dispatch({ type: 'aggregations/update-view/VIEW_UPDATED', storedView });
 			const properties = { num_stages: pipeline.length, editor_view_type: editorViewTypeOf(getState()) };
 			dispatch(trackEvent('View Updated', properties));

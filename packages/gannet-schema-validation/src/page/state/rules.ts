@@ -1,4 +1,4 @@
-import { showConfirmation } from '@gannet/gannet-components/page';
+import { confirmReplacement } from '@gannet/gannet-components/page';
 import { VALIDATION_TEMPLATE } from '@gannet/query-vocabulary';
 import { Namespace } from '@gannet/veltodb-ns';
 import isEqual from 'lodash/isEqual';
@@ -134,16 +134,6 @@ export const addRules =
 		dispatch({ type: 'validation/namespace/IS_ZERO_STATE_CHANGED', isZeroState: false });
 	};
 
-const confirmReplacement = (signal: AbortSignal) =>
-	showConfirmation({
-		title: 'Are you sure you want to replace the rules?',
-		description:
-			'They were changed elsewhere since you began to edit them. To see the new ones first, cancel here and then in the editor.',
-		buttonText: 'Replace',
-		variant: 'danger',
-		signal,
-	}).catch(() => false); // taken back with the tab
-
 export const saveValidation =
 	(): ValidationThunk<Promise<void>> =>
 	async (dispatch, getState, { dataService, track, openToast, signal }) => {
@@ -154,18 +144,28 @@ export const saveValidation =
 		track('Schema Validation Updated', { validation_action: validationAction, validation_level: validationLevel });
 		dispatch({ type: 'gannet-schema-validation/validation/ValidationSaveStarted' });
 		try {
-			let known = getState().validation.validationBeforeEdit;
-			let stored = await dispatch(readRules());
-			while (getState().validation.isChanged && !isEqual(stored, known)) {
-				if (!(await confirmReplacement(signal))) return;
-				known = stored;
-				stored = await dispatch(readRules()); // the question may have stood there for long
-			}
 			const { validator } = read;
-			// Whoever changes only the level replaces no rules, not even those that are stored at this moment.
-			const changed = validation.validator === stored.validator ? {} : { validator };
-			await dataService.updateCollection(namespace, { ...changed, validationAction, validationLevel });
 			const rules = { validator: printValidator(validator), validationAction, validationLevel };
+			let stored: Rules | undefined;
+			const isConfirmed = await confirmReplacement({
+				known: validation.validationBeforeEdit,
+				wanted: rules,
+				async read() {
+					stored = await dispatch(readRules());
+					return stored;
+				},
+				question: {
+					title: 'Are you sure you want to replace the rules?',
+					description:
+						'They were changed elsewhere since you began to edit them. To see the new ones first, cancel here and then in the editor.',
+					buttonText: 'Replace',
+					signal,
+				},
+			});
+			if (!isConfirmed) return;
+			// Whoever changes only the level replaces no rules, not even those that are stored at this moment.
+			const changed = validation.validator === stored?.validator ? {} : { validator };
+			await dataService.updateCollection(namespace, { ...changed, validationAction, validationLevel });
 			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaved', rules });
 			dispatch({ type: 'validation/edit-mode/DISABLE_EDIT_RULES' });
 			openToast('schema-validation-update', {
