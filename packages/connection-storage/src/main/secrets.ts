@@ -4,6 +4,7 @@ import { CommaAndColonSeparatedRecord, ConnectionString } from '@gannet/connecti
 import isEmpty from 'lodash/isEmpty';
 import merge from 'lodash/merge';
 import omitBy from 'lodash/omitBy';
+import pickBy from 'lodash/pickBy';
 
 type Providers = Record<string, Document>;
 
@@ -21,6 +22,13 @@ export interface ConnectionSecrets {
 	autoEncryption?: { kmsProviders?: Providers; tlsOptions?: Providers };
 	oidcSerializedState?: string;
 }
+
+/** Secret parameters of a connection string, and those that they belong to. */
+const parameterOwners = [
+	['tlsCertificateKeyFilePassword', 'tlsCertificateKeyFile'],
+	['passphrase', 'tlsCertificateKeyFile'],
+	['proxyPassword', 'proxyUsername'],
+] as const;
 
 const kmsSecretFields: Record<string, string[]> = {
 	local: ['key'],
@@ -102,7 +110,14 @@ function takeProviderSecrets(providers: Providers = {}, getSecretFields: (provid
 	return secrets;
 }
 
-/** Puts a connection together again. */
+/** The secrets of providers that are still there. A local one has nothing else. */
+const pickKnown = (secrets: Providers = {}, providers: Providers = {}): Providers =>
+	pickBy(secrets, (_, name) => Object.hasOwn(providers, name) || name.split(':', 1)[0] === 'local');
+
+/**
+ * Puts a connection together again. Whatever a secret belongs to may have been taken out while the keyring was locked: then
+ * it stays away, too, since many make no sense alone.
+ */
 export function mergeSecrets(original: ConnectionInfo, secrets: ConnectionSecrets = {}): ConnectionInfo {
 	if (isEmpty(secrets)) return original;
 	const connectionInfo: ConnectionInfo = merge({}, original);
@@ -111,18 +126,27 @@ export function mergeSecrets(original: ConnectionInfo, secrets: ConnectionSecret
 	const connectionString = parse(connectionOptions.connectionString);
 	const { searchParams } = connectionString;
 
-	// The user may have been taken out while the password couldn't be seen.
-	if (secrets.password && connectionString.username) connectionString.password = secrets.password;
+	const { username } = connectionString;
+	if (secrets.password && username) connectionString.password = secrets.password;
 	if (sshTunnel && secrets.sshTunnelPassword) sshTunnel.password = secrets.sshTunnelPassword;
-	if (sshTunnel && secrets.sshTunnelPassphrase) sshTunnel.identityKeyPassphrase = secrets.sshTunnelPassphrase;
-	if (fleOptions?.autoEncryption) merge(fleOptions.autoEncryption, secrets.autoEncryption);
+	if (sshTunnel?.identityKeyFile && secrets.sshTunnelPassphrase)
+		sshTunnel.identityKeyPassphrase = secrets.sshTunnelPassphrase;
+	if (fleOptions?.autoEncryption && secrets.autoEncryption) {
+		const { autoEncryption } = fleOptions;
+		const { kmsProviders, tlsOptions } = secrets.autoEncryption;
+		merge(autoEncryption, {
+			...(kmsProviders && { kmsProviders: pickKnown(kmsProviders, autoEncryption.kmsProviders) }),
+			...(tlsOptions && { tlsOptions: pickKnown(tlsOptions, autoEncryption.tlsOptions) }),
+		});
+	}
+	// Preferences can choose the way to sign in, so the string doesn't tell whether this is still needed.
 	if (secrets.oidcSerializedState) {
 		connectionOptions.oidc = { ...connectionOptions.oidc, serializedState: secrets.oidcSerializedState };
 	}
-	for (const name of ['tlsCertificateKeyFilePassword', 'proxyPassword', 'passphrase'] as const) {
-		if (secrets[name]) searchParams.set(name, secrets[name]);
+	for (const [name, owner] of parameterOwners) {
+		if (secrets[name] && searchParams.get(owner)) searchParams.set(name, secrets[name]);
 	}
-	if (secrets.awsSessionToken) {
+	if (secrets.awsSessionToken && username) {
 		const properties = new CommaAndColonSeparatedRecord(searchParams.get('authMechanismProperties'));
 		properties.set('AWS_SESSION_TOKEN', secrets.awsSessionToken);
 		searchParams.set('authMechanismProperties', String(properties));

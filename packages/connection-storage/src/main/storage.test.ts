@@ -46,6 +46,7 @@ const getFile = (id = getId(0)) => join(folder, 'Connections', `${id}.json`);
 const readStored = (id?: string) => JSON.parse(readFileSync(getFile(id), 'utf8'));
 const writeStored = (id: string, stored: object) => writeFileSync(getFile(id), JSON.stringify(stored));
 
+const tunnel = { host: 'h', port: 22, username: 'u' };
 const encryption = (storeCredentials: boolean): ConnectionOptions['fleOptions'] => ({
 	storeCredentials,
 	autoEncryption: {
@@ -64,18 +65,16 @@ test.each<[string, Partial<ConnectionOptions>]>([
 	[
 		'passwords among the options',
 		{
-			connectionString: 'veltodb://a/?tlsCertificateKeyFilePassword=SECRET&proxyPassword=SECRET&passphrase=SECRET',
+			connectionString:
+				'veltodb://a/?tlsCertificateKeyFile=k&proxyUsername=u&tlsCertificateKeyFilePassword=SECRET&passphrase=SECRET&proxyPassword=SECRET',
 		},
 	],
-	['a session token', { connectionString: 'veltodb://a/?authMechanismProperties=AWS_SESSION_TOKEN:SECRET' }],
+	['a session token', { connectionString: 'veltodb://u@a/?authMechanismProperties=AWS_SESSION_TOKEN:SECRET' }],
 	[
 		'a session token among others',
-		{ connectionString: 'veltodb://a/?authMechanismProperties=A:1,AWS_SESSION_TOKEN:SECRET' },
+		{ connectionString: 'veltodb://u@a/?authMechanismProperties=A:1,AWS_SESSION_TOKEN:SECRET' },
 	],
-	[
-		'a tunnel',
-		{ sshTunnel: { host: 'h', port: 22, username: 'u', password: 'SECRET', identityKeyPassphrase: 'SECRET' } },
-	],
+	['a tunnel', { sshTunnel: { ...tunnel, password: 'SECRET', identityKeyFile: 'k', identityKeyPassphrase: 'SECRET' } }],
 	['OIDC tokens', { oidc: { redirectURI: 'http://localhost', serializedState: 'SECRET' } }],
 	['key management services', { fleOptions: encryption(true) }],
 ])('%s comes back and never stands in the file', async (_name, options) => {
@@ -139,6 +138,30 @@ test('a locked keyring costs no secrets', async () => {
 	// One that the user removes is gone.
 	await openStorage().save({ connectionInfo: createInfo({ connectionString: 'veltodb://u@a/' }) });
 	expect(readStored()).not.toHaveProperty('connectionSecrets');
+});
+
+test('a secret stays away when what it belongs to was removed while the keyring was locked', async () => {
+	const parameters = 'tlsCertificateKeyFile=k&tlsCertificateKeyFilePassword=pw&proxyUsername=u&proxyPassword=pw';
+	const key = { identityKeyFile: 'k', identityKeyPassphrase: 'pw' };
+	const full = createInfo({
+		connectionString: `veltodb://u:pw@a/?proxyHost=p&${parameters}&authMechanismProperties=AWS_SESSION_TOKEN:t`,
+		sshTunnel: { ...tunnel, ...key },
+		fleOptions: encryption(true),
+	});
+	await openStorage().save({ connectionInfo: full });
+	isLocked = true;
+	const [locked] = await openStorage().loadAll();
+	const fleOptions = { storeCredentials: true, autoEncryption: { keyVaultNamespace: 'a.b' } };
+	const connectionOptions = { connectionString: 'veltodb://a/', sshTunnel: tunnel, fleOptions };
+	await openStorage().save({ connectionInfo: { ...locked, connectionOptions } });
+	isLocked = false;
+	expect((await openStorage().loadAll())[0].connectionOptions).toEqual({
+		...connectionOptions,
+		fleOptions: {
+			storeCredentials: true,
+			autoEncryption: { keyVaultNamespace: 'a.b', kmsProviders: { local: { key: 'SECRET' } }, tlsOptions: {} },
+		},
+	});
 });
 
 test('what a locked keyring could not seal is sealed as soon as it opens, beside what it holds', async () => {
