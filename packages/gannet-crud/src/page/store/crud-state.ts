@@ -135,6 +135,15 @@ export const getAffected = ({ bulkDelete, count }: CrudState): number | undefine
 	bulkDelete.affected ?? count ?? undefined;
 
 /** Where the table begins. */
+/** The fetch that documents are waited for. */
+interface RunningFetch {
+	/** It shows what others have written. What the user asks for takes its place. */
+	readonly isFollowing: boolean;
+	readonly controller: AbortController;
+	/** Never fails. */
+	readonly ended: Promise<void>;
+}
+
 export const topOfDocuments: TablePlace = { path: [], types: [] };
 
 /** The store as the functions see it that do its work. */
@@ -144,12 +153,7 @@ export interface Crud {
 	readonly state: CrudState;
 	readonly gridStore: GridStore;
 	setState(changes: Partial<CrudState>): void;
-	/** Stops the fetch that runs now. */
-	running: AbortController | null;
-	/** Ends with it, and never fails. */
-	fetching: Promise<void>;
-	/** It shows what others have written, unasked. */
-	isFollowing: boolean;
+	running: RunningFetch | null;
 	/** Stops the preview of a bulk update. */
 	preview: AbortController | null;
 	/** Stops what is left of the last refresh: its count may take longer than its documents. */

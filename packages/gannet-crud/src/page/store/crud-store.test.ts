@@ -31,7 +31,7 @@ interface Setup {
 }
 
 /** A store over a fake deployment, and a stand-in for the query bar. */
-function create({ documents = range(100), preferences = {}, collection }: Setup = {}) {
+function create({ documents = range(100), preferences = {}, canWrite = true, collection }: Setup = {}) {
 	const dataService = new FakeDataService({ shop: { orders: { documents } }, config: { collections: {} } });
 	const { answers } = dataService;
 	answers.find = async (ns, _filter, { skip = 0, limit = 0 } = {}) =>
@@ -62,6 +62,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			queryBar: { getLastAppliedQuery: () => query, getCurrentQuery: () => typed ?? query },
 			preferences: new ReadOnlyPreferenceAccess(preferences),
 			logger: createNoopLogger(),
+			instance: { canWrite },
 			track: () => {},
 			fieldStoreService: { updateFieldsFromDocuments: async () => {} },
 			connectionInfoRef: { current: { id: 'a' } },
@@ -72,7 +73,7 @@ function create({ documents = range(100), preferences = {}, collection }: Setup 
 			recentQueryStorage: { saveQuery: saveRecent },
 			favoriteQueryStorage: { saveQuery: saveFavorite },
 		},
-		{ isWritable: true, instanceDescription: '', collectionStats: {}, isUpdatePreviewSupported: true },
+		{ collectionStats: {}, isUpdatePreviewSupported: true },
 	);
 	return {
 		dataService,
@@ -174,7 +175,8 @@ test('a query that is applied during a fetch waits, and the pages stay those of 
 });
 
 test('whoever asks for documents needn’t wait for those that only follow what others write', async () => {
-	const { dataService, answers, apply, store } = create();
+	const documents = range(100);
+	const { dataService, answers, apply, store } = create({ documents });
 	await apply();
 	const follow = async () => {
 		const call = dataService.hold('find');
@@ -191,6 +193,20 @@ test('whoever asks for documents needn’t wait for those that only follow what 
 	expect(store.state).toMatchObject({ ...shown, hasNewer: false });
 
 	answers.find = async () => {
+	// The page is empty by now, so the list goes back to its first one.
+	await store.actions.getPage(1);
+	documents.length = 5;
+	const [empty, shardKeys, first] = [1, 2, 3].map(() => dataService.hold('find'));
+	store.followWrite({ ns: namespace });
+	void store.actions.showNewer();
+	empty.release();
+	shardKeys.release();
+	await first.called;
+	await apply({ filter: { c: 1 } });
+	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { c: 1 } }, end: 5 });
+	documents.push(...range(20));
+	await apply({ filter: { b: 1 } });
+
 		throw new Error('connection closed');
 	};
 	await store.actions.showNewer();

@@ -81,9 +81,7 @@ const operations = {
 export class CrudStore extends StateStore<CrudState> implements Crud {
 	readonly actions: BoundActions<Crud, typeof operations> = bindActions<Crud, typeof operations>(this, operations);
 	readonly gridStore = new GridStore();
-	running: AbortController | null = null;
-	fetching = Promise.resolve();
-	isFollowing = false;
+	running: Crud['running'] = null;
 	preview: AbortController | null = null;
 	refresh: AbortController | null = null;
 	edited: Document[] = [];

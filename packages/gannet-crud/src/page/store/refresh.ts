@@ -4,7 +4,7 @@ import type { FindOptions } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
-import { isQueryEqual } from '@gannet/gannet-query-bar/page';
+import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError, readSettled } from '@gannet/gannet-utils';
 import { validate } from '@gannet/veltodb-query-parser';
 import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
@@ -18,19 +18,23 @@ const loadingDebounce = 200;
 
 const isEmpty = (value: object | null | undefined) => Object.keys(value ?? {}).length === 0;
 
-/** Shows a page of the query that the user applied last, the first one unless told. While another one is fetched, nothing happens. */
-export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Promise<void> {
-	const { namespace, isTimeSeries } = crud.collection;
-	const { dataService, logger, preferences, queryBar } = crud.services;
+/** Shows the first page of the query that the user applied last. While another one is fetched, nothing happens. */
+export async function refreshDocuments(crud: Crud, isFind = false): Promise<void> {
+	const { dataService, logger } = crud.services;
 	const { log, veltoLogId } = logger;
 	if (!dataService.isConnected()) {
 		const message = 'Trying to refresh documents but dataService is disconnected';
 		log.warn(veltoLogId(1_001_000_072), 'Documents', message);
 		return;
 	}
-	if (crud.isFollowing) await stopFollowing(crud);
-	if (crud.state.status === 'fetching') return;
+	if (crud.running?.isFollowing) await cancelOperation(crud);
+	if (!crud.running) await refresh(crud, { isFind });
+}
 
+async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = false }): Promise<void> {
+	const { namespace, isTimeSeries } = crud.collection;
+	const { dataService, logger, preferences, queryBar } = crud.services;
+	const { log, veltoLogId } = logger;
 	const query = queryBar.getLastAppliedQuery(source);
 	const { filter, sort, skip, limit } = query;
 	if (isFind) trackQuery(crud, query);
@@ -58,7 +62,7 @@ export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Pr
 	crud.setState({ count: null, loadingCount: true });
 
 	// The documents are asked for first: they are what the user waits for.
-	const documents = fetchPage(crud, query, page, controller);
+	const documents = fetchPage(crud, { query, page, isFollowing, controller });
 	const isLatest = () => crud.refresh === controller;
 	fetchDocumentCount(crud, filter, countOptions, signal)
 		.catch(() => null)
@@ -83,12 +87,11 @@ export async function refreshDocuments(crud: Crud, isFind = false, page = 0): Pr
 
 /** Shows another page of the query whose documents are shown now. */
 export async function getPage(crud: Crud, page: number): Promise<void> {
-	if (crud.isFollowing) await stopFollowing(crud);
-	const { status, query, docsPerPage } = crud.state;
+	if (crud.running?.isFollowing) await cancelOperation(crud);
+	const { query, docsPerPage } = crud.state;
 	const isBehindLimit = query.limit > 0 && page * docsPerPage >= query.limit;
-	const { dataService } = crud.services;
-	if (page < 0 || isBehindLimit || status === 'fetching' || !dataService.isConnected()) return;
-	await fetchPage(crud, query, page, new AbortController());
+	if (page < 0 || isBehindLimit || crud.running || !crud.services.dataService.isConnected()) return;
+	await fetchPage(crud, { query, page });
 }
 
 /**
@@ -104,46 +107,43 @@ export async function showNewer(crud: Crud): Promise<void> {
 		hasOpenDialog(crud.state) ||
 		!isQueryEqual(crud.services.queryBar.getCurrentQuery(), query);
 	if (!isShown || isAtWork) return;
-	const refresh = refreshDocuments(crud, false, page);
-	crud.isFollowing = true;
-	await refresh;
-	if (!crud.isFollowing) return;
-	crud.isFollowing = false;
-	if (page > 0 && crud.state.docs.length === 0) await getPage(crud, 0);
-}
-
-/** What the user asks for takes the place of a fetch that nobody has asked for. */
-async function stopFollowing(crud: Crud): Promise<void> {
-	cancelOperation(crud);
-	await crud.fetching;
-	crud.isFollowing = false;
+	await refresh(crud, { page, isFollowing: true });
+	const isBehindEnd = page > 0 && crud.state.docs.length === 0;
+	if (isBehindEnd && !crud.running) await fetchPage(crud, { query: crud.state.query, page: 0, isFollowing: true });
 }
 
 /** Ends the running fetch, also on the server. */
-export function cancelOperation(crud: Crud): void {
-	crud.running?.abort(new AbortError());
-	crud.running = null;
+export async function cancelOperation({ running }: Crud): Promise<void> {
+	running?.controller.abort(new AbortError());
+	await running?.ended;
 }
 
-function fetchPage(...fetch: Parameters<typeof runFetch>): Promise<void> {
-	const [crud] = fetch;
-	crud.fetching = runFetch(...fetch);
-	return crud.fetching;
+interface Fetch {
+	query: AppliedQuery;
+	page: number;
+	isFollowing?: boolean;
+	controller?: AbortController;
 }
 
-async function runFetch(crud: Crud, query: AppliedQuery, page: number, controller: AbortController): Promise<void> {
+function fetchPage(crud: Crud, fetch: Fetch): Promise<void> {
+	const { isFollowing = false, controller = new AbortController() } = fetch;
+	const ended = runFetch(crud, { ...fetch, isFollowing, controller });
+	crud.running = { isFollowing, controller, ended };
+	return ended;
+}
+
+async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Required<Fetch>): Promise<void> {
 	const { collection, services, state } = crud;
-	const options = createFindOptions(crud, query, page);
-	crud.running = controller;
 	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
 	const isSameList = state.query === query && state.page === page;
 	const timer = setTimeout(() => {
 		// The loader would take away what the user is reading or writing in.
-		if (!crud.isFollowing && !(isSameList && crud.state.docs.some(isInUse))) crud.setState({ debouncingLoad: false });
+		if (!isFollowing && !(isSameList && crud.state.docs.some(isInUse))) crud.setState({ debouncingLoad: false });
 	}, loadingDebounce);
 
 	let result: Partial<CrudState>;
 	try {
+		const options = createFindOptions(crud, query, page);
 		const found = await readSettled(
 			() => crud.writes,
 			() => fetchDocuments(crud, query.filter, options, controller.signal),
@@ -173,7 +173,7 @@ async function runFetch(crud: Crud, query: AppliedQuery, page: number, controlle
 		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };
 		result = { status: 'error', error: error as Error, ...shown };
 		// Whoever is reading hasn't asked for anything that could fail.
-		if (isSameList && crud.isFollowing) result = { status: state.status, hasNewer: true };
+		if (isSameList && isFollowing) result = { status: state.status, hasNewer: true };
 	}
 	clearTimeout(timer);
 	crud.running = null;
