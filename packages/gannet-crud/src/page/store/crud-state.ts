@@ -135,6 +135,8 @@ export const getAffected = ({ bulkDelete, count }: CrudState): number | undefine
 	bulkDelete.affected ?? count ?? undefined;
 
 /** Where the table begins. */
+export const topOfDocuments: TablePlace = { path: [], types: [] };
+
 /** The fetch that documents are waited for. */
 interface RunningFetch {
 	/** It shows what others have written. What the user asks for takes its place. */
@@ -143,8 +145,6 @@ interface RunningFetch {
 	/** Never fails. */
 	readonly ended: Promise<void>;
 }
-
-export const topOfDocuments: TablePlace = { path: [], types: [] };
 
 /** The store as the functions see it that do its work. */
 export interface Crud {

@@ -61,8 +61,8 @@ function create({ documents = range(100), preferences = {}, canWrite = true, col
 			dataService,
 			queryBar: { getLastAppliedQuery: () => query, getCurrentQuery: () => typed ?? query },
 			preferences: new ReadOnlyPreferenceAccess(preferences),
-			logger: createNoopLogger(),
 			instance: { canWrite },
+			logger: createNoopLogger(),
 			track: () => {},
 			fieldStoreService: { updateFieldsFromDocuments: async () => {} },
 			connectionInfoRef: { current: { id: 'a' } },
@@ -192,7 +192,6 @@ test('whoever asks for documents needn’t wait for those that only follow what 
 	const shown = { status: 'fetchedCustom', query: { filter: { b: 1 } }, start: 1, error: null };
 	expect(store.state).toMatchObject({ ...shown, hasNewer: false });
 
-	answers.find = async () => {
 	// The page is empty by now, so the list goes back to its first one.
 	await store.actions.getPage(1);
 	documents.length = 5;
@@ -207,6 +206,7 @@ test('whoever asks for documents needn’t wait for those that only follow what 
 	documents.push(...range(20));
 	await apply({ filter: { b: 1 } });
 
+	answers.find = async () => {
 		throw new Error('connection closed');
 	};
 	await store.actions.showNewer();

@@ -199,7 +199,6 @@ test('so is a dropped search index', async () => {
 	expect(getState().searchIndexes.indexes).toEqual([stays]);
 });
 
-
 test('the server is never asked for the indexes of a view', async () => {
 	const { dataService, dispatch, getState } = activate({ isReadonlyView: true });
 	const fetch = vi.spyOn(dataService.answers, 'indexes');
@@ -220,8 +219,8 @@ test.each<[options: { [Name in OptionName]?: string | boolean }, outcome: unknow
 	[{ collation: '' }, 'You must provide a valid collation object'],
 	[{ collation: '{ place: 1 }', expireAfterSeconds: 'abc' }, 'You must provide a valid collation object'],
 	[{ partialFilterExpression: '{"a": {"$gt": 1}}' }, { partialFilterExpression: { a: { $gt: 1 } } }],
-	[{ partialFilterExpression: '{ "a": 1, "a": 2 }' }, expect.stringContaining('another field "a"')],
 	[{ partialFilterExpression: '{ a: 1 }' }, expect.stringMatching(/^Bad PartialFilterExpression: \w+: /)],
+	[{ partialFilterExpression: '{ "a": 1, "a": 2 }' }, expect.stringContaining('another field "a"')],
 ])('the options %o give %o', async (options, outcome) => {
 	const { created, dispatch, getState, compose } = activate();
 	compose([['a', '1 (asc)']], options);
