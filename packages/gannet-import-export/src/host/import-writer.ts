@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/bson';
-import { VeltoNetworkError } from '@gannet/driver';
+import type { WriteEffect } from '@gannet/driver';
 import { isCancelError, raceWithAbort } from '@gannet/gannet-utils';
 import type { HostDataService } from '@gannet/veltodb-data-service/host';
 
@@ -31,6 +31,7 @@ const patienceMS = 2000;
 /** What the driver tells of a bulk write that failed, at least in part. */
 interface BulkWriteFailure extends Error {
 	code?: number;
+	effect?: WriteEffect;
 	result?: { insertedCount?: number };
 	writeErrors?: { index: number; code: number; errmsg: string; errInfo?: Document; err?: { op?: Uint8Array } }[];
 }
@@ -98,16 +99,12 @@ export class ImportWriter {
 			const { insertedCount } = await raceWithAbort(answer, this.#letGo.signal);
 			this.docsWritten += insertedCount;
 		} catch (error) {
-			const { result, writeErrors = [] } = error as BulkWriteFailure;
+			const { effect, result, writeErrors = [] } = error as BulkWriteFailure;
 			const insertedCount = result?.insertedCount ?? 0;
 			this.docsWritten += insertedCount;
-			if (isCancelError(error) || error instanceof VeltoNetworkError) {
-				this.docsUnconfirmed += batch.length - insertedCount;
-			}
-			// The documents are there, but not all servers have confirmed it. So the others may follow.
-			const isStored = insertedCount === batch.length;
-			if (this.stopOnErrors || !(writeErrors.length || isStored)) throw error;
-			throw new ImportWriterError(isStored ? [error as Error] : writeErrors.map(toWriteFailure));
+			if (isCancelError(error) || effect) this.docsUnconfirmed += batch.length - insertedCount;
+			if (this.stopOnErrors || !writeErrors.length) throw error;
+			throw new ImportWriterError(writeErrors.map(toWriteFailure));
 		}
 	}
 }

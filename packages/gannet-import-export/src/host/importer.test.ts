@@ -354,14 +354,6 @@ describe('writing', () => {
 		expect([stopped.docsWritten, stopped.error?.message]).toEqual([4, 'refused']);
 	});
 
-	test("documents that are stored but not confirmed by all servers don't end the import", async () => {
-		const { docsWritten, errorCount, error } = await importText(lines(2500), {}, async documents => {
-			if (documents.length === 500) return { insertedCount: 500 };
-			throw Object.assign(new Error('waiting for replication timed out'), { result: { insertedCount: 1000 } });
-		});
-		expect([docsWritten, errorCount, error]).toEqual([2500, 2, undefined]);
-	});
-
 	test('a server that refuses batches gets one document at a time', async () => {
 		const outcome = await importText(lines(1003), {}, async documents => {
 			if (documents.length > 1) throw Object.assign(new Error('one at a time'), { code: 6371202 });

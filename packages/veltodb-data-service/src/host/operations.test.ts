@@ -303,6 +303,8 @@ test('a write that not all servers confirm ends like any other, and is told of',
 		ends.push([result, expected]);
 	};
 	await run(service.insertOne(ns, { _id: 1 }), { insertedId: 1 });
+	await run(service.insertMany(ns, [{ _id: 2 }]), { insertedCount: 1 });
+	await run(service.bulkWrite(ns, [{ deleteOne: { filter: { _id: 2 } } }]), { deletedCount: 1 });
 	await run(service.updateMany(ns, {}, { $set: { a: 1 } }), { modifiedCount: 1 });
 	await run(service.findOneAndUpdate(ns, {}, { $inc: { a: 1 } }, { returnDocument: 'after' }), { a: 2 });
 	await run(service.createIndex(ns, [['a', 1]]), 'a_1');
@@ -313,9 +315,6 @@ test('a write that not all servers confirm ends like any other, and is told of',
 	for (const [result, expected] of ends)
 		await expect(result).resolves.toEqual(expected instanceof Object ? expect.objectContaining(expected) : expected);
 	expect(reasons).toEqual(ends.map(() => 'Not enough data-bearing nodes'));
-
-	await expect(service.insertMany(ns, [{}])).rejects.toMatchObject({ writeErrors: [], result: { insertedCount: 1 } });
-	expect(reasons).toHaveLength(ends.length);
 });
 
 test('a preview of an update changes nothing', async () => {

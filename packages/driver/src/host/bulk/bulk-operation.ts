@@ -8,6 +8,8 @@ import {
 } from '../../errors';
 import type { Collection } from '../collection';
 import { WriteConcern } from '../concerns';
+import { WRITE_UNCONFIRMED } from '../event-names';
+import { WriteUnconfirmedEvent } from '../events';
 import { executeOperation } from '../execute-operation';
 import { inherit } from '../inherit';
 import {
@@ -160,7 +162,12 @@ export abstract class BulkOperation {
 			if (stopsAtFailure && result.getWriteErrors().length) break;
 		}
 		const [writeError] = result.getWriteErrors();
-		const failure = writeError ?? result.getWriteConcernError();
+		const writeConcernError = result.getWriteConcernError();
+		if (!writeError && writeConcernError) {
+			const error = new VeltoWriteConcernError({ writeConcernError });
+			if (collection.client.emit(WRITE_UNCONFIRMED, new WriteUnconfirmedEvent(error))) return result;
+		}
+		const failure = writeError ?? writeConcernError;
 		if (failure) throw new VeltoBulkWriteError(failure, result, result.getWriteErrors());
 		return result;
 	}

@@ -1,3 +1,4 @@
+import type { FailedWrite } from '@gannet/driver';
 import { closeToast, type openToast, ToastBody } from '@gannet/gannet-components/page';
 
 type OpenToast = typeof openToast;
@@ -47,11 +48,11 @@ export function openBulkWriteErrorToast(
 	openToast: OpenToast,
 	kind: Kind,
 	affected: number | undefined,
-	{ name, message }: Error,
+	{ effect, message }: FailedWrite,
 ): void {
-	let title = `The ${kind} operation failed.`;
-	if (name.startsWith('VeltoNetwork')) {
-		title = `${kind === 'update' ? 'Update' : 'Delete'} operation - network error occurred.`;
-	} else if (affected !== undefined) title = `${nameDocuments(affected)} could not be ${done[kind]}.`;
+	const isNothingDone = affected !== undefined && !effect;
+	const title = isNothingDone
+		? `${nameDocuments(affected)} could not be ${done[kind]}.`
+		: `The ${kind} operation failed.`;
 	openToast(toastId(kind), { title, variant: 'warning', description: message });
 }

@@ -358,7 +358,7 @@ test.each([
 });
 
 test.each([
-	['that got no answer may be stored', {}, ['documents-written', 'documents-written']],
+	['that got no answer may be stored', { effect: 'unsure' }, ['documents-written', 'documents-written']],
 	['that the server refuses is not stored', { code: 121 }, []],
 ])('a write %s', async (_name, details, told) => {
 	const { answers, apply, store, events } = create();
@@ -486,11 +486,9 @@ test.each([
 	expect(events).toHaveBeenCalledWith('document-inserted', expect.anything());
 });
 
-test('documents that not all servers have confirmed are stored, and the dialog stays until the answer is there', async () => {
-	const { dataService, answers, store, openToast } = create({ documents: [] });
-	answers.insertOne = async () => {
-		throw Object.assign(new Error('waiting for replication timed out'), { name: 'VeltoWriteConcernError' });
-	};
+test('the dialog stays until the answer is there', async () => {
+	const { dataService, answers, store } = create({ documents: [] });
+	answers.insertOne = async () => ({ acknowledged: true, insertedId: 1 });
 	await store.actions.openInsertDocumentDialog({ a: 1 });
 	const call = dataService.hold('insertOne');
 	const insertion = store.actions.insertDocuments();
@@ -500,7 +498,6 @@ test('documents that not all servers have confirmed are stored, and the dialog s
 	call.release();
 	await insertion;
 	expect(store.state.insert.isOpen).toBe(false);
-	expect(openToast.mock.calls).toMatchObject([['insert-unconfirmed', { title: expect.stringContaining('stored') }]]);
 });
 
 test('the size of the collection is asked for again when its documents are more or fewer', async () => {
@@ -627,11 +624,16 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 
 	// By then it may have taken some of them.
 	events.mockClear();
-	deleteMany.mockRejectedValue(new Error('connection closed'));
+	const lastTitle = () => openToast.mock.lastCall?.[1].title;
+	deleteMany.mockRejectedValue(Object.assign(new Error('connection closed'), { effect: 'unsure' }));
 	store.actions.openBulkDeleteDialog();
 	await store.actions.runBulkDelete();
 	expect(events.mock.calls).toEqual([['documents-written', { ns: namespace }]]);
 });
+	expect(lastTitle()).toBe('The delete operation failed.');
+	deleteMany.mockRejectedValue(new Error('not authorized'));
+	await store.actions.runBulkDelete();
+	expect(lastTitle()).toMatch(/^\d+ documents could not be deleted\.$/);
 
 test('what is written elsewhere shows on the same page, unless the user is at work here', async () => {
 	const documents = range(60);

@@ -1,5 +1,6 @@
 import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { Document } from '@gannet/document-model';
+import type { FailedWrite } from '@gannet/driver';
 import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
@@ -67,9 +68,9 @@ interface Steps {
 /** An error whose message needs no introduction. */
 class ShownError extends Error {}
 
-/** Without an answer of the server the document may be written all the same. */
-const noteFailure = (crud: Crud) => (error: Error & { code?: unknown }) => {
-	if (error.code === undefined) noteWrite(crud, false);
+/** The document may be written all the same. */
+const noteFailure = (crud: Crud) => (error: FailedWrite) => {
+	if (error.effect) noteWrite(crud, false);
 	throw error;
 };
 

@@ -142,7 +142,7 @@ function prepareDocuments({ doc, jsonDoc, typed, ownIds: knownIds }: InsertState
 /** Inserts what the dialog holds, once: while that is under way, nothing happens. */
 export async function insertDocuments(crud: Crud): Promise<void> {
 	const { namespace } = crud.collection;
-	const { fieldStoreService, connectionScopedAppRegistry, openToast } = crud.services;
+	const { fieldStoreService, connectionScopedAppRegistry } = crud.services;
 	const { doc, jsonView, isInserting, sentText } = crud.state.insert;
 	if (isInserting) return;
 	changeInsert(crud, { isInserting: true, error: undefined });
@@ -154,19 +154,12 @@ export async function insertDocuments(crud: Crud): Promise<void> {
 		const docs = documents.map(document => document.generateObject());
 		trackEvent(crud, 'Document Inserted', { mode: jsonView ? 'json' : 'field-by-field', multiple: docs.length > 1 });
 		const failure = await sendDocuments(crud, { docs, multiple, isRetry: text === sentText });
-		if (failure && !failure.isStored) {
+		if (failure) {
 			changeInsert(crud, { isInserting: false, ...keepRefused(failure, texts) });
 			if (multiple) await refreshDocuments(crud);
 			return;
 		}
 		changeInsert(crud, { isInserting: false, isOpen: false });
-		if (failure) {
-			openToast('insert-unconfirmed', {
-				title: `The documents are stored in ${namespace}`,
-				description: `Not all servers have confirmed it: ${failure.error.message}`,
-				variant: 'warning',
-			});
-		}
 		void fieldStoreService.updateFieldsFromDocuments(namespace, docs);
 		connectionScopedAppRegistry.emit('document-inserted', {
 			ns: namespace,
@@ -191,8 +184,6 @@ interface Sent {
 
 interface InsertFailure {
 	error: { message: string; info: unknown };
-	/** Though not all servers of the replica set have confirmed it. */
-	isStored: boolean;
 	/** The positions of the documents that aren't stored. */
 	refused: number[];
 }
@@ -226,18 +217,16 @@ async function sendDocuments(crud: Crud, { docs, multiple, isRetry }: Sent): Pro
 		else await dataService.insertOne(namespace, docs[0]);
 		return undefined;
 	} catch (error) {
-		const { name, writeErrors } = error as Partial<VeltoBulkWriteError>;
-		const isStored = name === 'VeltoWriteConcernError' || (name === 'VeltoBulkWriteError' && writeErrors?.length === 0);
-		if (isStored) return { error: describe(error), isStored, refused: [] };
+		const { writeErrors } = error as Partial<VeltoBulkWriteError>;
 		if (!isRetry || !writeErrors?.length) {
 			// The server stops at the first document that it refuses.
 			const first = writeErrors?.[0]?.index ?? 0;
-			return { error: describe(error), isStored, refused: [...docs.keys()].slice(first) };
+			return { error: describe(error), refused: [...docs.keys()].slice(first) };
 		}
 		const failures = writeErrors.filter(failure => !isStoredBefore(failure));
 		if (failures.length === 0) return undefined;
 		const [{ errmsg: message, errInfo: info }] = failures;
-		return { error: { message, info }, isStored, refused: failures.map(({ index }) => index) };
+		return { error: { message, info }, refused: failures.map(({ index }) => index) };
 	} finally {
 		noteWrite(crud);
 	}

@@ -1,5 +1,6 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import type { IndexKeyPair } from '@gannet/data-service-types';
+import type { FailedWrite } from '@gannet/driver';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
@@ -140,7 +141,7 @@ async function createDespiteBreak(create: () => Promise<unknown>): Promise<void>
 	try {
 		await create();
 	} catch (error) {
-		if ((error as Error).name !== 'VeltoNetworkError') throw error;
+		if ((error as FailedWrite).effect !== 'unsure') throw error;
 		await create();
 	}
 }

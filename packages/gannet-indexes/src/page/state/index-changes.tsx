@@ -31,6 +31,7 @@ export const dropIndex =
 				description: (error as Error).message,
 				timeout,
 			});
+			await dispatch(fetchChangedIndexes()); // it may be gone all the same
 			return;
 		}
 		track('Index Dropped', { skyloft_search: false });
@@ -72,7 +73,6 @@ export const changeVisibility =
 				title: `Failed to ${action} the index`,
 				description: `An error occurred while ${action === 'hide' ? 'hiding' : 'unhiding'} the index. ${(error as Error).message}`,
 			});
-			return;
 		}
 		await dispatch(fetchChangedIndexes());
 	};

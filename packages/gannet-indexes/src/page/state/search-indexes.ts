@@ -241,6 +241,7 @@ export const dropSearchIndex =
 				description: (error as Error).message,
 				...shortToast,
 			});
+			await dispatch(fetchSearchIndexes('REFRESH')); // it may be gone all the same
 			return;
 		}
 		track('Index Dropped', { skyloft_search: true });

@@ -4,7 +4,7 @@ import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { toIndexRows } from '../views/index-rows';
 import { chooseFieldName, openCreateIndex, submitIndex } from './create-index';
-import { dropIndex } from './index-changes';
+import { changeVisibility, dropIndex } from './index-changes';
 import type { OptionName } from './index-options';
 import { fetchIndexes, removeFailedIndex } from './regular-indexes';
 import { dropSearchIndex, fetchSearchIndexes, updateSearchIndex } from './search-indexes';
@@ -137,7 +137,7 @@ test('an index is there although the connection broke while it was built', async
 	const creation = dataService.hold('createIndex');
 	const submission = dispatch(submitIndex());
 	await creation.called;
-	creation.fail(Object.assign(new Error('closed'), { name: 'VeltoNetworkError' }));
+	creation.fail(Object.assign(new Error('closed'), { effect: 'unsure' }));
 	await submission;
 	expect(created).toEqual([{ key: [['a', 1]], options: {} }]);
 	expect(rows()).toEqual(['_id_ ready', 'a_1 ready']);
@@ -180,6 +180,30 @@ test('a dropped index is gone although the list was just being fetched', async (
 	answer([listed('_id_'), listed('a_1')]);
 	await poll;
 	expect(rows()).toEqual(['_id_ ready']);
+
+test('the lists show what a change has done that has failed for all that is known', async () => {
+	const { dataService, dispatch, getState, toasts } = activate();
+	const { answers } = dataService;
+	answers.indexes = async () => [listed('_id_'), listed('a_1')];
+	answers.getSearchIndexes = async () => [{ name: 'default' } as never];
+	await dispatch(fetchIndexes('INITIAL_FETCH'));
+	await dispatch(fetchSearchIndexes('INITIAL_FETCH'));
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	const lose = async () => {
+		throw new Error('connection closed');
+	};
+	Object.assign(answers, { updateCollection: lose, dropIndex: lose, dropSearchIndex: lose });
+	answers.indexes = async () => [listed('_id_'), { ...listed('a_1'), extra: { hidden: true } }];
+	await dispatch(changeVisibility('a_1', 'hide'));
+	expect(getState().regularIndexes.indexes[1]?.extra).toEqual({ hidden: true });
+	answers.indexes = async () => [listed('_id_')];
+	await dispatch(dropIndex('a_1'));
+	answers.getSearchIndexes = async () => [];
+	await dispatch(dropSearchIndex('default'));
+	expect([getState().regularIndexes.indexes.length, getState().searchIndexes.indexes.length]).toEqual([1, 0]);
+	expect(toasts).toHaveLength(3);
+});
+
 });
 test('so is a dropped search index', async () => {
 	const { dataService, dispatch, getState } = activate();
