@@ -1,2 +1,4 @@
+export const smallWindow = '(max-width: 800px), (max-height: 480px)';
+
 /** A small window, or one that is much enlarged: everything stands below each other and scrolls as one. */
-export const inSmallWindow = '@media (max-width: 800px), (max-height: 480px)';
+export const inSmallWindow = `@media ${smallWindow}`;

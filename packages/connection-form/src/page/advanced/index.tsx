@@ -1,7 +1,8 @@
-import { css, palette, Tab, Tabs } from '@gannet/gannet-components/page';
-import type { ComponentType } from 'react';
+import { css, palette, Tab, Tabs, useEffectOnChange } from '@gannet/gannet-components/page';
+import { type ComponentType, useRef, useState } from 'react';
 import { type ConnectionFormTab, errorsByFieldTab } from '../../form-errors';
 import { useConnectionFormSetting } from '../connection-form-settings';
+import { smallWindow } from '../small-window';
 import { AdvancedTab } from './advanced-tab';
 import { AuthenticationTab } from './authentication-tab';
 import { CSFLETab } from './encryption-tab';
@@ -32,8 +33,21 @@ const dotStyle = css({
 
 export function AdvancedOptionsTabs(props: TabProps) {
 	const showCSFLE = useConnectionFormSetting('showCSFLE');
+	const [selected, setSelected] = useState(0);
+	const strip = useRef<HTMLDivElement>(null);
+	useEffectOnChange(() => {
+		// What the tab holds lies below the window's lower edge.
+		if (matchMedia(smallWindow).matches) strip.current?.scrollIntoView();
+	}, [selected]);
 	return (
-		<Tabs aria-label="Advanced Options Tabs" size="small" className={stripStyle}>
+		<Tabs
+			ref={strip}
+			aria-label="Advanced Options Tabs"
+			size="small"
+			className={stripStyle}
+			selected={selected}
+			setSelected={setSelected}
+		>
 			{tabs
 				.filter(({ id }) => id !== 'csfle' || showCSFLE)
 				.map(({ name, id, Content }) => {

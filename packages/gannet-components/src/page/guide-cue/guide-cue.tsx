@@ -5,6 +5,7 @@ import {
 	useIsInView,
 } from '@gannet/kit/page';
 import { type ReactNode, type RefCallback, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { isDialogOpen } from '../interaction/is-dialog-open';
 import { isField } from '../interaction/is-field';
 import { rafraf } from '../interaction/rafraf';
 import { useEffectOnChange } from '../interaction/use-effect-on-change';
@@ -24,7 +25,7 @@ export interface GuideCueProps
 	onOpenChange?: (open: boolean) => void;
 }
 
-/** Calls back when no field has the focus, now or later. Gives the function that ends the waiting. */
+/** Calls back when no field has the focus and no dialog is open, now or later. Gives the function that ends the waiting. */
 function whenNobodyTypes(callback: () => void): () => void {
 	let timer: ReturnType<typeof setTimeout>;
 	const stop = () => {
@@ -32,7 +33,7 @@ function whenNobodyTypes(callback: () => void): () => void {
 		document.removeEventListener('focusout', wait);
 	};
 	const check = () => {
-		if (isField(document.activeElement)) return;
+		if (isField(document.activeElement) || isDialogOpen()) return;
 		stop();
 		callback();
 	};

@@ -1,7 +1,7 @@
 import { css } from '@gannet/kit/page';
+import { toastRegionId } from './toast-region';
 import { hasOpenToasts } from './toasts';
 
-const regionId = 'pal-toast-region';
 const lift = '--toasts-lift';
 
 /** For the element around the region of the toasts */
@@ -28,7 +28,7 @@ function findFocus(): Pick<DOMRect, 'left' | 'top' | 'bottom'> | undefined {
  * that ends that.
  */
 export function keepToastsOffFocus(): () => void {
-	const region = document.getElementById(regionId);
+	const region = document.getElementById(toastRegionId);
 	if (!region) return () => {};
 	const move = () => {
 		// Nor do they move away from somebody who wants to click them.

@@ -34,6 +34,40 @@ test('a toast opened again shows its new content for the whole of its new time',
 	await vi.waitFor(() => expect(titles()).toEqual([]));
 });
 
+test('a success that has been read goes with the next click, which does what it does anyway', async () => {
+	const click = vi.fn();
+	const screen = await render(
+		<GannetComponentsProvider>
+			<button type="button" onClick={click}>
+				Work
+			</button>
+		</GannetComponentsProvider>,
+	);
+	await screen.getByRole('button', { name: 'Work' }).click();
+	vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+	openToast('failure', { title: 'Failed', variant: 'warning' });
+	openToast('done', { title: 'Done', variant: 'success' });
+	const press = (element: Element) => element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+	const pass = (time: number) => {
+		vi.advanceTimersByTime(time);
+		press(document.body);
+	};
+	pass(5000);
+	window.dispatchEvent(new Event('blur'));
+	pass(10_000);
+	window.dispatchEvent(new Event('focus'));
+	pass(5999);
+	vi.advanceTimersByTime(1);
+	vi.useRealTimers();
+	await vi.waitFor(() => expect(titles()).toEqual(['Done', 'Failed']));
+	press(screen.getByTestId('toast-done').element());
+	expect(screen.getByTestId('toast-done').element()).toBeVisible();
+	await screen.getByRole('button', { name: 'Work' }).click();
+	await vi.waitFor(() => expect(titles()).toEqual(['Failed']));
+	expect(click).toHaveBeenCalledTimes(2);
+	closeToast('failure');
+});
+
 test('the owner is told once when the user dismisses a toast, who then is back where they were', async () => {
 	const screen = await render(
 		<GannetComponentsProvider>

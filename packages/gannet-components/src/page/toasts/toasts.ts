@@ -1,4 +1,5 @@
 import type { ToastRecord } from '@gannet/kit/page';
+import { closeOnceRead } from './close-once-read';
 
 export type ToastProperties = Omit<ToastRecord, 'id'>;
 
@@ -8,16 +9,27 @@ interface ToastView {
 	pop(id: string): void;
 }
 
-/** The open toasts, with the timers of those that close by themselves. */
-const timers = new Map<string, ReturnType<typeof setTimeout> | undefined>();
+/** The open toasts, each with what ends its waiting to close by itself. */
+const toasts = new Map<string, () => void>();
 let view: ToastView | undefined;
 
-export const hasOpenToasts = (): boolean => timers.size > 0;
+export const hasOpenToasts = (): boolean => toasts.size > 0;
 
-/** Shows a toast, in place of the one with the same id. Without a `timeout` it stays until it is closed. */
-export function openToast(id: string, { timeout, onClose, ...toast }: ToastProperties): void {
-	clearTimeout(timers.get(id));
-	timers.set(id, timeout ? setTimeout(() => closeToast(id), timeout) : undefined);
+function waitToClose(id: string, { timeout, variant }: ToastProperties): () => void {
+	const close = () => closeToast(id);
+	if (!timeout) return variant === 'success' ? closeOnceRead(close) : () => {};
+	const timer = setTimeout(close, timeout);
+	return () => clearTimeout(timer);
+}
+
+/**
+ * Shows a toast, in place of the one with the same id. Without a `timeout` it stays until it is closed; that of a success
+ * goes when the user has read it and goes on.
+ */
+export function openToast(id: string, properties: ToastProperties): void {
+	toasts.get(id)?.();
+	toasts.set(id, waitToClose(id, properties));
+	const { onClose, ...toast } = properties;
 	view?.push({
 		...toast,
 		id,
@@ -32,8 +44,8 @@ export function openToast(id: string, { timeout, onClose, ...toast }: ToastPrope
 }
 
 export function closeToast(id: string): void {
-	clearTimeout(timers.get(id));
-	timers.delete(id);
+	toasts.get(id)?.();
+	toasts.delete(id);
 	view?.pop(id);
 }
 
@@ -41,7 +53,7 @@ export function closeToast(id: string): void {
 export function showToastsIn(newView: ToastView): () => void {
 	view = newView;
 	return () => {
-		for (const id of timers.keys()) closeToast(id);
+		for (const id of toasts.keys()) closeToast(id);
 		view = undefined;
 	};
 }

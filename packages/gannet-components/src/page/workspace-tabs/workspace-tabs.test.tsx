@@ -129,12 +129,13 @@ test('shortcuts work in the whole window and keep the browser from its own', asy
 	expect(calls.onCloseTab).toHaveBeenCalledOnce();
 });
 
-test('the shortcut that closes a tab does nothing while a dialog is open', async () => {
+test('no shortcut of the tabs does anything while a dialog is open', async () => {
 	const screen = await render(<Strip names={['a', 'b']} />);
 	const dialog = document.body.appendChild(document.createElement('div'));
 	dialog.ariaModal = 'true';
-	await userEvent.keyboard('{Control>}w{/Control}');
-	expect(calls.onCloseTab).not.toHaveBeenCalled();
+	vi.clearAllMocks();
+	await userEvent.keyboard('{Control>}wt{Tab}{/Control}');
+	expect(Object.values(calls).flatMap(({ mock }) => mock.calls)).toEqual([]);
 	dialog.remove();
 	await userEvent.keyboard('{Control>}w{/Control}');
 	expect(calls.onCloseTab).toHaveBeenCalledOnce();
@@ -186,6 +187,13 @@ test('a tooltip has a line for each pair; other attributes stand on the tab', as
 	const tooltip = screen.getByTestId('workspace-tab-tooltip');
 	await expect.element(tooltip).toBeVisible();
 	expect(Array.from(tooltip.element().children, line => line.textContent)).toEqual(['Database: shop', 'Collection: a']);
+	const { left, top } = tooltip.element().getBoundingClientRect();
+	expect(
+		tooltip
+			.element()
+			.closest('[popover]')
+			?.contains(document.elementFromPoint(left + 5, top + 5)),
+	).toBe(false);
 	expect(screen.getByRole('tab', { name: 'b' }).element().getAttribute('data-namespace')).toBe('shop.b');
 });
 

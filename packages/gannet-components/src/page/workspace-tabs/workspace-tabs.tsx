@@ -14,6 +14,7 @@ import { css, cx, palette, spacing } from '@gannet/kit/page';
 import { transparentize } from 'polished';
 import { Fragment, type KeyboardEvent, type ReactElement, useEffect, useRef, useState } from 'react';
 import { useHotkeys } from '../hotkeys/use-hotkeys';
+import { isDialogOpen } from '../interaction/is-dialog-open';
 import { FocusState, useFocusState } from '../interaction/use-focus-state';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -107,7 +108,7 @@ export function WorkspaceTabs({
 	const shortcut = (act: () => void) => (event: Event) => {
 		event.preventDefault();
 		event.stopPropagation();
-		act();
+		if (!isDialogOpen()) act();
 	};
 	useHotkeys('ctrl + tab', shortcut(onSelectNextTab), { whileTyping: true });
 	useHotkeys('ctrl + shift + tab', shortcut(onSelectPrevTab), { whileTyping: true });
@@ -115,10 +116,7 @@ export function WorkspaceTabs({
 	useHotkeys('mod + shift + [', shortcut(onSelectPrevTab), { whileTyping: true });
 	useHotkeys(
 		'mod + w',
-		shortcut(() => {
-			// Whoever has a dialog open doesn't mean the tab below, which may take with it what the dialog holds.
-			if (!document.querySelector('[aria-modal=true]')) onCloseTab(selectedTabIndex);
-		}),
+		shortcut(() => onCloseTab(selectedTabIndex)),
 		{ whileTyping: true },
 	);
 	useHotkeys('mod + t', shortcut(onCreateNewTab), { whileTyping: true });

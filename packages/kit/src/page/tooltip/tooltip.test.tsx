@@ -98,7 +98,7 @@ test('by click: the trigger opens and closes it, the bubble does not', async () 
 	await page.getByText('Saves everything').click();
 	expect(isOpen()).toBe(true);
 	await userEvent.click(screen());
-	expect([isOpen(), onClick.mock.calls.length]).toEqual([false, 1]);
+	expect([isOpen(), onClick.mock.calls.length]).toEqual([false, 2]);
 	await userEvent.click(screen());
 	await page.getByText('Elsewhere').click();
 	expect(isOpen()).toBe(false);

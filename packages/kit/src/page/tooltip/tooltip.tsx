@@ -153,7 +153,10 @@ export function Tooltip(props: TooltipProps) {
 		requestClose();
 	};
 	useEscapeKeyHandler(closeByKey, { enabled: isShown });
-	useBackdropClick(requestClose, bubble, { enabled: isShown && triggerEvent === 'click' });
+	/** The trigger, once it was clicked. */
+	const clicked = useRef<Element>(null);
+	const isOpenByClick = isShown && triggerEvent === 'click';
+	useBackdropClick(requestClose, [bubble, clicked], { enabled: isOpenByClick, allowPropagation: true });
 
 	const enter = useDebouncedCallback((event: MouseEvent<HTMLElement>, own: Handlers) => {
 		own.onMouseEnter?.(event);
@@ -181,6 +184,7 @@ export function Tooltip(props: TooltipProps) {
 				onClick(event) {
 					if (event.target === bubble.current) return;
 					own.onClick?.(event);
+					clicked.current = event.currentTarget;
 					setIsOpen(!isOpen);
 				},
 			};

@@ -1,0 +1,2 @@
+/** Of the kit's element around all toasts. */
+export const toastRegionId = 'pal-toast-region';
