@@ -15,7 +15,6 @@ import {
 import { type ApplicationFacts, setApplicationFacts } from '@gannet/gannet-utils';
 import createDebug from 'debug';
 import type { BootRecord } from '../boot-record';
-import { acceptPageSocket } from '../host/page-socket';
 import { getCancelButton, type MessageBoxAnswer, type MessageBoxOptions } from '../message-box';
 import { pageServiceName, type WindowBoot, windowServiceName } from '../protocol';
 import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
@@ -249,8 +248,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			getOutsideAccess: () => this.outsideAccess,
 			waitForCookie: async windowId => {
 				const open = await this.#find(windowId);
-				await this.#browser.admit();
-				return open?.isLoaded === false;
+				const hasCookie = await this.#browser.admit();
+				return open?.isLoaded === false ? hasCookie : undefined;
 			},
 			loadDocument: async windowId => {
 				const open = await this.#find(windowId);
@@ -258,7 +257,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			},
 			acceptSocket: async (path, windowId, ...socket) => {
 				const open = await this.#find(windowId);
-				if (open) this.#acceptSocket(path, open, ...socket);
+				if (open) await this.#acceptSocket(path, open, ...socket);
 			},
 		});
 		return this.#server;
@@ -281,8 +280,10 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return open;
 	}
 
-	#show(windowId: number) {
-		return this.#browser.open(`${origin}/?${windowId}`);
+	async #show(windowId: number) {
+		await this.#browser.open(`${origin}/?${windowId}`);
+		// Loaded beside the start of the browser: earlier it would hold that up, and later the page.
+		void import('../host/page-socket');
 	}
 
 	#startHost(open: OpenWindow) {
@@ -312,12 +313,12 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return { windowId, menu, ...options, record: isQuestion ? undefined : this.#createBootRecord() };
 	}
 
-	#acceptSocket(path: string, open: OpenWindow, request: IncomingMessage, socket: Socket, head: Buffer) {
-		if (path === '/host') open.host?.takeSocket(request, socket, head);
-		else
-			acceptPageSocket({ method: 'GET', headers: request.headers, head }, socket, page =>
-				this.#connect(open, connect(page)),
-			);
+	async #acceptSocket(path: string, open: OpenWindow, request: IncomingMessage, socket: Socket, head: Buffer) {
+		if (path === '/host') return open.host?.takeSocket(request, socket, head);
+		const { acceptPageSocket } = await import('../host/page-socket');
+		acceptPageSocket({ method: 'GET', headers: request.headers, head }, socket, page =>
+			this.#connect(open, connect(page)),
+		);
 	}
 
 	#connect({ window, host, isQuestion }: OpenWindow, page: Connection) {

@@ -22,7 +22,7 @@ async function start(files = buildPages()) {
 	const { port, cookie } = await startPageServer({
 		files,
 		getOutsideAccess: () => undefined,
-		waitForCookie: async windowId => windowId === 2,
+		waitForCookie: async windowId => ({ 2: true, 3: false })[windowId],
 		loadDocument: async windowId =>
 			windowId === 1 ? ({ windowId, menu: [{ label: '</script>' }] } as WindowBoot) : undefined,
 		acceptSocket(path, _, _request, socket) {
@@ -57,6 +57,9 @@ test('our browser gets its pages, with the boot record as mere data', async () =
 	for (const path of ['/?9', '/other.js', '/index.html', '/%2e%2e/%2e%2e/etc/passwd'])
 		expect((await finish(send(path, ours))).text).toBe('');
 	expect(await finish(send('/?2', { host: ours.host }))).toMatchObject({ status: 307, headers: { location: '/?2' } });
+	const explanation = await finish(send('/?3', { host: ours.host }));
+	expect(explanation).toMatchObject({ status: 200, text: expect.stringMatching(/CHROMIUM_PATH/) });
+	expect(explanation.text).not.toMatch(/<script|windowId/);
 });
 
 test('a stranger gets nothing, whatever else is right', async () => {

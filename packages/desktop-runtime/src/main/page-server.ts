@@ -17,12 +17,30 @@ const policy = [
 	"base-uri 'none'",
 ];
 
+export const noAnswer =
+	"The browser for the windows doesn't let itself be controlled. A policy of this machine may forbid it. Name another program of the Chromium family in CHROMIUM_PATH, and start again.";
+/** What a window shows whose browser can't be controlled, until it can. */
+const explanation = `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<meta http-equiv="refresh" content="5">
+<meta name="color-scheme" content="light dark">
+<title>No connection to the browser</title>
+<body style="max-width: 40em; margin: 4em auto; padding: 0 1em; font: 16px/1.5 sans-serif">
+<p>${noAnswer}</p>
+`;
+const explanationHeaders = {
+	'content-type': 'text/html; charset=utf-8',
+	'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'",
+	'cache-control': 'no-store',
+};
+
 interface Options {
 	files: PageFiles;
 	/** What a document may have from elsewhere. */
 	getOutsideAccess(): Omit<OutsideAccess, 'answer'> | undefined;
-	/** Waits until the browser has its cookie; tells whether the window still needs its first document then. */
-	waitForCookie(windowId: number): Promise<boolean>;
+	/** Waits until the browser has its cookie. Tells whether it does, if the window still needs its first document then. */
+	waitForCookie(windowId: number): Promise<boolean | undefined>;
 	/** What a window's document gets at each load; nothing for a window that doesn't exist. */
 	loadDocument(windowId: number): Promise<WindowBoot | undefined>;
 	/** Gets the sockets that pages open, by their path. */
@@ -41,8 +59,10 @@ export async function startPageServer({ files, getOutsideAccess, waitForCookie, 
 		if (!isOurs(request)) {
 			// The browser asks for its first document before it can have the cookie: then it asks again.
 			const isDocument = request.headers.host === host && /^\/\?\d+$/.test(url);
-			const hasCookie = isDocument && (await waitForCookie(Number(url.slice(2))));
-			response.writeHead(hasCookie ? 307 : 403, hasCookie ? { location: url } : {}).end();
+			const hasCookie = isDocument ? await waitForCookie(Number(url.slice(2))) : undefined;
+			if (hasCookie === undefined) response.writeHead(403).end();
+			else if (hasCookie) response.writeHead(307, { location: url }).end();
+			else response.writeHead(200, explanationHeaders).end(explanation);
 			return;
 		}
 		const { pathname, search } = new URL(url, origin);

@@ -8,7 +8,7 @@ import { createWindowBrowser } from './window-browser';
 const outside = 'https://outside.example/';
 
 /** Answers everything, shows our page and strange ones, each twice, and doesn't end when it's told to. */
-const stubbornBrowser = `#!${process.execPath}
+const stubbornBrowser = `
 const { createReadStream, writeSync } = require('node:fs');
 const send = message => writeSync(4, JSON.stringify(message) + '\\0');
 const describe = url => ({ targetId: url, type: 'page', url });
@@ -24,14 +24,12 @@ createReadStream('', { fd: 3 }).on('data', data => {
 });
 `;
 
-test('a browser that has to be killed is no failure of the program, and an address that comes back is told', async () => {
+/** A browser of the given code, and what the program hears from it. */
+function createBrowser(code: string) {
 	const storagePath = mkdtempSync(join(tmpdir(), 'gannet-browser-'));
 	onTestFinished(() => rmSync(storagePath, { recursive: true }));
 	const executable = join(storagePath, 'browser');
-	writeFileSync(executable, stubbornBrowser, { mode: 0o755 });
-	for (const opener of ['xdg-open', 'open']) writeFileSync(join(storagePath, opener), '#!/bin/sh\n', { mode: 0o755 });
-	vi.stubEnv('PATH', `${storagePath}:${process.env.PATH}`);
-	onTestFinished(() => void vi.unstubAllEnvs());
+	writeFileSync(executable, `#!${process.execPath}\n${code}`, { mode: 0o755 });
 	const [onClosed, onFailed, onReturned] = [vi.fn(), vi.fn(), vi.fn()];
 	const browser = createWindowBrowser({
 		executable,
@@ -45,6 +43,33 @@ test('a browser that has to be killed is no failure of the program, and an addre
 		onReturned,
 		onFailed,
 	});
+	return { browser, storagePath, onClosed, onFailed, onReturned };
+}
+
+test('a browser that doesn’t let itself be controlled is known after a while, and stays until the user closes it', async () => {
+	vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+	onTestFinished(() => void vi.useRealTimers());
+	const closeFile = join(tmpdir(), `gannet-close-${process.pid}`);
+	const { browser, onFailed } = createBrowser(
+		`setInterval(() => require('node:fs').existsSync('${closeFile}') && process.exit(), 20)`,
+	);
+	await browser.open(`${origin}/?1`);
+	const admission = browser.admit();
+	vi.advanceTimersByTime(15_000);
+	expect(await admission).toBe(false);
+	vi.advanceTimersByTime(60_000);
+	expect(await browser.admit()).toBe(false);
+	expect(onFailed).not.toHaveBeenCalled();
+	writeFileSync(closeFile, '');
+	onTestFinished(() => rmSync(closeFile));
+	await vi.waitFor(() => expect(onFailed).toHaveBeenCalledWith(expect.stringContaining('CHROMIUM_PATH')));
+});
+
+test('a browser that has to be killed is no failure of the program, and an address that comes back is told', async () => {
+	const { browser, storagePath, onClosed, onFailed, onReturned } = createBrowser(stubbornBrowser);
+	for (const opener of ['xdg-open', 'open']) writeFileSync(join(storagePath, opener), '#!/bin/sh\n', { mode: 0o755 });
+	vi.stubEnv('PATH', `${storagePath}:${process.env.PATH}`);
+	onTestFinished(() => void vi.unstubAllEnvs());
 	await browser.open(`${origin}/?1`);
 	await vi.waitFor(() => expect(onClosed).toHaveBeenCalledWith(`${origin}/?1`));
 	await vi.waitFor(() => expect(onReturned).toHaveBeenCalledExactlyOnceWith(outside));

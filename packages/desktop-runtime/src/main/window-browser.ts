@@ -4,7 +4,7 @@ import createDebug from 'debug';
 import { type Browser, type BrowserEvent, type BrowserProgram, openFurtherWindow, startBrowser } from './browser';
 import type { Target } from './desktop-window';
 import type { HeldRequest } from './outside-access';
-import { origin } from './page-server';
+import { noAnswer, origin } from './page-server';
 import { getProfilesPath, takeProfile } from './profile';
 import { isOutsideAddress, openExternal } from './system';
 
@@ -36,8 +36,8 @@ interface Options {
 export interface WindowBrowser {
 	/** Opens a window, unless the browser has started with this one. */
 	open(address: string): Promise<void>;
-	/** Fulfils when the browser has its cookie. */
-	admit(): Promise<unknown>;
+	/** Fulfils when the browser has its cookie, and with false when it is clear that it won't get one soon. */
+	admit(): Promise<boolean>;
 	/** Four numbers with dots between them; nothing where the version can't be found out. */
 	getVersion(): Promise<string | undefined>;
 	close(): Promise<unknown>;
@@ -48,6 +48,7 @@ interface Running {
 	program: BrowserProgram;
 	windows: Windows;
 	hasCookie: Promise<unknown>;
+	isAdmitted: WindowBrowser['admit'];
 }
 
 /** Our windows in one browser. */
@@ -80,8 +81,7 @@ interface TargetInfo {
 
 const noBrowser =
 	'The windows need Chromium, Chrome, Edge or Brave. Install one of them, or name its program in CHROMIUM_PATH.';
-const noAnswer =
-	"The browser for the windows doesn't let itself be controlled. A policy of this machine may forbid it.";
+const longestSilenceMS = 15_000;
 const unexpectedEnd = 'The browser that shows the windows has ended unexpectedly.';
 
 /** Our pages need none of this, and nothing of it may appear above them. */
@@ -144,17 +144,22 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		]);
 
 		let complaint = unexpectedEnd;
-		const timer = setTimeout(() => {
-			complaint = noAnswer;
-			browser.kill();
-		}, 30_000);
+		let timer: NodeJS.Timeout | undefined;
+		const silence = new Promise<false>(resolve => {
+			timer = setTimeout(() => {
+				complaint = noAnswer;
+				resolve(false);
+			}, longestSilenceMS);
+		});
 		let hasStarted = false;
 		hasCookie
 			.then(() => {
 				hasStarted = true;
+				complaint = unexpectedEnd;
 			})
 			.catch(() => {}) // told by the end of the browser
 			.finally(() => clearTimeout(timer));
+		const isAdmitted = () => Promise.race([hasCookie.then(() => true), silence]);
 		void browser.ended.then(({ failed, output }) => {
 			if (!closing.has(browser)) {
 				if (failed || !hasStarted) options.onFailed(`${complaint}\n${output}`.trim());
@@ -162,7 +167,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 			}
 			for (const targetId of windows.pages.keys()) closePage(windows, targetId);
 		});
-		return { browser, program, windows, hasCookie };
+		return { browser, program, windows, hasCookie, isAdmitted };
 	}
 
 	/** A browser ends with its last window, also when a further one was about to open: that one starts the next browser. */
@@ -261,7 +266,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 
 	return {
 		open,
-		admit: async () => (await running)?.hasCookie,
+		admit: async () => (await running)?.isAdmitted() ?? false,
 		async getVersion() {
 			const answer = running
 				? (await (await running).browser.send<{ product: string }>('Browser.getVersion')).product
