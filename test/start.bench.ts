@@ -62,5 +62,5 @@ async function compareStarts(): Promise<Comparison> {
 }
 
 export default [
-	{ name: 'first usable window', against: 'empty Chromium window', aim: 2.2, run: compareStarts },
+	{ name: 'first usable window', against: 'empty Chromium window', aim: 2.1, run: compareStarts },
 ] satisfies Benchmark[];
