@@ -228,9 +228,23 @@ test.each<[what: string, command: Document, refusal: string]>([
 	['a map of texts', index({ name: '2dsphere' }, { name: 'map' }), "Can't extract geo keys"],
 	['a type twice', { create: 'rules', validator: schema({ bsonType: ['regex', 'regex'] }) }, 'names a type twice'],
 	['a list without types', { create: 'rules', validator: schema({ bsonType: [] }) }, 'at least one type'],
+	['a unique hashed index', index({ a: 'hashed' }, { unique: true }), 'cannot guarantee uniqueness'],
+	['a unique wildcard index', index({ '$**': 1 }, { unique: true }), 'does not support the unique option'],
+	['a lifetime of two fields', index({ a: 1, b: 1 }, { expireAfterSeconds: 1 }), 'are single-field indexes'],
+	['an index that is unique by a text', index({ a: 1 }, { unique: 'yes' }), 'is not convertible to bool'],
+	['a sparse partial index', index({ a: 1 }, { sparse: true, partialFilterExpression: { a: 1 } }), 'cannot mix'],
+	['a projection of plain fields', index({ a: 1 }, { wildcardProjection: { a: 1 } }), 'only allowed in a wildcard'],
+	['a hidden index of ids', index({ _id: 1 }, { hidden: true }), 'is not valid for an _id index'],
+	['to hide the index of ids', { collMod: 'c', index: { name: '_id_', hidden: true } }, "can't hide _id index"],
+	['the hint of a hidden index', { find: 'c', hint: 'hidden' }, 'does not correspond to an existing index'],
+	['an index of two lists', index({ 'tags.a': 1, at: 1 }), 'cannot index parallel arrays'],
+	['to merge by a field that is not unique', pipeline({ $merge: { into: 'c', on: 'name' } }), 'will be unique'],
+	['an unknown field', { update: 'c', updates: [{ q: {}, u: { a: 1 }, upsrt: true }] }, "'update.updates.upsrt'"],
+	['an unknown field in bulk', bulk({ delete: 0, filter: {}, limit: 1 }), "'bulkWrite.ops.limit'"],
 ])('refuses %s', async (_, command, refusal) => {
-	await run({ insert: 'c', documents: [{ name: 'x', at: [1, 2] }, { at: null }] });
-	await run(index({ at: '2dsphere' }));
+	await run({ insert: 'c', documents: [{ name: 'x', at: [1, 2], tags: [{ a: 1 }] }, { at: null }] });
+	await run(index({ at: '2dsphere', tags: 1, 'tags.a': 1 }, { name: 'at' }));
+	await run(index({ name: 1 }, { name: 'hidden', hidden: true }));
 	await expect(run(command)).rejects.toThrow(refusal);
 });
 

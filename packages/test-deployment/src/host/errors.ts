@@ -31,6 +31,7 @@ const codes = {
 	DocumentValidationFailure: 121,
 	CommandNotSupportedOnView: 166,
 	InvalidPipelineOperator: 168,
+	CannotIndexParallelArrays: 171,
 	InvalidIndexSpecificationOption: 197,
 	TransactionTooOld: 225,
 	CursorKilled: 237,

@@ -73,6 +73,7 @@ function modify(command: Document, context: Context): Document {
 	}
 	const { name, keyPattern, ...changes } = index;
 	const found = collection.findIndex(name ?? keyPattern);
+	if (changes.hidden && found.name === '_id_') throw new CommandError('BadValue', "can't hide _id index");
 	const before = Object.keys(changes).map(option => [`${option}_old`, found.specification[option] ?? false]);
 	found.specification = { ...found.specification, ...changes };
 	if (changes.hidden === false) delete found.specification.hidden;

@@ -1,10 +1,12 @@
 import type { Document } from '@gannet/bson';
 import { CommandError } from '../errors';
+import { isEqual } from '../query/compare';
 import { compileTransforms, readStage } from '../query/document-stages';
 import { compileExpression, type QueryContext } from '../query/expressions';
 import { collect, type Execution, read } from '../query/stream';
-import { isDocument } from '../query/values';
+import { isDocument, isTruthy } from '../query/values';
 import { Collection } from '../storage/collection';
+import type { CollectionIndex } from '../storage/collection-index';
 import { isAtLeast } from '../versions';
 import {
 	type Commands,
@@ -74,12 +76,18 @@ function writeOut(documents: Document[], argument: unknown, context: Context) {
 async function merge(documents: Document[], argument: unknown, query: QueryContext, context: Context) {
 	const options = isDocument(argument) && 'into' in argument ? argument : { into: argument };
 	const { into, on = '_id', whenMatched = 'merge', whenNotMatched = 'insert' } = options;
-	const target = collectionToWrite(targetOf(into, '$merge', context), context);
+	const namespace = targetOf(into, '$merge', context);
+	const fields: string[] = [on].flat();
+	const identifies = ({ specification: { unique, partialFilterExpression }, key }: CollectionIndex) =>
+		isTruthy(unique) && !partialFilterExpression && isEqual(Object.keys(key).toSorted(), fields.toSorted());
+	if (fields.join() !== '_id' && !findCollection(namespace, context)?.indexes.some(identifies))
+		throw new CommandError(51183, 'Cannot find index to verify that join fields will be unique');
+	const target = collectionToWrite(namespace, context);
 	const variables = Object.entries(options.let ?? { new: '$$ROOT' }).map(
 		([name, value]) => [name, compileExpression(value, query)] as const,
 	);
 	for (const document of documents) {
-		const filter = Object.fromEntries([on].flat().map(field => [field, document[field] ?? null]));
+		const filter = Object.fromEntries(fields.map(field => [field, document[field] ?? null]));
 		const [key] = await findKeys(target, filter, { ...query, hint: undefined, isSingle: true }, context.operation);
 		const existing = key === undefined ? undefined : target.documents.get(key);
 		if (!existing && whenNotMatched === 'fail')

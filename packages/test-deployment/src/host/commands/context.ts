@@ -54,9 +54,17 @@ export const optionsOf = (command: Document): Document =>
 	Object.fromEntries(Object.entries(command).filter(([name], place) => place > 0 && !general.test(name)));
 
 export function checkOptions(command: Document, known: string[]) {
-	const names = Object.keys(command);
-	const unknown = names.find((name, place) => place > 0 && !known.includes(name) && !general.test(name));
-	if (unknown) throw new CommandError(40415, `BSON field '${names[0]}.${unknown}' is an unknown field.`);
+	const [name, ...options] = Object.keys(command);
+	refuseUnknown(
+		name as string,
+		options.filter(option => !general.test(option)),
+		known,
+	);
+}
+
+export function refuseUnknown(place: string, given: string[], known: string[]) {
+	const unknown = given.find(name => !known.includes(name));
+	if (unknown !== undefined) throw new CommandError(40415, `BSON field '${place}.${unknown}' is an unknown field.`);
 }
 
 /** Refuses what the signed-in user has no right to. */

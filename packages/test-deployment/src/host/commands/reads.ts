@@ -14,13 +14,15 @@ import { openNamespace } from './source';
 function findDocuments(command: Document, namespace: string, execution: Execution, context: Context): Stream {
 	const query = queryContext(command, context, findCollection(namespace, context));
 	const filter: Document = command.filter ?? command.query ?? {};
-	let stream = openNamespace(namespace, filter, query, execution, context);
-	const { sort, projection } = command;
-	if (sort && Object.keys(sort).length) {
-		if ('$natural' in sort) {
-			if (numberOr(sort.$natural, 1) < 0) stream = whole(documents => documents.reverse())(stream);
-		} else stream = whole(documents => sortDocuments(documents, sort, query.collation))(stream);
+	const { sort = {}, projection } = command;
+	if ('$natural' in sort) {
+		if (typeof query.hint === 'string' || Object.keys(query.hint ?? {}).some(field => field !== '$natural'))
+			throw new CommandError('BadValue', 'index hint not allowed with $natural sort order');
+		query.hint = sort;
 	}
+	let stream = openNamespace(namespace, filter, query, execution, context);
+	if (Object.keys(sort).length && !('$natural' in sort))
+		stream = whole(documents => sortDocuments(documents, sort, query.collation))(stream);
 	if (command.skip) stream = skip(numberOr(command.skip, 0))(stream);
 	const most = Math.abs(numberOr(command.limit, 0));
 	if (most) stream = limit(most)(stream);

@@ -14,7 +14,7 @@ import { isDocument } from '../query/values';
 import { databaseOf } from '../storage/catalog';
 import type { Collection } from '../storage/collection';
 import { isKnownTo } from '../versions';
-import { type Context, findCollection } from './context';
+import { type Context, findCollection, numberOr } from './context';
 import { firstStages } from './first-stages';
 import { watch } from './watch';
 
@@ -39,7 +39,9 @@ function candidates(collection: Collection, filter: Document, query: QueryContex
 	const keys = keysById(collection, filter, query);
 	const index = indexes.length > 1 || query.hint ? choosePlan(collection, filter, query).index : keys && indexes[0];
 	if (index) index.accesses++;
-	const found = keys ? pick(documents, keys) : documents;
+	const inOrder = keys ? pick(documents, keys) : documents;
+	const isBackwards = isDocument(query.hint) && numberOr(query.hint.$natural, 1) < 0;
+	const found = isBackwards ? new Map([...inOrder].reverse()) : inOrder;
 	// Only a hint leads to an index that leaves documents out; these aren't found then.
 	return index?.isPartial ? new Map([...found].filter(([, document]) => index.entries(document).length > 0)) : found;
 }

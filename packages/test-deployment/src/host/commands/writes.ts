@@ -17,6 +17,7 @@ import {
 	numberOr,
 	queryContext,
 	type Right,
+	refuseUnknown,
 } from './context';
 import { replyWithList } from './cursors';
 import { findKeys } from './source';
@@ -54,6 +55,16 @@ const withErrors = (reply: Document, writeErrors: Document[]) =>
 const isFatal = ({ codeName }: CommandError) =>
 	['Interrupted', 'MaxTimeMSExpired', 'WriteConflict', 'InterruptedAtShutdown'].includes(codeName);
 
+const changing = ['multi', 'upsert', 'upsertSupplied', 'arrayFilters', 'hint', 'collation', 'sort'];
+/** What the statements of a command may consist of. */
+const fields: Record<string, string[]> = {
+	updates: ['q', 'u', 'c', ...changing],
+	deletes: ['q', 'limit', 'hint', 'collation'],
+	insert: ['insert', 'document'],
+	update: ['update', 'filter', 'updateMods', 'constants', ...changing],
+	delete: ['delete', 'filter', 'multi', 'hint', 'collation'],
+};
+
 function statementsOf(command: Document, name: string): Document[] {
 	const statements = command[name];
 	if (!Array.isArray(statements))
@@ -63,6 +74,10 @@ function statementsOf(command: Document, name: string): Document[] {
 			'InvalidOptions',
 			`Write batch sizes must be between 1 and 100000. Got ${statements.length} operations.`,
 		);
+	for (const statement of name === 'documents' ? [] : statements) {
+		const known = fields[name === 'ops' ? (Object.keys(statement)[0] as string) : name];
+		if (known) refuseUnknown(`${Object.keys(command)[0]}.${name}`, Object.keys(statement), known);
+	}
 	return statements;
 }
 

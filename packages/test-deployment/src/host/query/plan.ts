@@ -56,14 +56,12 @@ export function choosePlan(
 	const scan: Plan = { index: undefined, bounds: {}, isSorted: Object.keys(sort).length === 0 };
 	if (isDocument(hint) && '$natural' in hint) return scan;
 	if (hint !== undefined && !(isDocument(hint) && !Object.keys(hint).length)) {
-		try {
-			return planWith(collection.findIndex(hint), conditions, sort);
-		} catch {
-			throw new CommandError(
-				'BadValue',
-				'error processing query: planner returned error :: caused by :: hint provided does not correspond to an existing index',
-			);
-		}
+		const hinted = collection.indexes.find(index => !index.specification.hidden && index.isCalled(hint));
+		if (hinted) return planWith(hinted, conditions, sort);
+		throw new CommandError(
+			'BadValue',
+			'error processing query: planner returned error :: caused by :: hint provided does not correspond to an existing index',
+		);
 	}
 	const score = ({ bounds, isSorted }: Plan) => {
 		const conditions = Object.values(bounds);

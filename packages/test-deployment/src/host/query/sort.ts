@@ -14,6 +14,7 @@ interface SortKey {
 
 export function parseSort(specification: Document): SortKey[] {
 	return fieldsInOrder(specification).map(([name, value]) => {
+		if (name.startsWith('$')) throw new CommandError(16410, "FieldPath field names may not start with '$'.");
 		const direction = isNumeric(value) ? toNumber(value) : 0;
 		if (direction !== 1 && direction !== -1)
 			throw new CommandError(15975, '$sort key ordering must be 1 (for ascending) or -1 (for descending)');

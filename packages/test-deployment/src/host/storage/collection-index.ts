@@ -1,11 +1,12 @@
 import { type Document, Long } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { type Collation, createCollation } from '../query/collation';
+import { isEqual } from '../query/compare';
 import { compileFilter, type Predicate } from '../query/filter';
 import { positionsOf } from '../query/geo';
 import { keyOf } from '../query/key';
 import { matchesAt, valuesAt } from '../query/paths';
-import { isNullish } from '../query/values';
+import { fieldOf, isDocument, isNullish } from '../query/values';
 import { describe } from './describe';
 
 /** What listing the indexes shows, and for a unique one which document holds each of its entries. */
@@ -17,6 +18,7 @@ export class CollectionIndex {
 	isMultiKey = false;
 	readonly since: Date;
 	readonly #paths: string[][];
+	readonly #plainPaths: string[][];
 	readonly #placePaths: string[][];
 	readonly #collation: Collation | undefined;
 	readonly #covers: Predicate;
@@ -30,12 +32,18 @@ export class CollectionIndex {
 		this.key = specification.key;
 		this.since = since;
 		this.#paths = Object.keys(this.key).map(name => name.split('.'));
+		this.#plainPaths = this.#paths.filter(path => typeof this.key[path.join('.')] !== 'string');
 		this.#placePaths = this.#paths.filter(path => this.key[path.join('.')] === '2dsphere');
 		this.#collation = createCollation(specification.collation);
 		this.#covers = specification.partialFilterExpression
 			? compileFilter(specification.partialFilterExpression, { variables: {} })
 			: () => true;
 		if (specification.unique) this.#owners = new Map();
+	}
+
+	/** An index goes by its name and by its key. */
+	isCalled(wanted: unknown): boolean {
+		return wanted === this.name || (isDocument(wanted) && isEqual(this.key, wanted));
 	}
 
 	/** Doesn't hold every document. */
@@ -69,6 +77,11 @@ export class CollectionIndex {
 					`Can't extract geo keys: ${describe(document)} has no place in ${path.join('.')}`,
 				);
 		}
+		if (this.#plainPaths.length > 1 && listsAmong(document, this.#plainPaths) > 1)
+			throw new CommandError(
+				'CannotIndexParallelArrays',
+				`cannot index parallel arrays: ${Object.keys(this.key).join(', ')}`,
+			);
 		if (this.holders(document).every(holder => holder === owner)) return;
 		const values = this.#paths.map(path => valuesAt(document, path)[0] ?? null);
 		const keyValue = Object.fromEntries(Object.keys(this.key).map((name, index) => [name, values[index]]));
@@ -100,6 +113,15 @@ export class CollectionIndex {
 	get usage() {
 		return { ops: Long.fromNumber(this.accesses), since: this.since };
 	}
+}
+
+/** How many lists stand beside each other there: an index would need an entry for each pair of their elements. */
+function listsAmong(value: unknown, paths: string[][]): number {
+	if (Array.isArray(value)) return Math.max(1, ...value.filter(isDocument).map(element => listsAmong(element, paths)));
+	if (!isDocument(value)) return 0;
+	const names = new Set(paths.flatMap(([name]) => name ?? []));
+	const below = (name: string) => paths.filter(([first]) => first === name).map(([, ...rest]) => rest);
+	return [...names].reduce((sum, name) => sum + listsAmong(fieldOf(value, name), below(name)), 0);
 }
 
 const isPlace = (value: unknown) => isNullish(value) || positionsOf(value).length > 0;

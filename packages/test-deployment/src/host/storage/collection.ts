@@ -1,11 +1,9 @@
 import { type Document, Int32, ObjectId, UUID } from '@gannet/bson';
 import { CommandError, writeConflict } from '../errors';
 import { type Collation, createCollation } from '../query/collation';
-import { isEqual } from '../query/compare';
 import { encode, encodeForStorage } from '../query/encode';
 import { keyOf } from '../query/key';
 import { toNumber } from '../query/numbers';
-import { isDocument } from '../query/values';
 import type { ChangeLog } from './change-log';
 import { CollectionIndex, duplicateKey } from './collection-index';
 import { describe } from './describe';
@@ -151,9 +149,8 @@ export class Collection {
 		this.indexes.push(index);
 	}
 
-	/** By its name or its key. */
 	findIndex(wanted: unknown): CollectionIndex {
-		const found = this.indexes.find(({ name, key }) => name === wanted || (isDocument(wanted) && isEqual(key, wanted)));
+		const found = this.indexes.find(index => index.isCalled(wanted));
 		if (found) return found;
 		const description = typeof wanted === 'string' ? `name [${wanted}]` : `key ${describe(wanted)}`;
 		throw new CommandError('IndexNotFound', `index not found with ${description}`);

@@ -2,7 +2,7 @@ import type { Document } from '@gannet/bson';
 import { CommandError } from '../errors';
 import { isEqual } from '../query/compare';
 import { toNumber } from '../query/numbers';
-import { isDocument, isNumeric } from '../query/values';
+import { isDocument, isNumeric, isTruthy } from '../query/values';
 import { describe } from './describe';
 
 const kinds = ['text', '2dsphere', '2d', 'hashed'];
@@ -11,6 +11,53 @@ const options = [
 	...['collation', 'storageEngine', 'weights', 'default_language', 'language_override', 'textIndexVersion'],
 	...['2dsphereIndexVersion', 'bits', 'min', 'max', 'bucketSize', 'wildcardProjection', 'clustered', 'prepareUnique'],
 ];
+
+const switches = ['background', 'unique', 'sparse', 'hidden', 'clustered', 'prepareUnique'];
+const optionsOfId = ['v', 'key', 'name', 'collation'];
+
+function refuseIf(isWrong: unknown, message: string, code: ConstructorParameters<typeof CommandError>[0]) {
+	if (isWrong) throw new CommandError(code, message);
+}
+
+/** Refuses options that don't go with the fields of the index, or with each other. */
+function checkOptions(specification: Document) {
+	const { key, unique, sparse, expireAfterSeconds, partialFilterExpression, wildcardProjection } = specification;
+	for (const option of switches) {
+		const value = specification[option];
+		refuseIf(
+			value !== undefined && typeof value !== 'boolean' && !isNumeric(value),
+			`The field '${option}' has value ${option}: ${describe(value)}, which is not convertible to bool`,
+			'TypeMismatch',
+		);
+	}
+	const fields = Object.keys(key);
+	const isOfId = fields.join() === '_id' && isNumeric(key._id) && toNumber(key._id) === 1;
+	const notOfId = isOfId && Object.keys(specification).find(option => !optionsOfId.includes(option));
+	refuseIf(
+		notOfId,
+		`The field '${notOfId}' is not valid for an _id index specification.`,
+		'InvalidIndexSpecificationOption',
+	);
+	const isWildcard = fields.some(field => /(^|\.)\$\*\*$/.test(field));
+	const hasLifetime = expireAfterSeconds !== undefined;
+	refuseIf(
+		wildcardProjection && !isWildcard,
+		"The field 'wildcardProjection' is only allowed in a wildcard index",
+		'BadValue',
+	);
+	for (const [isWrong, message] of [
+		[
+			isTruthy(unique) && Object.values(key).includes('hashed'),
+			'Currently hashed indexes cannot guarantee uniqueness. Use a regular index.',
+		],
+		[isTruthy(unique) && isWildcard, "Index type 'wildcard' does not support the unique option"],
+		[isTruthy(sparse) && isWildcard, "Index type 'wildcard' does not support the sparse option"],
+		[hasLifetime && isWildcard, "Index type 'wildcard' cannot have a TTL"],
+		[hasLifetime && fields.length > 1, 'TTL indexes are single-field indexes, compound indexes do not support TTL.'],
+		[isTruthy(sparse) && partialFilterExpression, 'cannot mix "partialFilterExpression" and "sparse" options'],
+	])
+		refuseIf(isWrong, String(message), 'CannotCreateIndex');
+}
 
 /** How the index will be listed, with what the server adds to special kinds. */
 export function completeSpecification(given: Document): Document {
@@ -33,6 +80,7 @@ export function completeSpecification(given: Document): Document {
 		if (typeof kind !== 'string' && !(isNumeric(kind) && toNumber(kind) !== 0))
 			throw new CommandError('CannotCreateIndex', `Values in the index key pattern cannot be ${describe(kind)}.`);
 	}
+	checkOptions(given);
 	const lifetime = rest.expireAfterSeconds;
 	if (lifetime !== undefined && !(isNumeric(lifetime) && toNumber(lifetime) >= 0 && toNumber(lifetime) < 2 ** 31))
 		throw new CommandError(
