@@ -15,7 +15,7 @@ import { handleUncaughtException, handleUnexpectedErrors } from './unexpected-er
 /** Answers what the command line asks for, or opens Gannet. */
 export async function start(runtime: DesktopRuntime) {
 	captureEarlyLogEvents();
-	const { preferenceParseErrors, configurationErrors, ...layers } = await parseGlobalPreferences();
+	const { preferenceParseErrors, valueErrors, ...layers } = await parseGlobalPreferences();
 	const globalPreferences = { ...layers, hardcoded: getHardcodedPreferences() };
 	const preferences = { ...layers.cli, ...layers.global, ...globalPreferences.hardcoded };
 
@@ -28,11 +28,11 @@ export async function start(runtime: DesktopRuntime) {
 	const application = new GannetApplication(runtime);
 	runtime.getPreferences = () => application.preferences.getPreferences();
 	const ignoresOthers = preferences.ignoreAdditionalCommandLineFlags;
-	const errors = ignoresOthers ? configurationErrors : preferenceParseErrors;
+	const errors = ignoresOthers ? valueErrors : preferenceParseErrors;
 	if (errors.length > 0) {
 		const message = errors.join('\n');
 		console.error(process.stderr.hasColors?.() ? styleText('yellow', message) : message);
-		if (!configurationErrors.length) {
+		if (!valueErrors.length) {
 			console.error(
 				'Use --ignore-additional-command-line-flags to allow passing additional options to Chromium/Node.js',
 			);

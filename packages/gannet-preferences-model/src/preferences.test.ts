@@ -113,12 +113,10 @@ test('an access works as soon as there are preferences, and its sandbox changes 
 
 test('the time limit of the preferences caps that of an operation', () => {
 	const limited = createPreferences({ maxTimeMS: 5000 });
-	const unlimited = createPreferences();
-	expect([10_000, 100, undefined].map(value => capMaxTimeMSAtPreferenceLimit(limited, value))).toEqual([
-		5000, 100, 5000,
-	]);
-	expect([10_000, undefined].map(value => capMaxTimeMSAtPreferenceLimit(unlimited, value))).toEqual([
-		10_000,
-		undefined,
-	]);
+	const cap = (preferences: typeof limited) =>
+		[10_000, 100, 0, undefined].map(value => capMaxTimeMSAtPreferenceLimit(preferences, value));
+	expect(cap(limited)).toEqual([5000, 100, 5000, 5000]);
+	for (const unlimited of [createPreferences(), createPreferences({ maxTimeMS: 0 })]) {
+		expect(cap(unlimited)).toEqual([10_000, 100, undefined, undefined]);
+	}
 });

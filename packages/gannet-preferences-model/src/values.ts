@@ -1,14 +1,15 @@
 import type { PreferencesAccess } from './access';
 import type { AllPreferences } from './definitions';
 
-/** Keeps the time limit of a database operation below the one that the preferences allow. */
-export function capMaxTimeMSAtPreferenceLimit<Value>(
+/** The time limit of a database operation, as far as the preferences allow it. On both sides, 0 means that none is given. */
+export function capMaxTimeMSAtPreferenceLimit(
 	preferences: Pick<PreferencesAccess, 'getPreferences'>,
-	value: Value,
-): Value | number {
-	const limit = preferences.getPreferences().maxTimeMS;
-	if (typeof limit !== 'number') return value;
-	return typeof value === 'number' ? Math.min(value, limit) : limit;
+	value?: number | null,
+): number | undefined {
+	const limits = [value, preferences.getPreferences().maxTimeMS].filter(
+		limit => typeof limit === 'number' && limit > 0,
+	);
+	return limits.length ? Math.min(...(limits as number[])) : undefined;
 }
 
 export const isAIFeatureEnabled = ({

@@ -10,8 +10,21 @@ const options = Object.entries<PreferenceDefinition>(preferenceDefinitions).filt
 const optionsOfType = (wanted: PreferenceDefinition['type']) =>
 	options.flatMap(([key, { type }]) => (type === wanted ? [...new Set([key, toKebabCase(key)])] : []));
 
+const switches: ReadonlySet<string | undefined> = new Set(optionsOfType('boolean'));
+
 // "--max-time-ms" comes back as "maxTimeMs"
 const keysByLowerCase = new Map(options.map(([key]) => [key.toLowerCase(), key]));
+
+/** Switches with a value that is neither "true" nor "false": the parser would take each for a "false". */
+function findUnclearSwitches(argv: string[]) {
+	const end = argv.indexOf('--');
+	return argv.slice(0, end < 0 ? undefined : end).flatMap(argument => {
+		const [, name = '', value = ''] = /^--([^=]+)=(.*)$/s.exec(argument) ?? [];
+		const key = keysByLowerCase.get(name.replaceAll('-', '').toLowerCase());
+		const isUnclear = switches.has(key) && value !== 'true' && value !== 'false';
+		return isUnclear ? [[key, value]] : [];
+	});
+}
 
 /** The options on a command line by preference key, not yet validated. Names that nobody knows are kept. */
 export function parseCommandLine(argv: string[]): Record<string, unknown> {
@@ -31,5 +44,5 @@ export function parseCommandLine(argv: string[]): Record<string, unknown> {
 		.filter(([name]) => !isTolerated(name))
 		.map(([name, value]) => [keysByLowerCase.get(name.toLowerCase()) ?? name, value]);
 	if (positionalArguments.length > 0) named.push(['positionalArguments', positionalArguments]);
-	return Object.fromEntries(named);
+	return Object.fromEntries([...named, ...findUnclearSwitches(argv)]);
 }

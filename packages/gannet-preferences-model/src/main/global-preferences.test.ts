@@ -16,13 +16,13 @@ const parse = async (argv: string[], configuration?: string) => {
 	if (configuration !== undefined) await writeFile(path, configuration);
 	const {
 		preferenceParseErrors: errors,
-		configurationErrors,
+		valueErrors,
 		...layers
 	} = await parseGlobalPreferences({
 		argv,
 		globalConfigPaths: configuration === undefined ? [join(folder, 'missing')] : [path],
 	});
-	expect(errors.slice(0, configurationErrors.length)).toEqual(configurationErrors);
+	expect(errors.slice(0, valueErrors.length)).toEqual(valueErrors);
 	return { ...layers, errors: errors.map(error => error.replace(path, 'FILE')) };
 };
 
@@ -40,7 +40,14 @@ test.each<[argv: string[], cli: object, errors?: string[]]>([
 		['--enable-search-activation-program-p1', 'x'],
 		{ enableSearchActivationProgramP1: true, positionalArguments: ['x'] },
 	],
-	[['--', '--readOnly'], { positionalArguments: ['--readOnly'] }],
+	[
+		['--readOnly=yes', '--protect-connection-strings=TRUE', '--enable-maps=false'],
+		{ enableMaps: false },
+		['readOnly', 'protectConnectionStrings'].map(
+			name => `${name}: Invalid input: expected boolean, received string ${fromCommandLine}`,
+		),
+	],
+	[['--', '--readOnly=yes'], { positionalArguments: ['--readOnly=yes'] }],
 	[['--no-sandbox', '--squirrel-install', '1.0.0'], {}],
 	[['--disable-gpu', 'veltodb://localhost'], { positionalArguments: ['veltodb://localhost'] }],
 	[
@@ -118,7 +125,7 @@ test('an invalid value of the administrator counts more than a name that this ve
 	const path = join(folder, 'invalid.conf');
 	await writeFile(path, 'readOnly: perhaps\nunheardOf: 1');
 	expect(await parseGlobalPreferences({ argv: ['--foo'], globalConfigPaths: [path] })).toMatchObject({
-		configurationErrors: [expect.stringMatching(/^readOnly: /)],
+		valueErrors: [expect.stringMatching(/^readOnly: /)],
 		preferenceParseErrors: { length: 3 },
 	});
 });

@@ -10,8 +10,8 @@ const { log, veltoLogId } = createLogger('GANNET-PREFERENCES');
 /** The preferences that this start was given, and what was wrong with them */
 interface ParsedGlobalPreferencesResult extends PreferenceLayers {
 	preferenceParseErrors: string[];
-	/** Those that may hide a restriction of the administrator. */
-	configurationErrors: string[];
+	/** Those that may hide a restriction. The others are about names that something else may know. */
+	valueErrors: string[];
 }
 
 /** Reads the administrator's file and the command line. Bad input gives errors, it never makes this fail. */
@@ -35,15 +35,14 @@ export async function parseGlobalPreferences({
 		key => Object.hasOwn(global.values, key) && global.values[key] !== cli.values[key],
 	);
 	for (const key of overrides) delete cli.values[key];
-	const configurationErrors = [...configuration.errors, ...global.errors];
+	const valueErrors = [...configuration.errors, ...global.errors, ...cli.errors];
 	return {
 		global: global.values as Partial<AllPreferences>,
 		cli: cli.values as Partial<AllPreferences>,
-		configurationErrors,
+		valueErrors,
 		preferenceParseErrors: [
-			...configurationErrors,
+			...valueErrors,
 			...global.unknown,
-			...cli.errors,
 			...cli.unknown,
 			...overrides.map(
 				key =>
