@@ -153,6 +153,24 @@ test('fixed settings say who has fixed them', async () => {
 	expect(document.activeElement?.textContent).toBe('Feature Preview');
 });
 
+test.each([
+	['general', /Upper Limit/, '-5'],
+	['proxy', 'Proxy URL', 'proxy:3128'],
+])('the tab "%s" stays until what stands there can be saved', async (tab, name, wrongValue) => {
+	const { screen, open } = await show({ proxy: 'http://old:1/' });
+	await open(tab);
+	const field = screen.getByLabelText(name);
+	await field.fill(wrongValue);
+	await screen.getByRole('tab', { name: 'Theme' }).click();
+	await expect.element(field).toHaveFocus();
+	await screen.getByRole('tab', { selected: true }).click();
+	await userEvent.keyboard('{ArrowDown}');
+	await expect.element(field).toHaveFocus();
+	await field.fill('');
+	await screen.getByRole('tab', { name: 'Theme' }).click();
+	await expect.element(field).not.toBeInTheDocument();
+});
+
 test("a proxy's credentials come back as they were typed", async () => {
 	const { screen, preferences, open, saveAndClose } = await show({ proxy: 'http://old:100%@proxy:1/' });
 	await open('proxy');

@@ -153,13 +153,18 @@ function TabList({ tabs, selected, onSelect }: TabListProps) {
 	const { className: focusClassName } = useFocusRing();
 	const focusable = selected ?? tabs[0]?.id;
 
+	/** A tab with a wrong value stays: nobody would see later that the value wasn't saved. */
+	const leaveFor = (id: string) => {
+		const mayLeave = list.current?.closest('form')?.reportValidity() ?? true;
+		if (mayLeave) onSelect(id);
+		return mayLeave;
+	};
 	const move = (event: KeyboardEvent) => {
 		const index = tabs.findIndex(({ id }) => id === focusable);
 		const next = tabs[steps[event.key]?.(index, tabs.length) ?? -1];
 		if (!next) return;
 		event.preventDefault();
-		onSelect(next.id);
-		list.current?.querySelector<HTMLElement>(`#${next.id}-tab`)?.focus();
+		if (leaveFor(next.id)) list.current?.querySelector<HTMLElement>(`#${next.id}-tab`)?.focus();
 	};
 	return (
 		<div
@@ -180,7 +185,7 @@ function TabList({ tabs, selected, onSelect }: TabListProps) {
 					aria-controls={`${id}-section`}
 					tabIndex={id === focusable ? 0 : -1}
 					className={cx(tabStyle, focusClassName, tabColors[theme], id === selected && selectedColors[theme])}
-					onClick={() => onSelect(id)}
+					onClick={() => leaveFor(id)}
 				>
 					{name}
 				</button>
