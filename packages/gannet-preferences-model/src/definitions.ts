@@ -91,7 +91,9 @@ export const storedPreferences = {
 	enableConnectInNewWindow: { ...internal, ...boolean(true) },
 	showEndOfLifeConnectionModal: {
 		...internal,
-		...boolean(environment.GANNET_DISABLE_END_OF_LIFE_CONNECTION_MODAL !== 'true'),
+		...boolean(true),
+		// What is stored comes from the environment of an earlier start.
+		deriveValue: () => ({ value: environment.GANNET_DISABLE_END_OF_LIFE_CONNECTION_MODAL !== 'true' }),
 	},
 	/** Which features the cloud service has opened for the user */
 	cloudFeatureRolloutAccess: {

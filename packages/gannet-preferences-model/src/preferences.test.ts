@@ -1,5 +1,5 @@
 import { createNoopLogger } from '@gannet/gannet-logging';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import {
 	type AllPreferences,
 	capMaxTimeMSAtPreferenceLimit,
@@ -109,6 +109,17 @@ test('an access works as soon as there are preferences, and its sandbox changes 
 	await access.savePreferences({ theme: 'LIGHT', telemetryAnonymousId: 'new', currentUserId: 'old', userCreatedAt: 0 });
 	expect(onTheme.mock.calls).toEqual([['LIGHT']]);
 	expect(access.getPreferencesUser()).toEqual({ id: 'old', createdAt: new Date(0) });
+});
+
+test('the environment decides at each start whether old servers are warned of, whatever an earlier one has stored', () => {
+	onTestFinished(() => void vi.unstubAllEnvs());
+	for (const stored of [true, false]) {
+		const preferences = createPreferences({ showEndOfLifeConnectionModal: stored });
+		vi.stubEnv('GANNET_DISABLE_END_OF_LIFE_CONNECTION_MODAL', 'true');
+		expect(preferences.getPreferences().showEndOfLifeConnectionModal).toBe(false);
+		vi.stubEnv('GANNET_DISABLE_END_OF_LIFE_CONNECTION_MODAL', undefined);
+		expect(preferences.getPreferences().showEndOfLifeConnectionModal).toBe(true);
+	}
 });
 
 test('the time limit of the preferences caps that of an operation', () => {
