@@ -7,7 +7,11 @@ import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { HostProvider } from '@gannet/gannet-app-registry/page';
 import { findWork, resetGlobalCSS } from '@gannet/gannet-components/page';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
-import { type AllPreferences, createWindowPreferencesAccess } from '@gannet/gannet-preferences-model';
+import {
+	type AllPreferences,
+	capMaxTimeMSAtPreferenceLimit,
+	createWindowPreferencesAccess,
+} from '@gannet/gannet-preferences-model';
 import { createIpcTrack, recordUsageWith } from '@gannet/gannet-telemetry';
 import { fileBackendName } from '@gannet/gannet-user-data';
 import { SkyloftService } from '@gannet/skyloft-service/page';
@@ -76,7 +80,10 @@ export async function startApplication(host: Connection): Promise<void> {
 					preferences={preferences}
 					connectionStorage={createWindowConnectionStorage(endpoint)}
 					userData={remote(host, fileBackendName)}
-					connectFn={createDataServiceConnector(host, () => preferences.getPreferences().readOnly)}
+					connectFn={createDataServiceConnector(host, {
+						isReadOnly: () => preferences.getPreferences().readOnly,
+						limitTime: maxTimeMS => capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS),
+					})}
 					onAutoconnectInfoRequest={autoConnect.shouldAutoConnect ? findOwnConnection : undefined}
 					showWelcomeModal={isFirstStart}
 					notices={{ ...versions, isSecretStorageAvailable }}

@@ -4,7 +4,7 @@ import { serviceName } from '@gannet/ferrule-ipc';
 
 /** What a find takes of the query bar. */
 export interface ExportQuery
-	extends Pick<FindOptions, 'projection' | 'sort' | 'limit' | 'skip' | 'collation' | 'hint'> {
+	extends Pick<FindOptions, 'projection' | 'sort' | 'limit' | 'skip' | 'collation' | 'hint' | 'maxTimeMS'> {
 	filter?: Document;
 }
 

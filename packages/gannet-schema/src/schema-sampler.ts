@@ -1,13 +1,12 @@
-import type { SampleQuery } from '@gannet/data-service-types';
+import type { AggregateOptions, SampleQuery } from '@gannet/data-service-types';
 import { serviceName } from '@gannet/ferrule-ipc';
 import type { SchemaOptions } from '@gannet/veltodb-schema';
 import type { SchemaMetadata } from './schema-metadata';
 import type { SchemaPart } from './schema-parts';
 
 interface SchemaSampleOptions
-	extends Pick<SchemaOptions, 'signal' | 'storedValuesLengthLimit' | 'distinctFieldsAbortThreshold'> {
-	maxTimeMS?: number;
-}
+	extends Pick<SchemaOptions, 'signal' | 'storedValuesLengthLimit' | 'distinctFieldsAbortThreshold'>,
+		Pick<AggregateOptions, 'maxTimeMS' | 'collation' | 'hint'> {}
 
 /** JSON Schema for tools, for the server's validators, with statistics and values, and the analysis itself. */
 export type SchemaFormat = 'standardJSON' | 'veltoDBJSON' | 'expandedJSON' | 'legacyJSON';

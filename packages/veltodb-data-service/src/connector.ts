@@ -2,6 +2,7 @@ import type { ConnectionOptions } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
 import { type Connection, remote, serve } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
+import { type LimitTime, limitTimes } from './limit-time';
 import { dataServiceHostName, dataServicePageName, registerDriverErrors } from './protocol';
 import { refuseWrites } from './refuse-writes';
 import { RemoteDataService } from './remote-data-service';
@@ -14,8 +15,14 @@ export type ConnectFunction = (request: {
 	signal: AbortSignal;
 }) => Promise<DataService>;
 
+/** What the settings say of every connection. */
+interface ConnectorSettings {
+	isReadOnly(): boolean;
+	limitTime: LimitTime;
+}
+
 /** Connects data services whose work the window's host does. A window makes one connector. */
-export function createDataServiceConnector(host: Connection, isReadOnly = () => false): ConnectFunction {
+export function createDataServiceConnector(host: Connection, settings?: ConnectorSettings): ConnectFunction {
 	registerDriverErrors();
 	const dataServiceHost = remote(host, dataServiceHostName);
 	const listening = new Map<number, RemoteDataService>();
@@ -31,7 +38,10 @@ export function createDataServiceConnector(host: Connection, isReadOnly = () => 
 	let count = 0;
 	return async ({ connectionOptions, proxyOptions, signal }) => {
 		const dataService = new RemoteDataService(count++, connectionOptions, proxyOptions, dataServiceHost, listening);
-		refuseWrites(dataService, isReadOnly);
+		if (settings) {
+			refuseWrites(dataService, settings.isReadOnly);
+			limitTimes(dataService, settings.limitTime);
+		}
 		await dataService.connect({ signal });
 		return dataService;
 	};

@@ -3,6 +3,7 @@ import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
 import { closeToast, css, openToast, protectWork, useKeptFocus, WorkspaceTab } from '@gannet/gannet-components/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { schemaSamplerName } from '@gannet/gannet-schema';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import {
@@ -59,6 +60,7 @@ const DataModeling = registerGannetPlugin(
 		instanceManager: veltoDBInstancesManagerLocator,
 		dataModelStorage: dataModelStorageServiceLocator,
 		schemaSampler: createHostServiceLocator(schemaSamplerName),
+		preferences: preferencesLocator,
 		diagramLayout: createHostServiceLocator(diagramLayoutName),
 		track: telemetryLocator,
 		logger: createLoggerLocator('GANNET-DATA-MODELING'),

@@ -30,16 +30,7 @@ async function open(dataService = new FakeDataService({ shop: { orders: {} } }),
 	await expect.poll(() => registry).toBeTruthy();
 	const explain = (filter: Document) =>
 		registry?.emit('open-explain-plan-modal', {
-			query: {
-				filter,
-				projection: null,
-				sort: null,
-				collation: null,
-				hint: null,
-				skip: 0,
-				limit: 0,
-				maxTimeMS: 60_000,
-			},
+			query: { filter, maxTimeMS: 60_000 },
 		});
 	const explainPipeline = (pipeline: Document[]) =>
 		registry?.emit('open-explain-plan-modal', { aggregation: { pipeline, collation: null, maxTimeMS: null } });
@@ -78,7 +69,7 @@ test('a plan is shown as a tree whose stages open one at a time, with the index 
 	await expect.element(summary).toHaveTextContent('3 documents returned');
 	await expect.element(dialog.getByRole('status')).toHaveTextContent('The plan is shown.');
 	expect(calls).toMatchObject([
-		['shop.orders', { a: 1 }, { skip: 0, limit: 0, maxTimeMS: 5000 }, { explainVerbosity: 'executionStats' }],
+		['shop.orders', { a: 1 }, { maxTimeMS: 60_000 }, { explainVerbosity: 'executionStats' }],
 	]);
 	expect(calls[0][2]).not.toHaveProperty('sort');
 	await expect.element(summary).toHaveTextContent('Query used the following index:');

@@ -2,7 +2,6 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
-import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { ExplainPlanDialog } from './explain-plan-dialog';
 import { closeExplainPlan, explain, explainPlanStore, initialState } from './store';
 
@@ -27,6 +26,5 @@ export const ExplainPlanModal = registerGannetPlugin(
 		logger: createLoggerLocator('EXPLAIN-PLAN-MODAL-UI'),
 		track: connectionTelemetryLocator,
 		dataService: dataServiceLocator,
-		preferences: preferencesLocator,
 	},
 );

@@ -3,7 +3,6 @@ import type { CollectionTabEvents, Registry } from '@gannet/collection-tab-contr
 import type { DataService, ExplainOptions } from '@gannet/data-service-types';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
 import type { Logger } from '@gannet/gannet-logging';
-import { capMaxTimeMSAtPreferenceLimit, type PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import { ExplainPlan } from '..';
 
@@ -29,7 +28,6 @@ type ExplainPlanAction =
 
 interface Services {
 	dataService: Pick<DataService, 'explainFind' | 'explainAggregate'>;
-	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;
 	track: TrackFunction;
 	localAppRegistry: Registry<CollectionTabEvents>;
@@ -84,7 +82,7 @@ const defaultMaxTimeMS = 60_000;
 /** Has the server run a query or a pipeline, and shows how it did that. */
 export const explain =
 	(explained: Explained): ExplainPlanThunk<Promise<void>> =>
-	async (dispatch, getState, { dataService, preferences, logger, track, run }) => {
+	async (dispatch, getState, { dataService, logger, track, run }) => {
 		run.controller?.abort();
 		const id = ++run.id;
 		run.controller = new AbortController();
@@ -103,12 +101,12 @@ export const explain =
 			if ('aggregation' in explained) {
 				const { pipeline, ...options } = explained.aggregation;
 				const stages = pipeline.filter(stage => !('$out' in stage || '$merge' in stage));
-				const limited = withLimit(options, preferences);
+				const limited = withLimit(options);
 				rawExplainPlan = await dataService.explainAggregate(namespace, stages, limited, execution);
 				properties = { num_stages: stages.length };
 			} else {
 				const { filter, ...options } = explained.query;
-				rawExplainPlan = await dataService.explainFind(namespace, filter, withLimit(options, preferences), execution);
+				rawExplainPlan = await dataService.explainFind(namespace, filter, withLimit(options), execution);
 				properties = { with_filter: Object.keys(filter).length > 0 };
 			}
 			const explainPlan = summarize(
@@ -129,10 +127,9 @@ export const explain =
 	};
 
 /** Options that the user has left empty are null and count as absent. */
-function withLimit({ maxTimeMS, ...options }: Document, preferences: Services['preferences']): Document {
+function withLimit(options: Document): Document {
 	const given = Object.entries(options).filter(([, value]) => value !== null && value !== undefined);
-	const limit = capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS ?? defaultMaxTimeMS);
-	return { ...Object.fromEntries(given), maxTimeMS: limit };
+	return { maxTimeMS: defaultMaxTimeMS, ...Object.fromEntries(given) };
 }
 
 const kinds = {

@@ -172,11 +172,11 @@ export class AiPrompt extends StateStore<AiPromptState> {
 	async #generate(userInput: string, requestId: string, signal: AbortSignal): Promise<AiContent> {
 		const { ai, dataService, preferences } = this.#services;
 		const { kind, namespace } = this.#owner;
-		const { maxTimeMS, enableGenAISampleDocumentPassing } = preferences.getPreferences();
+		const { enableGenAISampleDocumentPassing } = preferences.getPreferences();
 		const documents = await dataService.sample(
 			namespace,
 			{ query: {}, size: 4 },
-			{ maxTimeMS, promoteValues: false },
+			{ promoteValues: false },
 			{ abortSignal: signal },
 		);
 		const { database: databaseName, collection: collectionName } = new Namespace(namespace);

@@ -50,13 +50,13 @@ export function createSchemaSampler(dataServices: DataServices): SchemaSampler {
 		return accessor;
 	};
 	return {
-		async sampleSchema(dataServiceId, ns, query, { maxTimeMS, ...options } = {}) {
+		async sampleSchema(dataServiceId, ns, query, { maxTimeMS, collation, hint, ...options } = {}) {
 			const cursor = dataServices
 				.get(dataServiceId)
 				.sampleCursor(
 					ns,
 					query,
-					{ maxTimeMS, signal: options.signal, promoteValues: false },
+					{ maxTimeMS, collation, hint, signal: options.signal, promoteValues: false },
 					{ fallbackReadPreference: 'secondaryPreferred' },
 				);
 			const { count, fields } = await parseSchema(cursor, options);

@@ -1,6 +1,6 @@
-import type { DataService, SampleQuery } from '@gannet/data-service-types';
+import type { AggregateOptions, DataService, SampleQuery } from '@gannet/data-service-types';
 import type { Logger } from '@gannet/gannet-logging';
-import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
+import { capMaxTimeMSAtPreferenceLimit, type PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { AnalyzedSchema } from '@gannet/veltodb-schema';
 import { joinSchema, type SchemaFormat, type SchemaMetadata, type SchemaSampler } from '..';
 
@@ -34,7 +34,7 @@ export async function analyzeSchema(
 	{ schemaSampler, dataService, logger, preferences }: AnalysisServices,
 	ns: string,
 	query: SampleQuery,
-	{ signal, maxTimeMS }: { signal: AbortSignal; maxTimeMS?: number },
+	{ signal, ...options }: Pick<AggregateOptions, 'maxTimeMS' | 'collation' | 'hint'> & { signal: AbortSignal },
 ): Promise<SchemaAnalysis> {
 	const { log, veltoLogId, debug } = logger;
 	log.info(veltoLogId(1_001_000_089), 'Schema', 'Starting schema analysis', { ns });
@@ -44,8 +44,9 @@ export async function analyzeSchema(
 			distinctFieldsAbortThreshold: DISTINCT_FIELDS_ABORT_THRESHOLD,
 		};
 		const { id, metadata } = await schemaSampler.sampleSchema(dataService.id, ns, query, {
+			...options,
 			signal,
-			maxTimeMS,
+			maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, options.maxTimeMS),
 			...limits,
 		});
 		// A host that has ended has released it already.

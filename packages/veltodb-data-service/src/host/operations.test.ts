@@ -408,6 +408,28 @@ test('indexes with their size and use', async () => {
 	expect(await dataService.indexes(ns)).toMatchObject([
 		{ ns, name: '_id_', properties: ['unique'], usageCount: 0, usageSince: expect.any(Date) },
 		{
+test('beside the time limit of the connection string the shorter one counts, and each batch of a cursor has it anew', async () => {
+	await insert(
+		'orders',
+		range(3).map(_id => ({ _id })),
+	);
+	const { connectTo, dataServices } = createTestWindow();
+	const service = await connectTo(`${deployment.connectionString}&timeoutMS=700`);
+	onTestFinished(() => service.disconnect());
+	expect(await service.explainFind('shop.orders', {}, { maxTimeMS: 10_000 })).toHaveProperty('queryPlanner');
+	expect(await service.explainAggregate('shop.orders', [])).toHaveProperty('queryPlanner');
+	deployment.disturb('find', { delay: 400 });
+	await expect(service.find('shop.orders', {}, { maxTimeMS: 100 })).rejects.toThrow('Timed out after 100 ms');
+	deployment.disturb('aggregate', { delay: 400 });
+	await expect(service.count('shop.orders', {}, { maxTimeMS: 100 })).rejects.toThrow('Timed out after 100 ms');
+
+	for (const name of ['find', 'getMore']) deployment.disturb(name, { times: 2, delay: 300 });
+	const found: Document[] = [];
+	const cursor = dataServices.get(service.id).findCursor('shop.orders', {}, { batchSize: 1 });
+	for await (const document of cursor) found.push(document);
+	expect(found).toHaveLength(3);
+});
+
 			name: 'both',
 			fields: [
 				{ field: 'a', value: 1 },

@@ -56,7 +56,6 @@ export function activateAggregations(
 	const { preferences } = services;
 	const pipelineBuilder = new PipelineBuilder(pipeline ? printStages(pipeline) : pipelineText);
 	const { source, syntaxErrors } = pipelineBuilder;
-	const { maxTimeMS } = preferences.getPreferences();
 	const activation = aggregationsStore.activate(
 		{
 			namespace,
@@ -77,7 +76,7 @@ export function activateAggregations(
 			},
 			options: {
 				...defaultOptions,
-				maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS || null),
+				maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences) ?? null,
 				...(editViewName && { collationString: fixCollation(collation ?? null) }),
 			},
 			outputStage: idleOutputStage,

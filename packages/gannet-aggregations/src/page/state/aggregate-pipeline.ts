@@ -1,8 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { protectWork } from '@gannet/gannet-components/page';
-import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
-import { getDestinationNamespace } from '../pipeline/stage-table';
+import { getDestinationNamespace, isWriting } from '../pipeline/stage-table';
 import type { AggregationsThunk } from './store';
 
 interface AggregateOptions {
@@ -13,10 +12,13 @@ interface AggregateOptions {
 	limit?: number;
 }
 
-/** Everything that this tab asks the server for passes here. Numbers keep their types. */
+/**
+ * Everything that this tab asks the server for passes here. Numbers keep their types. What writes has no time limit: it would
+ * end halfway.
+ */
 export const aggregatePipeline =
 	(pipeline: readonly Document[], options: AggregateOptions = {}): AggregationsThunk<Promise<Document[]>> =>
-	(_dispatch, getState, { dataService, preferences }) => {
+	(_dispatch, getState, { dataService }) => {
 		const { namespace, options: chosen } = getState();
 		const { signal, collation = chosen.collationString.value, skip, limit } = options;
 		const stages = [...pipeline, ...(skip ? [{ $skip: skip }] : []), ...(limit ? [{ $limit: limit }] : [])];
@@ -27,7 +29,7 @@ export const aggregatePipeline =
 				promoteValues: false,
 				allowDiskUse: true,
 				bsonRegExp: true,
-				maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, chosen.maxTimeMS || DEFAULT_MAX_TIME_MS),
+				...(!isWriting(pipeline) && { maxTimeMS: chosen.maxTimeMS || DEFAULT_MAX_TIME_MS }),
 				...(collation && { collation }),
 			},
 			{ abortSignal: signal },

@@ -129,7 +129,7 @@ export const changeMaxTimeMS =
 	(text: string): AggregationsThunk =>
 	(dispatch, _getState, { preferences }) => {
 		const value = readCount(text);
-		const maxTimeMS = value && capMaxTimeMSAtPreferenceLimit(preferences, value);
+		const maxTimeMS = value && (capMaxTimeMSAtPreferenceLimit(preferences, value) ?? null);
 		dispatch({ type: 'aggregations/max-time-ms/MAX_TIME_MS_CHANGED', maxTimeMS });
 	};
 

@@ -109,7 +109,6 @@ test.each<[string, Partial<AppliedQuery>, Setup, number, PlainDocument | null]>(
 	['the rest up to the limit, counted after the skip', { limit: 30, skip: 7 }, {}, 1, { skip: 32, limit: 5 }],
 	['the default order', {}, { preferences: { defaultSortOrder: '{ _id: -1 }' } }, 1, { skip: 25, sort: { _id: -1 } }],
 	['the index that the user wants', { hint: { a: 1 } }, {}, 1, { hint: { a: 1 } }],
-	['the time limit of the preferences', {}, { preferences: { maxTimeMS: 300 } }, 0, { maxTimeMS: 300 }],
 ])('a page asks for %s', async (_name, query, setup, page, options) => {
 	const { answers, apply, store } = create(setup);
 	await apply(query);

@@ -3,10 +3,8 @@ import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import type { FindOptions } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
-import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError, readSettled } from '@gannet/gannet-utils';
-import { validate } from '@gannet/veltodb-query-parser';
 import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
@@ -33,17 +31,16 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 
 async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = false }): Promise<void> {
 	const { namespace, isTimeSeries } = crud.collection;
-	const { dataService, logger, preferences, queryBar } = crud.services;
+	const { dataService, logger, queryBar } = crud.services;
 	const { log, veltoLogId } = logger;
 	const query = queryBar.getLastAppliedQuery(source);
 	const { filter, sort, skip, limit } = query;
 	if (isFind) trackQuery(crud, query);
 	const findOptions = createFindOptions(crud, query, page);
-	const maxTimeMS = capMaxTimeMSAtPreferenceLimit(preferences, query.maxTimeMS);
 	const countOptions = {
 		skip,
 		limit,
-		maxTimeMS: Math.min(maxTimeMS, maxCountTime),
+		maxTimeMS: Math.min(query.maxTimeMS || maxCountTime, maxCountTime),
 		// As the documents are found, else there would be more or fewer of them.
 		...(query.collation && { collation: query.collation }),
 		...(query.hint ? { hint: query.hint } : isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
@@ -74,7 +71,7 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 			// Another program has written to the collection.
 			if (isWhole && count !== null && count !== (document_count ?? count)) crud.services.fetchStats();
 		});
-	crud.shardKeys = fetchShardKeys(crud, maxTimeMS, signal);
+	crud.shardKeys = fetchShardKeys(crud, query.maxTimeMS, signal);
 	if (isEmpty(filter) && isEmpty(sort)) crud.setState({ isCollectionScan: false });
 	else {
 		dataService
@@ -216,17 +213,12 @@ const getStatus = ({ filter, project, collation, hint, skip }: AppliedQuery) =>
 function createFindOptions(crud: Crud, query: AppliedQuery, page: number): FindOptions {
 	const { preferences } = crud.services;
 	const { docsPerPage } = crud.state;
-	const { defaultSortOrder } = preferences.getPreferences();
-	const sort = query.sort ?? (defaultSortOrder ? validate('sort', defaultSortOrder) : null);
+	const { filter: _, ...options } = toFindOptions(query, preferences);
 	const offset = page * docsPerPage;
 	return {
-		sort: (sort || undefined) as FindOptions['sort'],
-		projection: query.project ?? undefined,
+		...options,
 		skip: query.skip + offset,
 		limit: query.limit > 0 ? Math.min(docsPerPage, query.limit - offset) : docsPerPage,
-		collation: query.collation ?? undefined,
-		...(query.hint && { hint: query.hint }),
-		maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, query.maxTimeMS),
 		promoteValues: false,
 		bsonRegExp: true,
 	};

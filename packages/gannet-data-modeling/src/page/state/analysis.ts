@@ -1,4 +1,5 @@
 import type { CollectionSchema } from '@gannet/data-model-log';
+import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
 import { layoutDiagram } from '../canvas/layout-diagram';
 import { diagramNodeFromCollection } from '../canvas/records';
 import type { AnalysisOptions } from './actions';
@@ -11,9 +12,10 @@ const sampleSize = 100;
 /** Finds out what the documents of a namespace look like, in the form of the server's rules. */
 const analyzeNamespace =
 	(namespace: string, dataServiceId: number, signal: AbortSignal): DataModelingThunk<Promise<CollectionSchema>> =>
-	async (dispatch, _getState, { schemaSampler }) => {
+	async (dispatch, _getState, { schemaSampler, preferences }) => {
+		const maxTimeMS = capMaxTimeMSAtPreferenceLimit(preferences);
 		// Only types are needed, so the host keeps no long values.
-		const options = { signal, storedValuesLengthLimit: 1 };
+		const options = { signal, maxTimeMS, storedValuesLengthLimit: 1 };
 		const { id } = await schemaSampler.sampleSchema(dataServiceId, namespace, { size: sampleSize }, options);
 		try {
 			dispatch({ type: 'data-modeling/analysis-stats/NAMESPACE_SAMPLE_FETCHED', namespace });

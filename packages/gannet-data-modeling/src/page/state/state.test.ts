@@ -68,6 +68,7 @@ function openTab(services: Partial<DataModelingServices> = {}) {
 		track() {},
 		logger: { log: { error() {} }, veltoLogId: (id: number) => id },
 		connections: { getDataServiceForConnection: () => ({ id: 1 }) },
+		preferences: { getPreferences: () => ({ maxTimeMS: 5000 }) },
 		diagramLayout: { layoutDiagram: async () => [{ id: 'shop.customers', position: { x: 5, y: 6 } }] },
 		cancelAnalysisControllerRef: { current: null },
 		cancelExportControllerRef: { current: null },
@@ -245,6 +246,7 @@ test('an analysis is cancelled and tried again; one failure ends all of it', asy
 	const schemaSampler: Partial<SchemaSampler> = {
 		sampleSchema: (id, ns, query, options) => {
 			if (options?.signal) signals.push(options.signal);
+			expect(options?.maxTimeMS).toBe(5000);
 			return sample(id, ns, query, options);
 		},
 		async formatSchema() {

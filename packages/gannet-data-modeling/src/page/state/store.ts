@@ -3,6 +3,7 @@ import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
 import type { closeToast, openToast } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { SchemaSampler } from '@gannet/gannet-schema';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { DiagramLayout } from '../..';
@@ -44,6 +45,7 @@ export interface DataModelingServices {
 	instanceManager: Pick<VeltoDBInstancesManager, 'getVeltoDBInstanceForConnection'>;
 	dataModelStorage: DataModelStorage;
 	schemaSampler: SchemaSampler;
+	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	diagramLayout: DiagramLayout;
 	track: TrackFunction;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;

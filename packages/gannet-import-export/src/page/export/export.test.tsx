@@ -65,6 +65,7 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await userEvent.keyboard('a.b{Enter}');
 	await expect.element(screen.getByRole('checkbox', { name: 'Exclude a.b in exported collection' })).toBeChecked();
 	await expectAccessible('its fields');
+	expect(request.query.maxTimeMS).toBe(500); // only the settings limit it
 	await next();
 	await expect.element(code).toHaveTextContent(/{ size: 1, a: { b: 1 }, _id: 0 }/);
 

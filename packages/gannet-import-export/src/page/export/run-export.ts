@@ -23,6 +23,12 @@ function getDataServiceId({ connections }: Parameters<ExportThunk>[2], { connect
 	return connections.getDataServiceForConnection(connectionId).id;
 }
 
+/** The host reads the documents, past the place where the window limits the time of all others. */
+const limitTime = <Options extends { maxTimeMS?: number }>(
+	{ preferences }: Parameters<ExportThunk>[2],
+	options: Options = {} as Options,
+): Options => ({ ...options, maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, options.maxTimeMS) });
+
 /** Offers the fields that a sample of the documents has. */
 export const selectFieldsToExport = (): ExportThunk<Promise<void>> => async (dispatch, getState, services) => {
 	const { log, veltoLogId } = services.logger;
@@ -33,10 +39,10 @@ export const selectFieldsToExport = (): ExportThunk<Promise<void>> => async (dis
 		type: 'gannet-import-export/export/FetchFieldsToExport',
 		fieldsToExportAbortController: abortController,
 	});
-	const { namespace, query = {} } = getState();
+	const { namespace, query } = getState();
 	try {
 		const dataServiceId = getDataServiceId(services, getState());
-		const paths = await services.exporter.gatherFields(dataServiceId, namespace, query, {
+		const paths = await services.exporter.gatherFields(dataServiceId, namespace, limitTime(services, query), {
 			signal: abortController.signal,
 		});
 		if (abortController.signal.aborted) return;
@@ -56,7 +62,7 @@ export const selectFieldsToExport = (): ExportThunk<Promise<void>> => async (dis
 export const runExport =
 	(filePath: string, format: ExportFormat): ExportThunk<Promise<void>> =>
 	async (dispatch, getState, services) => {
-		const { logger, preferences, exporter, track, connections } = services;
+		const { logger, exporter, track, connections } = services;
 		const { log, veltoLogId } = logger;
 		const state = getState();
 		const { namespace, aggregation } = state;
@@ -103,16 +109,10 @@ export const runExport =
 				{
 					dataServiceId: getDataServiceId(services, state),
 					ns: namespace,
-					query,
+					query: limitTime(services, query),
 					filePath,
 					format,
-					aggregation: aggregation && {
-						...aggregation,
-						options: {
-							...aggregation.options,
-							maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, aggregation.options?.maxTimeMS),
-						},
-					},
+					aggregation: aggregation && { ...aggregation, options: limitTime(services, aggregation.options) },
 				},
 				{
 					signal: abortController.signal,

@@ -34,16 +34,15 @@ export function reduceGeneration(generation: RulesGeneration, action: Validation
 
 /** Writes rules into the editor that a sample of the collection keeps. */
 export const generateValidationRules = (): ValidationThunk<Promise<void>> => async (dispatch, getState, services) => {
-	const { preferences, track, current } = services;
+	const { track, current } = services;
 	if (current.generation) return;
 	const controller = new AbortController();
 	const { signal } = controller;
 	current.generation = controller;
 	dispatch({ type: 'schema-validation/rules-generation/generationStarted' });
 	try {
-		const { maxTimeMS } = preferences.getPreferences();
 		const sample = { query: {}, size: maxSampleSize };
-		const analysis = await analyzeSchema(services, getState().namespace, sample, { signal, maxTimeMS });
+		const analysis = await analyzeSchema(services, getState().namespace, sample, { signal });
 		const validator = await analysis.format('veltoDBJSON', signal).finally(analysis.release);
 		signal.throwIfAborted();
 		const validationLevel = 'moderate';

@@ -48,7 +48,7 @@ let lastRequest = 0;
 
 export const fetchSampleDocuments =
 	(): ValidationThunk =>
-	(dispatch, getState, { dataService, preferences }) => {
+	(dispatch, getState, { dataService }) => {
 		const { namespace, validation } = getState();
 		const request = ++lastRequest;
 		dispatch({ type: 'validation/namespace/FETCHING_SAMPLE_DOCUMENTS', request });
@@ -57,8 +57,7 @@ export const fetchSampleDocuments =
 			try {
 				if ('error' in read) throw read.error;
 				const pipeline = [{ $sample: { size: sampleSize } }, { $match }, { $limit: 1 }];
-				const { maxTimeMS } = preferences.getPreferences();
-				const options = { allowDiskUse: true, maxTimeMS, promoteValues: false, bsonRegExp: true };
+				const options = { allowDiskUse: true, promoteValues: false, bsonRegExp: true };
 				const [document] = await dataService.aggregate(namespace, pipeline, options);
 				dispatch({ type: `validation/namespace/FETCHED_${kind}_DOCUMENT`, request, document });
 			} catch {

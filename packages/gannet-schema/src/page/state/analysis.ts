@@ -1,5 +1,5 @@
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
-import { capMaxTimeMSAtPreferenceLimit } from '@gannet/gannet-preferences-model';
+import { toFindOptions } from '@gannet/gannet-query-bar/page';
 import type { AnalyzedSchema } from '@gannet/veltodb-schema';
 import {
 	type AnalysisError,
@@ -67,8 +67,8 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 		return;
 	}
 	const query = queryBar.getLastAppliedQuery('schema');
-	const { filter, project, limit, maxTimeMS } = query;
-	const sample = { query: filter, size: Math.min(maxSampleSize, limit || maxSampleSize), fields: project ?? undefined };
+	const { filter, projection: fields, sort, skip, limit, ...options } = toFindOptions(query, preferences);
+	const sample = { query: filter, sort, skip, limit, size: maxSampleSize, fields };
 	const controller = new AbortController();
 	const { signal } = controller;
 	current.analyzing = controller;
@@ -77,10 +77,7 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 	dispatch({ type: 'schema-service/schema-analysis/analysisStarted', analysisStartTime, query });
 	let analysis: SchemaAnalysis | undefined;
 	try {
-		analysis = await analyzeSchema(services, namespace, sample, {
-			signal,
-			maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, maxTimeMS),
-		});
+		analysis = await analyzeSchema(services, namespace, sample, { ...options, signal });
 		const schema = await analysis.readSchema(signal);
 		signal.throwIfAborted();
 		current.analysis?.release();

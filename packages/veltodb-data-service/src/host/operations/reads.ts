@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import type { AggregateOptions, ExplainOptions, SampleOptions, SampleQuery } from '@gannet/data-service-types';
 import type * as driver from '@gannet/driver/host';
+import { formatSort } from '@gannet/driver/host';
 import { runCancellable } from '../cancellable';
 import { type HostDataService, type OperationTable, stageNames } from '../operation';
 import type { TakeDocument } from '../pieces';
@@ -9,26 +10,42 @@ type Cursor = driver.ExplainableCursor<Document>;
 type TimeLimit = { maxTimeMS?: number };
 /** Beside what callers say, the way to the page. */
 type Execution = ExplainOptions & { take?: TakeDocument };
-type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: object) => Cursor;
+type Open<Query> = (service: HostDataService, ns: string, query: Query, options?: TimeLimit) => Cursor;
 
-// What the page gives as options is the driver's too. It takes a session of ours beside them.
-const openFind = (service: HostDataService, ns: string, filter: Document, options?: object) =>
-	service.collection(ns).find(filter, options as driver.FindOptions);
+/**
+ * What the page gives as options is the driver's too. Where the connection string limits the time of every call, the driver
+ * heeds no other limit: a shorter one takes its place.
+ */
+function toDriverOptions({ client }: HostDataService, { maxTimeMS, ...options }: TimeLimit = {}) {
+	const { timeoutMS } = client.options;
+	if (timeoutMS === undefined) return { ...options, maxTimeMS };
+	return { ...options, timeoutMS: maxTimeMS ? Math.min(maxTimeMS, timeoutMS || maxTimeMS) : timeoutMS };
+}
 
-const openAggregate = (service: HostDataService, ns: string, pipeline: Document[], options?: object) =>
-	service.collection(ns).aggregate(pipeline, options as driver.AggregateOptions);
+const openFind: Open<Document> = (service, ns, filter, options) =>
+	service.collection(ns).find(filter, toDriverOptions(service, options) as driver.FindOptions);
+
+const openAggregate: Open<Document[]> = (service, ns, pipeline, options) =>
+	service.collection(ns).aggregate(pipeline, toDriverOptions(service, options) as driver.AggregateOptions);
+
+/** Who reads a cursor may take long over it: the limit counts for each batch. */
+const forReader =
+	<Query>(open: Open<Query>): Open<Query> =>
+	(service, ns, query, options) =>
+		open(service, ns, query, { ...options, timeoutMode: 'iteration' } as TimeLimit);
 
 // Besides killing the session, a cancelled call gives up its connection: the server that works on it may be another one than
 // the one that is told to kill.
 
 /** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
 const through =
-	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: Execution, options?: TimeLimit) => Promise<T>) =>
+	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: Execution) => Promise<T>) =>
 	async (service: HostDataService, ns: string, query: Query, options?: TimeLimit, execution: Execution = {}) => {
 		let cursor: Cursor | undefined;
 		const run = (session?: driver.ClientSession) => {
-			cursor = open(service, ns, query, { ...options, session, signal: execution.abortSignal });
-			return read(cursor, execution, options);
+			const ours = { session, signal: execution.abortSignal };
+			cursor = open(service, ns, query, { ...options, ...ours });
+			return read(cursor, execution);
 		};
 		return runCancellable(service, execution.abortSignal, run, async () => cursor?.close());
 	};
@@ -43,8 +60,8 @@ async function readAll(cursor: Cursor, { take }: Execution): Promise<Document[]>
 const defaultVerbosity = 'executionStats';
 
 /** The limit counts for the explanation itself: a detailed one runs the whole query. */
-const explain = (cursor: Cursor, { explainVerbosity = defaultVerbosity }: ExplainOptions, options?: TimeLimit) =>
-	cursor.explain({ verbosity: explainVerbosity, maxTimeMS: options?.maxTimeMS });
+const explain = (cursor: Cursor, { explainVerbosity = defaultVerbosity }: ExplainOptions) =>
+	cursor.explain({ verbosity: explainVerbosity, maxTimeMS: cursor.cursorOptions.maxTimeMS });
 
 const describeExplain = (
 	_: unknown,
@@ -66,19 +83,19 @@ export const reads = {
 		describe: (_, ns, _filter, options) => ({ ns, maxTimeMS: options?.maxTimeMS }),
 		run: through(openFind, readAll),
 	},
-	findCursor: { logId: 1_001_000_043, run: openFind },
+	findCursor: { logId: 1_001_000_043, run: forReader(openFind) },
 	aggregate: { logId: 1_001_000_181, describe: describeAggregate, run: through(openAggregate, readAll) },
-	aggregateCursor: { logId: 1_001_000_041, describe: describeAggregate, run: openAggregate },
+	aggregateCursor: { logId: 1_001_000_041, describe: describeAggregate, run: forReader(openAggregate) },
 	explainFind: { logId: 1_001_000_046, describe: describeExplain, run: through(openFind, explain) },
 	explainAggregate: { logId: 1_001_000_177, describe: describeExplain, run: through(openAggregate, explain) },
 
 	sample: {
 		run: (service, ns, query, options, execution) =>
-			service.aggregate(ns, samplePipeline(query), sampleOptions(service, options, execution), execution),
+			service.aggregate(ns, samplePipeline(query), sampleOptions(service, query, options, execution), execution),
 	},
 	sampleCursor: {
 		run: (service, ns, query, options, execution) =>
-			service.aggregateCursor(ns, samplePipeline(query), sampleOptions(service, options, execution)),
+			service.aggregateCursor(ns, samplePipeline(query), sampleOptions(service, query, options, execution)),
 	},
 
 	count: {
@@ -87,7 +104,7 @@ export const reads = {
 			runCancellable(service, abortSignal, session =>
 				service
 					.collection(ns)
-					.countDocuments(filter, { ...(options as driver.CountOptions), session, signal: abortSignal }),
+					.countDocuments(filter, { ...toDriverOptions(service, options), session, signal: abortSignal }),
 			),
 	},
 	estimatedCount: {
@@ -95,23 +112,35 @@ export const reads = {
 		describe: (_, ns, options) => ({ ns, maxTimeMS: options?.maxTimeMS }),
 		run: async (service, ns, options, { abortSignal } = {}) =>
 			runCancellable(service, abortSignal, session => {
-				const { maxTimeMS = 500, ...rest } = (options ?? {}) as driver.CommandOperationOptions;
-				return service.collection(ns).estimatedDocumentCount({ ...rest, maxTimeMS, session, signal: abortSignal });
+				const limited = toDriverOptions(service, { ...options, maxTimeMS: options?.maxTimeMS ?? 500 });
+				return service.collection(ns).estimatedDocumentCount({ ...limited, session, signal: abortSignal });
 			}),
 	},
 } satisfies Partial<OperationTable>;
 
-const samplePipeline = ({ query = {}, size = 1000, fields = {} }: SampleQuery = {}) => [
+const samplePipeline = ({ query = {}, sort, skip, limit, size = 1000, fields = {} }: SampleQuery = {}) => [
 	...(Object.keys(query).length ? [{ $match: query }] : []),
+	...(sort && (skip || limit) && !isNatural(sort) ? [{ $sort: formatSort(sort as driver.Sort) }] : []),
+	...(skip ? [{ $skip: skip }] : []),
+	...(limit ? [{ $limit: limit }] : []),
 	{ $sample: { size } },
 	...(Object.keys(fields).length ? [{ $project: fields }] : []),
 ];
 
+/** The order of the documents on the disk, which pipelines take as a hint only. */
+const isNatural = (sort: SampleQuery['sort']) => Object.hasOwn(sort ?? {}, '$natural');
+
 function sampleOptions(
 	service: HostDataService,
+	{ sort, skip, limit }: SampleQuery = {},
 	options: AggregateOptions | undefined,
 	{ fallbackReadPreference: readPreference }: SampleOptions = {},
 ): AggregateOptions {
 	const isFixed = service.getConnectionString().searchParams.has('readPreference');
-	return { allowDiskUse: true, ...(readPreference && !isFixed && { readPreference }), ...options };
+	return {
+		allowDiskUse: true,
+		...(readPreference && !isFixed && { readPreference }),
+		...(isNatural(sort) && (skip || limit) && { hint: sort as Document }),
+		...options,
+	};
 }
