@@ -162,6 +162,7 @@ export { useComplaintAfterPause } from './interaction/use-complaint-after-pause'
 export { useDefaultAction } from './interaction/use-default-action';
 export { useDOMRect } from './interaction/use-dom-rect';
 export { useEffectOnChange } from './interaction/use-effect-on-change';
+export { useFocusInPlace, useFocusOnChange } from './interaction/use-focus-in-place';
 export { FocusState, useFocusState } from './interaction/use-focus-state';
 export { useHoverState } from './interaction/use-hover-state';
 export { useIsNear } from './interaction/use-is-near';

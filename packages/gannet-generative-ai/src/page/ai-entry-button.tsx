@@ -1,18 +1,15 @@
 import { useStoreState } from '@gannet/gannet-app-registry/page';
-import { Button, Icon, usePrevious } from '@gannet/gannet-components/page';
+import { Button, Icon, useFocusOnChange } from '@gannet/gannet-components/page';
 import { useIsAIFeatureEnabled } from '@gannet/gannet-preferences-model/page';
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import type { AiPrompt } from './ai-prompt';
 
 /** Opens the prompt. Gets the focus back when the prompt is closed. */
 export function AiEntryButton({ prompt, type }: { prompt: AiPrompt; type: 'query' | 'aggregation' }) {
 	const isEnabled = useIsAIFeatureEnabled();
 	const { isInputVisible } = useStoreState(prompt);
-	const wasInputVisible = usePrevious(isInputVisible);
 	const button = useRef<HTMLButtonElement>(null);
-	useEffect(() => {
-		if (wasInputVisible && !isInputVisible && document.activeElement === document.body) button.current?.focus();
-	}, [wasInputVisible, isInputVisible]);
+	useFocusOnChange(isInputVisible, () => button.current?.focus());
 	if (!isEnabled || isInputVisible) return null;
 	return (
 		<Button

@@ -12,9 +12,10 @@ import {
 	spacing,
 	TextArea,
 	TextInput,
+	useFocusInPlace,
 	useKeptFocus,
 } from '@gannet/gannet-components/page';
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import type { ConnectionFormError } from '../../form-errors';
 import { TextField } from './fields';
 import {
@@ -121,23 +122,15 @@ function KMSProviderCardName({
 }) {
 	const labelId = useId();
 	const [suffix, setSuffix] = useState<string>();
-	const input = useRef<HTMLInputElement>(null);
-	const editButton = useRef<HTMLButtonElement>(null);
-	const isEditing = suffix !== undefined;
-	const wasEditing = useRef(false);
-	useEffect(() => {
-		if (isEditing) input.current?.focus();
-		else if (wasEditing.current && document.activeElement === document.body) editButton.current?.focus();
-		wasEditing.current = isEditing;
-	}, [isEditing]);
+	const focusInPlace = useFocusInPlace();
 
-	if (!isEditing) {
+	if (suffix === undefined) {
 		return (
 			<div className={nameStyle}>
 				<Label as="span">KMS Name</Label>
 				<Body>{kmsProviderName}</Body>
 				<IconButton
-					ref={editButton}
+					ref={focusInPlace}
 					aria-label="Edit KMS provider name"
 					onClick={() => setSuffix(kmsProviderName.slice(kmsProviderType.length + 1))}
 				>
@@ -159,7 +152,7 @@ function KMSProviderCardName({
 			</Label>
 			<Body>{kmsProviderType}:</Body>
 			<TextInput
-				ref={input}
+				ref={focusInPlace}
 				aria-labelledby={labelId}
 				spellCheck={false}
 				autoComplete="off"

@@ -1,7 +1,8 @@
 import type { Document } from '@gannet/document-model';
 import { css, cx, fontFamilies, palette, spacing, textScales } from '@gannet/kit/page';
-import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react';
 import { showErrorDetails } from '../confirmations/prompts';
+import { useFocusOnChange } from '../interaction/use-focus-in-place';
 import { useDarkMode } from '../theme/dark-mode';
 import { Button } from '../wrappers/links';
 import { type DocumentEditStatus, useDocumentEditStatus } from './use-document-edit-status';
@@ -125,10 +126,7 @@ export function DocumentEditActionsFooter({
 	useUpdateKey(bar, editing, () => {
 		if (status === 'Modified' || status === 'UpdateError') onUpdate(force);
 	});
-	useLayoutEffect(() => {
-		// The button that was pressed for it has gone.
-		if (isDeletion && document.activeElement === document.body) bar.current?.querySelector('button')?.focus();
-	}, [isDeletion]);
+	useFocusOnChange(isDeletion, () => isDeletion && bar.current?.querySelector('button')?.focus(), false);
 	if (status === 'Initial') return null;
 
 	const error = status === edit.status ? edit.error : undefined;

@@ -8,6 +8,7 @@ import { useFocusRing } from './focus-ring';
 import { rafraf } from './rafraf';
 import { useDefaultAction } from './use-default-action';
 import { useEffectOnChange } from './use-effect-on-change';
+import { useFocusInPlace } from './use-focus-in-place';
 import { useHoverState } from './use-hover-state';
 
 test('a row answers the mouse, Enter and Space, but not the keys of a field inside it', async () => {
@@ -104,4 +105,35 @@ test('a cancelled callback is not called in the second frame', async () => {
 	rafraf(() => called('kept'));
 	await new Promise(rafraf);
 	expect(called.mock.calls).toEqual([['kept']]);
+});
+
+test('the focus goes on to the control that takes the place of another, unless it is elsewhere by then', async () => {
+	function Place({ children: label }: { children?: string }) {
+		const focusInPlace = useFocusInPlace();
+		return (
+			<>
+				<input />
+				{label && (
+					<button type="button" key={label} ref={focusInPlace}>
+						{label}
+					</button>
+				)}
+			</>
+		);
+	}
+	const screen = await render(<Place>Count</Place>);
+	const button = screen.getByRole('button');
+	const show = (label?: string) => screen.rerender(<Place>{label}</Place>);
+	await show('Edit');
+	await expect.element(button).not.toHaveFocus();
+	(button.element() as HTMLElement).focus();
+	await show('Save');
+	await expect.element(button).toHaveFocus();
+	await show();
+	await show('Edit');
+	await expect.element(button).toHaveFocus();
+	await show();
+	await screen.getByRole('textbox').click();
+	await show('Save');
+	await expect.element(screen.getByRole('textbox')).toHaveFocus();
 });

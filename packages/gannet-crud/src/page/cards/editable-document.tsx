@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/document-model';
-import { DocumentList } from '@gannet/gannet-components/page';
+import { DocumentList, useFocusOnChange } from '@gannet/gannet-components/page';
 import { useRef } from 'react';
 import { useIsJustUpdated } from '../just-updated';
 import {
@@ -11,7 +11,6 @@ import {
 } from './document-callbacks';
 import { contentStyle, documentStyle } from './readonly-document';
 import { useDocumentState } from './use-document-state';
-import { useFocusOnEdit } from './use-focus-on-edit';
 import { useInsights } from './use-insights';
 
 interface EditableDocumentProps extends DocumentCallbacks, QueryLink {
@@ -32,7 +31,7 @@ export function EditableDocument({
 	const insights = useInsights(doc);
 	const isJustUpdated = useIsJustUpdated(doc);
 	const fields = useRef<HTMLDivElement>(null);
-	useFocusOnEdit(editing, () => fields.current?.focus({ preventScroll: true }));
+	useFocusOnChange(editing, () => editing && fields.current?.focus({ preventScroll: true }));
 	return (
 		<div className={documentStyle} data-testid="editable-document">
 			<div ref={fields} tabIndex={-1} className={contentStyle} inert={updating}>

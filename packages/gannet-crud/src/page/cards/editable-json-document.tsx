@@ -1,5 +1,5 @@
 import type { Document } from '@gannet/document-model';
-import { css, DocumentList, spacing } from '@gannet/gannet-components/page';
+import { css, DocumentList, spacing, useFocusOnChange } from '@gannet/gannet-components/page';
 import {
 	CodemirrorMultilineEditor,
 	type CustomEditorAction,
@@ -15,7 +15,6 @@ import { cancelChanges, cloneDocument, type DocumentCallbacks, toggleExpanded } 
 import { documentStyle } from './readonly-document';
 import { takeText } from './take-text';
 import { useDocumentState } from './use-document-state';
-import { useFocusOnEdit } from './use-focus-on-edit';
 
 interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 	doc: Document;
@@ -46,7 +45,7 @@ export function EditableJsonDocument({
 	const isJustUpdated = useIsJustUpdated(doc);
 	const { text, isModified, containsErrors, change, save } = useEditedText(doc, { updateDocument, replaceDocument });
 	const editor = useRef<EditorHandle>(null);
-	useFocusOnEdit(editing, () => editor.current?.focus());
+	useFocusOnChange(editing, () => editing && editor.current?.focus());
 	const fields = useAutocompleteFields(namespace);
 	const completer = useMemo(() => createDocumentAutocompleter(fields.map(({ name }) => name)), [fields]);
 

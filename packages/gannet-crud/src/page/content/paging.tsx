@@ -8,8 +8,8 @@ import {
 	Select,
 	SpinLoader,
 	spacing,
+	useFocusInPlace,
 } from '@gannet/gannet-components/page';
-import { useCallback, useRef } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 
 const pageSizes = ['25', '50', '75', '100'];
@@ -86,28 +86,20 @@ export function Paging() {
 	);
 }
 
-/** It goes while documents load. Then it takes the focus back that was lost with it, for who goes by the keyboard. */
+/** It goes while documents load. */
 function RefreshButton({ isShown }: { isShown: boolean }) {
 	const { refreshByHand } = useCrudActions();
 	const hasNewer = useCrudState(state => state.hasNewer);
 	const label = hasNewer ? 'Refresh documents: there are newer ones' : 'Refresh documents';
-	const wasPressed = useRef(false);
-	const takeFocusBack = useCallback((button: HTMLElement | null) => {
-		if (!button) return;
-		if (wasPressed.current && document.activeElement === document.body) button.focus({ preventScroll: true });
-		wasPressed.current = false;
-	}, []);
+	const focusInPlace = useFocusInPlace();
 	return (
 		isShown && (
 			<IconButton
-				ref={takeFocusBack}
+				ref={focusInPlace}
 				className={cx(hasNewer && newerStyle)}
 				aria-label={label}
 				title={label}
-				onClick={() => {
-					wasPressed.current = true;
-					void refreshByHand();
-				}}
+				onClick={refreshByHand}
 			>
 				<Icon glyph="Refresh" />
 			</IconButton>

@@ -1,7 +1,14 @@
-import { css, ModelTable, spacing, usePalisadeTable, VisuallyHidden } from '@gannet/gannet-components/page';
+import {
+	css,
+	ModelTable,
+	spacing,
+	useKeptFocus,
+	usePalisadeTable,
+	VisuallyHidden,
+} from '@gannet/gannet-components/page';
 import { useTabState } from '@gannet/gannet-workspaces/page';
 import type { ColumnDef, Row as EngineRow, SortingState } from '@tanstack/react-table';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 
 const frameStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px` });
 
@@ -48,29 +55,9 @@ export function IndexTable<Item extends { renderExpandedContent: () => ReactNode
 		enableSortingRemoval: false,
 	});
 
-	// When an index goes with the button that has dropped it, the focus stays in the list.
-	const frame = useRef<HTMLDivElement>(null);
-	const focused = useRef<Element>(null);
-	useLayoutEffect(() => {
-		if (focused.current?.isConnected !== false || document.activeElement !== document.body) return;
-		focused.current = null;
-		frame.current?.focus({ preventScroll: true });
-	});
 	return (
-		<div
-			className={frameStyle}
-			onFocusCapture={({ target }) => {
-				focused.current = target;
-			}}
-		>
-			<ModelTable
-				{...rest}
-				ref={frame}
-				table={table}
-				rowTestId="index-row"
-				shouldTruncate={false}
-				verticalAlignment="middle"
-			/>
+		<div {...useKeptFocus<HTMLDivElement>()} className={frameStyle}>
+			<ModelTable {...rest} table={table} rowTestId="index-row" shouldTruncate={false} verticalAlignment="middle" />
 		</div>
 	);
 }

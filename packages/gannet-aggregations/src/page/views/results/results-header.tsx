@@ -9,9 +9,9 @@ import {
 	SpinLoader,
 	spacing,
 	Tooltip,
+	useFocusInPlace,
 	VisuallyHidden,
 } from '@gannet/gannet-components/page';
-import { useEffect, useRef } from 'react';
 import { isWriting } from '../../pipeline/stage-table';
 import {
 	type Aggregation,
@@ -127,25 +127,15 @@ function Pagination() {
 function ResultsCount() {
 	const dispatch = useDispatch();
 	const { loading, count } = useSelector(state => state.countDocuments);
-	const control = useRef<HTMLButtonElement>(null);
-	const wasPressed = useRef(false);
-	const countResults = () => {
-		wasPressed.current = true;
-		void dispatch(countAggregationDocuments());
-	};
-	// The button that was pressed is gone. Whoever hasn't gone on meanwhile finds the one in its place.
-	useEffect(() => {
-		if (loading || !wasPressed.current) return;
-		wasPressed.current = false;
-		if (document.activeElement === document.body) control.current?.focus();
-	}, [loading]);
+	const focusInPlace = useFocusInPlace();
+	const countResults = () => void dispatch(countAggregationDocuments());
 	if (count === undefined && loading) return <SpinLoader title="Counting documents" />;
 	if (count === undefined) {
 		return (
 			<Tooltip
 				trigger={
 					<Link
-						ref={control}
+						ref={focusInPlace}
 						as="button"
 						type="button"
 						aria-label="count results"
@@ -168,7 +158,7 @@ function ResultsCount() {
 				<SpinLoader title="Refreshing document count" />
 			) : (
 				<IconButton
-					ref={control}
+					ref={focusInPlace}
 					aria-label="Refresh document count"
 					title="Refresh document count"
 					onClick={countResults}
