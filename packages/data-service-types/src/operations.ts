@@ -83,7 +83,8 @@ export interface ExplainOptions extends Cancellable {
 	explainVerbosity?: 'queryPlanner' | 'queryPlannerExtended' | 'executionStats' | 'allPlansExecution';
 }
 
-export interface SampleQuery {
+/** With skip or limit, only the documents that a find would give in this order are sampled. */
+export interface SampleQuery extends Pick<FindOptions, 'sort' | 'skip' | 'limit'> {
 	query?: Document;
 	/** 1000 unless given. */
 	size?: number;
