@@ -1,8 +1,6 @@
 import type { Document } from '@gannet/bson';
 import type { Emitter } from '@gannet/gannet-utils';
-import type { AppliedQuery } from './query';
-
-type FindOptions = Omit<AppliedQuery, 'project'> & { projection: AppliedQuery['project'] };
+import type { FindQuery } from './query';
 
 interface AggregationOptions {
 	collation?: Document | null;
@@ -15,7 +13,7 @@ export type QueryExportMode = 'Query' | 'Delete Query' | 'Update Query';
 /** What the sub-tabs and dialogs of one tab tell each other on its own registry. */
 export interface CollectionTabEvents {
 	'open-explain-plan-modal': [
-		explained: { query: FindOptions } | { aggregation: AggregationOptions & { pipeline: Document[] } },
+		explained: { query: FindQuery } | { aggregation: AggregationOptions & { pipeline: Document[] } },
 	];
 	/** The query, in relaxed Extended JSON, is the one that wants an index. */
 	'open-create-index-modal': [wanted?: { query: Document }];
@@ -36,7 +34,7 @@ interface ExportRequest {
 	/** "crud-toolbar", "aggregations-toolbar", "menu" … */
 	origin: string;
 	exportFullCollection?: boolean;
-	query?: Partial<AppliedQuery>;
+	query?: FindQuery;
 	aggregation?: { stages: Document[]; options: AggregationOptions & { allowDiskUse?: boolean } };
 	/** How many documents the aggregation gives, if that is known. */
 	count?: number;

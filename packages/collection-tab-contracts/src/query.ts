@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { FindOptions } from '@gannet/data-service-types';
 
 /** The query of a collection, as the user has applied it. Whoever gets one must not change it. */
 export interface AppliedQuery {
@@ -12,6 +13,14 @@ export interface AppliedQuery {
 	/** 0 for all documents. */
 	limit: number;
 	maxTimeMS: number;
+}
+
+/** The query as the server gets it, which `toFindOptions` of the query bar makes of what was typed. Nothing in it is empty. */
+export interface FindQuery
+	extends Pick<FindOptions, 'projection' | 'collation' | 'sort' | 'hint' | 'skip' | 'limit' | 'maxTimeMS'> {
+	filter: Document;
+	/** What was typed is refused by the compiler. */
+	project?: never;
 }
 
 /** The sub-tab that a query is applied in: Documents or Schema. */

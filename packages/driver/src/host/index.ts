@@ -42,6 +42,7 @@ export { ReturnDocument } from './operations/find-and-modify';
 export { makeDeleteStatement, makeUpdateStatement } from './operations/statements';
 export { configureExplicitResourceManagement, configureResourceManagement } from './resource-management';
 export { ClientSession, type ClientSessionOptions } from './session';
+export { formatSort } from './sort';
 export { CursorTimeoutMode } from './timeout-context';
 export type { ServerDescription } from './topology/server-description';
 export type { TopologyDescription } from './topology/topology-description';

@@ -1,6 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import { connectionTelemetryLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { AiPrompt, skyloftAiServiceLocator } from '@gannet/gannet-generative-ai/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
@@ -13,7 +12,7 @@ import { fetchQueryHistory } from './history';
 import { activateQueryBar, applyQuery, queryBarStore } from './store';
 
 export { getFieldCondition } from './list-conditions';
-export { isQueryEqual } from './query-options';
+export { isQueryEqual, toFindOptions } from './query-options';
 export {
 	queryBarServiceLocator,
 	useHasUnappliedText,
@@ -29,8 +28,8 @@ export const QueryBarPlugin = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, query },
-			{ ai, track, dataService, instance, recentQueryStorageAccess, favoriteQueryStorageAccess, ...services },
-			{ on, cleanup },
+			{ ai, track, dataService, recentQueryStorageAccess, favoriteQueryStorageAccess, ...services },
+			{ cleanup },
 		) {
 			const aiPrompt: AiPrompt | undefined =
 				ai &&
@@ -49,7 +48,6 @@ export const QueryBarPlugin = registerGannetPlugin(
 					serverVersion,
 					query,
 					host: dataService.getConnectionString().hosts.join(','),
-					isReadonlyConnection: !instance.isWritable,
 				},
 				{
 					...services,
@@ -59,9 +57,6 @@ export const QueryBarPlugin = registerGannetPlugin(
 				},
 			);
 			const { dispatch } = activation.store;
-			on(instance, 'change:isWritable', () =>
-				dispatch({ type: 'gannet-query-bar/ChangeReadonlyConnectionStatus', readonly: !instance.isWritable }),
-			);
 			// The tab was opened for the documents that this query finds.
 			if (query) dispatch(applyQuery('crud'));
 			dispatch(fetchQueryHistory());
@@ -72,7 +67,6 @@ export const QueryBarPlugin = registerGannetPlugin(
 		ai: skyloftAiServiceLocator,
 		track: connectionTelemetryLocator,
 		dataService: dataServiceLocator,
-		instance: veltoDBInstanceLocator,
 		preferences: preferencesLocator,
 		logger: createLoggerLocator('GANNET-QUERY-BAR-UI'),
 		recentQueryStorageAccess: recentQueryStorageAccessLocator,

@@ -1,5 +1,6 @@
-import type { AppliedQuery } from '@gannet/collection-tab-contracts';
+import type { AppliedQuery, FindQuery } from '@gannet/collection-tab-contracts';
 import { prettify } from '@gannet/gannet-editor/page';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import parseQuery, {
 	DEFAULT_COLLATION,
@@ -12,7 +13,9 @@ import parseQuery, {
 	toJSString,
 	validate,
 } from '@gannet/veltodb-query-parser';
+import isEmpty from 'lodash/isEmpty';
 import isEqual from 'lodash/isEqual';
+import pickBy from 'lodash/pickBy';
 
 export type QueryOption = keyof AppliedQuery;
 
@@ -121,6 +124,25 @@ export function queryFromFields(fields: QueryBarFields): AppliedQuery {
 		queryOptions.map(option => fields[option].string),
 	);
 	return query as unknown as AppliedQuery;
+}
+
+/**
+ * The query as the server gets it: without what is empty, and in the order of the settings where it names none. The query
+ * itself stays as it was typed, for the history and for comparisons.
+ */
+export function toFindOptions(
+	{ filter, project: projection, sort: typedSort, ...options }: AppliedQuery,
+	preferences: Pick<PreferencesAccess, 'getPreferences'>,
+): FindQuery {
+	const sort = isEmpty(typedSort) ? getDefaultSort(options, preferences) : typedSort;
+	const isGiven = (value: unknown) => (typeof value === 'object' ? !isEmpty(value) : value);
+	return { filter, ...pickBy({ projection, sort, ...options }, isGiven) };
+}
+
+function getDefaultSort({ hint }: Pick<AppliedQuery, 'hint'>, preferences: Pick<PreferencesAccess, 'getPreferences'>) {
+	const sort = validate('sort', preferences.getPreferences().defaultSortOrder) || {};
+	// Servers refuse the natural order beside an index.
+	return isEmpty(hint) || !Object.hasOwn(sort as object, '$natural') ? sort : {};
 }
 
 export const isQueryDefault = (fields: QueryBarFields) => isEqual(queryFromFields(fields), defaultQuery);

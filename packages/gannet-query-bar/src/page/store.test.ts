@@ -12,6 +12,7 @@ import {
 	changeQuery,
 	getLastAppliedQuery,
 	openExplainPlan,
+	openExportToLanguage,
 	resetQuery,
 } from './store';
 
@@ -19,10 +20,10 @@ function open({ query = {}, maxTimeMS = undefined as number | undefined } = {}) 
 	const backend = createMemoryBackend();
 	const recentQueryStorage = new RecentQueryStorage(backend);
 	const favoriteQueryStorage = new FavoriteQueryStorage(backend);
-	const preferences = { maxTimeMS };
+	const preferences = { maxTimeMS, defaultSortOrder: '' };
 	const emit = vi.fn();
 	const { store } = activateQueryBar(
-		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', isReadonlyConnection: false, query },
+		{ namespace: 'shop.orders', serverVersion: '8.0.0', host: 'localhost:27017', query },
 		{
 			preferences: { getPreferences: () => preferences as never },
 			logger: { debug: vi.fn() },
@@ -69,6 +70,31 @@ test.each<[QueryOption, string, unknown]>([
 	const field = store.getState().fields[option];
 	expect(field).toEqual({ string: text, valid: value !== undefined, value: value ?? defaultQuery[option] });
 	expect(store.dispatch(applyQuery('crud'))?.[option]).toEqual(value);
+});
+
+test.each<[texts: { [Option in QueryOption]?: string }, defaultSort: string, options: object, sortText: string]>([
+	[{}, '', {}, ''],
+	[{ project: '{ }', collation: '{}', sort: '{ }' }, '{ _id: -1 }', { sort: { _id: -1 } }, '{ _id: -1 }'],
+	[
+		{ project: '{ a: 1 }', sort: "[['b', 'asc']]", skip: '2', limit: '5' },
+		'{ _id: -1 }',
+		{ projection: { a: 1 }, sort: [['b', 'asc']], skip: 2, limit: 5 },
+		"[['b', 'asc']]",
+	],
+	[{ sort: '{ b: ' }, '{ _id: -1 }', { sort: { _id: -1 } }, '{ b: '],
+	// Servers refuse this order beside an index.
+	[{ hint: '{ b: 1 }' }, '{ $natural: -1 }', { hint: { b: 1 } }, ''],
+])('with %j and the default order %j the server gets %j', (texts, defaultSortOrder, options, sortText) => {
+	const { store, type, preferences, emit } = open();
+	preferences.defaultSortOrder = defaultSortOrder;
+	type({ filter: '{ a: 1 }', ...texts });
+	store.dispatch(openExplainPlan());
+	store.dispatch(openExportToLanguage());
+	const query = { filter: { a: 1 }, maxTimeMS: 60_000, ...options };
+	expect(emit.mock.calls).toEqual([
+		['open-explain-plan-modal', { query }],
+		['open-query-export-to-language', expect.objectContaining({ sort: sortText }), 'Query'],
+	]);
 });
 
 test('a saved update is applied with its filter before its dialog opens, unless the filter is invalid', () => {

@@ -15,6 +15,7 @@ import type {
 	RecentQuery,
 	RecentQueryStorage,
 } from '@gannet/my-queries-storage/page';
+import isEmpty from 'lodash/isEmpty';
 import { editFilter } from './list-conditions';
 import {
 	areFieldsValid,
@@ -30,6 +31,7 @@ import {
 	queryFromFields,
 	queryOptions,
 	readAnew,
+	toFindOptions,
 } from './query-options';
 
 export interface QueryBarState {
@@ -38,7 +40,6 @@ export interface QueryBarState {
 	/** The servers of the connection, between commas. */
 	host: string;
 	fields: QueryBarFields;
-	isReadonlyConnection: boolean;
 	/** Whether the options beside the filter are shown. */
 	expanded: boolean;
 	lastAppliedQuery: {
@@ -56,7 +57,6 @@ export interface QueryBarState {
 }
 
 type QueryBarAction =
-	| { type: 'gannet-query-bar/ChangeReadonlyConnectionStatus'; readonly: boolean }
 	| { type: 'gannet-query-bar/ToggleQueryOptions' }
 	| { type: 'gannet-query-bar/ChangeField'; name: QueryOption; value: QueryBarField }
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
@@ -81,8 +81,6 @@ export type QueryBarThunk<Result = void> = FeatureThunk<Result, QueryBarState, Q
 
 function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
 	switch (action.type) {
-		case 'gannet-query-bar/ChangeReadonlyConnectionStatus':
-			return { ...state, isReadonlyConnection: action.readonly };
 		case 'gannet-query-bar/ToggleQueryOptions':
 			return { ...state, expanded: !state.expanded };
 		case 'gannet-query-bar/ChangeField':
@@ -122,7 +120,7 @@ const setLastApplied = ({ lastAppliedQuery }: QueryBarState, source: QuerySource
 
 export const queryBarStore = createFeatureStore<QueryBarState, QueryBarServices, QueryBarAction>(reduce);
 
-type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host' | 'isReadonlyConnection'> & {
+type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
 	/** What the fields show at first; it isn't applied. */
 	query?: { [Option in QueryOption]?: unknown };
 };
@@ -188,16 +186,18 @@ export const resetQuery =
 /** Shows how the server runs the query, applied or not. */
 export const openExplainPlan =
 	(): QueryBarThunk =>
-	(_dispatch, getState, { localAppRegistry }) => {
-		const { project: projection, ...query } = queryFromFields(readAnew(getState().fields));
-		localAppRegistry.emit('open-explain-plan-modal', { query: { ...query, projection } });
+	(_dispatch, getState, { localAppRegistry, preferences }) => {
+		const query = queryFromFields(readAnew(getState().fields));
+		localAppRegistry.emit('open-explain-plan-modal', { query: toFindOptions(query, preferences) });
 	};
 
-/** Shows the query as code of other languages, with all options as they are typed. */
+/** Shows the query as code of other languages, with all options as they are typed, and in the order of the settings. */
 export const openExportToLanguage =
 	(): QueryBarThunk =>
-	(_dispatch, getState, { localAppRegistry }) => {
+	(_dispatch, getState, { localAppRegistry, preferences }) => {
 		const { fields } = getState();
 		const texts = Object.fromEntries(queryOptions.map(option => [option, fields[option].string]));
+		const { sort } = toFindOptions(queryFromFields(fields), preferences);
+		if (fields.sort.valid && isEmpty(fields.sort.value)) texts.sort = createFields({ sort }).sort.string;
 		localAppRegistry.emit('open-query-export-to-language', texts, 'Query');
 	};

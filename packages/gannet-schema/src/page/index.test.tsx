@@ -185,6 +185,25 @@ test('a query that is applied during an analysis is not taken for that of the re
 	await expect.element(screen.getByTestId('schema-analysis-message')).not.toBeInTheDocument();
 });
 
+test('what Documents would show is what is analysed', async () => {
+	const { sampleSchema: sample } = createSampler(documents);
+	const sampleSchema = vi.fn(sample);
+	const preferences = { defaultSortOrder: '{ _id: -1 }' as const };
+	const { screen, filter } = await open({ sampler: { sampleSchema }, preferences });
+	await filter.fill('{ size: 1 }');
+	await screen.getByRole('button', { name: 'More Options' }).click();
+	const type = (name: string, text: string) => screen.getByRole('textbox', { name, exact: true }).fill(text);
+	await type('Collation', "{ locale: 'de' }");
+	await type('Index Hint', '{ size: 1 }');
+	await type('Skip', '3');
+	await type('Limit', '10');
+	await screen.getByRole('button', { name: 'Analyze', exact: true }).click();
+	await expect.poll(() => sampleSchema.mock.calls.length).toBe(1);
+	const [, , query, options] = sampleSchema.mock.calls[0];
+	expect(query).toMatchObject({ query: { size: 1 }, sort: { _id: -1 }, skip: 3, limit: 10 });
+	expect(options).toMatchObject({ collation: { locale: 'de' }, hint: { size: 1 } });
+});
+
 test('the menu shares the schema the way that the user has chosen', async () => {
 	const { screen } = await open();
 	await expect.element(screen.getByText('Explore your schema')).toBeVisible();

@@ -11,7 +11,7 @@ import {
 	serialize,
 	Timestamp,
 } from '@gannet/bson';
-import type { DataService } from '@gannet/data-service-types';
+import type { DataService, SampleQuery } from '@gannet/data-service-types';
 import { VeltoBulkWriteError, VeltoServerError } from '@gannet/driver';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -386,6 +386,18 @@ test('a sample is what the server picks by chance', async () => {
 	]);
 });
 
+test.each<[SampleQuery, ids: number[]]>([
+	[{ sort: [['a', -1]], limit: 2 }, [2, 3]],
+	[{ sort: { a: 'asc' } as never, skip: 1 }, [2, 3]],
+	[{ sort: { $natural: -1 }, limit: 1 }, [3]],
+	[{ query: { a: { $gt: 1 } }, limit: 1 }, [2]],
+])('of %j, only what a find gives is sampled', async (query, ids) => {
+	const documents = [1, 3, 2].map((a, index) => ({ _id: index + 1, a }));
+	await insert('sampled', documents);
+	const sample = await dataService.sample('shop.sampled', { fields: { _id: 1 }, ...query });
+	expect(sample.map(({ _id }) => Number(_id)).sort()).toEqual(ids);
+});
+
 test('an explanation ends with its time limit, too', async () => {
 	const commands = deployment.record();
 	await dataService.explainFind('shop.orders', {}, { maxTimeMS: 700 });
@@ -396,18 +408,6 @@ test('an explanation ends with its time limit, too', async () => {
 	]);
 });
 
-test('indexes with their size and use', async () => {
-	await insert('orders', [{ _id: 1, a: 1, b: 'x' }]);
-	const ns = 'shop.orders';
-	const key = [
-		['a', 1],
-		['b', -1],
-	] as const;
-	expect(await dataService.createIndex(ns, key, { unique: true, name: 'both' })).toBe('both');
-	await dataService.createIndex(ns, [['a', 1]], { expireAfterSeconds: 0 });
-	expect(await dataService.indexes(ns)).toMatchObject([
-		{ ns, name: '_id_', properties: ['unique'], usageCount: 0, usageSince: expect.any(Date) },
-		{
 test('beside the time limit of the connection string the shorter one counts, and each batch of a cursor has it anew', async () => {
 	await insert(
 		'orders',
@@ -430,6 +430,18 @@ test('beside the time limit of the connection string the shorter one counts, and
 	expect(found).toHaveLength(3);
 });
 
+test('indexes with their size and use', async () => {
+	await insert('orders', [{ _id: 1, a: 1, b: 'x' }]);
+	const ns = 'shop.orders';
+	const key = [
+		['a', 1],
+		['b', -1],
+	] as const;
+	expect(await dataService.createIndex(ns, key, { unique: true, name: 'both' })).toBe('both');
+	await dataService.createIndex(ns, [['a', 1]], { expireAfterSeconds: 0 });
+	expect(await dataService.indexes(ns)).toMatchObject([
+		{ ns, name: '_id_', properties: ['unique'], usageCount: 0, usageSince: expect.any(Date) },
+		{
 			name: 'both',
 			fields: [
 				{ field: 'a', value: 1 },

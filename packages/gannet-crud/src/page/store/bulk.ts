@@ -2,8 +2,10 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import type { UpdatePreview } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
 import { protectWork, showConfirmation } from '@gannet/gannet-components/page';
+import { toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError } from '@gannet/gannet-utils';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
+import pick from 'lodash/pick';
 import { openBulkProgressToast, openBulkSuccessToast, openBulkWriteErrorToast } from '../bulk/bulk-toasts';
 import { type Crud, getAffected, noteWrite, trackEvent } from './crud-state';
 import { cancelOperation, refreshDocuments } from './refresh';
@@ -51,9 +53,9 @@ function parseUpdateText(text: string): PlainDocument | PlainDocument[] {
 }
 
 /** What the user sees is what changes: documents are found as those that are shown. An index may leave some out. */
-function getShownQuery({ state: { query } }: Crud) {
-	const { filter, collation, hint } = query;
-	return { filter, options: { ...(collation && { collation }), ...(hint && { hint }) } };
+function getShownQuery({ state, services }: Crud) {
+	const { filter, ...options } = toFindOptions(state.query, services.preferences);
+	return { filter, options: pick(options, 'collation', 'hint') };
 }
 
 const trackUpdate = (crud: Crud, name: string) => {

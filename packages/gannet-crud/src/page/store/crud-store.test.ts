@@ -25,6 +25,7 @@ const range = (length: number): PlainDocument[] => Array.from({ length }, (_, in
 afterEach(() => localStorage.clear());
 
 interface Setup {
+	canWrite?: boolean;
 	documents?: PlainDocument[];
 	preferences?: object;
 	collection?: Partial<CollectionFacts>;
@@ -582,6 +583,18 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	expect(store.state.bulkUpdate.syntaxError?.message).toBe('The provided definition is invalid.');
 });
 
+test('a file gets the documents that are shown, in their order', async () => {
+	const { apply, store, events } = create({ preferences: { defaultSortOrder: '{ _id: -1 }' } });
+	await apply({ filter: { a: 1 }, limit: 5 });
+	store.actions.openExportFileDialog(false);
+	expect(events).toHaveBeenCalledWith('open-export', {
+		namespace,
+		query: { filter: { a: 1 }, sort: { _id: -1 }, limit: 5, maxTimeMS: 60_000 },
+		exportFullCollection: false,
+		origin: 'crud-toolbar',
+	});
+});
+
 test('a deletion takes exactly what is shown, after the last question, and a fetch under way hears of it', async () => {
 	const { dataService, answers, apply, store, openToast, events } = create();
 	const [collation, hint] = [{ locale: 'de' }, { b: 1 }];
@@ -628,11 +641,11 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 	store.actions.openBulkDeleteDialog();
 	await store.actions.runBulkDelete();
 	expect(events.mock.calls).toEqual([['documents-written', { ns: namespace }]]);
-});
 	expect(lastTitle()).toBe('The delete operation failed.');
 	deleteMany.mockRejectedValue(new Error('not authorized'));
 	await store.actions.runBulkDelete();
 	expect(lastTitle()).toMatch(/^\d+ documents could not be deleted\.$/);
+});
 
 test('what is written elsewhere shows on the same page, unless the user is at work here', async () => {
 	const documents = range(60);
@@ -686,7 +699,7 @@ test('fields that the user has opened are open when the documents have been fetc
 });
 
 test('who may not write sees the documents of a saved update, and the server is asked for no preview', async () => {
-	const { answers, apply, store } = create({ preferences: { readOnly: true } });
+	const { answers, apply, store } = create({ canWrite: false });
 	const previewUpdate = vi.fn(async () => ({ changes: [] }));
 	answers.previewUpdate = previewUpdate;
 	void apply({ filter: { saved: 1 } });

@@ -1,6 +1,7 @@
 import { EJSON, type Document as PlainDocument } from '@gannet/bson';
 import type { Document, Element } from '@gannet/document-model';
 import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
+import { toFindOptions } from '@gannet/gannet-query-bar/page';
 import { takeText } from '../cards/take-text';
 import {
 	closeBulkDeleteDialog,
@@ -92,7 +93,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	constructor(
 		readonly collection: CollectionFacts,
 		readonly services: CrudServices,
-		initial: Pick<CrudState, 'isWritable' | 'instanceDescription' | 'collectionStats' | 'isUpdatePreviewSupported'>,
+		initial: Pick<CrudState, 'collectionStats' | 'isUpdatePreviewSupported'>,
 	) {
 		super({
 			...initial,
@@ -152,7 +153,7 @@ function openImportFileDialog({ services, collection: { namespace } }: Crud, ori
 function openExportFileDialog({ services, state, collection: { namespace } }: Crud, exportFullCollection: boolean) {
 	services.connectionScopedAppRegistry.emit('open-export', {
 		namespace,
-		query: state.query,
+		query: toFindOptions(state.query, services.preferences),
 		exportFullCollection,
 		origin: 'crud-toolbar',
 	});

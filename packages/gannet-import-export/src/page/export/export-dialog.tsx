@@ -120,7 +120,15 @@ function ExportForm() {
 			secondary: backToOptions,
 		},
 		'ready-to-export': {
-			body: <FormatOptions {...{ fileType, setFileType, variant, setVariant, hasProjection }} />,
+			body: (
+				<FormatOptions
+					fileType={fileType}
+					setFileType={setFileType}
+					variant={variant}
+					setVariant={setVariant}
+					hasProjection={hasProjection}
+				/>
+			),
 			primary: {
 				text: 'Export…',
 				testId: 'export-button',

@@ -1,3 +1,4 @@
+import type { FindQuery } from '@gannet/collection-tab-contracts';
 import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
@@ -11,7 +12,7 @@ type OpenRequest = Parameters<typeof openExport>[1];
 
 function openExport(
 	registry: AppRegistry,
-	request: { query?: object; exportFullCollection?: boolean; aggregation?: object },
+	request: { query?: FindQuery; exportFullCollection?: boolean; aggregation?: object },
 ) {
 	registry.emit('open-export', { namespace: 'shop.o"r\'ders', origin: 'test', ...request } as never, {
 		connectionId: 'a',
@@ -35,15 +36,7 @@ async function open(request: OpenRequest, { exporter }: { exporter: Exporter }, 
 	return { ...window, code, next };
 }
 
-const query = {
-	filter: { a: 1 },
-	project: null,
-	collation: null,
-	hint: { a: 1 },
-	sort: [['a', -1]],
-	limit: 5,
-	skip: 0,
-};
+const query: FindQuery = { filter: { a: 1 }, hint: { a: 1 }, sort: [['a', -1]], limit: 5, maxTimeMS: 60_000 };
 
 test('the result of a query is narrowed to some fields and written', async () => {
 	const { exporter, exportDocuments, result } = createExporter([['_id'], ['size'], ['size', 'width'], ['tags']]);
@@ -65,7 +58,6 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await userEvent.keyboard('a.b{Enter}');
 	await expect.element(screen.getByRole('checkbox', { name: 'Exclude a.b in exported collection' })).toBeChecked();
 	await expectAccessible('its fields');
-	expect(request.query.maxTimeMS).toBe(500); // only the settings limit it
 	await next();
 	await expect.element(code).toHaveTextContent(/{ size: 1, a: { b: 1 }, _id: 0 }/);
 
@@ -73,6 +65,7 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect.poll(() => exportDocuments.mock.calls.length).toBe(1);
 	expect(dialogs.showSaveDialog).toHaveBeenCalledWith(expect.objectContaining({ defaultPath: "shop.o_r'ders.json" }));
 	const [request, { onStart, onProgress, signal }] = exportDocuments.mock.calls[0] as [ExportRequest, ExportOptions];
+	expect(request.query.maxTimeMS).toBe(500); // only the settings limit it
 	expect(request).toMatchObject({
 		dataServiceId: 7,
 		ns: `shop.o"r'ders`,
@@ -154,7 +147,7 @@ test('a pipeline is exported as it is, with the time limit of the preferences', 
 });
 
 test('a projection says itself which fields are exported; all formats are accessible in the dark', async () => {
-	const { screen } = await open({ query: { ...query, project: { a: 1 } } }, createExporter(), true);
+	const { screen } = await open({ query: { ...query, projection: { a: 1 } } }, createExporter(), true);
 	await expect.element(screen.getByTestId('export-projection-banner')).toBeVisible();
 	await screen.getByRole('button', { name: 'Advanced JSON Format' }).click();
 	await screen.getByText('Relaxed Extended JSON').click();

@@ -4,8 +4,9 @@ import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import isNil from 'lodash/isNil';
+import omit from 'lodash/omit';
 import omitBy from 'lodash/omitBy';
-import { type ExportAggregation, type ExportQuery, exporterName } from '../../exporter';
+import { type ExportAggregation, exporterName } from '../../exporter';
 import { ExportDialogs } from './export-dialog';
 import { exportStore, initialExportState } from './export-store';
 import { closeExport } from './run-export';
@@ -29,8 +30,8 @@ export const ExportPlugin = registerGannetPlugin(
 				const { namespace, exportFullCollection, origin, aggregation } = request;
 				const type = aggregation ? 'aggregation' : 'query';
 				track('Export Opened', { type, origin }, connections.getConnectionById(connectionId)?.info);
-				const { filter, project, collation, hint, sort, limit, skip } = request.query ?? {};
-				const query = withoutNulls({ filter, projection: project, collation, hint, sort, limit, skip }) as ExportQuery;
+				// A page of documents has to come soon, a file may take its time.
+				const query = request.query && omit(request.query, 'maxTimeMS');
 				dispatch({
 					type: 'gannet-import-export/export/OpenExport',
 					target: {
