@@ -78,9 +78,11 @@ const WorkArea = ({ appName }: { appName: string }) => (
 			<WorkspacesPlugin
 				initialWorkspaceTabs={[{ type: 'Welcome' }]}
 				openOnEmptyWorkspace={{ type: 'Welcome' }}
-				onActiveWorkspaceTabChange={(tab, info) => {
+				onActiveWorkspaceTabChange={(tab, info, canWrite) => {
 					if (tab?.type === 'Collection')
-						windowEndpoint?.call('window:show-collection-submenu', { isReadOnly: info?.isReadonly ?? false });
+						windowEndpoint?.call('window:show-collection-submenu', {
+							isReadOnly: !canWrite || info?.isReadonly === true,
+						});
 					else windowEndpoint?.call('window:hide-collection-submenu');
 				}}
 				renderSidebar={() => sidebar}

@@ -47,6 +47,21 @@ test.each<[TopologyDescription['type'], string | undefined, boolean, string]>([
 	expect(instance).toMatchObject({ isWritable, description });
 });
 
+test('whether the user may write depends on the deployment, its kind and the settings', async () => {
+	const instance = createInstance({ topologyDescription: { type: 'Sharded' } });
+	const describe = () => [instance.canWrite, instance.writeObstacle];
+	const changes = vi.fn();
+	instance.on('change:canWrite', changes);
+	expect(describe()).toEqual([true, null]);
+	for (const readOnly of [true, false]) await instance.preferences.savePreferences({ readOnly });
+	for (const isDataLake of [true, false]) instance.set({ dataLake: { isDataLake } });
+	expect(changes.mock.calls.map(([, canWrite]) => canWrite)).toEqual([false, true, false, true]);
+	instance.set({ topologyDescription: { type: 'ReplicaSetNoPrimary' } });
+	expect(describe()).toEqual([false, 'Topology type: Replica Set (No Primary) is not writable']);
+	await instance.preferences.savePreferences({ readOnly: true });
+	expect(describe()).toEqual([false, null]);
+});
+
 test('the environment tells the cloud service and its data lakes', () => {
 	const dataLake = { isDataLake: true };
 	expect(createInstance({ dataLake }).env).toBe('on-prem');

@@ -38,6 +38,8 @@ const values = {
 	csfleMode: 'unavailable' as CSFLEMode,
 	/** Follows the preference `enableDbAndCollStats`. */
 	shouldFetchDbAndCollStats: false,
+	/** Follows the preference `readOnly`. */
+	isReadOnlyMode: false,
 
 	host: {} as Partial<InstanceInfo['host']>,
 	build: { isEnterprise: false, version: '' },
@@ -57,7 +59,8 @@ export type InstanceValues = Changes<typeof values> & {
 	preferences: Pick<PreferencesAccess, 'getPreferences' | 'onPreferenceValueChanged'>;
 };
 
-function derive({ refreshingStatus, topologyDescription, isSkyloft, isLocalSkyloft, dataLake }: typeof values) {
+function derive(instance: typeof values) {
+	const { refreshingStatus, topologyDescription, isSkyloft, isLocalSkyloft, dataLake, isReadOnlyMode } = instance;
 	const { type, servers } = topologyDescription;
 	const isTopologyWritable = TopologyType.isWritable(type);
 	/** Null unless the connection is to one server. */
@@ -69,16 +72,23 @@ function derive({ refreshingStatus, topologyDescription, isSkyloft, isLocalSkylo
 			? `Single connection to server type: ${ServerType.humanize(singleServerType)}`
 			: `Topology type: ${TopologyType.humanize(type)}`;
 	const cloudEnv = dataLake.isDataLake ? 'qdl' : 'skyloft';
+	const description = `${subject} is ${isWritable ? '' : 'not '}writable`;
+	const mayWrite = !dataLake.isDataLake && !isReadOnlyMode;
 	return {
 		isRefreshing: refreshingStatus === 'fetching' || refreshingStatus === 'refreshing',
 		isTopologyWritable,
 		singleServerType,
 		isServerWritable,
+		/** The deployment has a server that takes writes. */
 		isWritable,
+		/** The user may write here, as far as the deployment, its kind and the settings go. */
+		canWrite: isWritable && mayWrite,
+		/** Why the deployment takes no writes now. Null where it does, and where the user may never write. */
+		writeObstacle: mayWrite && !isWritable ? description : null,
 		/** None of its servers answers. */
 		isLost: servers.length > 0 && servers.every(server => server.type === 'Unknown'),
 		/** Says whether, and if not why not, this can be written to. */
-		description: `${subject} is ${isWritable ? '' : 'not '}writable`,
+		description,
 		/** "qdl" is a data lake of the cloud service. */
 		env: isSkyloft || isLocalSkyloft ? (cloudEnv as 'qdl' | 'skyloft') : ('on-prem' as const),
 	};
@@ -87,13 +97,17 @@ function derive({ refreshingStatus, topologyDescription, isSkyloft, isLocalSkylo
 /** A connected deployment, with its databases and collections as far as they have been loaded. */
 export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 	readonly databases = new DatabaseCollection(this);
-	readonly #ignorePreference: () => void;
+	readonly #ignorePreferences: (() => void)[];
 
 	constructor({ preferences, ...values }: InstanceValues) {
-		super({ ...values, shouldFetchDbAndCollStats: preferences.getPreferences().enableDbAndCollStats });
-		this.#ignorePreference = preferences.onPreferenceValueChanged('enableDbAndCollStats', value =>
-			this.set({ shouldFetchDbAndCollStats: value }),
-		);
+		const { enableDbAndCollStats, readOnly } = preferences.getPreferences();
+		super({ ...values, shouldFetchDbAndCollStats: enableDbAndCollStats, isReadOnlyMode: readOnly });
+		this.#ignorePreferences = [
+			preferences.onPreferenceValueChanged('enableDbAndCollStats', value =>
+				this.set({ shouldFetchDbAndCollStats: value }),
+			),
+			preferences.onPreferenceValueChanged('readOnly', value => this.set({ isReadOnlyMode: value })),
+		];
 	}
 
 	/** Loads the instance's own details. */
@@ -159,7 +173,7 @@ export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 
 	override removeAllListeners(name?: string): this {
 		if (name === undefined) {
-			this.#ignorePreference();
+			for (const ignore of this.#ignorePreferences) ignore();
 			this.databases.removeAllListeners();
 		}
 		return super.removeAllListeners(name);

@@ -10,6 +10,8 @@ import {
 	databaseModelLocator,
 	GannetInstanceStore,
 	NamespaceProvider,
+	useCanWrite,
+	useWriteObstacle,
 	veltoDBInstanceLocator,
 } from '.';
 
@@ -56,14 +58,11 @@ function Tab({ children = <Collection /> }) {
 	);
 }
 
-const renderWindow = (tab = <Tab />) =>
+const renderWindow = (tab = <Tab />, dataService = new FakeDataService({ shop: { orders: {} } })) =>
 	render(
 		<AppRegistryProvider>
 			<ConnectionStorageProvider value={{ loadAll: async () => [], save: async () => {} } as never}>
-				<GannetConnections
-					preloadStorageConnectionInfos={[info]}
-					connectFn={async () => new FakeDataService({ shop: { orders: {} } })}
-				>
+				<GannetConnections preloadStorageConnectionInfos={[info]} connectFn={async () => dataService}>
 					<GannetInstanceStore>{tab}</GannetInstanceStore>
 				</GannetConnections>
 			</ConnectionStorageProvider>
@@ -78,6 +77,27 @@ test('a tab finds the models of its connection and namespace while that is open'
 	await expect.element(screen.getByText('Fallback: shop')).toBeVisible();
 	await screen.getByRole('button', { name: 'Disconnect' }).click();
 	await expect.element(screen.getByText('Fallback: shop')).not.toBeInTheDocument();
+});
+
+test('what begins a write knows at once when nobody can write, and why', async () => {
+	const dataService = new FakeDataService({ shop: { orders: {} } });
+	const Access = () => {
+		const obstacle = useWriteObstacle();
+		return <p>{useCanWrite() ? 'Writable' : obstacle}</p>;
+	};
+	const screen = await renderWindow(
+		<Tab>
+			<Access />
+		</Tab>,
+		dataService,
+	);
+	await screen.getByRole('button', { name: 'Connect', exact: true }).click();
+	await expect.element(screen.getByText('Writable')).toBeVisible();
+	dataService.changeTopology('Single', ['RSSecondary']);
+	const reason = 'Single connection to server type: Secondary is not writable';
+	await expect.element(screen.getByText(reason)).toBeVisible();
+	dataService.changeTopology('Single', ['RSPrimary']);
+	await expect.element(screen.getByText('Writable')).toBeVisible();
 });
 
 test('the model of a database is not to be had in the scope of a collection', async () => {

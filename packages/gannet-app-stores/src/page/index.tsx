@@ -16,6 +16,7 @@ export {
 	veltoDBInstanceLocator,
 	veltoDBInstancesManagerLocator,
 } from './locators';
+export { useCanWrite, useCanWriteTo, useWriteObstacle } from './use-can-write';
 export type { NamespaceMemory } from './use-namespace-model';
 
 /** Keeps the models of the deployments that the window is connected to. Stands inside the connections plugin. */

@@ -1,7 +1,7 @@
 import { buildVisualizeUrl } from '@gannet/connection-info';
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import { Button, css, Icon, spacing } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { OpenShellButton, useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { wrapField } from '@gannet/query-vocabulary';
@@ -19,10 +19,10 @@ export function CollectionHeaderActions({ metadata, editViewName }: CollectionHe
 	const { namespace, isReadonly, sourceName } = metadata;
 	const connection = useConnectionInfo();
 	const { openEditViewWorkspace, openCollectionWorkspace } = useOpenWorkspace();
-	const readOnly = usePreference('readOnly');
+	const canWrite = useCanWrite();
 	const { tabs } = useCollectionTabs();
 	const { database, collection } = new Namespace(namespace);
-	const canEditPipelines = !readOnly && tabs.some(({ name }) => name === 'Aggregations');
+	const canEditPipelines = canWrite && tabs.some(({ name }) => name === 'Aggregations');
 	return (
 		<div className={actionsStyle} data-testid="collection-header-actions">
 			<OpenShellButton

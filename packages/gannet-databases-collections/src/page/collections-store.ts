@@ -1,32 +1,22 @@
 import type { DataService } from '@gannet/data-service-types';
 import type { PluginHelpers } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
-import {
-	type CollectionModel,
-	type DatabaseModel,
-	followModel,
-	type LoadStatus,
-	type VeltoDBInstance,
-} from '@gannet/instance-model';
+import { type CollectionModel, type DatabaseModel, followModel, type LoadStatus } from '@gannet/instance-model';
 import throttle from 'lodash/throttle';
-import { describeInstance, followInstance, type InstanceState } from './instance-state';
 
 export type CollectionRecord = ReturnType<CollectionModel['toJSON']>;
 
 interface CollectionsState {
 	collections: readonly CollectionRecord[];
 	collectionsLoadingStatus: { status: LoadStatus; error: string | null };
-	instance: InstanceState;
 }
 
-type CollectionsAction =
-	| {
-			type: 'gannet-collections/COLLECTIONS_CHANGED';
-			status: LoadStatus;
-			error: string | null;
-			collections: readonly CollectionRecord[];
-	  }
-	| { type: 'gannet-collections/INSTANCE_CHANGED'; instance: InstanceState };
+interface CollectionsAction {
+	type: 'gannet-collections/COLLECTIONS_CHANGED';
+	status: LoadStatus;
+	error: string | null;
+	collections: readonly CollectionRecord[];
+}
 
 interface Services {
 	database: DatabaseModel;
@@ -41,8 +31,6 @@ function reduce(state: CollectionsState, action: CollectionsAction): Collections
 			const { collections, status, error } = action;
 			return { ...state, collections, collectionsLoadingStatus: { status, error } };
 		}
-		case 'gannet-collections/INSTANCE_CHANGED':
-			return { ...state, instance: action.instance };
 		default:
 			return state;
 	}
@@ -65,16 +53,13 @@ export const refreshCollections =
 
 /** Shows the collections as the database's model has them. */
 export function activateCollections(
-	{ instance, database, dataService }: Pick<Services, 'database' | 'dataService'> & { instance: VeltoDBInstance },
+	{ database, dataService }: Pick<Services, 'database' | 'dataService'>,
 	{ on, addCleanup, signal, cleanup }: PluginHelpers,
 ) {
 	const { collections, ...collectionsLoadingStatus } = describeCollections(database);
 	const { store, context } = collectionsStore.activate(
-		{ collections, collectionsLoadingStatus, instance: describeInstance(instance) },
+		{ collections, collectionsLoadingStatus },
 		{ database, dataService, signal },
-	);
-	followInstance(instance, on, state =>
-		store.dispatch({ type: 'gannet-collections/INSTANCE_CHANGED', instance: state }),
 	);
 	addCleanup(
 		followModel(

@@ -1,4 +1,5 @@
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import { LoadingError, WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
@@ -35,16 +36,14 @@ const heights = { withStats: { grid: 238, list: 118 }, plain: { grid: 88, list: 
 export function CollectionsView({ namespace }: { namespace: string }) {
 	const collections = collectionsStore.useSelector(state => state.collections);
 	const { status, error } = collectionsStore.useSelector(state => state.collectionsLoadingStatus);
-	const { isWritable, isDataLake } = collectionsStore.useSelector(state => state.instance);
 	const dispatch = collectionsStore.useDispatch();
 	const globalAppRegistry = useGlobalAppRegistry();
-	const readOnly = usePreference('readOnly');
 	const connection = useConnectionInfo();
 	const { openCollectionWorkspace } = useOpenWorkspace();
 	const enableDbAndCollStats = usePreference('enableDbAndCollStats');
 	useTrackOnChange(track => track('Screen', { name: 'collections' }, connection), [connection]);
 
-	const canChange = isWritable && !isDataLake && !readOnly;
+	const canChange = useCanWrite();
 	const about = { connectionId: connection.id };
 	const refresh = () => dispatch(refreshCollections());
 	const create = () => globalAppRegistry.emit('open-create-collection', new Namespace(namespace), about);

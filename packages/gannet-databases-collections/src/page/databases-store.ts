@@ -8,14 +8,13 @@ import {
 	type LoadStatus,
 	type VeltoDBInstance,
 } from '@gannet/instance-model';
-import { describeInstance, followInstance, type InstanceState } from './instance-state';
 
 export type DatabaseRecord = ReturnType<DatabaseModel['toJSON']>;
 
 interface DatabasesState {
 	databases: readonly DatabaseRecord[];
 	databasesLoadingStatus: { status: LoadStatus; error: string | null };
-	instance: InstanceState;
+	isGenuineVeltoDB: boolean;
 }
 
 type DatabasesAction =
@@ -25,7 +24,7 @@ type DatabasesAction =
 			error: string | null;
 			databases: readonly DatabaseRecord[];
 	  }
-	| { type: 'databases-workspace/instance-changed'; instance: InstanceState };
+	| { type: 'databases-workspace/instance-changed'; isGenuineVeltoDB: boolean };
 
 function reduce(state: DatabasesState, action: DatabasesAction): DatabasesState {
 	switch (action.type) {
@@ -34,7 +33,7 @@ function reduce(state: DatabasesState, action: DatabasesAction): DatabasesState 
 			return { ...state, databases, databasesLoadingStatus: { status, error } };
 		}
 		case 'databases-workspace/instance-changed':
-			return { ...state, instance: action.instance };
+			return { ...state, isGenuineVeltoDB: action.isGenuineVeltoDB };
 		default:
 			return state;
 	}
@@ -55,7 +54,7 @@ export function activateDatabases(
 ) {
 	const { databases, ...databasesLoadingStatus } = describeDatabases(instance);
 	const { store, context } = databasesStore.activate(
-		{ databases, databasesLoadingStatus, instance: describeInstance(instance) },
+		{ databases, databasesLoadingStatus, isGenuineVeltoDB: instance.genuineVeltoDB.isGenuine },
 		undefined,
 	);
 	addCleanup(
@@ -68,8 +67,11 @@ export function activateDatabases(
 			() => store.dispatch({ type: 'databases-workspaces/databases-changed', ...describeDatabases(instance) }),
 		),
 	);
-	followInstance(instance, on, state =>
-		store.dispatch({ type: 'databases-workspace/instance-changed', instance: state }),
+	on(instance, 'change:genuineVeltoDB.isGenuine', () =>
+		store.dispatch({
+			type: 'databases-workspace/instance-changed',
+			isGenuineVeltoDB: instance.genuineVeltoDB.isGenuine,
+		}),
 	);
 
 	const load = async () => {

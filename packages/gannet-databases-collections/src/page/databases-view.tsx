@@ -1,5 +1,6 @@
 import { buildSampleDataUrl, type SkyloftMetadata } from '@gannet/connection-info';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	Banner,
@@ -41,28 +42,27 @@ export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
 export function DatabasesView() {
 	const databases = databasesStore.useSelector(state => state.databases);
 	const { status, error } = databasesStore.useSelector(state => state.databasesLoadingStatus);
-	const { isWritable, isDataLake, isGenuineVeltoDB } = databasesStore.useSelector(state => state.instance);
-	const readOnly = usePreference('readOnly');
+	const isGenuineVeltoDB = databasesStore.useSelector(state => state.isGenuineVeltoDB);
+	const canWrite = useCanWrite();
 	const connection = useConnectionInfo();
 	const globalAppRegistry = useGlobalAppRegistry();
 	useTrackOnChange(track => track('Screen', { name: 'databases' }, connection), [connection]);
 
 	const about = { connectionId: connection.id };
 	const refresh = () => globalAppRegistry.emit('refresh-databases', about);
-	const create = isWritable && !readOnly ? () => globalAppRegistry.emit('open-create-database', about) : undefined;
+	const create = canWrite ? () => globalAppRegistry.emit('open-create-database', about) : undefined;
 	if (status === 'fetching') return null;
 	if (status === 'error') return <LoadingError subject="databases" message={error} onRetry={refresh} />;
 	if (databases.length === 0 && !isGenuineVeltoDB) return <NonGenuineWarning />;
 	const { skyloftMetadata: cluster } = connection;
 	if (databases.length === 0 && cluster) return <AddDataZeroState cluster={cluster} onCreateClick={create} />;
 	const drop = (name: string) => globalAppRegistry.emit('open-drop-database', name, about);
-	const canChange = create !== undefined && !isDataLake;
 	return (
 		<DatabasesGrid
 			databases={databases}
 			onRefreshClick={refresh}
-			onCreateItemClick={canChange ? create : undefined}
-			onDeleteItemClick={canChange ? drop : undefined}
+			onCreateItemClick={create}
+			onDeleteItemClick={canWrite ? drop : undefined}
 		/>
 	);
 }

@@ -172,7 +172,7 @@ test('the statistics that a tab has asked for are no longer loaded once it is cl
 		await answered;
 		return (await collectionStats?.(...args)) as CollectionStats;
 	};
-	const { deactivate } = activateCollections({ instance, database, dataService }, createPluginHelpers());
+	const { deactivate } = activateCollections({ database, dataService }, createPluginHelpers());
 	await expect.poll(() => calls).toBeGreaterThan(0);
 	const before = calls;
 	deactivate();

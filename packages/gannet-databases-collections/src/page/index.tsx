@@ -32,7 +32,7 @@ export const CollectionsWorkspace: WorkspacePlugin<'Collections'> = {
 			component: ({ children }: { children?: ReactNode }) => children,
 			activate: (_props, services, helpers) => activateCollections(services, helpers),
 		},
-		{ instance: veltoDBInstanceLocator, database: databaseModelLocator, dataService: dataServiceLocator },
+		{ database: databaseModelLocator, dataService: dataServiceLocator },
 	),
 	header: CollectionsTabTitle,
 	content: CollectionsView,

@@ -18,8 +18,7 @@ export interface OpenConnection extends ConnectionFields {
 	connectionStatus: 'connected';
 	/** None of its servers answers. */
 	isLost: boolean;
-	isDataLake: boolean;
-	isWritable: boolean;
+	canWrite: boolean;
 	/** The window has that kind of tab. */
 	isPerformanceTabAvailable: boolean;
 	/** The server has what the tab needs. */
@@ -61,8 +60,7 @@ export function getSidebarConnections(
 			connectionInfo,
 			connectionStatus,
 			isLost: instance?.isLost ?? false,
-			isDataLake,
-			isWritable: instance?.isWritable ?? false,
+			canWrite: instance?.canWrite ?? false,
 			isPerformanceTabAvailable,
 			isPerformanceTabSupported: !isDataLake && Boolean(state.isPerformanceTabSupported[id]),
 			databases,

@@ -30,11 +30,10 @@ export function NavigationTree({
 	onItemExpand,
 }: NavigationTreeProps) {
 	const { hasWorkspacePlugin } = useWorkspacePlugins();
-	const isReadOnly = usePreference('readOnly');
 	const isShellEnabled = usePreference('enableShell') && hasWorkspacePlugin('Shell');
 	const items = useMemo(
-		() => getTreeItems(connections, { expanded, isReadOnly, isShellEnabled }),
-		[connections, expanded, isReadOnly, isShellEnabled],
+		() => getTreeItems(connections, { expanded, isShellEnabled }),
+		[connections, expanded, isShellEnabled],
 	);
 
 	// Rows are drawn anew only for what they show.

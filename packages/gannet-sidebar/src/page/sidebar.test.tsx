@@ -25,7 +25,13 @@ const workspaces = (['Databases', 'Collections', 'Collection', 'Shell'] as Works
 	provider: ({ children }: { children?: ReactNode }) => children,
 	header: ({ isSelected, isDragging, tabContentId, onSelect, onDuplicate, onClose, onCloseAllOthers }: never) => (
 		<WorkspaceTab
-			{...{ isSelected, isDragging, tabContentId, onSelect, onDuplicate, onClose, onCloseAllOthers }}
+			isSelected={isSelected}
+			isDragging={isDragging}
+			tabContentId={tabContentId}
+			onSelect={onSelect}
+			onDuplicate={onDuplicate}
+			onClose={onClose}
+			onCloseAllOthers={onCloseAllOthers}
 			type={name}
 			title={name}
 			iconGlyph="Folder"

@@ -81,7 +81,7 @@ const copiedEvents = {
 	atOnce: ['change:databasesStatus', 'change:collections.sourceName'],
 	throttled: [
 		...['change:status', 'change:refreshingStatus', 'change:csfleMode', 'change:topologyDescription'],
-		...['change:isWritable', 'change:env', 'add:databases', 'remove:databases', 'change:databases'],
+		...['change:canWrite', 'change:env', 'add:databases', 'remove:databases', 'change:databases'],
 		...['add:collections', 'remove:collections', 'change:collections._id', 'change:collections.status'],
 	],
 };

@@ -62,14 +62,13 @@ const isLoaded = (status: LoadStatus | undefined) =>
 
 interface Options {
 	expanded: ExpandedMap;
-	isReadOnly: boolean;
 	isShellEnabled: boolean;
 }
 
 /** The rows of the tree from top to bottom. */
 export function getTreeItems(
 	connections: readonly SidebarConnection[],
-	{ expanded, isReadOnly, isShellEnabled }: Options,
+	{ expanded, isShellEnabled }: Options,
 ): SidebarTreeItem[] {
 	const items: SidebarTreeItem[] = [];
 	for (const [index, connection] of connections.entries()) {
@@ -85,7 +84,7 @@ export function getTreeItems(
 			isExpandable: true,
 			isExpanded: isOpen(connection) ? openDatabases !== null : undefined,
 			connection,
-			hasWriteActionsDisabled: !isOpen(connection) || isReadOnly || connection.isDataLake || !connection.isWritable,
+			hasWriteActionsDisabled: !isOpen(connection) || !connection.canWrite,
 			isShellEnabled,
 		};
 		items.push(item);

@@ -1,3 +1,4 @@
+import { useCanWriteTo } from '@gannet/gannet-app-stores/page';
 import {
 	css,
 	cx,
@@ -12,15 +13,22 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { type CollectionTabInfo, getActiveTab, getNamespaceId } from './reducer';
 import { workspacesStore } from './store';
 import { WorkspaceTabsPanel } from './tabs-panel';
-import type { Workspace, WorkspaceTabRecord } from './workspace';
+import { getConnectionId, type Workspace, type WorkspaceTabRecord } from './workspace';
 import { WorkspacesServiceProvider } from './workspaces-service';
 
 export interface WorkspacesLayoutProps {
 	/** The last one is shown. */
 	initialWorkspaceTabs?: readonly Workspace[];
 	openOnEmptyWorkspace?: Workspace;
-	/** Called with the active tab at first and whenever it changes. The details of a collection may come later. */
-	onActiveWorkspaceTabChange(tab: WorkspaceTabRecord | null, info: CollectionTabInfo | null | undefined): void;
+	/**
+	 * Called with the active tab at first and whenever it changes, and with whether the user may write to its deployment.
+	 * The details of a collection may come later.
+	 */
+	onActiveWorkspaceTabChange(
+		tab: WorkspaceTabRecord | null,
+		info: CollectionTabInfo | null | undefined,
+		canWrite: boolean,
+	): void;
 	renderSidebar(): ReactNode;
 	/** The dialogs of the window. */
 	renderModals?(): ReactNode;
@@ -78,11 +86,12 @@ export function WorkspacesLayout({
 		const tab = getActiveTab(state);
 		return tab?.type === 'Collection' ? state.collectionInfo[getNamespaceId(tab.connectionId, tab.namespace)] : null;
 	});
+	const canWrite = useCanWriteTo(activeTab ? getConnectionId(activeTab) : undefined);
 	const latest = useRef(onActiveWorkspaceTabChange);
 	useEffect(() => {
 		latest.current = onActiveWorkspaceTabChange;
 	});
-	useEffect(() => latest.current(activeTab, collectionInfo), [activeTab, collectionInfo]);
+	useEffect(() => latest.current(activeTab, collectionInfo, canWrite), [activeTab, collectionInfo, canWrite]);
 
 	return (
 		<WorkspacesServiceProvider>

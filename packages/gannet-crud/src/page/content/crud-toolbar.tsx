@@ -1,4 +1,5 @@
 import { EJSON, ObjectId } from '@gannet/bson';
+import { useWriteObstacle } from '@gannet/gannet-app-stores/page';
 import { useCanCreateIndex } from '@gannet/gannet-collection/page';
 import {
 	Button,
@@ -34,6 +35,7 @@ const labelStyle = css({
 });
 
 interface CrudToolbarProps {
+	/** Documents may be written, or could be if the deployment took writes now. */
 	isEditable: boolean;
 	/** Of the element that the view is shown in. */
 	documentsId: string;
@@ -137,16 +139,15 @@ interface ToolbarFrameProps extends AddDataMenuProps {
 /** Around the toolbar, with its context menu. What the menu offers changes with each fetch, the toolbar itself doesn't. */
 function ToolbarFrame({ isEditable, onInsertDocument, onImportFile, onSetExpanded, children }: ToolbarFrameProps) {
 	const { openExportFileDialog, openBulkUpdateModal, openBulkDeleteDialog, refreshByHand } = useCrudActions();
-	const { isWritable, canChange: canChangeAll } = useBulkAccess();
+	const { obstacle, canChange: canChangeAll } = useBulkAccess();
+	const canAdd = isEditable && !obstacle;
 	const canTransfer = usePreference('enableImportExport');
 	const contextMenu = useContextMenuItems(
 		() => [
 			{ label: 'Expand all documents', onAction: () => onSetExpanded(true) },
 			{ label: 'Collapse all documents', onAction: () => onSetExpanded(false) },
-			...(onImportFile && isEditable && isWritable
-				? [{ label: 'Import JSON or CSV file', onAction: onImportFile }]
-				: []),
-			...(isEditable ? [{ label: 'Insert document...', onAction: onInsertDocument }] : []),
+			...(onImportFile && canAdd ? [{ label: 'Import JSON or CSV file', onAction: onImportFile }] : []),
+			...(canAdd ? [{ label: 'Insert document...', onAction: onInsertDocument }] : []),
 			...(canTransfer
 				? [
 						{ label: 'Export query results...', onAction: () => openExportFileDialog(false) },
@@ -161,7 +162,7 @@ function ToolbarFrame({ isEditable, onInsertDocument, onImportFile, onSetExpande
 				: []),
 			{ label: 'Refresh', onAction: refreshByHand },
 		],
-		[isEditable, isWritable, canTransfer, canChangeAll],
+		[isEditable, canAdd, canTransfer, canChangeAll],
 	);
 	return (
 		<div ref={contextMenu} className={toolbarStyle} data-testid="documents-toolbar">
@@ -171,11 +172,10 @@ function ToolbarFrame({ isEditable, onInsertDocument, onImportFile, onSetExpande
 }
 
 function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
-	const isWritable = useCrudState(state => state.isWritable);
-	const reason = useCrudState(state => state.instanceDescription);
+	const obstacle = useWriteObstacle();
 	return (
 		<Tooltip
-			enabled={!isWritable}
+			enabled={obstacle !== null}
 			trigger={
 				<div>
 					<DropdownMenuButton
@@ -185,7 +185,7 @@ function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
 							size: 'xsmall',
 							variant: 'primary',
 							leftGlyph: <Icon glyph="PlusWithCircle" />,
-							disabled: !isWritable,
+							disabled: obstacle !== null,
 						}}
 						narrowBreakpoint="960px"
 						actions={[
@@ -197,18 +197,18 @@ function AddDataMenu({ onImportFile, onInsertDocument }: AddDataMenuProps) {
 				</div>
 			}
 		>
-			{reason}
+			{obstacle}
 		</Tooltip>
 	);
 }
 
 /** Whether all documents of the query can be changed at once. They have to be those that are shown. */
 function useBulkAccess() {
-	const isWritable = useCrudState(state => state.isWritable);
+	const obstacle = useWriteObstacle();
 	const isCut = useCrudState(({ query }) => query.skip > 0 || query.limit > 0);
 	const isShown = useCrudState(({ status }) => !['initial', 'fetching', 'error'].includes(status));
 	const isOutdated = useIsOutdated();
-	return { isWritable, isCut, canChange: isWritable && !isCut && isShown && !isOutdated };
+	return { obstacle, isCut, canChange: !obstacle && !isCut && isShown && !isOutdated };
 }
 
 function BulkButtons() {
@@ -230,11 +230,10 @@ interface BulkButtonProps {
 }
 
 function BulkButton({ name, glyph, change, onClick }: BulkButtonProps) {
-	const reason = useCrudState(state => state.instanceDescription);
-	const { isWritable, isCut, canChange } = useBulkAccess();
+	const { obstacle, isCut, canChange } = useBulkAccess();
 	return (
 		<Tooltip
-			enabled={!isWritable || isCut}
+			enabled={obstacle !== null || isCut}
 			trigger={
 				<div>
 					<Button
@@ -250,7 +249,7 @@ function BulkButton({ name, glyph, change, onClick }: BulkButtonProps) {
 				</div>
 			}
 		>
-			{isWritable ? `Remove limit and skip in your query to perform ${change}` : reason}
+			{obstacle ?? `Remove limit and skip in your query to perform ${change}`}
 		</Tooltip>
 	);
 }

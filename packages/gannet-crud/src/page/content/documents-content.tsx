@@ -1,4 +1,5 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
+import { useCanWrite, useWriteObstacle } from '@gannet/gannet-app-stores/page';
 import {
 	Button,
 	CancelLoader,
@@ -43,12 +44,14 @@ function Status() {
 }
 
 /** The query bar, what can be done with documents, and the documents. */
-export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLake }: CollectionTabProps) {
-	const isReadonlyPreferred = usePreference('readOnly');
+export function DocumentsContent({ namespace, isReadonly, isTimeSeries }: CollectionTabProps) {
+	const canWrite = useCanWrite();
+	const hasObstacle = useWriteObstacle() !== null;
 	// Written back, documents of which only some fields were read would lose the others.
 	const isProjected = useCrudState(({ query }) => Object.keys(query.project ?? {}).length > 0);
-	const isEditable = !(isReadonlyPreferred || isDataLake || isReadonly || isProjected);
-	// What the user was writing when the read-only mode began stays in sight.
+	const isFixed = isReadonly || isProjected;
+	const isEditable = canWrite && !isFixed;
+	// What the user was writing when that became impossible stays in sight.
 	const hasDialog = useCrudState(hasOpenDialog);
 	const documentsId = useId();
 	useNewer();
@@ -58,7 +61,7 @@ export function DocumentsContent({ namespace, isReadonly, isTimeSeries, isDataLa
 		<>
 			<Status />
 			<WorkspaceContainer
-				toolbar={<CrudToolbar isEditable={isEditable} documentsId={documentsId} />}
+				toolbar={<CrudToolbar isEditable={(canWrite || hasObstacle) && !isFixed} documentsId={documentsId} />}
 				data-testid="documents-content"
 			>
 				{topRef => (

@@ -91,9 +91,6 @@ export interface CrudState {
 	bulkDelete: BulkDeleteState;
 	/** A server by itself has no transactions, which previews need. */
 	isUpdatePreviewSupported: boolean;
-	isWritable: boolean;
-	/** Says why the deployment can or can't be written to. */
-	instanceDescription: string;
 	collectionStats: CollectionFigures;
 }
 
@@ -113,6 +110,7 @@ export interface CrudServices {
 	dataService: DataService;
 	queryBar: Pick<QueryBarService, 'getCurrentQuery' | 'getLastAppliedQuery'>;
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
+	instance: { readonly canWrite: boolean };
 	logger: Logger;
 	track: TrackFunction;
 	fieldStoreService: Pick<FieldStoreService, 'updateFieldsFromDocuments'>;

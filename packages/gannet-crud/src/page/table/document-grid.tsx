@@ -184,6 +184,13 @@ export class DocumentGrid {
 			this.#api.setFocusedCell(row.rowIndex, first);
 	}
 
+	/** The buttons of the rows come or go. What is being edited stays. */
+	setEditable(isEditable: boolean) {
+		if (isEditable === this.options.isEditable) return;
+		this.options.isEditable = isEditable;
+		this.#api.setGridOption('columnDefs', this.#createColumns());
+	}
+
 	destroy() {
 		this.#stopListening();
 		this.#unfollow();
@@ -287,6 +294,8 @@ export class DocumentGrid {
 		return true;
 	}
 
+	#canEdit = (doc: Document) => this.options.isEditable || doc.editing;
+
 	#findFirstField = () => this.#api.getColumns()?.find(column => column.getColId().startsWith('field:'));
 
 	#followColumns(isOtherPlace = false) {
@@ -330,7 +339,10 @@ export class DocumentGrid {
 			...(isEditable
 				? [
 						{
-							...({ ...fixed, colId: '$rowActions', pinned: 'right', width: 104 } as const),
+							...fixed,
+							colId: '$rowActions',
+							pinned: 'right' as const,
+							width: 104,
 							headerComponent: createHeader('Actions'),
 							suppressKeyboardEvent: ({ event }: { event: KeyboardEvent }) => isForButtons(event),
 							cellRenderer: this.#createRenderer(
@@ -367,7 +379,7 @@ export class DocumentGrid {
 			valueFormatter: ({ data }) => (data ? readCell({ canHold: hasRoom(data.doc), element: find(data.doc) }) : ''),
 			valueSetter: () => false,
 			editable: ({ data }) => {
-				if (!this.options.isEditable || !data || data.doc.markedForDeletion) return false;
+				if (!data || !this.#canEdit(data.doc) || data.doc.markedForDeletion) return false;
 				// What is typed into a field that is going to be removed would be lost, as beside a half-written text.
 				return hasRoom(data.doc) && !find(data.doc)?.isGoing() && data.doc.modifiedEJSONString === null;
 			},
@@ -380,7 +392,7 @@ export class DocumentGrid {
 			suppressKeyboardEvent: ({ editing, event, data, node }) => {
 				if (!editing && event.key === 'ArrowDown' && this.#enterFooter((node.rowIndex ?? 0) + 1)) return true;
 				// Where nothing can be edited Enter leads into the value.
-				const element = data && !this.options.isEditable && event.key === 'Enter' ? find(data.doc) : undefined;
+				const element = data && !this.#canEdit(data.doc) && event.key === 'Enter' ? find(data.doc) : undefined;
 				if (data && element?.elements) this.drillDown(data.doc, element);
 				return editing || element?.elements !== undefined;
 			},

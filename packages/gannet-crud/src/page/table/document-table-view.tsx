@@ -39,8 +39,9 @@ export function DocumentTableView({ isEditable, isTimeSeries, namespace, topRef 
 		const created = new DocumentGrid(parent.current as HTMLElement, { store, portals, isEditable: canEdit, theme });
 		grid.current = created;
 		return () => created.destroy();
-	}, [store, portals, canEdit, theme]);
-	useEffect(() => grid.current?.show(docs, place, start), [docs, place, start, canEdit, theme]);
+	}, [store, portals, theme]);
+	useEffect(() => grid.current?.show(docs, place, start), [docs, place, start, theme]);
+	useEffect(() => grid.current?.setEditable(canEdit), [canEdit]);
 
 	return (
 		<div className={tableStyle} data-testid="document-table-view">

@@ -1,5 +1,5 @@
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import { Button, SpinLoader } from '@gannet/gannet-components/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { ComponentProps } from 'react';
 import { globalWritesStore, type UserAction } from '../state/store';
 
@@ -9,9 +9,9 @@ interface ActionButtonProps extends Pick<ComponentProps<typeof Button>, 'variant
 	'data-testid': string;
 }
 
-/** Has the cloud service do something, and turns until it is done. In read-only mode there is none. */
+/** Has the cloud service do something, and turns until it is done. Who may not write has none. */
 export function ActionButton({ action, ...props }: ActionButtonProps) {
 	const isInProgress = globalWritesStore.useSelector(({ userActionInProgress }) => userActionInProgress === action);
-	if (usePreference('readOnly')) return null;
+	if (!useCanWrite()) return null;
 	return <Button size="small" {...props} leftGlyph={isInProgress ? <SpinLoader /> : undefined} />;
 }

@@ -1,3 +1,4 @@
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import {
 	Accordion,
 	Body,
@@ -15,7 +16,6 @@ import {
 	TextInput,
 } from '@gannet/gannet-components/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useId, useState } from 'react';
 import { globalWritesStore } from '../state/store';
 import { createShardKey } from '../state/user-actions';
@@ -61,7 +61,7 @@ export function CreateShardKeyForm() {
 	const dispatch = globalWritesStore.useDispatch();
 	const namespace = globalWritesStore.useSelector(state => state.namespace);
 	const isBusy = globalWritesStore.useSelector(state => state.userActionInProgress !== undefined);
-	const isReadOnly = usePreference('readOnly');
+	const canWrite = useCanWrite();
 	const id = useId();
 	const fields = useAutocompleteFields(namespace);
 	const [secondField, setSecondField] = useState('');
@@ -69,7 +69,7 @@ export function CreateShardKeyForm() {
 	const [isPresplit, setIsPresplit] = useState(false);
 	const [chunks, setChunks] = useState('');
 
-	if (isReadOnly) return <ShardKeyInstructions />;
+	if (!canWrite) return <ShardKeyInstructions />;
 	const submit = () => {
 		const isHashed = mode === 'hashed-index';
 		const presplitHashedZones = isHashed && isPresplit;

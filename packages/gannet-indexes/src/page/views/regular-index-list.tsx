@@ -1,3 +1,4 @@
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import {
 	Badge,
 	BadgeVariant,
@@ -11,7 +12,6 @@ import {
 	Tooltip,
 	useKeptFocus,
 } from '@gannet/gannet-components/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { abbreviate, isVersionAtLeast, sizeUnits } from '@gannet/gannet-utils';
 import type { ColumnDef } from '@tanstack/react-table';
 import { type ReactNode, useEffect, useMemo } from 'react';
@@ -211,8 +211,7 @@ const columnsWithActions: ColumnDef<ListedIndex>[] = [...columns, { ...actionsCo
 export function RegularIndexList() {
 	const dispatch = indexesStore.useDispatch();
 	const regularIndexes = indexesStore.useSelector(state => state.regularIndexes);
-	const isWritable = indexesStore.useSelector(state => state.isWritable);
-	const canChange = !usePreference('readOnly') && isWritable;
+	const canChange = useCanWrite();
 	useEffect(() => {
 		dispatch(startPolling('regular-indexes'));
 		return () => dispatch(stopPolling('regular-indexes'));

@@ -1,4 +1,5 @@
 import type { SearchIndex } from '@gannet/data-service-types';
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import {
 	Badge,
 	BadgeVariant,
@@ -13,7 +14,6 @@ import {
 	Tooltip,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { ColumnDef } from '@tanstack/react-table';
 import { type ReactNode, useEffect, useMemo } from 'react';
@@ -142,8 +142,7 @@ export function SearchIndexList() {
 	const dispatch = indexesStore.useDispatch();
 	const searchIndexes = indexesStore.useSelector(state => state.searchIndexes);
 	const { indexes } = searchIndexes;
-	const isWritable = indexesStore.useSelector(state => state.isWritable);
-	const canChange = !usePreference('readOnly') && isWritable;
+	const canChange = useCanWrite();
 	useEffect(() => {
 		dispatch(startPolling('search-indexes'));
 		return () => dispatch(stopPolling('search-indexes'));

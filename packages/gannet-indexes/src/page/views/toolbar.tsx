@@ -1,3 +1,4 @@
+import { useCanWrite, useWriteObstacle } from '@gannet/gannet-app-stores/page';
 import {
 	Button,
 	css,
@@ -41,7 +42,8 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 	const { status, error } = indexesStore.useSelector(state =>
 		view === 'regular-indexes' ? state.regularIndexes : state.searchIndexes,
 	);
-	const isReadOnly = usePreference('readOnly');
+	const canWrite = useCanWrite();
+	const obstacle = useWriteObstacle();
 	const hasSearchIndexes = usePreference('enableSkyloftSearchIndexes');
 	const areInsightsShown = usePreference('showInsights');
 	if (isReadonlyView) {
@@ -55,7 +57,9 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 	return (
 		<div className={toolbarStyle} data-testid="indexes-toolbar">
 			<div className={rowStyle}>
-				{!isReadOnly && error === null && <CreateControl hasSearchIndexes={hasSearchIndexes} />}
+				{(canWrite || obstacle) && error === null && (
+					<CreateControl hasSearchIndexes={hasSearchIndexes} obstacle={obstacle} />
+				)}
 				<Button
 					size="small"
 					disabled={isRefreshing}
@@ -81,16 +85,14 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 	);
 }
 
-function CreateControl({ hasSearchIndexes }: { hasSearchIndexes: boolean }) {
+function CreateControl({ hasSearchIndexes, obstacle }: { hasSearchIndexes: boolean; obstacle: string | null }) {
 	const dispatch = indexesStore.useDispatch();
-	const isWritable = indexesStore.useSelector(state => state.isWritable);
-	const reason = indexesStore.useSelector(state => state.description);
 	const isSearchSupported = indexesStore.useSelector(state => state.isSearchIndexesSupported);
 	const createIndex = () => dispatch(openCreateIndex());
 	const createSearchIndex = () => dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-opened' });
 	return (
 		<Tooltip
-			enabled={!isWritable}
+			enabled={obstacle !== null}
 			trigger={
 				<div>
 					{isSearchSupported && hasSearchIndexes ? (
@@ -98,7 +100,7 @@ function CreateControl({ hasSearchIndexes }: { hasSearchIndexes: boolean }) {
 							data-testid="create-index"
 							buttonText="Create"
 							hideOnNarrow={false}
-							buttonProps={{ size: 'small', variant: 'primary', disabled: !isWritable }}
+							buttonProps={{ size: 'small', variant: 'primary', disabled: obstacle !== null }}
 							actions={[
 								{ action: 'create-index', label: 'Index' },
 								{ action: 'create-search-index', label: 'Search Index' },
@@ -106,14 +108,14 @@ function CreateControl({ hasSearchIndexes }: { hasSearchIndexes: boolean }) {
 							onAction={action => (action === 'create-index' ? createIndex() : createSearchIndex())}
 						/>
 					) : (
-						<Button size="small" variant="primary" disabled={!isWritable} onClick={createIndex}>
+						<Button size="small" variant="primary" disabled={obstacle !== null} onClick={createIndex}>
 							Create Index
 						</Button>
 					)}
 				</div>
 			}
 		>
-			{reason}
+			{obstacle}
 		</Tooltip>
 	);
 }

@@ -1,4 +1,5 @@
 import { writeClipboard } from '@gannet/desktop-runtime/page';
+import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import {
 	Code,
 	css,
@@ -11,7 +12,6 @@ import {
 	useFormattedDate,
 } from '@gannet/gannet-components/page';
 import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { FavoriteQuery, RecentQuery } from '@gannet/my-queries-storage/page';
 import { toJSString } from '@gannet/veltodb-query-parser';
 import { type ReactNode, useState } from 'react';
@@ -67,10 +67,9 @@ interface QueryCardProps {
 function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: QueryCardProps) {
 	const dispatch = queryBarStore.useDispatch();
 	const properties = toHistoryQuery(query);
-	const isReadonlyConnection = queryBarStore.useSelector(state => state.isReadonlyConnection);
-	const isReadonlyPreferred = usePreference('readOnly');
+	const canWrite = useCanWrite();
 	const isUpdate = Boolean(properties.update);
-	const isDisabled = isUpdate && (isReadonlyConnection || isReadonlyPreferred);
+	const isDisabled = isUpdate && !canWrite;
 	const apply = () => {
 		if (isDisabled) return;
 		if (isUpdate) onClose();

@@ -10,7 +10,7 @@ import {
 	Subtitle,
 	spacing,
 } from '@gannet/gannet-components/page';
-import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
+import { PlacedNamespace, useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { ExperimentTestName, useFireExperimentViewed, useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { isIndexEdited, submitIndex } from '../../state/create-index';
@@ -81,7 +81,11 @@ export function CreateIndexDialog() {
 					submit();
 				}}
 			>
-				{isGuided ? <GuidanceHeader /> : <ModalHeader title="Create Index" subtitle={namespace} />}
+				{isGuided ? (
+					<GuidanceHeader />
+				) : (
+					<ModalHeader title="Create Index" subtitle={<PlacedNamespace namespace={namespace} />} />
+				)}
 				<ModalBody className={error === null ? undefined : roomForErrorStyle}>
 					<div className={bodyStyle}>
 						{isGuided ? (
