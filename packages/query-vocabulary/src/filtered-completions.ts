@@ -1,5 +1,5 @@
+import { isVersionWithin } from '@gannet/gannet-utils';
 import memoize from 'lodash/memoize';
-import satisfies from 'semver/functions/satisfies';
 import { ACCUMULATORS } from './accumulators';
 import { BSON_TYPE_ALIASES, BSON_TYPES } from './bson-types';
 import type { CompletionRow, Kind } from './completion-row';
@@ -62,10 +62,8 @@ function makeFieldRows(field: string | { name: string; description?: string }): 
 }
 
 function createConstantFilter({ serverVersion = '', meta, stage }: CompletionFilter): (row: CompletionRow) => boolean {
-	// Whoever can't tell the version is offered everything.
-	const [version] = /^\d+\.\d+\.\d+/.exec(serverVersion) ?? ['999.999.999'];
 	// Few different ones stand in thousands of rows.
-	const isKnown = memoize((since: string) => satisfies(version, /^\d/.test(since) ? `>=${since}` : since));
+	const isKnown = memoize((since: string) => isVersionWithin(serverVersion, since));
 	const isMeant = memoize((kind: string) => !meta || meta.some(pattern => matches(kind, pattern)));
 	return row =>
 		isMeant(row.meta) &&

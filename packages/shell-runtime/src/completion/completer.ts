@@ -1,3 +1,4 @@
+import { isVersionWithin } from '@gannet/gannet-utils';
 import {
 	ACCUMULATORS,
 	BSON_TYPES,
@@ -20,7 +21,6 @@ import {
 	signatures,
 } from '@gannet/shell-api';
 import { getUseCommand } from '@gannet/veltodb-ns';
-import satisfies from 'semver/functions/satisfies';
 import { type CallChain, findCallChain } from './call-chain';
 
 /** Lines that the input could become, and the input. "exclusive" when nothing else could complete it. */
@@ -144,10 +144,6 @@ const methodsOf = (className: string): Record<string, MethodSignature> => signat
 const findMethod = (className: string, name: string) =>
 	Object.hasOwn(methodsOf(className), name) ? methodsOf(className)[name] : undefined;
 
-/** Servers that only emulate VeltoDB may have other versions. */
-const isBetween = (version: string, first: string, last = '999.999.999') =>
-	satisfies(/^\d+\.\d+\.\d+/.exec(version)?.[0] ?? last, `>=${first} <=${last}`);
-
 /** The methods that begin like this, and that the deployment knows. */
 function findMethods(parameters: AutocompleteParameters, className: string, prefix: string): string[] {
 	const api = parameters.apiVersionInfo();
@@ -156,8 +152,9 @@ function findMethods(parameters: AutocompleteParameters, className: string, pref
 
 	const isKnown = ({ apiVersions, serverVersions }: MethodSignature) => {
 		const [first, last] = apiVersions;
+		const [firstServer, lastServer] = serverVersions;
 		if (api?.strict) return first <= Number(api.version) && Number(api.version) <= last;
-		return !serverVersion || isBetween(serverVersion, ...serverVersions);
+		return !serverVersion || isVersionWithin(serverVersion, `>=${firstServer} <=${lastServer}`);
 	};
 	return Object.entries(methodsOf(className))
 		.filter(
@@ -184,7 +181,7 @@ function createOperatorFilter(
 		const isKnown =
 			api?.strict && apiVersions
 				? apiVersions.includes(Number(api.version))
-				: !version || !facts?.server_version || isBetween(facts.server_version, version.replace('>=', ''));
+				: !version || !facts?.server_version || isVersionWithin(facts.server_version, version);
 		return isKnown && (!env || !facts || env.includes(environment));
 	};
 }

@@ -49,7 +49,7 @@ export function FeedbackPopover({
 		<PALGuideCue
 			tooltipAlign="bottom"
 			aria-label={label}
-			{...{ 'data-popoverid': popoverId }}
+			data-popoverid={popoverId}
 			{...rest}
 			open={open}
 			setOpen={setOpen}

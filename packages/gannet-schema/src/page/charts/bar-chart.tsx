@@ -29,7 +29,16 @@ export function ChoosableBarChart({
 	return (
 		<>
 			<Legend {...chart} />
-			<Choices {...{ bars, spans, isRange, field, condition, changeQuery, width, height }}>
+			<Choices
+				bars={bars}
+				spans={spans}
+				isRange={isRange}
+				field={field}
+				condition={condition}
+				changeQuery={changeQuery}
+				width={width}
+				height={height}
+			>
 				{getProps => <Bars {...chart} getProps={getProps} />}
 			</Choices>
 			<Captions {...chart} />

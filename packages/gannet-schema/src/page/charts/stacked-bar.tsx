@@ -30,7 +30,7 @@ export function StackedBar({ bars, width, height, ...condition }: StackedBarProp
 	}, [bars, width]);
 	const y = (height - barHeight) / 2;
 	return (
-		<Choices {...condition} {...{ bars, spans, width }} top={(height - bandHeight) / 2} height={bandHeight}>
+		<Choices {...condition} bars={bars} spans={spans} width={width} top={(height - bandHeight) / 2} height={bandHeight}>
 			{getProps =>
 				bars.map(({ label }, index) => {
 					const { start, end } = spans[index];

@@ -132,10 +132,15 @@ export function RadioBox({
 		group?.onChange(event);
 	};
 	return (
+		// biome-ignore lint/a11y/useKeyWithClickEvents: keys go to the input.
 		<label
 			htmlFor={id}
 			className={cx(labelStyle, size === 'full' && growingStyle, className)}
-			{...{ onMouseEnter, onMouseLeave, onFocus, onBlur, onClick }}
+			onMouseEnter={onMouseEnter}
+			onMouseLeave={onMouseLeave}
+			onFocus={onFocus}
+			onBlur={onBlur}
+			onClick={onClick}
 		>
 			<input
 				{...rest}
