@@ -53,7 +53,7 @@ function rewrite(code: string, options?: GeneratorOptions) {
 	} catch (error) {
 		const failure = error as Error;
 		// What the parser calls a file without a name, and its advice for whoever has set it up.
-		failure.message = failure.message.replace('unknown: ', '').replace(/\nConsider renaming .*/, '');
+		failure.message = failure.message.replace(/^unknown( file)?: /, '').replace(/\nConsider renaming .*/, '');
 		// Where the parser was says nothing of the script.
 		if (failure instanceof SyntaxError) failure.stack = String(failure);
 		throw failure;
@@ -73,8 +73,17 @@ function hideList(target: t.Node, value: t.Expression): t.Expression {
 	return hasEffects ? t.sequenceExpression([t.numericLiteral(0), value]) : value;
 }
 
+/** To the parser, `await (value)` is a call where nothing can be waited for. */
+function refuseAwait(path: NodePath<t.Identifier>): void {
+	if (path.node.name !== 'await') return;
+	const { line, column } = path.node.loc?.start ?? {};
+	const reason = "'await' is only allowed within async functions and at the top levels of modules.";
+	throw path.buildCodeFrameError(`${reason} (${line}:${column})`, SyntaxError);
+}
+
 const prepareAssignments = () => ({
 	visitor: {
+		ReferencedIdentifier: refuseAwait,
 		AssignmentExpression(path: NodePath<t.AssignmentExpression>) {
 			const { node, parent } = path;
 			node.right = hideList(node.left, node.right);

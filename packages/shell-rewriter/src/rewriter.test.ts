@@ -40,6 +40,7 @@ function createShell() {
 		interrupt: () => later(Object.assign(new Error('interrupted'), { [uncatchable]: true })),
 		log: [] as unknown[],
 		process,
+		[Symbol.for('@@veltosh.rewrite')]: (code: string) => writer.process(code),
 	});
 	runInContext(writer.runtimeSupportCode(), context);
 	return {
@@ -123,6 +124,7 @@ describe('waiting', () => {
 		['class A { constructor(x) { this.x = x } get y() { return later(this.x) } } new A(3).y', 3],
 		['function A() { this.x = later(3) } new A().x', 3],
 		['function* g() { yield 1; yield* [2, 3] } [...g()]', [1, 2, 3]],
+		['async function* g() { yield later(1) } const s = []; for await (const x of g()) s.push(x); s', [1]],
 		['async function f() { return later(1) } [f() instanceof Promise, await f()]', [true, 1]],
 		['class B extends Array { constructor() { super(); this.push(arguments.length) } } new B(1, 2)[0]', 2],
 		['const fs = []; for (let i = 0; i < 2; i++) { later(1); fs.push(() => i) } fs.map(f => f())', [0, 1]],
@@ -134,6 +136,29 @@ describe('waiting', () => {
 		['function f() { try { return fail("no") } catch (e) { return e.message } } f()', 'no'],
 		['function f() { "use strict"; return this === undefined } f()', true],
 	])('%s', async (script, value) => expect(await run(script)).toEqual(value));
+
+	test.each<[string, unknown]>([
+		['eval("function f(x) { return later(false) ? x : 0 }"); f(5)', 0],
+		['function g(x) { eval("var y = later(x) + 1"); return y } [g(1), typeof y]', [2, 'undefined']],
+		['let a = 1; { let b = 2; eval("later(a) + later(b)") }', 3],
+		['eval(later("later(1) + 1"))', 2],
+		['eval("({ \\"a\\": [1] })").a.concat(eval(5), eval())', [1, 5, null]],
+		[
+			'function h(k) { return [(0, eval)("typeof k"), eval?.("later(2)"), [eval][0]("later(3)")] } h(1)',
+			['undefined', 2, 3],
+		],
+		['new Function("a", "b = 1", "return later(a) ? b : 0")(false)', 0],
+		[
+			'[Function("return this")() === globalThis, Function()() === undefined, Function instanceof Function]',
+			[true, true, true],
+		],
+		['String(new Function("a", "return later(a)"))', 'function anonymous(a\n) {\nreturn later(a)\n}'],
+	])('reaches what is text until it runs: %s', async (script, value) => expect(await run(script)).toEqual(value));
+
+	test('reaches what a text has declared in an earlier script', async () => {
+		const file = 'function twice(x) { return later(x) * 2 }\nvar three = 3, four';
+		expect(await run(`eval(${JSON.stringify(file)})`, 'twice(three)')).toBe(6);
+	});
 
 	test("is the callers' matter when a function returns what it has to wait for", async () => {
 		const { context, run } = createShell();
@@ -193,15 +218,15 @@ test.each([
 	['null.x', "Cannot read properties of null (reading 'x')"],
 	[
 		'[function* () { yield db.later("a long text that is shortened").length }].map(g => [...g()])',
-		'[ASYNC-10012] Result of expression "db.later("a lo ... ened")" cannot be used in this context',
+		'[ASYNC-10012] Result of expression "db.later("a lo ... ened")" cannot be used in this context. An "async function*" could wait for it',
 	],
 	[
 		'new (class { constructor() { for (const x of cursor("a", 1)); } })',
-		'[ASYNC-10013] Result of expression "cursor("a", 1)" cannot be iterated in this context',
+		'[ASYNC-10013] Result of expression "cursor("a", 1)" cannot be iterated in this context. A method could wait for it',
 	],
 	...[
-		['new (class { x = later(1) })', 'later(1)'],
-		['({ set x(value) { later(value) } }).x = 5', 'later(value)'],
+		['new (class { x = later(1) })', 'later(1)', '. A method could wait for it'],
+		['({ set x(value) { later(value) } }).x = 5', 'later(value)', '. A method could wait for it'],
 		['JSON.stringify({ a: 1 }, (key, value) => later(value))', '(key, value) => later(value)'],
 		['JSON.parse("[1]", (key, value) => later(value))', '(key, value) => later(value)'],
 		['JSON.stringify({ toJSON() { return later(1) } })', 'later(1)'],
@@ -211,14 +236,20 @@ test.each([
 		['new Float64Array(3).filter(x => later(x))', 'x => later(x)'],
 		['JSON.stringify({ get a() { return later(1) } })', 'toJSON()'],
 		['Object.values({ get a() { return later(1) } }).join()', 'toString()'],
-	].map(([script, excerpt]) => [
+	].map(([script, excerpt, advice = '']) => [
 		script,
-		`[ASYNC-10012] Result of expression "${excerpt}" cannot be used in this context`,
+		`[ASYNC-10012] Result of expression "${excerpt}" cannot be used in this context${advice}`,
 	]),
 	['[...5]', '5 is not iterable'],
 	['(db?.none)()', 'db.none is not a function'],
 	['(db.none?.none)()', 'db.none?.none is not a function'],
 	['a b', 'Missing semicolon. (1:1)'],
+	['eval("a b")', 'Missing semicolon. (1:1)'],
+	...['later(1)', '(later(1))'].map(value => [
+		`function f() { await ${value} }`,
+		"'await' is only allowed within async functions and at the top levels of modules. (1:15)",
+	]),
+	['Function("}, () => {")', 'Single function literal required'],
 	['var Map = 5', '"Map" can\'t be replaced: the shell needs it itself'],
 	['function Promise() {}', '"Promise" can\'t be replaced: the shell needs it itself'],
 	['globalThis.Promise = 5; Promise()', "Promise constructor cannot be invoked without 'new'"],

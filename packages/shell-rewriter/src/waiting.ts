@@ -1,4 +1,5 @@
 import { type NodePath, types as t } from '@babel/core';
+import { callingMethods } from './calling-methods';
 import {
 	type FunctionNode,
 	functionsFirst,
@@ -22,7 +23,6 @@ import {
 	support,
 	supportNames,
 } from './templates';
-import { callingMethods } from './waiting-methods';
 
 /** The function around the code that is being rewritten. */
 interface Surroundings {
@@ -31,6 +31,10 @@ interface Surroundings {
 	 * what would have to be waited for.
 	 */
 	kind: 'ordinary' | 'asynchronous' | 'synchronous';
+	/** For whoever asks the database in synchronous code: what could wait. */
+	advice: string;
+	/** Whether the code stands outside of the user's functions. */
+	isGlobal: boolean;
 	/** Whether anything in it had to be rewritten. */
 	isRewritten: boolean;
 	/** Whether the user has made it wait for something. Nobody else ends that when the shell is interrupted. */
@@ -42,6 +46,9 @@ interface Surroundings {
 	given: ReadonlySet<string>;
 	temporaries: t.Identifier[];
 }
+
+const useMethod = '. A method could wait for it';
+const useAsyncGenerator = '. An "async function*" could wait for it';
 
 /**
  * Makes code wait for answers of the database wherever a value is used, which the user writes as if it were there at once.
@@ -75,14 +82,18 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 	const names = { ...nameHints };
 	for (const name of Object.keys(names) as Name[]) names[name] = scope.generateUid(names[name]);
 	const use = (...used: Name[]) => Object.fromEntries(used.map(name => [name, t.identifier(names[name])]));
-	const call = (name: Name, ...values: t.Expression[]) => t.callExpression(t.identifier(names[name]), values);
+	const call = (name: Name, ...values: t.CallExpression['arguments']) =>
+		t.callExpression(t.identifier(names[name]), values);
 
 	/** Globals that may have been defined anywhere. */
 	const unbound = new Set<t.Node>();
+	/** The language's `eval` and `Function`. */
+	const evaluators = new Set<t.Node>();
 	const replacedGlobals = new Set<t.Node>();
 	program.traverse({
 		ReferencedIdentifier({ node, scope }) {
 			if (!scope.hasBinding(node.name)) unbound.add(node);
+			else if (/^(eval|Function)$/.test(node.name) && !scope.getBinding(node.name)) evaluators.add(node);
 		},
 		AssignmentExpression(path) {
 			const { left, operator } = path.node;
@@ -91,6 +102,9 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 			if (!binding || binding.scope === scope) replacedGlobals.add(path.node);
 		},
 	});
+
+	const isDirectEval = (node: t.Node): node is t.CallExpression =>
+		t.isCallExpression(node) && evaluators.has(node.callee) && t.isIdentifier(node.callee, { name: 'eval' });
 
 	const sourceOf = ({ loc }: t.Node) => loc && code.slice(loc.start.index, loc.end.index);
 	function excerptOf(node: t.Node, text = sourceOf(node) ?? '<unknown>') {
@@ -105,8 +119,8 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		around.isRewritten = true;
 		const excerpt = excerptOf(value);
 		if (around.kind === 'synchronous') {
-			const more = isIterated ? [t.booleanLiteral(true)] : [];
-			return named(excerpt, call('REFUSE', value, t.stringLiteral(excerpt), ...more));
+			const texts = [excerpt, around.advice].map(text => t.stringLiteral(text));
+			return named(excerpt, call('REFUSE', value, ...texts, t.booleanLiteral(Boolean(isIterated))));
 		}
 		const kept = t.identifier(names.VALUE);
 		const wait = t.conditionalExpression(call('IS_SYNTHETIC', kept), t.awaitExpression(kept), kept);
@@ -166,7 +180,14 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 				});
 			case 'ObjectExpression':
 				return tellSources(node, around);
+			case 'Identifier':
+				if (!evaluators.has(node)) break;
+				if (node.name === 'eval' && !isDirectEval(parent)) return t.identifier(names.EVALUATE);
+				if (node.name === 'Function' && key === 'callee') return t.identifier(names.CREATE_FUNCTION);
+				break;
 			case 'CallExpression':
+				if (isDirectEval(node))
+					node.arguments = [call('REWRITTEN', t.booleanLiteral(around.isGlobal), ...node.arguments)];
 				if (isRest(node)) return call('COPIED', node, t.cloneNode(node.arguments[0] as t.Identifier));
 				letMethodWait(node);
 		}
@@ -262,7 +283,6 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		switch (node.type) {
 			case 'Identifier':
 				if (!unbound.has(node) || t.isUnaryExpression(parent, { operator: 'typeof' })) return false;
-				if (t.isCallExpression(parent) && key === 'callee' && node.name === 'eval') return false;
 				break;
 			case 'MemberExpression':
 				if (t.isCallExpression(parent) && key === 'callee') return false;
@@ -289,7 +309,7 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		node: t.ClassProperty | t.ClassPrivateProperty | t.ClassAccessorProperty | t.StaticBlock,
 		around: Surroundings,
 	) {
-		const inside: Surroundings = { ...around, kind: 'synchronous', isRewritten: false };
+		const inside: Surroundings = { ...around, kind: 'synchronous', advice: useMethod, isRewritten: false };
 		if (t.isStaticBlock(node)) visitChildren(node, inside);
 		else {
 			if ('computed' in node && node.computed) node.key = visit(node.key, around, node, 'key') as t.Expression;
@@ -309,6 +329,8 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		const isSynchronous = node.generator || (t.isMethod(node) && isCalledByLanguage(node));
 		const inside: Surroundings = {
 			kind: node.async ? 'asynchronous' : isSynchronous ? 'synchronous' : 'ordinary',
+			advice: node.generator ? useAsyncGenerator : t.isMethod(node, { kind: 'method' }) ? '' : useMethod,
+			isGlobal: !around,
 			isRewritten: false,
 			awaits: false,
 			returns: [],

@@ -117,7 +117,10 @@ export class ShellEvaluator {
 		}
 		if (!this.#hasSupportCode) {
 			this.#hasSupportCode = true;
-			Object.assign(context, { [Symbol.for('@@veltosh.copied')]: rememberSources });
+			Object.assign(context, {
+				[Symbol.for('@@veltosh.copied')]: rememberSources,
+				[Symbol.for('@@veltosh.rewrite')]: (code: string) => asyncWriter.process(code),
+			});
 			evaluate(asyncWriter.runtimeSupportCode(), context, filename);
 		}
 		const name = `script-${this.#placeFinders.size + 1}`;
