@@ -70,11 +70,25 @@ test('bits that stand for no coefficient are zero', () => {
 	expect(String(new Decimal128(1n, 0x6c10000000000000n))).toBe('0');
 });
 
-test('decimals compare and add as numbers, and lose no digit to a text', () => {
+test('decimals compare and add as numbers, and whole ones lose no digit to a text', () => {
 	const value = (text: string) => new Decimal128(text) as unknown as number;
-	const [nine, ten, long] = [value('9.99'), value('10.00'), value('0.12345678901234567890')];
+	const [nine, ten, third] = [value('9.99'), value('10.00'), value('13.33333333333333333333333333333333')];
+	const id = '12345678901234567890';
 	expect([nine < ten, nine > ten, nine + 1, ten * 2, `${ten}`]).toEqual([true, false, 10.99, 20, '10.00']);
 	const join = (text: string, other: unknown) => text + other;
-	expect([join('', long), join('', value('1E+400')), join('', ten)]).toEqual([String(long), '1E+400', '10']);
-	expect(value('NaN') + 1).toBeNaN();
+	expect([join('', ten), join('', value(id)), join('', value(`${id}.0`)), join('', value('1E+22'))]).toEqual([
+		'10',
+		id,
+		id,
+		'1e+22',
+	]);
+	expect([0 + third, third + third, value('9007199254740993.5') + 0]).toEqual([40 / 3, 80 / 3, 9007199254740994]);
+	expect([value('1E+400') > 5, `${third}`, value('NaN') + 1]).toEqual([
+		true,
+		'13.33333333333333333333333333333333',
+		NaN,
+	]);
+	// No number would be right.
+	expect(() => value(id) + 1).toThrow('BigInt');
+	expect(() => value('1.5E+400') + 1).toThrow('BigInt');
 });

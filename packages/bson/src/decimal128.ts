@@ -53,10 +53,11 @@ export class Decimal128 extends BSONValue {
 		return sign + scientific(coefficient > maxCoefficient ? 0n : coefficient, exponent);
 	}
 
-	/** Compares and calculates as the nearest number. Where `+` may join texts, no digit gets lost. */
-	[Symbol.toPrimitive](hint: string): string | number {
+	/** Compares and calculates as the nearest number. A whole one that no number holds may be an id: `+` keeps its digits. */
+	[Symbol.toPrimitive](hint: string): string | number | bigint {
 		const text = this.toString();
-		return hint === 'number' || (hint === 'default' && fitsNumber(text)) ? Number(text) : text;
+		if (hint === 'string') return text;
+		return (hint === 'default' && readLargeWhole(text)) || Number(text);
 	}
 
 	toJSON(): unknown {
@@ -68,11 +69,13 @@ export class Decimal128 extends BSONValue {
 	}
 }
 
-/** A number holds any 15 digits, as long as the power of ten isn't too far from them. */
-function fitsNumber(text: string): boolean {
-	const digits = text.replace(/E.*/, '').replace(/^[-.0]+|\D/g, '');
-	const power = Number(/E(.*)/.exec(text)?.[1] ?? 0);
-	return digits.length <= 15 && Math.abs(power) < 300;
+/** The value of a whole number, unless a number holds it. */
+function readLargeWhole(text: string): bigint | undefined {
+	const [, whole, fraction = '', power] = /^(-?\d+)(?:\.(\d+))?(?:E\+(\d+))?$/.exec(text) ?? [];
+	if (whole === undefined || (!power && /[1-9]/.test(fraction))) return undefined;
+	const value = power ? BigInt(whole + fraction) * 10n ** BigInt(Number(power) - fraction.length) : BigInt(whole);
+	const number = Number(text);
+	return Number.isFinite(number) && BigInt(number) === value ? undefined : value;
 }
 
 /** Plain digits while the exponent is close to the digits, else a power of ten. */
