@@ -6,7 +6,7 @@ import { asPrintable } from './framework/markers';
 import { registerClass } from './framework/register-class';
 import { ShellApiWithVeltoClass } from './framework/shell-classes';
 import { assertArgsDefinedType } from './helpers/arguments';
-import { withId } from './helpers/documents';
+import { copyForInsert } from './helpers/documents';
 import { toDriverOptions } from './helpers/driver-options';
 import { toBulkWriteResult } from './helpers/results';
 import type { BulkWriteResult } from './results';
@@ -59,7 +59,7 @@ export class Bulk extends ShellApiWithVeltoClass {
 
 	insert(document: Document): this {
 		assertArgsDefinedType([document], ['document'], 'Bulk.insert');
-		return this._add('nInsertOps', () => this.#operation.insert(withId(document)));
+		return this._add('nInsertOps', () => this.#operation.insert(copyForInsert(document)));
 	}
 
 	override toJSON(): Document {

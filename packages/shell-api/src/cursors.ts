@@ -89,9 +89,15 @@ export abstract class AbstractCursor<Driver extends DriverCursor = DriverCursor>
 		await this._cursor.close();
 	}
 
-	/** Ends early when the function gives false. */
+	/** Ends early when the function gives false. Not everybody means that: an arrow function gives what it has computed. */
 	async forEach(visit: (document: Document) => unknown): Promise<void> {
-		for await (const document of this) if ((await visit(document)) === false) return;
+		for await (const document of this) {
+			if ((await visit(document)) !== false) continue;
+			if (!this.isExhausted()) {
+				await this._instanceState.printWarningAgain('forEach() has ended early, since its function gave false');
+			}
+			return;
+		}
 	}
 
 	async hasNext(): Promise<boolean> {
@@ -181,8 +187,8 @@ export abstract class AggregateOrFindCursor<
 		return this;
 	}
 
-	sort(order: Document): this {
-		this._cursor.sort(order);
+	sort(order?: Document | null): this {
+		if (order) this._cursor.sort(order);
 		return this;
 	}
 

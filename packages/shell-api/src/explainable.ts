@@ -89,7 +89,8 @@ export class Explainable extends ShellApiWithVeltoClass {
 		return this._collection.aggregate(pipeline, this._explained(options));
 	}
 
-	async count(query: Document = {}, options: Document = {}): Promise<Document> {
+	async count(given?: Document | null, options: Document = {}): Promise<Document> {
+		const query = given ?? {};
 		this._emitExplainableApiCall('count', { query, options });
 		const { _database: database, _name: name } = this._collection;
 		const explain = { count: name, query, ...options };

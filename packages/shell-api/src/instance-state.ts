@@ -10,6 +10,7 @@ import {
 import { redactSensitiveData, redactURICredentials } from '@gannet/shell-history';
 import type { ApiCallEvent, ApiCallWithArgumentsEvent, MessageBus, ShellEvents } from '@gannet/shell-logging';
 import { type ConnectionInfo, DEFAULT_DB, type ServiceProvider } from '@gannet/shell-service-provider';
+import { inspect } from 'node-inspect-extracted';
 import {
 	type ApiVersionInfo,
 	type AutocompleteParameters,
@@ -105,11 +106,14 @@ export class ShellInstanceState implements ShellState {
 		Object.assign(context, this.shellBson);
 
 		context.console ??= {};
-		const print = (...args: unknown[]) => (context.print as (...values: unknown[]) => unknown)(...fillPattern(args));
+		const show = (...args: unknown[]) => (context.print as (...values: unknown[]) => unknown)(...args);
+		const print = (...args: unknown[]) => show(...fillPattern(args));
 		Object.assign(context.console as object, {
 			log: print,
 			warn: print,
 			info: print,
+			debug: print,
+			dir: (value: unknown) => show(typeof value === 'string' ? inspect(value) : value),
 			error: print,
 			clear: context.cls,
 		});
@@ -275,6 +279,14 @@ export class ShellInstanceState implements ShellState {
 	async #printOnce(kind: string, text: string): Promise<void> {
 		if (this.#warningsShown.has(text)) return;
 		this.#warningsShown.add(text);
+		await this.#print(kind, text);
+	}
+
+	printWarningAgain(text: string): Promise<void> {
+		return this.#print('Warning', text);
+	}
+
+	async #print(kind: string, text: string): Promise<void> {
 		const { print = this.shellApi.print } = this.context as { print?: ShellApi['print'] };
 		await print.call(this.shellApi, `${kind}: ${text}`);
 	}

@@ -84,8 +84,14 @@ test('scripts name functions, values and the help', async () => {
 	await context.print('a', 600, context.NumberLong('5'), null, new Date(0), { a: 1 }, [], true, context.MinKey());
 	expect(printed).toEqual(['a 600 5 null 1970-01-01T00:00:00.000Z', { a: 1 }, [], 'true MinKey()', 'print']);
 	printed.length = 0;
-	await context.console.log('%s: %d', 'rows', 5, '100%');
-	expect(printed).toEqual(['rows: 5 100%', 'print']);
+	await context.console.log('%s: %d%%, %f %i %c%j %s', 'rows', 5, 1.5, 2.5, 'color: red', { a: 1 });
+	await context.console.debug('100%%');
+	await context.console.dir('%s', {});
+	await context.console.dir({ a: 1 }, { depth: 0 });
+	expect(printed).toEqual([
+		...['rows: 5%, 1.5 2 {"a":1} %s', 'print', '100%%', 'print', "'%s'", 'print'],
+		...[{ a: 1 }, 'print'],
+	]);
 	expect(context.console).toBe(kept);
 	expect(context.version()).toBe('2.5.5');
 	expect(await toShellResult(context.help)).toMatchObject({ type: 'Help', printable: { help: 'Shell Help' } });

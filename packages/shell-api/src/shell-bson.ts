@@ -141,7 +141,7 @@ export function constructShellBson(
 				'Timestamp',
 			);
 			if (second === undefined && typeof first === 'object') return new Timestamp(first);
-			return new Timestamp({ t: (first as number | undefined) ?? 0, i: second ?? 0 });
+			return new Timestamp({ t: Number(first ?? 0), i: Number(second ?? 0) });
 		}),
 		Code: define('Code', 'Code', (code: string | (() => unknown) = '', scope?: Document) => {
 			assertArgsDefinedType(
@@ -173,11 +173,11 @@ export function constructShellBson(
 		ISODate: define('ISODate', undefined, readISODate),
 		BinData: define('BinData', 'Binary', (subtype: number, data: string) => {
 			assertArgsDefinedType([subtype, data], ['number', 'string'], 'BinData');
-			return Binary.createFromBase64(data, subtype);
+			return Binary.createFromBase64(data, Number(subtype));
 		}),
 		HexData: define('HexData', 'Binary', (subtype: number, data: string) => {
 			assertArgsDefinedType([subtype, data], ['number', 'string'], 'HexData');
-			return Binary.createFromHexString(data, subtype);
+			return Binary.createFromHexString(data, Number(subtype));
 		}),
 		UUID: define('UUID', 'Binary', (id: string = crypto.randomUUID()) => {
 			assertArgsDefinedType([id], ['string'], 'UUID');

@@ -1,4 +1,4 @@
-import { copyDocument, type Document } from '@gannet/bson';
+import type { Document } from '@gannet/bson';
 import { CommonErrors, VeltoshInvalidInputError } from '@gannet/shell-errors';
 import type {
 	DriverAggregationCursor,
@@ -14,7 +14,7 @@ import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, assertKeysDefined, validateExplainableVerbosity } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
-import { assertDocument, readFilter, readOperations, withId } from '../helpers/documents';
+import { assertDocument, copyForInsert, readFilter, readOperations } from '../helpers/documents';
 import { readFlag, readOptions } from '../helpers/driver-options';
 import { processFindAndModifyOptions, processRemoveOptions, processUpdateOptions } from '../helpers/options';
 import { markAsExplainOutput, maybeMarkAsExplainOutput, toBulkWriteResult } from '../helpers/results';
@@ -268,7 +268,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		this._emitCollectionApiCall(method, { options });
 		const copy = (document: Document, index: number) => {
 			assertDocument(document, `The document at index ${index}`, `Collection.${method}`);
-			return withId(copyDocument(document));
+			return copyForInsert(document);
 		};
 		const copies = Array.isArray(documents) ? documents.map(copy) : documents;
 		const merged = await this._database._merge(options);
@@ -279,7 +279,7 @@ export abstract class CollectionDocuments extends ShellApiWithVeltoClass {
 		assertArgsDefinedType([document], ['document'], 'Collection.insertOne');
 		this._emitCollectionApiCall('insertOne', { options });
 		const merged = await this._database._merge(options);
-		const reply = await this._provider.insertOne(...this._ns, withId(copyDocument(document)), merged);
+		const reply = await this._provider.insertOne(...this._ns, copyForInsert(document), merged);
 		return new InsertOneResult(Boolean(reply.acknowledged), reply.insertedId);
 	}
 

@@ -251,10 +251,10 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this._velto.getClientEncryption().createEncryptedCollection(this._name, name, options);
 	}
 
-	async createView(name: string, source: string, pipeline: Document[], options: Document = {}): Promise<Document> {
+	async createView(name: string, source: string, pipeline: Document[], options?: Document | null): Promise<Document> {
 		assertArgsDefinedType([name, source, pipeline], ['string', 'string', true], 'Database.createView');
 		this._emitDatabaseApiCall('createView', { name, source, pipeline, options });
-		const { collation } = options;
+		const { collation } = options ?? {};
 		return this._velto._serviceProvider.createCollection(this._name, name, {
 			...(await this._baseOptions()),
 			viewOn: source,

@@ -143,10 +143,10 @@ export abstract class DatabaseDiagnostics extends DatabaseUsers {
 		return this._runCommand({ profile: level, ...options });
 	}
 
-	async setLogLevel(logLevel: number, component?: string): Promise<Document> {
+	async setLogLevel(logLevel: number, component?: string | null): Promise<Document> {
 		assertArgsDefinedType([logLevel], ['number'], 'Database.setLogLevel');
 		this._emitDatabaseApiCall('setLogLevel', { logLevel, component });
-		if (component !== undefined && typeof component !== 'string') {
+		if (typeof (component ?? '') !== 'string') {
 			throw invalidArgument(`setLogLevel component must be a string: got ${typeof component}`);
 		}
 		const path = component?.split('.') ?? [];

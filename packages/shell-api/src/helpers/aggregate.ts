@@ -12,7 +12,7 @@ export const aggregateBackgroundOptionNotSupportedHelp =
 /** A list of stages with options, or each stage as an argument of its own. */
 export function readAggregateArguments(args: readonly unknown[]): { pipeline: Document[]; options: Document } {
 	const [first, second] = args;
-	if (args.length && !Array.isArray(first)) return { pipeline: args as Document[], options: {} };
+	if (first && !Array.isArray(first)) return { pipeline: args as Document[], options: {} };
 	return { pipeline: (first as Document[]) || [], options: (second as Document) || {} };
 }
 

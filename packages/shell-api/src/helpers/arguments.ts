@@ -1,9 +1,10 @@
 import type { Document } from '@gannet/bson';
 import { CommonErrors, VeltoshUnimplementedError } from '@gannet/shell-errors';
 import { assertDocument } from './documents';
+import { toNumber } from './driver-options';
 import { invalidArgument } from './errors';
 
-/** True for anything that is there, "document" for what can be stored, or names of types, where "bson:Long" stands for a BSON value; undefined is allowed if listed. */
+/** True for anything that is there, "document" for what can be stored, or names of types, where "bson:Long" stands for a BSON value and "number" also for the database's own numbers; undefined is allowed if listed. */
 export type Expected = true | string | readonly (string | undefined)[];
 
 export function assertArgsDefinedType(
@@ -26,6 +27,7 @@ export function assertArgsDefinedType(
 		const allowed = [types].flat().filter(type => type !== undefined);
 		const bsonType = (value as { _bsontype?: string } | null)?._bsontype;
 		if (allowed.includes(typeof value) || (bsonType && allowed.includes(`bson:${bsonType}`))) continue;
+		if (allowed.includes('number') && toNumber(value) !== undefined) continue;
 		const names = allowed.map(type => type.replace(/^bson:/, '')).join(' or ');
 		throw invalidArgument(
 			`Argument at position ${position} must be of type ${names}, got ${typeof value} instead${suffix}`,
@@ -54,7 +56,7 @@ export const isValidCollectionName = (name: string): boolean => Boolean(name) &&
 
 export function validateExplainableVerbosity(verbosity: unknown): string {
 	if (verbosity === true) return 'allPlansExecution';
-	if (verbosity === false || verbosity === undefined) return 'queryPlanner';
+	if (verbosity === false || verbosity === undefined || verbosity === null) return 'queryPlanner';
 	if (typeof verbosity === 'string') return verbosity;
 	throw invalidArgument('verbosity must be a string');
 }

@@ -1,4 +1,4 @@
-import { BSONValue, type Document, ObjectId, typeName } from '@gannet/bson';
+import { BSONValue, copyDocument, type Document, ObjectId, typeName } from '@gannet/bson';
 import { getShellApiType, isObject } from '../framework/markers';
 import { ShellApiClass, ShellApiValueClass } from '../framework/shell-classes';
 import { readOptions } from './driver-options';
@@ -31,10 +31,14 @@ export function readFilter(value: unknown, caller: string): Document | undefined
 	return value;
 }
 
-/** The driver gives an `_id` to records, and tells the user which. In a map it has to stand already. */
-export function withId(document: Document): Document {
-	if (typeName(document) !== 'Map') return document;
-	const fields = new Map(document as Map<unknown, unknown>);
+/**
+ * What the driver gets to insert: it gives records an `_id`, and the user's own may be inserted again. In a map the `_id` has to
+ * stand already.
+ */
+export function copyForInsert(document: Document): Document {
+	const copy = copyDocument(document);
+	if (typeName(copy) !== 'Map') return copy;
+	const fields = copy as Map<unknown, unknown>;
 	if (!fields.has('_id')) fields.set('_id', new ObjectId());
 	return Object.assign(fields, { _id: fields.get('_id') });
 }
@@ -44,7 +48,7 @@ function readWrite(kind: unknown, write: Document, index: number, caller: string
 	const check = (part: string) => assertDocument(write[part], `The ${part} of the operation at index ${index}`, caller);
 	if (kind === 'insertOne') {
 		check('document');
-		return { ...write, document: withId(write.document) };
+		return { ...write, document: copyForInsert(write.document) };
 	}
 	check('filter');
 	if (kind === 'replaceOne') check('replacement');

@@ -1,5 +1,6 @@
 import { Decimal128, Double, Int32, Long, typeName } from '@gannet/bson';
 import { bsonStringifiers } from '@gannet/shell-service-provider';
+import { format } from 'node-inspect-extracted';
 import type { ShellResult } from '../shell-result';
 
 /** The text of a single value; nothing for lists, documents and functions, which have lines of their own. */
@@ -17,9 +18,11 @@ function toText(value: unknown): string | undefined {
 /** What is written to a console may begin with a pattern: `console.timeEnd` writes "%s: %s" and two values. */
 export function fillPattern(values: readonly unknown[]): readonly unknown[] {
 	const [pattern, ...others] = values;
-	if (typeof pattern !== 'string') return values;
-	const isText = () => others.length > 0 && Object(others[0]) !== others[0];
-	const text = pattern.replace(/%[sdi]/g, place => (isText() ? String(others.shift()) : place));
+	if (typeof pattern !== 'string' || !others.length) return values;
+	const text = pattern.replace(/%[sdifjoOc%]/g, place => {
+		if (place === '%%') return '%';
+		return others.length ? format(place, others.shift()) : place;
+	});
 	return [text, ...others];
 }
 

@@ -67,6 +67,13 @@ test('a cursor can be changed, mapped and looped over', async () => {
 	const visit = async ({ _id }: Document) => (seen.push(_id) === 3 ? false : undefined);
 	await (await find()).forEach(visit);
 	expect(seen).toEqual([0, 1, 2]);
+	const isEarly = 'Warning: forEach() has ended early, since its function gave false';
+	expect(shell.printed.splice(0)).toEqual([isEarly]);
+	const isYoung = ({ _id }: Document) => _id < 5;
+	await (await find()).forEach(isYoung);
+	await (await find({ _id: { $lt: 6 } })).forEach(isYoung); // only the last one ends it
+	expect(shell.printed).toEqual([isEarly]);
+	expect(await (await find()).sort(null).itcount()).toBe(50);
 	expect(await (await find({ rank: 1 })).itcount()).toBe(10);
 	expect(await (await find({ rank: 1 })).limit(3).size()).toBe(3);
 	const aggregation = await crew.aggregate([]);

@@ -109,9 +109,12 @@ const diagnostics: [string, Expectations][] = [
 	['db.printCollectionStats(0)', fails('scale has to be a number >=1, got 0')],
 	['db.getProfilingStatus()', gives({ was: 0 })],
 	['db.setProfilingLevel(3)', fails('Input level 3 is out of range [0..2]')],
-	['db.setProfilingLevel(1, NumberInt(50))', sends({ profile: 1, slowms: 50 })],
+	['db.setProfilingLevel(NumberInt(1), NumberInt(50))', sends({ profile: 1, slowms: 50 })],
+	["db.createView('officers', 'crew', [], null)", sends({ create: 'officers', viewOn: 'crew', pipeline: [] })],
+	['db.crew.aggregate(null).then(cursor => cursor.sort(null).toArray())', gives([])],
+	['db.crew.explain().count(null)', sends({ explain: { count: 'crew', query: {} }, verbosity: 'queryPlanner' })],
 	[
-		"db.setLogLevel(2, 'storage.journal')",
+		"db.setLogLevel(NumberLong('2'), 'storage.journal')",
 		sends({ setParameter: 1, logComponentVerbosity: { storage: { journal: { verbosity: 2 } } } }),
 	],
 	[
@@ -301,6 +304,16 @@ const bulk: [string, Expectations][] = [
 		},
 	],
 	[
+		`db.crew.initializeOrderedBulkOp().then(async bulk => {
+			const sailor = {};
+			for (sailor.n = 1; sailor.n < 3; sailor.n++) bulk.insert(sailor);
+			await bulk.execute();
+			const sailors = await db.crew.findOneAndDelete({ n: 2 }, { projection: { _id: 0 } });
+			return [sailors, await db.crew.findOneAndDelete({ n: 1 }, { projection: { _id: 0 } })];
+		})`,
+		gives([{ n: 2 }, { n: 1 }]),
+	],
+	[
 		'db.crew.initializeOrderedBulkOp().then(bulk => { try { bulk.insert(); } catch {} return bulk; })',
 		gives({ nInsertOps: 0 }),
 	],
@@ -412,7 +425,7 @@ const replicaSet: [string, Expectations][] = [
 	['rs.reconfigForPSASet(2, { members: [] })', fails('Node at index 2 does not exist in the new config')],
 	['rs.freeze(5)', sends({ replSetFreeze: 5 })],
 	['rs.stepDown()', sends({ replSetStepDown: 60 })],
-	['rs.stepDown(30, 10)', sends({ replSetStepDown: 30, secondaryCatchUpPeriodSecs: 10 })],
+	['rs.stepDown(NumberInt(30), NumberInt(10))', sends({ replSetStepDown: 30, secondaryCatchUpPeriodSecs: 10 })],
 	["rs.syncFrom('b:1')", sends({ replSetSyncFrom: 'b:1' })],
 	['rs.secondaryOk()', {}],
 ];

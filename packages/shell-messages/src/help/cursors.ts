@@ -3,7 +3,10 @@ import { describeClass, type MemberTexts } from './describe-class';
 const reading: MemberTexts = {
 	batchSize: ['Set how many documents the server sends at a time', 'cursor.batchSize(100)'],
 	close: ['Close the cursor, on the server too', 'cursor.close()'],
-	forEach: ['Call a function with each document', 'cursor.forEach(document => print(document.name))'],
+	forEach: [
+		'Call a function with each document, until it gives false',
+		'cursor.forEach(document => print(document.name))',
+	],
 	hasNext: ['Whether there is another document', 'cursor.hasNext()'],
 	tryNext: ['Give the next document if there is one by now, else null', 'cursor.tryNext()'],
 	isClosed: ['Whether the cursor is closed', 'cursor.isClosed()'],
