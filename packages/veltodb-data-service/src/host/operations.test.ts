@@ -246,11 +246,12 @@ test('users who may not list see what their rights name', async () => {
 			name: 'anna',
 			password: 'x',
 			roles: [{ role: 'readWrite', db: 'orders' }],
-			privileges: [{ resource: { db: 'shop', collection: 'notes' }, actions: ['find'] }],
+			privileges: ['notes', 'recent'].map(collection => ({ resource: { db: 'shop', collection }, actions: ['find'] })),
 		},
 	];
 	const guarded = await startDeployment({ users });
 	await guarded.run('shop', { insert: 'notes', documents: [{}] });
+	await guarded.run('shop', { create: 'recent', viewOn: 'notes', pipeline: [] });
 	const connectionString = guarded.connectionString.replace('//', '//anna:x@');
 	const service = await createTestWindow().connectTo({ connectionString });
 	const listed = async () =>
@@ -258,19 +259,35 @@ test('users who may not list see what their rights name', async () => {
 	guarded.disturb('listDatabases', { error: { code: 13, errmsg: 'not authorized' } });
 	expect(await listed()).toEqual({ shop: true, orders: true });
 	expect(await listed()).toMatchObject({ shop: false, orders: true });
-	expect(await service.listCollections('shop')).toMatchObject([{ _id: 'shop.notes', is_non_existent: true }]);
-	expect(await service.listCollections('shop', { name: 'notes' })).toEqual([]);
+	const listCollections = () => service.listCollections('shop');
+	expect(await listCollections()).toMatchObject([
+		{ _id: 'shop.notes', is_non_existent: false, readonly: false },
+		{ _id: 'shop.recent', is_non_existent: false, readonly: true },
+	]);
+	// Names tell nothing of rules.
+	expect(await service.collectionInfo('shop', 'notes')).toBeNull();
+	const error = { code: 13, errmsg: 'not authorized' };
+	guarded.disturb('listCollections', { times: 4, error });
+	expect(await listCollections()).toMatchObject([{ is_non_existent: true }, { is_non_existent: true }]);
+	await expect(service.listCollections('logs')).rejects.toThrow('not authorized');
 	expect(await service.instance()).toMatchObject({ host: { memory_bits: 0, cpu_frequency: 0 } });
 	await service.disconnect();
 	await guarded.close();
 });
 
 test('a listing that fails is not an empty one', async () => {
-	const error = { code: 50, codeName: 'MaxTimeMSExpired', errmsg: 'operation exceeded time limit' };
-	deployment.disturb('listDatabases', { error });
-	await expect(dataService.listDatabases()).rejects.toThrow('exceeded time limit');
-	deployment.disturb('listCollections', { error });
-	await expect(dataService.listCollections('shop')).rejects.toThrow('exceeded time limit');
+	for (const error of [
+		{ code: 50, errmsg: 'operation exceeded time limit' },
+		{ code: 11601, errmsg: 'operation was interrupted' },
+		{ code: 18, errmsg: 'Authentication failed.' },
+	]) {
+		deployment.disturb('listDatabases', { error });
+		await expect(dataService.listDatabases()).rejects.toThrow(error.errmsg);
+		deployment.disturb('listCollections', { error });
+		await expect(dataService.listCollections('shop')).rejects.toThrow(error.errmsg);
+		deployment.disturb('listCollections', { error });
+		await expect(dataService.collectionInfo('shop', 'orders')).rejects.toThrow(error.errmsg);
+	}
 	const lost = { cursor: { id: 5n, ns: 'shop.$cmd', firstBatch: [{ name: 'orders', type: 'collection' }] } };
 	deployment.disturb('listCollections', { answer: lost });
 	await expect(dataService.listCollections('shop')).rejects.toMatchObject({ codeName: 'CursorNotFound' });

@@ -1,12 +1,14 @@
 import { type Document, deserialize, deserializeToMap } from '@gannet/bson';
 import type { CollectionInfo, CollectionType, DatabaseStats, Privilege, Role } from '@gannet/data-service-types';
-import { isRetryableReadError, ReadPreference, VELTODB_ERROR_CODES, VeltoServerError } from '@gannet/driver';
+import { ReadPreference } from '@gannet/driver';
+import type { ListCollectionsOptions } from '@gannet/driver/host';
 import { allNames } from '@gannet/gannet-utils';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { DeploymentConnection } from '../deployment-connection';
 import type { HostDataService, OperationTable } from '../operation';
 import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
+import { isNotAuthorized } from './instance';
 import { toRecords } from './to-records';
 
 /** A database or collection as the server lists it, or as far as it is known from rights alone. */
@@ -24,14 +26,15 @@ export function listingReadPreference(connection: DeploymentConnection): { readP
  * is known, and an empty list would read as if everything had been dropped.
  */
 function passOverRefusal(service: HostDataService, logId: number, command: string, error: unknown): Listed[] {
-	const isRefusal =
-		error instanceof VeltoServerError &&
-		error.code !== VELTODB_ERROR_CODES.MaxTimeMSExpired &&
-		!isRetryableReadError(error);
-	if (!isRefusal) throw error;
-	service.log.warn(logId, `Failed to run ${command}`, { message: error.message });
+	if (!isRefusal(error)) throw error;
+	service.log.warn(logId, `Failed to run ${command}`, { message: (error as Error).message });
 	return [];
 }
+
+/** What services answer that only emulate VeltoDB, and don't know how to list. */
+const commandNotFound = 59;
+
+const isRefusal = (error: unknown) => isNotAuthorized(error) || (error as Document).code === commandNotFound;
 
 /**
  * What the server lists, and beside it what the user may read though they may not list it. What has no name can't be shown
@@ -77,11 +80,22 @@ export const listings = {
 		describe: (result, db, _filter, { nameOnly = false } = {}) => ({ db, nameOnly, collectionsCount: result?.length }),
 		async run(service, database, filter = {}, { nameOnly = false, privileges } = {}) {
 			const isFiltered = Object.keys(filter).length > 0;
+			let refusal: unknown;
 			const [listed, known] = await Promise.all([
-				readCollections(service, database, filter, nameOnly),
+				readCollections(service, database, filter, { nameOnly })
+					.catch(error => {
+						passOverRefusal(service, 1_001_000_099, 'listCollections', error);
+						// Servers tell everybody the names of what they may read.
+						return readCollections(service, database, filter, { nameOnly: true, authorizedCollections: true });
+					})
+					.catch(error => {
+						refusal = error;
+						return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
+					}),
 				isFiltered ? [] : (privileges ?? readRights(service).then(rights => rights.privileges)),
 			]);
 			const readable = readableResources(known).filter(({ db }) => db === database);
+			if (refusal && isNotAuthorized(refusal) && !isFiltered && !readable.length) throw refusal;
 			return merge(
 				listed,
 				readable.map(({ collection }) => collection),
@@ -91,7 +105,10 @@ export const listings = {
 	collectionInfo: {
 		logId: 1_001_000_179,
 		async run(service, database, name) {
-			const [entry] = await readCollections(service, database, { name });
+			// Names alone don't do: whoever changes a collection's rules would replace those that he doesn't see.
+			const [entry] = await readCollections(service, database, { name }).catch(error =>
+				passOverRefusal(service, 1_001_000_099, 'listCollections', error),
+			);
 			return entry ? toCollectionInfo(database, entry) : null;
 		},
 	},
@@ -135,25 +152,18 @@ function readEntry(bytes: Uint8Array): Document & { name: string } {
 	return { ...entry, name, options: { ...options, pipeline, validator } };
 }
 
-async function readCollections(
+function readCollections(
 	service: HostDataService,
 	database: string,
 	filter: Document,
-	nameOnly = false,
+	options: Pick<ListCollectionsOptions, 'nameOnly' | 'authorizedCollections'> = {},
 ): Promise<Listed[]> {
-	let hasBegun = false;
-	try {
-		const options = { nameOnly, raw: true, ...listingReadPreference(service) };
-		return await readListing(service.client.db(database).listCollections(filter, options), bytes => {
-			hasBegun = true;
-			const entry = readEntry(bytes);
-			if (!nameOnly) service.encryptedCollections.updateCollectionInfo(`${database}.${entry.name}`, entry);
-			return { ...entry, is_non_existent: false };
-		});
-	} catch (error) {
-		if (hasBegun) throw error; // the server hasn't refused it, but lost it
-		return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
-	}
+	const given = { ...options, raw: true, ...listingReadPreference(service) };
+	return readListing(service.client.db(database).listCollections(filter, given), bytes => {
+		const entry = readEntry(bytes);
+		if (!options.nameOnly) service.encryptedCollections.updateCollectionInfo(`${database}.${entry.name}`, entry);
+		return { ...entry, is_non_existent: false };
+	});
 }
 
 const collectionTypes = allNames<CollectionType>({ collection: true, view: true, timeseries: true });
@@ -175,7 +185,7 @@ function toCollectionInfo(database: string, { name: entryName, type, info, optio
 		specialish,
 		normal,
 		type: collectionTypes.find(known => known === type) ?? 'collection',
-		readonly: info?.readOnly ?? false,
+		readonly: info?.readOnly ?? type === 'view',
 		collation: collation ?? null,
 		view_on: viewOn ?? null,
 		pipeline: pipeline ?? null,
