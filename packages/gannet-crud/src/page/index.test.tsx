@@ -100,6 +100,40 @@ test('files are exported from every collection, and imported where documents can
 	await expect.element(await getMenu(readOnly)).not.toBeInTheDocument();
 });
 
+test('where nobody can write nothing is begun, and what is being edited stays', async () => {
+	const dataService = createDataService([
+		{ _id: 0, size: new Double(1) },
+		{ _id: 1, size: new Double(1) },
+	]);
+	const { screen } = await open(dataService);
+	const [first, second] = [0, 1].map(index => screen.getByRole('group', { name: `Document ${index}` }));
+	await first.hover();
+	await first.getByRole('button', { name: 'Edit document' }).click();
+	const elect = async (type: 'ReplicaSetNoPrimary' | 'ReplicaSetWithPrimary', canWrite: boolean) => {
+		dataService.changeTopology(type, [canWrite ? 'RSPrimary' : 'RSSecondary']);
+		const add = screen.getByRole('button', { name: 'Add data' });
+		await expect.poll(() => add.element().ariaDisabled !== 'true').toBe(canWrite);
+	};
+	await elect('ReplicaSetNoPrimary', false);
+	await expect.element(second.getByTestId('readonly-document')).toBeVisible();
+	await expect.element(first.getByRole('button', { name: 'Cancel' })).toBeVisible();
+	await userEvent.click(screen.getByTestId('documents-toolbar'), { button: 'right', position: { x: 3, y: 3 } });
+	await expect.element(screen.getByRole('menuitem', { name: 'Export query results...' })).toBeVisible();
+	expect(screen.getByRole('menuitem', { name: /^(Import|Insert|Bulk)/ }).length).toBe(0);
+	await userEvent.keyboard('{Escape}');
+
+	await elect('ReplicaSetWithPrimary', true);
+	await first.getByRole('button', { name: 'Cancel' }).click();
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	await page.elementLocator(findCell('size')).dblClick();
+	const editor = screen.getByRole('textbox', { name: /^Value of/ });
+	await editor.fill('27');
+	await elect('ReplicaSetNoPrimary', false);
+	expect(screen.getByRole('button', { name: 'Edit Document' }).length).toBe(0);
+	await expect.element(editor).toHaveValue('27');
+});
+
 test('a query that was applied during a fetch is told to be missing, and a long fetch can be stopped', async () => {
 	const dataService = createDataService();
 	const { screen, find } = await open(dataService);

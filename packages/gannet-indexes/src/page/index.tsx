@@ -44,7 +44,6 @@ const GannetIndexes = registerGannetPlugin(
 					isReadonlyView: isReadonly,
 					isSearchIndexesSupported,
 					isWritable: instance.isWritable,
-					description: instance.description,
 					collectionStats: pickStats(),
 					isRollingBuildSupported: rollingIndexesService !== undefined,
 				}),
@@ -58,9 +57,6 @@ const GannetIndexes = registerGannetPlugin(
 			on(globalAppRegistry, 'refresh-data', () => dispatch(refetch()));
 			on(instance, 'change:isWritable', () =>
 				dispatch({ type: 'indexes/is-writable/WRITE_STATE_CHANGED', isWritable: instance.isWritable }),
-			);
-			on(instance, 'change:description', () =>
-				dispatch({ type: 'indexes/description/GET_DESCRIPTION', description: instance.description }),
 			);
 			on(collection, 'change:status', (_model: unknown, status: string) => {
 				if (status !== 'ready') return;

@@ -32,7 +32,6 @@ function activate({ preferences = {}, isReadonlyView = false } = {}) {
 			isSearchIndexesSupported: false,
 			isRollingBuildSupported: false,
 			isWritable: true,
-			description: '',
 			collectionStats: {} as never,
 		}),
 		{
@@ -180,6 +179,7 @@ test('a dropped index is gone although the list was just being fetched', async (
 	answer([listed('_id_'), listed('a_1')]);
 	await poll;
 	expect(rows()).toEqual(['_id_ ready']);
+});
 
 test('the lists show what a change has done that has failed for all that is known', async () => {
 	const { dataService, dispatch, getState, toasts } = activate();
@@ -204,7 +204,6 @@ test('the lists show what a change has done that has failed for all that is know
 	expect(toasts).toHaveLength(3);
 });
 
-});
 test('so is a dropped search index', async () => {
 	const { dataService, dispatch, getState } = activate();
 	const [stays, goes] = ['stays', 'goes'].map(name => ({ name, latestDefinition: {} }) as never);
@@ -314,6 +313,7 @@ test('a search index that was changed elsewhere is replaced only when the user c
 	await save();
 	expect(updated).toEqual([['shop.orders', 'default', { mappings: { fields: {} } }]]);
 	open();
+	latestDefinition = { mappings: { fields: {} } } as never; // the answer to this update got lost
 	await save();
 	expect([updated.length, answers]).toEqual([2, []]);
 });

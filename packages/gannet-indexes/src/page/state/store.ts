@@ -32,9 +32,8 @@ interface Facts {
 }
 
 export interface IndexesState extends Facts {
+	/** Without a server that takes writes there is no list of search indexes. */
 	readonly isWritable: boolean;
-	/** Says why the deployment is or isn't writable. */
-	readonly description: string;
 	readonly indexView: IndexView;
 	readonly regularIndexes: RegularIndexes;
 	readonly searchIndexes: SearchIndexes;
@@ -47,7 +46,6 @@ export type IndexesAction =
 	| { type: 'gannet-indexes/index-list/index-view-changed'; view: IndexView }
 	| { type: 'gannet-indexes/CollectionStatsFetchedCollection'; collection: CollectionStats }
 	| { type: 'indexes/is-writable/WRITE_STATE_CHANGED'; isWritable: boolean }
-	| { type: 'indexes/description/GET_DESCRIPTION'; description: string }
 	| RegularIndexesAction
 	| SearchIndexesAction
 	| CreateIndexAction
@@ -86,7 +84,6 @@ function reduceIndexView(view: IndexView, action: IndexesAction): IndexView {
 const reduce = (state: IndexesState, action: IndexesAction): IndexesState => ({
 	...state,
 	isWritable: action.type === 'indexes/is-writable/WRITE_STATE_CHANGED' ? action.isWritable : state.isWritable,
-	description: action.type === 'indexes/description/GET_DESCRIPTION' ? action.description : state.description,
 	collectionStats:
 		action.type === 'gannet-indexes/CollectionStatsFetchedCollection' ? action.collection : state.collectionStats,
 	indexView: reduceIndexView(state.indexView, action),
@@ -99,7 +96,7 @@ const reduce = (state: IndexesState, action: IndexesAction): IndexesState => ({
 export const indexesStore = createFeatureStore<IndexesState, IndexesServices, IndexesAction>(reduce);
 
 export const createInitialState = (
-	facts: Facts & Pick<IndexesState, 'isWritable' | 'description' | 'collectionStats'>,
+	facts: Facts & Pick<IndexesState, 'isWritable' | 'collectionStats'>,
 ): IndexesState => ({
 	...facts,
 	indexView: 'regular-indexes',
