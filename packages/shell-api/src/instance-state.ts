@@ -59,6 +59,7 @@ export class ShellInstanceState implements ShellState {
 	currentDb: Database;
 	currentCursor: ShellState['currentCursor'] = null;
 	context: Record<string, unknown> = {};
+	hidesSecrets = false;
 	evaluationListener: EvaluationListener = {};
 	readonly #warningsShown = new Set<string>();
 	readonly #plugins: ErrorPlugin[] = [new TransformVeltoErrorPlugin()];

@@ -58,10 +58,10 @@ export class Velto extends ShellApiClass {
 	) {
 		super(instanceState);
 		this.#serviceProvider = serviceProvider;
-		const given = typeof uri === 'object' ? uri._uri : uri;
+		const given = typeof uri === 'object' ? (#uri in uri ? uri.#uri : uri._uri) : uri;
 		const connectionSpecifier = given ?? serviceProvider?.getURI?.() ?? 'veltodb://localhost/';
 		this.#connectionInfo = generateConnectionInfoFromCliArgs({ connectionSpecifier });
-		this.#hasChosenReadPreference = /\breadPreference=/i.test(this._uri);
+		this.#hasChosenReadPreference = /\breadPreference=/i.test(this.#uri);
 		const { driverOptions } = this.#connectionInfo;
 		if (fleOptions) {
 			const { explicitEncryptionOnly, ...options } = fleOptions;
@@ -79,7 +79,7 @@ export class Velto extends ShellApiClass {
 	}
 
 	override [asPrintable](): string {
-		return redactURICredentials(this._uri);
+		return redactURICredentials(this.#uri);
 	}
 
 	get _serviceProvider(): ServiceProvider {
@@ -87,8 +87,12 @@ export class Velto extends ShellApiClass {
 		throw new VeltoshInternalError('No ServiceProvider available for this velto', ShellApiErrors.NotConnected);
 	}
 
-	get _uri(): string {
+	get #uri(): string {
 		return this.#connectionInfo.connectionString;
+	}
+
+	get _uri(): string {
+		return this._instanceState.hidesSecrets ? redactURICredentials(this.#uri) : this.#uri;
 	}
 
 	get _fleOptions(): Document | undefined {
@@ -96,7 +100,7 @@ export class Velto extends ShellApiClass {
 	}
 
 	_emitVeltoApiCall(method: string, args: Document = {}): void {
-		const uri = redactURICredentials(this._uri);
+		const uri = redactURICredentials(this.#uri);
 		this._instanceState.emitApiCallWithArgs({ method, class: 'Velto', uri, arguments: args });
 	}
 
@@ -153,11 +157,11 @@ export class Velto extends ShellApiClass {
 		}
 		const previous = this.#serviceProvider;
 		try {
-			this.#serviceProvider = await initialServiceProvider.getNewConnection(this._uri, options);
+			this.#serviceProvider = await initialServiceProvider.getNewConnection(this.#uri, options);
 		} catch (error) {
 			const { name } = error as Error;
 			const usesTLS = initialServiceProvider.getRawClient().options.tls;
-			if (name === 'VeltoServerSelectionError' && usesTLS && !/\b(ssl|tls)=/.test(this._uri)) {
+			if (name === 'VeltoServerSelectionError' && usesTLS && !/\b(ssl|tls)=/.test(this.#uri)) {
 				(error as Error).message += ' (is ?tls=true missing from the connection string?)';
 			}
 			throw error;
@@ -178,7 +182,7 @@ export class Velto extends ShellApiClass {
 		return this._getDb(database).getCollection(collection);
 	}
 
-	/** The connection string with its credentials. */
+	/** The connection string with its credentials, unless these are to be protected. */
 	getURI(): string {
 		return this._uri;
 	}

@@ -6,6 +6,8 @@ export type RuntimeResult = Pick<ShellResult, 'type' | 'printable' | 'source'>;
 export interface EvaluationOptions {
 	/** Whether the user has typed the code, and not the program itself. */
 	isTyped?: boolean;
+	/** Whether the code gets connection strings without their secrets. */
+	hidesSecrets?: boolean;
 }
 
 /** A shell as its console sees it. */

@@ -38,6 +38,8 @@ export interface ShellState {
 	/** Closes all of them. */
 	close(force: boolean): Promise<void>;
 	readonly isInteractive: boolean;
+	/** Whether scripts get connection strings without their secrets. */
+	readonly hidesSecrets: boolean;
 	displayBatchSizeFromDBQuery?: number;
 	readonly evaluationListener: EvaluationListener;
 	readonly initialServiceProvider: ServiceProvider;

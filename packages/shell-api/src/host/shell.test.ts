@@ -250,6 +250,11 @@ test('no password leaves the shell', async () => {
 	const everything = inspect([events, printed], { depth: 30, maxArrayLength: null, maxStringLength: null });
 	expect(everything).not.toMatch(/s3cret/);
 	expect(db.getVelto().getURI()).toMatch(/s3cret/);
+	shell.state.hidesSecrets = true;
+	const { _uri: uri } = db.getVelto();
+	expect([uri, db.getVelto().getURI()]).toEqual(Array(2).fill(expect.stringMatching(/^veltodb:\/\/(?!.*s3cret).*@/)));
+	// Another connection is opened for this, by the real one.
+	expect(await db.getSiblingDB('admin').auth('ann', password)).toMatchObject({ ok: 1 });
 });
 
 test('connection info is asked for once, and shown in the prompt', async () => {

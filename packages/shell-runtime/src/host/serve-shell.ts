@@ -82,8 +82,9 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			onOpen();
 			return new Promise<never>(() => {});
 		},
-		async evaluate(code, { isTyped = false } = {}) {
+		async evaluate(code, { isTyped = false, hidesSecrets = false } = {}) {
 			const runtime = getRuntime();
+			runtime.instanceState.hidesSecrets = hidesSecrets;
 			return toSendable(await (isTyped ? evaluateTyped(runtime, code) : runtime.evaluate(code)));
 		},
 		getCompletions: async line => getRuntime().getCompletions(line),
