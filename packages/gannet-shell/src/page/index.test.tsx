@@ -2,6 +2,7 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { type Connection, serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { createPreferencesAccess, Preferences } from '@gannet/gannet-preferences-model';
@@ -14,6 +15,7 @@ import { shellHistoryName, shellsName } from '..';
 import { ShellWorkspace } from '.';
 
 let inputs: string[];
+let hidesSecrets: boolean | undefined;
 let history: string[];
 let loadHistory: () => Promise<string[]>;
 let running: Map<string, ShellListener>;
@@ -36,7 +38,8 @@ function serveShells(page: Connection) {
 			await new Promise(resolve => signal.addEventListener('abort', resolve));
 			running.delete(id);
 		},
-		async evaluate(id, code, { isTyped = false } = {}) {
+		async evaluate(id, code, { isTyped = false, hidesSecrets: hides } = {}) {
+			hidesSecrets = hides;
 			if (code === 'version()') return { type: null, printable: '2.5.5' };
 			if (!isTyped) return { type: null, printable: undefined };
 			inputs.push(code);
@@ -188,6 +191,42 @@ test('a command can be selected together with its result', async () => {
 	const ends = { sourcePosition: { x: 0, y: 5 }, targetPosition: { x: 100, y: 5 } };
 	await userEvent.dragAndDrop(shell.getByText('first'), shell.getByText('42'), ends);
 	expect(String(getSelection()).split('\n')).toEqual(['first', '5', 'second', '42']);
+});
+
+test('a tab asks before a running script or a long text ends with it', async () => {
+	let finish = () => {};
+	answer = () =>
+		new Promise(resolve => {
+			finish = () => resolve('done');
+		});
+	await open([{}, {}]);
+	await page.getByRole('tab').first().click();
+	await input.click();
+	await userEvent.keyboard('loop{Enter}');
+	await expect.element(page.getByRole('status', { name: 'Running' })).toBeVisible();
+	await page.getByRole('tab').last().click();
+	expect(findWork()).toEqual(['the running script']);
+	finish();
+	await expect.poll(() => findWork()).toEqual([]);
+	await input.click();
+	await userEvent.keyboard('db.people.deleteMany(');
+	expect(findWork()).toEqual([]);
+	await userEvent.keyboard("{{ status: 'old', at: {{ $lt: ISODate('2020-01-01') }");
+	expect(findWork()).toEqual(['the text typed into the shell']);
+	await page.getByRole('tab').last().hover();
+	await page.getByRole('button', { name: 'Close Tab' }).last().click();
+	await expect.element(page.getByRole('dialog')).toHaveTextContent('the text typed into the shell');
+	await page.getByRole('button', { name: 'Cancel' }).click();
+});
+
+test('scripts learn whether connection strings are protected', async () => {
+	await open();
+	await expect.element(shell).toHaveTextContent('shop');
+	expect(hidesSecrets).toBe(false);
+	await preferences.savePreferences({ protectConnectionStrings: true });
+	await input.click();
+	await userEvent.keyboard('x{Enter}');
+	await expect.poll(() => hidesSecrets).toBe(true);
 });
 
 test('a shell ends with its tab', async () => {

@@ -1,29 +1,31 @@
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { Theme, ThemeProvider } from '@gannet/gannet-components/page';
+import { protectWork, Theme, ThemeProvider } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
 	dataServiceLocator,
 } from '@gannet/gannet-connections/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
-import type { WorkspacePlugin, WorkspaceProps } from '@gannet/gannet-workspaces/page';
+import { type WorkspacePlugin, type WorkspaceProps, workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import { shellHistoryName, shellsName } from '..';
 import { ShellTab } from './shell-tab';
 import { ShellTabTitle } from './shell-tab-title';
-import { createShellRuntime, destroyShellRuntime, loadHistory, shellStore } from './store';
+import { createShellRuntime, describeWork, destroyShellRuntime, loadHistory, shellStore } from './store';
 
 const ShellPlugin = registerGannetPlugin(
 	{
 		name: 'Shell',
 		component: ({ children }: WorkspaceProps<'Shell'> & { children?: ReactNode }) => children,
-		activate(_props, { preferences, ...services }, { addCleanup, cleanup }) {
-			const activation = shellStore.activate({ runtimeId: null, history: null }, services);
+		activate({ initialInput = '' }, { workspaces, ...services }, { addCleanup, cleanup }) {
+			const activation = shellStore.activate({ runtimeId: null, history: null, input: initialInput }, services);
+			const { preferences } = services;
 			const { dispatch } = activation.store;
 			const follow = (isEnabled: boolean) => dispatch(isEnabled ? createShellRuntime() : destroyShellRuntime());
 			follow(preferences.getPreferences().enableShell);
 			addCleanup(preferences.onPreferenceValueChanged('enableShell', follow));
 			addCleanup(() => dispatch(destroyShellRuntime()));
+			addCleanup(protectWork(() => dispatch(describeWork()), workspaces.tabId));
 			void dispatch(loadHistory());
 			return { ...activation, deactivate: cleanup };
 		},
@@ -35,6 +37,7 @@ const ShellPlugin = registerGannetPlugin(
 		preferences: preferencesLocator,
 		shells: createHostServiceLocator(shellsName),
 		shellHistory: createHostServiceLocator(shellHistoryName),
+		workspaces: workspacesServiceLocator,
 	},
 );
 

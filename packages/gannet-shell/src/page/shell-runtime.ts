@@ -4,6 +4,8 @@ import type { Shells } from '..';
 
 export interface ShellRuntime extends Runtime {
 	terminate(): void;
+	/** Whether something that the user has typed is being evaluated. */
+	isRunning(): boolean;
 }
 
 const runtimes = new Map<string, ShellRuntime>();
@@ -16,10 +18,13 @@ export function openShellRuntime(
 	id: string,
 	shells: Shells,
 	connection: Parameters<Shells['run']>[1],
+	/** Asked before each evaluation. */
+	hidesSecrets: () => boolean,
 	onWritten: (names: string[]) => void,
 ): void {
 	const end = new AbortController();
 	let listener: EvaluationListener | null = null;
+	let running = 0;
 	const run = shells.run(
 		id,
 		connection,
@@ -36,7 +41,16 @@ export function openShellRuntime(
 	);
 	run.catch(() => {}); // its calls fail as well
 	runtimes.set(id, {
-		evaluate: (code, options) => shells.evaluate(id, code, options),
+		async evaluate(code, options) {
+			const step = options?.isTyped ? 1 : 0;
+			running += step;
+			try {
+				return await shells.evaluate(id, code, { ...options, hidesSecrets: hidesSecrets() });
+			} finally {
+				running -= step;
+			}
+		},
+		isRunning: () => running > 0,
 		getCompletions: line => shells.getCompletions(id, line),
 		getShellPrompt: () => shells.getShellPrompt(id),
 		interrupt: () => shells.interrupt(id),

@@ -76,18 +76,18 @@ function StartingShell() {
 	);
 }
 
-export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shell'>) {
+export function ShellTab({ initialEvaluate }: WorkspaceProps<'Shell'>) {
 	const isEnabled = usePreference('enableShell');
 	const dispatch = shellStore.useDispatch();
 	const runtimeId = shellStore.useSelector(state => state.runtimeId);
 	const history = shellStore.useSelector(state => state.history);
+	const input = shellStore.useSelector(state => state.input);
 	const runtime = getShellRuntime(runtimeId);
 	const version = useShellVersion(runtime);
 	const [isInitialEvalApplied, setInitialEvalApplied] = useTabState('initialEvalApplied', false);
 	const [isOperationInProgress, setOperationInProgress] = useTabState('isOperationInProgress', false);
 	const [output, setOutput] = useTabState<readonly ShellOutputEntry[]>('shellOutput', []);
 	const [question, setQuestion] = useTabState<Question | null>('shellQuestion', null);
-	const [input, setInput] = useTabState('shellInput', initialInput ?? '');
 	useOnTabReplace(() => false);
 
 	const console = useRef<ShellHandle>(null);
@@ -131,7 +131,7 @@ export function ShellTab({ initialEvaluate, initialInput }: WorkspaceProps<'Shel
 				runtime={runtime}
 				initialEvaluate={isInitialEvalApplied ? undefined : initialEvaluate}
 				initialText={initialText}
-				onInputChanged={setInput}
+				onInputChanged={input => dispatch({ type: 'gannet-shell/InputChanged', input })}
 				output={output}
 				onOutputChanged={setOutput}
 				history={history}

@@ -2,6 +2,7 @@ import { ObjectId } from '@gannet/bson';
 import type { DataService } from '@gannet/data-service-types';
 import type { ConnectionScopedAppRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
+import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { ShellHistory, Shells } from '..';
 import { getShellRuntime, openShellRuntime } from './shell-runtime';
 
@@ -10,17 +11,21 @@ interface ShellTabState {
 	runtimeId: string | null;
 	/** Newest first; null until it is loaded. */
 	history: readonly string[] | null;
+	/** What has been typed and not run yet. */
+	input: string;
 }
 
 type ShellTabAction =
 	| { type: 'gannet-shell/RuntimeCreated'; id: string }
 	| { type: 'gannet-shell/RuntimeDestroyed' }
-	| { type: 'gannet-shell/HistoryLoaded' | 'gannet-shell/HistorySaved'; history: readonly string[] };
+	| { type: 'gannet-shell/HistoryLoaded' | 'gannet-shell/HistorySaved'; history: readonly string[] }
+	| { type: 'gannet-shell/InputChanged'; input: string };
 
 interface Services {
 	connectionInfo: { current: { id: string } };
 	connectionScopedAppRegistry: Pick<ConnectionScopedAppRegistry, 'emit'>;
 	dataService: Pick<DataService, 'id'>;
+	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	shells: Shells;
 	shellHistory: ShellHistory;
 }
@@ -36,6 +41,8 @@ function reduce(state: ShellTabState, action: ShellTabAction): ShellTabState {
 		case 'gannet-shell/HistoryLoaded':
 		case 'gannet-shell/HistorySaved':
 			return { ...state, history: action.history };
+		case 'gannet-shell/InputChanged':
+			return { ...state, input: action.input };
 		default:
 			return state;
 	}
@@ -48,11 +55,12 @@ const maxFollowed = 20;
 
 export const createShellRuntime =
 	(): ShellThunk =>
-	(dispatch, getState, { connectionInfo, connectionScopedAppRegistry: registry, dataService, shells }) => {
+	(dispatch, getState, { connectionInfo, connectionScopedAppRegistry: registry, dataService, preferences, shells }) => {
 		if (getShellRuntime(getState().runtimeId)) return;
 		const id = ObjectId.generate();
 		const connection = { dataServiceId: dataService.id, connectionId: connectionInfo.current.id };
-		openShellRuntime(id, shells, connection, names => {
+		const hidesSecrets = () => preferences.getPreferences().protectConnectionStrings ?? false;
+		openShellRuntime(id, shells, connection, hidesSecrets, names => {
 			const collections = names.filter(name => name.includes('.'));
 			const isFew = collections.length <= maxFollowed;
 			if (!isFew || collections.length < names.length) registry.emit('refresh-databases');
@@ -64,6 +72,17 @@ export const createShellRuntime =
 export const destroyShellRuntime = (): ShellThunk => (dispatch, getState) => {
 	getShellRuntime(getState().runtimeId)?.terminate();
 	dispatch({ type: 'gannet-shell/RuntimeDestroyed' });
+};
+
+/** Shorter inputs are soon typed again. */
+const maxForgottenLength = 50;
+
+/** Names what would be lost with the tab. */
+export const describeWork = (): ShellThunk<string | false> => (_dispatch, getState) => {
+	const { runtimeId, input, history } = getState();
+	if (getShellRuntime(runtimeId)?.isRunning()) return 'the running script';
+	const isKept = input.trim().length <= maxForgottenLength || history?.includes(input);
+	return !isKept && 'the text typed into the shell';
 };
 
 export const loadHistory =
