@@ -31,7 +31,7 @@ async function setUp() {
 
 test('the user signs in with the system’s browser', async () => {
 	const { provider, deployment, env, connectionString } = await setUp();
-	const program = await startProgram({ args: [connectionString], env });
+	const program = await startProgram({ args: ['--trustedConnectionString', connectionString], env });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
 	await window.getByText(/^Connected to /).waitFor();
@@ -74,6 +74,10 @@ test('the user signs in with a code', async () => {
 	const program = await startProgram({ args: ['--file', file, id], env });
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
+	const question = window.getByRole('dialog', { name: `Connect to ${new URL(connectionString).host}?` });
+	await question.getByText('the server gets the access token of your sign-in').waitFor();
+	expect(provider.requests).toEqual([]);
+	await question.getByRole('button', { name: 'Connect' }).click();
 	const dialog = window.getByRole('dialog', { name: 'Complete authentication in the browser' });
 	await dialog.getByText('ABCD-EFGH').waitFor();
 	finish();

@@ -27,6 +27,12 @@ test.each<[connectionString: string, options: string[]]>([
 	['veltodb://localhost/?somethingNew=1', ['somethingNew']],
 	['veltodb+srv://evil.example/?authMechanism=VELTODB-AWS', ['authMechanism']],
 	['veltodb+srv://evil.example/?authMechanism=veltodb-aws&authSource=%24external', ['authMechanism']],
+	['veltodb://127.0.0.1/?authMechanism=VELTODB-OIDC', ['authMechanism']],
+	['veltodb+srv://example.com/?authMechanism=VELTODB-OIDC', []],
+	[
+		'veltodb+srv://example.com/?tlsCertificateKeyFile=%2Fdev%2Fzero&tlsCRLFile=%2Fdev%2Fzero',
+		['tlsCertificateKeyFile', 'tlsCRLFile'],
+	],
 	['veltodb+srv://key:hunter2@example.com/?authMechanism=VELTODB-AWS', []],
 	[
 		'veltodb://localhost/?authMechanismProperties=SERVICE_NAME:x,ENVIRONMENT:azure',

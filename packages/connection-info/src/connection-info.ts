@@ -12,6 +12,8 @@ export interface ConnectionInfo {
 	lastUsed?: Date;
 	/** Its passwords couldn't be read, because the keyring was locked. Saving it leaves those that are stored. */
 	lacksSecrets?: boolean;
+	/** Somebody else may have written it, and it hasn't been used since it came from that file. */
+	isFromFile?: boolean;
 	/** Describes a deployment of the cloud service. */
 	skyloftMetadata?: SkyloftMetadata;
 }

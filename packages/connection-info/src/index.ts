@@ -11,5 +11,6 @@ export {
 } from './cloud';
 export type * from './connection-info';
 export { withLatestUse } from './latest-use';
+export { findBorrowedCredentials, findRisks } from './risks';
 export { pickStoredOIDCOptions } from './stored-oidc-options';
 export { getConnectionTitle } from './title';

@@ -10,6 +10,7 @@ export function withLatestUse(edited: ConnectionInfo, latest: ConnectionInfo | u
 	const serializedState = latest?.connectionOptions.oidc?.serializedState;
 	return {
 		...edited,
+		...(latest && !latest.isFromFile && { isFromFile: undefined }),
 		...(latest?.lastUsed && (!lastUsed || lastUsed < latest.lastUsed) && { lastUsed: latest.lastUsed }),
 		...(oidc?.serializedState &&
 			serializedState && { connectionOptions: { ...connectionOptions, oidc: { ...oidc, serializedState } } }),

@@ -7,6 +7,7 @@ import { readConnectionsFile, writeConnectionsFile } from './connections-file';
 const infos: ConnectionInfo[] = ['a', 'b'].map(id => ({
 	id,
 	lastUsed: new Date(1),
+	isFromFile: true,
 	connectionOptions: { connectionString: `veltodb://u:SECRET@${id}/` },
 }));
 const withoutSecrets = infos.map(info => ({
@@ -16,6 +17,7 @@ const withoutSecrets = infos.map(info => ({
 
 test('connections travel with their secrets, without them, or with sealed ones', async () => {
 	const plain = await writeConnectionsFile(infos, {});
+	expect(plain).not.toContain('isFromFile');
 	expect(JSON.parse(plain)).toMatchObject({
 		type: 'Gannet Connections',
 		version: { $numberInt: '1' },
@@ -81,9 +83,11 @@ test.each([
 	await expect(readConnectionsFile(content, { passphrase: 'x' })).rejects.toThrow(message);
 });
 
-test('a file can not bring a command to run at sign-in', async () => {
+test('a file can bring no command to run at sign-in, and not pass for the user’s own', async () => {
 	const oidc = { openBrowser: { command: 'calculator' }, redirectURI: 'r' };
-	const info = { ...infos[0], connectionOptions: { ...infos[0].connectionOptions, oidc } };
-	const [read] = await readConnectionsFile(await writeConnectionsFile([info], {}), {});
-	expect(read.connectionOptions.oidc).toEqual({ redirectURI: 'r' });
+	const info = { ...infos[0], isFromFile: false, connectionOptions: { ...infos[0].connectionOptions, oidc } };
+	const file = { type: 'Gannet Connections', version: 1, connections: [info] };
+	const [read] = await readConnectionsFile(EJSON.stringify(file), {});
+	expect(read).toMatchObject({ isFromFile: true, connectionOptions: { oidc: { redirectURI: 'r' } } });
+	expect(read.connectionOptions.oidc).not.toHaveProperty('openBrowser');
 });

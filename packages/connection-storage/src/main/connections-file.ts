@@ -39,7 +39,7 @@ export async function writeConnectionsFile(
 		count: infos.length,
 	});
 	if (trackingProps) track('Connection Exported', { ...trackingProps, count: infos.length });
-	const connections = infos.map(async ({ lacksSecrets, ...info }) => {
+	const connections = infos.map(async ({ lacksSecrets, isFromFile, ...info }) => {
 		if (!passphrase && !removeSecrets) return info;
 		const { connectionInfo, secrets } = extractSecrets(info);
 		if (!passphrase) return connectionInfo;
@@ -61,7 +61,7 @@ export async function readConnectionsFile(
 			count: connections.length,
 		});
 		if (trackingProps) track('Connection Imported', { ...trackingProps, count: connections.length });
-		const read = (entry: Entry) => readEntry(entry, passphrase, signal);
+		const read = async (entry: Entry) => ({ ...(await readEntry(entry, passphrase, signal)), isFromFile: true });
 		// Each entry takes its time, and the first sealed one tells whether the passphrase is right.
 		const sealed = connections.find(({ connectionSecrets }) => connectionSecrets);
 		if (sealed) await read(sealed);

@@ -282,6 +282,23 @@ test('an imported connection never gets the secrets that are saved under its id'
 	expect(await openStorage().loadAll()).toMatchObject(expected);
 });
 
+test('an imported connection is known as such until its first use, which costs no password', async () => {
+	const content = JSON.stringify({ type: 'Gannet Connections', version: 1, connections: [createInfo()] });
+	await openStorage().importConnections({ content });
+	const [imported] = await openStorage().loadAll();
+	expect(imported.isFromFile).toBe(true);
+	isLocked = true;
+	await openStorage().update({ id: getId(0), secrets: {} });
+	expect((await openStorage().loadAll())[0].isFromFile).toBe(true);
+	await openStorage().update({ id: getId(0), lastUsed: new Date(1) });
+	isLocked = false;
+	// An editor may have been open meanwhile.
+	await openStorage().save({ connectionInfo: imported });
+	const [used] = await openStorage().loadAll();
+	expect(used).not.toHaveProperty('isFromFile');
+	expect(used.connectionOptions.connectionString).toBe('veltodb://u:pw@a:1,b/');
+});
+
 test('an export asks for the keyring, and says which passwords it lacks', async () => {
 	const infos = [createInfo({}, { favorite: { name: 'Prod' } })];
 	infos.push(createInfo({ connectionString: 'veltodb://b/' }, { id: getId(1), favorite: { name: 'Test' } }));

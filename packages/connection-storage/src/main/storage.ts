@@ -114,6 +114,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 			const info = stored && this.#toInfo(stored);
 			if (!info) return;
 			updated = merge({}, info, { lastUsed, connectionOptions: secrets });
+			if (lastUsed) delete updated.isFromFile;
 			await this.#store(updated, stored);
 		});
 		return updated;

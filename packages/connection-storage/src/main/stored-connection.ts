@@ -16,6 +16,7 @@ export const storedConnection = z.looseObject({
 			lastUsed: z.coerce.date().optional(),
 			favorite: z.any().optional(),
 			savedConnectionType: z.enum(['favorite', 'recent']).optional(),
+			isFromFile: z.boolean().optional(),
 			connectionOptions: z.object({
 				connectionString: z.string('Connection string is required.').min(1, 'Connection string is required.'),
 				sshTunnel: z.any().optional(),

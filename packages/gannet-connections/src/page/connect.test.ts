@@ -114,6 +114,59 @@ test('a failure is told, leaves nothing open and offers its connection to the ed
 	expect(store.getState().editingConnectionInfoId).toBe('a');
 });
 
+const server = 'login.evil.example:27017';
+const createForeign = (parameters: string, user = '') => ({
+	...createInfo('a', { isFromFile: true }),
+	connectionOptions: {
+		connectionString: `veltodb://${user}${server}/?${parameters}`,
+		oidc: { enableUntrustedEndpoints: true },
+	},
+});
+const foreign = createForeign('tls=true&authMechanism=VELTODB-OIDC');
+
+test.each<[string, ConnectionInfo, credentials?: string]>([
+	['the user’s token', foreign, 'the access token of your sign-in'],
+	[
+		'the machine’s token',
+		createForeign('authMechanism=VELTODB-OIDC&authMechanismProperties=ENVIRONMENT:azure'),
+		'the access token of this machine',
+	],
+	['the machine’s keys', createForeign('authMechanism=VELTODB-AWS'), 'access with the AWS keys of this machine'],
+	['only its own keys', createForeign('authMechanism=VELTODB-AWS', 'key:secret@')],
+	['only its own password', createForeign('authSource=admin', 'ann:secret@')],
+	['a token, but was written here', { ...foreign, isFromFile: undefined }],
+])(
+	'a connection that gives a server %s asks before its first use if it came from a file',
+	async (_, given, credentials) => {
+		const { connectFn, getStatus, notifications, service } = createTestConnections([given]);
+		notifications.confirmFirstUse.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+		await service.connect(given);
+		if (credentials) {
+			expect(notifications.confirmFirstUse.mock.calls).toEqual([[server, credentials, expect.any(AbortSignal)]]);
+			expect(getStatus()).toBe('disconnected');
+			expect(connectFn).not.toHaveBeenCalled();
+			expect(notifications.openConnectionFailedToast).not.toHaveBeenCalled();
+			await service.connect(given);
+		}
+		expect(notifications.confirmFirstUse).toHaveBeenCalledTimes(credentials ? 2 : 0);
+		expect(getStatus()).toBe('connected');
+	},
+);
+
+test('the answer about a connection that the program was started with holds until the window closes', async () => {
+	const given = { ...foreign, id: autoConnectionId };
+	const start = async (preferences = {}) => {
+		const { getStatus, notifications, store } = createTestConnections([], preferences);
+		notifications.confirmFirstUse.mockResolvedValue(true);
+		await store.dispatch(autoConnect(async () => given));
+		expect(getStatus(store.getState().connections.ids[0])).toBe('connected');
+		return notifications.confirmFirstUse.mock.calls.length;
+	};
+	expect(await start({ trustedConnectionString: true })).toBe(0);
+	expect(await start()).toBe(1);
+	expect(await start()).toBe(0);
+});
+
 test('whoever connects without the saved password is told why it is missing', async () => {
 	const locked = { ...info, lacksSecrets: true };
 	const { connectFn, connectionStorage, dataService, notifications, service } = createTestConnections([locked]);

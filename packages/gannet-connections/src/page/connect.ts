@@ -11,6 +11,7 @@ import pick from 'lodash/pick';
 import { isActive, isFavorite, isNew } from './connections-list';
 import { disconnect, rememberDisconnect } from './disconnect';
 import { isEndOfLifeVersion } from './end-of-life';
+import { confirmFirstUse } from './first-use';
 import { editConnection, rememberUse, saveConnectionInfo } from './saved-connections';
 import { announce, type ConnectionsThunk } from './store';
 import { describeFailure, describeNewConnection } from './telemetry';
@@ -92,6 +93,8 @@ const runConnect =
 		}
 		// Before anything can fail: whoever asked to save will look for the connection at the next start.
 		const latest = await raceWithAbort(dispatch(forceSave ? saveGiven(info) : findLatest(info)), signal);
+		if (!(await dispatch(confirmFirstUse(latest, signal)))) await dispatch(disconnect(id));
+		throwIfAborted(signal);
 		const { prepareOptions } = await import('./prepare-options');
 		const connectionOptions = dispatch(prepareOptions(latest, ended));
 		const { dataService, instanceInfo } = await dispatch(openDataService(connectionOptions, signal)).catch(

@@ -148,6 +148,14 @@ export function confirmRemoval(infos: ConnectionInfo[]): Promise<boolean> {
 	});
 }
 
+export const confirmFirstUse = (server: string, credentials: string, signal: AbortSignal): Promise<boolean> =>
+	showConfirmation({
+		title: `Connect to ${server}?`,
+		description: `This connection came from a file. When it signs in, the server gets ${credentials}. Go on only if you trust this server.`,
+		buttonText: 'Connect',
+		signal,
+	});
+
 export const confirmReauthentication = (info: ConnectionInfo): Promise<boolean> =>
 	showConfirmation({
 		title: `Authentication expired for ${getConnectionTitle(info)}`,

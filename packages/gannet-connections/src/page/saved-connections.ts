@@ -117,7 +117,7 @@ export const editConnection =
 
 /** What the user has written, without what has come of the connection's use. In files there is no undefined. */
 const getOwnFields = ({ connectionOptions: { oidc, ...options }, ...info }: ConnectionInfo): object =>
-	JSON.parse(JSON.stringify({ ...omit(info, 'lastUsed'), options, oidc: omit(oidc, 'serializedState') }));
+	JSON.parse(JSON.stringify({ ...omit(info, 'lastUsed', 'isFromFile'), options, oidc: omit(oidc, 'serializedState') }));
 
 /** Whether what is saved may go. Another window may have changed it since the editor has shown it. */
 export const confirmOverwriting =

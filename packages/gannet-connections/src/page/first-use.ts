@@ -1,0 +1,26 @@
+import { type ConnectionInfo, findBorrowedCredentials, findRisks } from '@gannet/connection-info';
+import { ConnectionString } from '@gannet/connection-string';
+import type { ConnectionsThunk } from './store';
+
+const sessionKey = (id: string) => `CONNECTION_CONFIRMED:${id}`;
+
+/**
+ * Whether the connection may be used. The user is asked when it came from a file, and the server would get what doesn't
+ * stand in it: whoever has written the file may have named a server of their own.
+ */
+export const confirmFirstUse =
+	(info: ConnectionInfo, signal: AbortSignal): ConnectionsThunk<Promise<boolean>> =>
+	async (_dispatch, getState, { notifications, preferences }) => {
+		const { id, connectionOptions, isFromFile } = info;
+		const credentials = isFromFile && findBorrowedCredentials(connectionOptions);
+		if (!credentials || !findRisks(connectionOptions).length) return true;
+		const server = new ConnectionString(connectionOptions.connectionString).hosts.join(', ');
+		// The connection that the window was started with is saved nowhere, so the mark comes back with each load.
+		const isGiven = getState().connections.byId[id]?.isAutoconnectInfo;
+		const question = `${server}: ${credentials}`;
+		if (isGiven && preferences.getPreferences().trustedConnectionString) return true;
+		if (isGiven && sessionStorage.getItem(sessionKey(id)) === question) return true;
+		const isConfirmed = await notifications.confirmFirstUse(server, credentials, signal);
+		if (isGiven && isConfirmed) sessionStorage.setItem(sessionKey(id), question);
+		return isConfirmed;
+	};
