@@ -51,7 +51,6 @@ export interface CollectionEvents {
 	'document-deleted': [deleted: { view: string; ns: string }];
 	/** With the namespace that was written to, or null when that isn't a collection of this deployment. */
 	'agg-pipeline-out-executed': [namespace: string | null];
-	'view-edited': [namespace: string];
 	'open-import': [request: { namespace: string; origin: string }];
 	'open-export': [request: ExportRequest];
 	/** Of the namespace `source`, or like another view. */

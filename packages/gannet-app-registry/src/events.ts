@@ -22,9 +22,22 @@ interface NamespaceRecord {
 	collection: string;
 }
 
-/** What is about one connection: on the global registry `{ connectionId }` comes last. */
-export interface ConnectionEvents {
+/** What has changed in a deployment. All that are connected to it hear of these, in other windows, too. */
+export interface DeploymentChanges {
+	/** Nobody knows which databases and collections there are now. */
 	'refresh-databases': [];
+	'collection-created': [namespace: string];
+	'view-created': [namespace: string];
+	'view-edited': [namespace: string];
+	'collection-renamed': [namespaces: { from: string; to: string }];
+	'collection-dropped': [namespace: string];
+	'database-dropped': [database: string];
+	/** The documents of a collection are others now, or may be: some writes fail midway. */
+	'documents-written': [written: { ns: string }];
+}
+
+/** What is about one connection: on the global registry `{ connectionId }` comes last. */
+export interface ConnectionEvents extends DeploymentChanges {
 	'sidebar-expand-database': [database: string];
 
 	'open-create-database': [];
@@ -33,14 +46,7 @@ export interface ConnectionEvents {
 	'open-drop-database': [database: string];
 	'open-drop-collection': [namespace: NamespaceRecord];
 
-	'collection-created': [namespace: string];
-	'view-created': [namespace: string];
-	'collection-renamed': [namespaces: { from: string; to: string }];
-	'collection-dropped': [namespace: string];
-	'database-dropped': [database: string];
 	'import-finished': [imported: { ns: string }];
-	/** The documents of a collection are others now, or may be: some writes fail midway. */
-	'documents-written': [written: { ns: string }];
 }
 
 /** What the parts of one tab tell each other on its own registry. */

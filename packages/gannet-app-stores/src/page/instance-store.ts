@@ -1,4 +1,3 @@
-import type { ConnectionOptions } from '@gannet/connection-info';
 import type { DataService, TopologyDescription } from '@gannet/data-service-types';
 import type { AppRegistry, ConnectionEvents, PluginHelpers } from '@gannet/gannet-app-registry';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
@@ -8,7 +7,7 @@ import type { Subscribable } from '@gannet/gannet-utils';
 import { fetchEach, type RefreshOptions, type VeltoDBInstance } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
 import { VeltoDBInstancesManager } from './instances-manager';
-import { shareChanges } from './share-changes';
+import { describeTarget, shareChanges, type Target } from './share-changes';
 
 interface InstanceStoreServices {
 	connections: Pick<ConnectionsService, 'events' | 'on' | 'removeListener' | 'getDataServiceForConnection'>;
@@ -30,7 +29,7 @@ export function activateInstanceStore(
 ) {
 	const instancesManager = new VeltoDBInstancesManager();
 	/** By connection. They stay when it ends: only then is told what it was still writing. */
-	const usedOptions = new Map<string, ConnectionOptions>();
+	const targets = new Map<string, Target>();
 
 	const find = (connectionId?: string): Connected => {
 		if (!connectionId) throw new Error('No connectionId provided');
@@ -88,18 +87,23 @@ export function activateInstanceStore(
 
 	on(connections, 'connected', (connectionId, _info, instanceInfo) => {
 		const dataService = connections.getDataServiceForConnection(connectionId);
-		usedOptions.set(connectionId, dataService.getConnectionOptions());
+		// What the connection was opened with. By now, something else may be saved under its id.
+		const options = dataService.getConnectionOptions();
+		const followTopology = (topology: TopologyDescription | null) => {
+			targets.set(connectionId, describeTarget(options, topology));
+			return toTopologyDescription(topology);
+		};
 		const instance = instancesManager.createVeltoDBInstanceForConnection(connectionId, {
 			...instanceInfo,
 			...describeHost(dataService.getConnectionString().hosts[0]),
 			status: 'ready',
-			topologyDescription: toTopologyDescription(dataService.getLastSeenTopology()),
+			topologyDescription: followTopology(dataService.getLastSeenTopology()),
 			preferences,
 		});
 		refreshInstance(connectionId, { fetchDatabases: true, firstRun: true });
 		// A disconnect takes the listeners of the data service away.
 		dataService.on('topologyDescriptionChanged', ({ newDescription }) =>
-			instance.set({ topologyDescription: toTopologyDescription(newDescription) }),
+			instance.set({ topologyDescription: followTopology(newDescription) }),
 		);
 		// What it was to create, rename or drop may be as it was or not.
 		dataService.on('writeUnsure', () => globalAppRegistry.emit('refresh-databases', { connectionId }));
@@ -221,7 +225,7 @@ export function activateInstanceStore(
 
 	const open = {
 		getIds: () => instancesManager.listVeltoDBInstances().keys(),
-		getOptions: (id: string) => usedOptions.get(id),
+		getTarget: (id: string) => targets.get(id),
 	};
 	shareChanges(globalAppRegistry, open, { on, addCleanup });
 

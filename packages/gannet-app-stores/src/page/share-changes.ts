@@ -1,14 +1,20 @@
 import type { ConnectionOptions } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
+import type { TopologyDescription } from '@gannet/data-service-types';
 import { type WindowEndpoint, windowEndpoint } from '@gannet/ferrule-ipc';
-import type { AppRegistry, ConnectionEvents, PluginHelpers } from '@gannet/gannet-app-registry';
-import type { Subscribable } from '@gannet/gannet-utils';
+import type { AppRegistry, DeploymentChanges, PluginHelpers } from '@gannet/gannet-app-registry';
+import { allNames, type Emitter } from '@gannet/gannet-utils';
 
-/** What shows in other windows, too. These events carry only names. */
-const changes: readonly (keyof ConnectionEvents)[] = [
-	...(['documents-written', 'view-edited', 'view-created', 'collection-created'] as const),
-	...(['collection-renamed', 'collection-dropped', 'database-dropped'] as const),
-];
+const changes = allNames<keyof DeploymentChanges>({
+	'refresh-databases': true,
+	'collection-created': true,
+	'view-created': true,
+	'view-edited': true,
+	'collection-renamed': true,
+	'collection-dropped': true,
+	'database-dropped': true,
+	'documents-written': true,
+});
 
 /** The main process passes on what it gets under this name. */
 const channel = 'gannet:deployment-changed';
@@ -17,20 +23,39 @@ interface About {
 	connectionId: string;
 }
 
+/** The deployment that a connection leads to. */
+export interface Target {
+	/** Behind another tunnel or proxy, the same address can be another server's. */
+	route: string;
+	servers: readonly string[];
+}
+
+/** This machine has several names. */
+const normalizeAddress = (address: string): string =>
+	(/:\d+$/.test(address) ? address : `${address}:27017`)
+		.toLowerCase()
+		.replace(/^(127\.0\.0\.1|\[::1\])(?=:\d+$)/, 'localhost');
+
+/** Names the servers as they were typed, and as the driver has found them. */
+export function describeTarget(
+	{ connectionString, sshTunnel }: ConnectionOptions,
+	topology: Pick<TopologyDescription, 'servers'> | null,
+): Target {
+	const { hosts, searchParams } = new ConnectionString(connectionString, { looseValidation: true });
+	return {
+		route: JSON.stringify([sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]),
+		servers: [...hosts, ...(topology?.servers.keys() ?? [])].map(normalizeAddress),
+	};
+}
+
+const isSameDeployment = (one: Target | undefined, other: Target | undefined): boolean =>
+	one !== undefined && one.route === other?.route && one.servers.some(server => other.servers.includes(server));
+
 interface Connections {
 	/** Those that are open. */
 	getIds(): Iterable<string>;
-	/** What the connection was opened with; by now, something else may be saved under its id. */
-	getOptions(id: string): ConnectionOptions | undefined;
-}
-
-/** Names the server that a connection leads to. Behind a tunnel or proxy, the same address can be another one's. */
-function describeTarget(options: ConnectionOptions | undefined): string | undefined {
-	if (!options) return undefined;
-	const { connectionString, sshTunnel } = options;
-	const { hosts, searchParams } = new ConnectionString(connectionString, { looseValidation: true });
-	const addresses = hosts.map(host => (/:\d+$/.test(host) ? host : `${host}:27017`).toLowerCase());
-	return JSON.stringify([addresses.toSorted(), sshTunnel?.host, sshTunnel?.port, searchParams.get('proxyHost')]);
+	/** Also of one that has ended. */
+	getTarget(id: string): Target | undefined;
 }
 
 /**
@@ -38,34 +63,36 @@ function describeTarget(options: ConnectionOptions | undefined): string | undefi
  * window's features what others change.
  */
 export function shareChanges(
-	registry: AppRegistry,
-	{ getIds, getOptions }: Connections,
+	appRegistry: AppRegistry,
+	{ getIds, getTarget }: Connections,
 	{ on, addCleanup }: Pick<PluginHelpers, 'on' | 'addCleanup'>,
 	endpoint: Pick<WindowEndpoint, 'on' | 'off' | 'send'> | undefined = windowEndpoint,
 ): void {
 	if (!endpoint) return;
+	const registry = appRegistry as unknown as Emitter;
 	const windowId = crypto.randomUUID();
 	const received = new WeakSet<About>();
 	for (const change of changes) {
-		on(registry as Subscribable, change, (...args) => {
+		on(registry, change, (...args) => {
 			const about: About = args.at(-1);
 			if (received.has(about)) return;
-			endpoint.send(channel, windowId, describeTarget(getOptions(about.connectionId)), change, args);
+			endpoint.send(channel, windowId, getTarget(about.connectionId), change, args);
 		});
 	}
 	const receive = (
 		_event: object,
 		sender: string,
-		target: string | undefined,
-		change: 'view-edited',
-		[namespace, { connectionId }]: [namespace: string, about: About],
+		target: Target | undefined,
+		change: keyof DeploymentChanges,
+		args: [...what: unknown[], about: About],
 	) => {
+		const { connectionId } = args.at(-1) as About;
 		for (const id of getIds()) {
 			const isSender = sender === windowId && id === connectionId;
-			if (isSender || describeTarget(getOptions(id)) !== target) continue;
+			if (isSender || !isSameDeployment(getTarget(id), target)) continue;
 			const about = { connectionId: id };
 			received.add(about);
-			registry.emit(change, namespace, about);
+			registry.emit(change, ...args.slice(0, -1), about);
 		}
 	};
 	endpoint.on(channel, receive);

@@ -81,6 +81,7 @@ test('scripts reach the deployment, and the shell reaches the user', async () =>
 });
 
 test('what a command has written is told once, also when it has failed', async () => {
+	await deployment.run('shop', { create: 'cheap', viewOn: 'orders', pipeline: [] });
 	await run('db.orders.find().toArray()');
 	for (const command of ['{ aggregate: "orders" }', '{ aggregate: "orders", pipeline: [null], cursor: {} }']) {
 		await expect(run(`db.runCommand(${command})`)).rejects.toMatchObject({ name: 'VeltoServerError' });
@@ -89,11 +90,22 @@ test('what a command has written is told once, also when it has failed', async (
 	const script = `for (let i = 0; i < 3; i++) db.orders.updateOne({ _id: 1 }, { $inc: { i } });
 		db.new.insertOne({}); db.orders.aggregate([{ $out: { db: 'old', coll: 'orders' } }]); db.orders.renameCollection('sold');
 		db.getSiblingDB('old').orders.drop(); db.sold.findOneAndDelete({ _id: 1 });
-		db.getSiblingDB('fresh').orders.createIndex({ a: 1 }); throw new Error('no')`;
+		db.getSiblingDB('fresh').orders.createIndex({ a: 1 }); db.getSiblingDB('fresh').orders.dropIndexes();
+		db.runCommand({ collMod: 'cheap', viewOn: 'sold', pipeline: [] }); throw new Error('no')`;
 	await expect(run(script)).rejects.toThrow('no');
 	await expect
 		.poll(() => written)
-		.toEqual(['shop.orders', 'shop.new', 'old.orders', 'shop', 'old', 'shop.sold', 'fresh']);
+		.toEqual([
+			'shop.orders',
+			'shop.new',
+			'old.orders',
+			'shop',
+			'old',
+			'shop.sold',
+			'fresh',
+			'fresh.orders',
+			'shop.cheap',
+		]);
 });
 
 test('what copies of a document hold keeps its type', async () => {

@@ -1,6 +1,10 @@
 import type { Document } from '@gannet/bson';
 
-const collectionWrites = new Set(['insert', 'update', 'delete', 'findAndModify', 'create']);
+const collectionWrites = new Set([
+	...['insert', 'update', 'delete', 'findAndModify', 'create', 'convertToCapped'],
+	// A view shows other documents then, and a collection has other rules or indexes.
+	...['collMod', 'dropIndexes'],
+]);
 
 /** The first index also makes the collection. */
 const listChanges = new Set(['drop', 'dropDatabase', 'createIndexes']);
