@@ -126,12 +126,12 @@ export class FakeDataService extends OperatedEmitter implements DataService {
 		return createCursor(() => this.sample(...args));
 	}
 
-	/** Gives what `answers` holds under the method's name now. */
+	/** Gives what `answers` holds under the method's name at the call, also when that is held back. */
 	async #answer(name: keyof Answers, args: unknown[]): Promise<unknown> {
+		const answer = this.answers[name] as ((...args: unknown[]) => Promise<unknown>) | undefined;
 		const { abortSignal } = (args.at(-1) ?? {}) as { abortSignal?: AbortSignal };
 		await this.#pass(name, args, abortSignal);
 		if (!this.#isConnected) throw new Error('Client not yet initialized [CRUD]');
-		const answer = this.answers[name] as ((...args: unknown[]) => Promise<unknown>) | undefined;
 		if (!answer) throw new Error(`The fake data service has no answer to ${name}: set answers.${name}`);
 		return answer(...args);
 	}

@@ -231,11 +231,15 @@ test('Stop ends the requests of a fetch, and the next one goes on as usual', asy
 
 test('the late count of an old query is dropped', async () => {
 	const { dataService, answers, apply, store } = create();
-	const count = dataService.hold('aggregate');
+	const old = dataService.hold('aggregate');
 	await apply();
 	answers.aggregate = async () => [{ count: 7 }];
+	const latest = dataService.hold('aggregate');
 	await apply({ filter: { a: 1 } });
-	count.release();
+	old.release();
+	await new Promise(resolve => setTimeout(resolve)); // whatever it has set off is done
+	expect(store.state).toMatchObject({ count: null, loadingCount: true });
+	latest.release();
 	await expect.poll(() => store.state.count).toBe(7);
 });
 
@@ -307,12 +311,12 @@ test('documents that are read while another one is written are read once more', 
 	answers.findOneAndUpdate = async () => ({ _id: 1, a: 2 });
 	answers.deleteOne = async () => ({ acknowledged: true, deletedCount: 1 });
 
+	const answersInTurn: PlainDocument[][] = [[{ _id: 1, a: 1 }, { _id: 2 }], [{ _id: 1, a: 2 }]];
+	answers.find = async ns => (ns === namespace ? (answersInTurn.shift() ?? []) : []);
 	const call = dataService.hold('find');
 	const refresh = store.actions.refreshDocuments();
 	await call.called;
 	await Promise.all([store.actions.updateDocument(written), store.actions.removeDocument(deleted)]);
-	const answersInTurn: PlainDocument[][] = [[{ _id: 1, a: 1 }, { _id: 2 }], [{ _id: 1, a: 2 }]];
-	answers.find = async ns => (ns === namespace ? (answersInTurn.shift() ?? []) : []);
 	call.release();
 	await refresh;
 	expect(store.state.docs.map(({ doc }) => doc)).toEqual([{ _id: 1, a: 2 }]);
@@ -568,7 +572,7 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	await store.actions.saveUpdateQuery('mine');
 	await store.actions.runBulkUpdate();
 	const updateText = '{ $set: { b: 2 } }';
-	const saved = { _ns: namespace, filter: { a: 1 }, collation, hint, update: { $set: { b: 2 } }, updateText };
+	const saved = { _ns: namespace, filter: { a: 1 }, collation, hint, texts: {}, update, updateText };
 	expect([saveRecent.mock.calls, saveFavorite.mock.calls]).toEqual([[[saved]], [[{ _name: 'mine', ...saved }]]]);
 	expect(options.abortSignal.aborted).toBe(true);
 	expect(updateMany.mock.calls).toEqual([[namespace, { a: 1 }, { $set: { b: 2 } }, { collation, hint }]]);
