@@ -114,8 +114,13 @@ test('the pipeline of a view is edited in a tab of its source, from where a way 
 	await expect.element(header.getByText('READ-ONLY')).toBeVisible();
 });
 
-test('a view cannot be edited while nothing may be written', async () => {
-	const screen = await open('shop.paid', { preferences: { readOnly: true } });
+test.each(['a connection in read-only mode', 'a secondary'])('a view cannot be edited on %s', async place => {
+	const dataService = new FakeDataService(shop);
+	if (place === 'a secondary') dataService.changeTopology('Single', ['RSSecondary']);
+	const screen = await open('shop.paid', {
+		dataService,
+		preferences: { readOnly: place === 'a connection in read-only mode' },
+	});
 	await expect.element(screen.getByText('READ-ONLY')).toBeVisible();
 	await expect.element(screen.getByRole('button', { name: 'Edit Pipeline' })).not.toBeInTheDocument();
 });

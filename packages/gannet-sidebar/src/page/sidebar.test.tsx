@@ -134,7 +134,7 @@ test('a search that waits for the lists of a server does not look as if it had f
 });
 
 test('each row has the actions that its kind and the rights allow', async () => {
-	const { row, getMenu, getButtons } = await openSidebar();
+	const { dataService, row, getMenu, getButtons } = await openSidebar();
 	expect(await getButtons(connection)).toEqual([
 		...['Refresh databases', 'Create database', 'Open VeltoDB shell', 'Show actions'],
 	]);
@@ -147,6 +147,8 @@ test('each row has the actions that its kind and the rights allow', async () => 
 	expect(await getMenu('prices')).toEqual(['Open in new tab', ...change, ...shared]);
 	expect(await getMenu('paid')).toEqual(['Open in new tab', 'Duplicate view', 'Modify view', 'Drop view', ...shared]);
 	expect(await getMenu('shop')).toEqual(['Create collection', 'Create database', 'Drop database', ...shared]);
+	dataService.changeTopology('Single', ['RSSecondary']);
+	await expect.poll(() => getMenu('shop')).toEqual(shared);
 });
 
 test('who may only read is offered nothing else', async () => {
