@@ -162,9 +162,10 @@ export interface IndexDefinition {
 	type: IndexType;
 	cardinality: 'single' | 'compound';
 	properties: IndexProperty[];
-	size: number;
+	/** Missing when the server didn't tell it, as is `relativeSize` then. */
+	size?: number;
 	/** In percent of the collection's largest index. */
-	relativeSize: number;
+	relativeSize?: number;
 }
 
 export interface SearchIndex {

@@ -106,11 +106,12 @@ export class CollectionModel extends defineModel('Collection', values, derive) {
 			const { shouldFetchDbAndCollStats } = requireAncestor<VeltoDBInstance>(this, 'Instance');
 			const { database, name } = this;
 			await load(this, 'status', async () => {
-				const [stats, info] = await Promise.all([
-					shouldFetchDbAndCollStats ? dataService.collectionStats(database, name) : undefined,
-					fetchInfo ? dataService.collectionInfo(database, name) : undefined,
-				]);
-				return { ...stats, ...(info && { ...detailsOf(info), is_non_existent: false }) };
+				const stats = shouldFetchDbAndCollStats ? dataService.collectionStats(database, name) : undefined;
+				stats?.catch(() => {}); // it is waited for below
+				const info = fetchInfo && (await dataService.collectionInfo(database, name));
+				// Who may not see the statistics has to know all the same whether this is a view.
+				if (info) this.set({ ...detailsOf(info), is_non_existent: false });
+				return stats;
 			});
 			if (!this.is_non_existent) this.findAncestor<DatabaseModel>('Database')?.set({ is_non_existent: false });
 		});

@@ -155,10 +155,10 @@ test('a list from before a collection was created and another one dropped change
 	const { listCollections } = dataService.answers;
 	const old = await dataService.listCollections('shop', {}, {});
 	let answer = () => {};
-	dataService.answers.listCollections = () =>
-		new Promise(resolve => {
-			answer = () => resolve(old);
-		});
+	const answered = new Promise<typeof old>(resolve => {
+		answer = () => resolve(old);
+	});
+	dataService.answers.listCollections = () => answered;
 	const refresh = database?.fetchCollections({ dataService, force: true });
 	dataService.databases.shop = { users: {}, new: {} };
 	database?.collections.add({ _id: 'shop.new' });
@@ -196,6 +196,17 @@ test('what is known from privileges only exists once it has been loaded', async 
 	users?.set({ is_non_existent: true });
 	await users?.fetch({ dataService });
 	expect([users?.is_non_existent, instance.databases.get('shop')?.is_non_existent]).toEqual([false, false]);
+});
+
+test('a view is known as one also to whom the server refuses statistics', async () => {
+	const instance = createInstance();
+	const dataService = shop();
+	const database = instance.databases.add({ _id: 'shop', name: 'shop' });
+	const view = database.collections.add({ _id: 'shop.open' });
+	dataService.answers.collectionStats = async () => {
+		throw new VeltoServerError({ errmsg: 'not authorized', code: 13 });
+	};
+	expect(await view.fetchMetadata({ dataService })).toMatchObject({ isReadonly: true, sourceName: 'shop.orders' });
 });
 
 test('a failed load says so, keeps what there is and fails for the caller', async () => {

@@ -32,7 +32,7 @@ async function open(preferences: Partial<AllPreferences> = {}, cloud?: CloudServ
 	let indexes = [
 		describeIndex('_id_', { properties: ['unique'] }),
 		describeIndex('big', { size: 3000, extra: { hidden: true, expireAfterSeconds: 5 }, properties: ['ttl'] }),
-		describeIndex('small', { size: 999, usageCount: undefined }),
+		describeIndex('small', { size: undefined, usageCount: undefined }),
 	];
 	let searchIndexes: SearchIndex[] = [];
 	Object.assign(dataService.answers, {
@@ -79,7 +79,7 @@ test('indexes are sorted, opened, and dropped by whoever types their name', asyn
 	for (const text of ['3.0 KB', '0 (since Fri Jan 01 2027)', 'ttl', 'HIDDEN', 'Ready']) {
 		await expect.element(row).toHaveTextContent(text);
 	}
-	await expect.element(page.getByRole('row', { name: 'small' })).toHaveTextContent('999 BUsage data unavailable');
+	await expect.element(page.getByRole('row', { name: 'small' })).toHaveTextContent('UnavailableUsage data unavailable');
 	await press('Sort by Size');
 	await expect.poll(readNames).toEqual(['big', '_id_', 'small']);
 	await press('Sort by Size');

@@ -8,7 +8,9 @@ export const isLost = (tab: WorkspaceTabRecord): tab is LostCollectionTab =>
 	tab.type === 'Collection' && tab.lost !== undefined;
 
 export const describeLoss = ({ namespace, lost: { renamedTo } }: LostCollectionTab): string =>
-	renamedTo ? `${namespace} was renamed to ${renamedTo}.` : `${namespace} was dropped, or renamed elsewhere.`;
+	renamedTo
+		? `${namespace} was renamed to ${renamedTo}.`
+		: `${namespace} was dropped, or renamed elsewhere, or you may no longer see it.`;
 
 /** Tells why the tab of a collection is only good for copying from it. */
 export function LostCollectionBanner(tab: LostCollectionTab) {

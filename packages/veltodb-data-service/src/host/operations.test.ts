@@ -470,8 +470,8 @@ test('indexes with their size and use', async () => {
 	]);
 	deployment.disturb('aggregate', { times: 2, error: { code: 13, errmsg: 'not authorized on shop' } });
 	const [index] = await dataService.indexes(ns);
-	expect(index).toMatchObject({ usageHost: '', usageSince: new Date(0), size: 0, relativeSize: 0 });
-	expect(index.usageCount).toBeUndefined();
+	expect(index).toMatchObject({ usageHost: '', usageSince: new Date(0) });
+	expect([index.usageCount, index.size, index.relativeSize]).toEqual([undefined, undefined, undefined]);
 	await dataService.dropIndex(ns, 'both');
 	expect(await dataService.indexes(ns)).toHaveLength(2);
 	expect(await dataService.isListSearchIndexesSupported(ns)).toBe(false);

@@ -6,8 +6,9 @@ export interface IndexRow {
 	readonly id: string;
 	readonly name: string;
 	readonly type: string;
-	readonly size: number;
-	readonly relativeSize: number;
+	/** Missing when the server didn't tell it. */
+	readonly size?: number;
+	readonly relativeSize?: number;
 	readonly status: 'ready' | 'inprogress' | 'failed' | 'building';
 	/** Why it couldn't be built. */
 	readonly error?: string;

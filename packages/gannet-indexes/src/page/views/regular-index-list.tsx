@@ -86,11 +86,16 @@ function TypeCell({ type, index }: IndexRow) {
 
 const spacedUnits = sizeUnits.map(unit => ` ${unit}`);
 
-const SizeCell = ({ size, relativeSize }: IndexRow) => (
-	<Tooltip trigger={<span className={lineStyle}>{abbreviate(size, spacedUnits)}</span>}>
-		{relativeSize.toFixed(2)}% compared to largest index
-	</Tooltip>
-);
+const SizeCell = ({ size, relativeSize = 0 }: IndexRow) =>
+	size === undefined ? (
+		<Tooltip trigger={<span>Unavailable</span>}>
+			Either the server does not support the $collStats stage or the user is not authorized to use it.
+		</Tooltip>
+	) : (
+		<Tooltip trigger={<span className={lineStyle}>{abbreviate(size, spacedUnits)}</span>}>
+			{relativeSize.toFixed(2)}% compared to largest index
+		</Tooltip>
+	);
 
 function UsageCell({ index }: IndexRow) {
 	const count = index?.usageCount;

@@ -40,8 +40,11 @@ export const indexes = {
 			const sizeByName = new Map(sizes.map(({ _id, size }) => [_id, size]));
 			const largest = Math.max(...sizeByName.values());
 			return descriptions.map(description => {
-				const size = sizeByName.get(description.name) ?? 0;
-				return describeIndex(ns, description, usageByName.get(description.name), size, size && (size / largest) * 100);
+				const { name } = description;
+				return {
+					...describeIndex(ns, description, usageByName.get(name)),
+					...describeSize(sizeByName.get(name), largest),
+				};
 			});
 		},
 	},
@@ -87,6 +90,9 @@ export const indexes = {
 	},
 } satisfies Partial<OperationTable>;
 
+const describeSize = (size: number | undefined, largest: number) =>
+	size === undefined ? {} : { size, relativeSize: size && (size / largest) * 100 };
+
 function nothingIfUnsupported(error: Error): Document[] {
 	if (isNotAuthorized(error) || error.message.includes('Unrecognized pipeline stage name')) return [];
 	throw error;
@@ -107,8 +113,6 @@ export function describeIndex(
 	ns: string,
 	{ ns: _, name, key: keyMap, v: version, ...extra }: IndexDescription,
 	{ usageHost = '', usageCount, usageSince = new Date(0) }: Document = {},
-	size = 0,
-	relativeSize = 0,
 ): IndexDefinition {
 	const key: Document = Object.fromEntries(keyMap);
 	const fields = Array.from(keyMap, ([field, value]) => ({ field, value }));
@@ -127,8 +131,6 @@ export function describeIndex(
 		type,
 		cardinality: fields.length === 1 || isTextOfOneField ? 'single' : 'compound',
 		properties: getProperties(name, extra),
-		size,
-		relativeSize,
 	};
 }
 
