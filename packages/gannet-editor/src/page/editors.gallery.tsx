@@ -24,7 +24,7 @@ function Field(props: ComponentProps<typeof CodemirrorInlineEditor>) {
 			createQueryWithHistoryAutocompleter({
 				savedQueries,
 				queryProperty: 'filter',
-				onApply: ({ filter }) => setText(toJSString(filter) ?? ''),
+				onApply: ({ queryProperties }) => setText(toJSString(queryProperties.filter) ?? ''),
 				theme,
 				options: { fields },
 			}),

@@ -2,37 +2,17 @@ import { EJSON } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import {
 	type FavoriteQuery,
+	pickSetOptions,
 	printQuery,
 	type QueryProperties,
 	type RecentQuery,
 } from '@gannet/my-queries-storage/page';
-import parseQuery from '@gannet/veltodb-query-parser';
 import isEmpty from 'lodash/isEmpty';
+import isEqual from 'lodash/isEqual';
 import pick from 'lodash/pick';
 import uniqBy from 'lodash/uniqBy';
-import { createFields, isQueryEqual, type QueryOption } from './query-options';
+import { createFields, getTypedTexts, isQueryEqual, type QueryOption } from './query-options';
 import { applyQuery, type QueryBarThunk } from './store';
-
-const historyProperties = ['filter', 'collation', 'sort', 'project', 'limit', 'skip', 'update', 'hint'] as const;
-
-/** The text knows the types of its numbers. */
-function readUpdate({ update, updateText }: QueryProperties): unknown {
-	try {
-		return updateText ? parseQuery(updateText) : update;
-	} catch {
-		return update;
-	}
-}
-
-/** What the history shows of a query: the options that were set. */
-export function toHistoryQuery(query: QueryProperties | AppliedQuery): QueryProperties {
-	const properties: QueryProperties = { ...query, update: readUpdate(query) };
-	return Object.fromEntries(
-		historyProperties
-			.map(name => [name, properties[name]] as const)
-			.filter(([, value]) => (typeof value === 'object' ? !isEmpty(value) : value)),
-	);
-}
 
 /** A failure of the history stops nobody and shows nowhere. Tells whether all went well. */
 const attempt =
@@ -65,42 +45,37 @@ export const fetchQueryHistory = (): QueryBarThunk => dispatch => {
 };
 
 /** As the files have it, where small numbers are of no special type. */
-const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(printQuery(toHistoryQuery(query)));
+const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(printQuery(pickSetOptions(query)));
 
 /** Brings an applied query to the top of the history. */
 export const recordQuery = (applied: AppliedQuery) =>
 	attempt('Failed to save recent query', async (dispatch, getState, services) => {
-		const { favoriteQueries, recentQueries, recordedQueries, namespace: _ns, host } = getState();
-		const query = toStoredQuery(applied);
-		if (isEmpty(query)) return;
+		const { favoriteQueries, recentQueries, namespace: _ns, host } = getState();
+		const options = toStoredQuery(applied);
+		if (isEmpty(options)) return;
+		const query = { ...options, texts: pick(getTypedTexts(applied), Object.keys(options)) };
 		// With `new Date()` in its text it was another one when it ran before.
-		const before = recordedQueries.filter(recorded => isQueryEqual(recorded, applied)).map(toStoredQuery);
-		const isSame = (stored: RecentQuery) => [query, ...before].some(one => isQueryEqual(toHistoryQuery(stored), one));
-		dispatch({ type: 'gannet-query-bar/QueryRecorded', query: applied });
+		const isSame = (stored: RecentQuery) =>
+			isQueryEqual(pickSetOptions(stored), options) || (!stored.update && isEqual(stored.texts, query.texts));
 
 		const favorite = favoriteQueries.find(isSame);
-		if (favorite) {
-			await dispatch(touchFavoriteQuery(favorite));
-			return;
-		}
+		if (favorite && (await dispatch(touchFavoriteQuery(favorite)))) return;
 		const recent = recentQueries.find(isSame);
-		if (recent) await services.recentQueryStorage?.updateAttributes(recent._id, { ...touched(recent, host), ...query });
+		// With all attributes, because another window may have deleted the query since.
+		const touched = recent && { ...recent, ...query, ...getUse(recent, host) };
+		if (touched) await services.recentQueryStorage?.updateAttributes(touched._id, touched);
 		else await services.recentQueryStorage?.saveQuery({ ...query, _ns, _host: host });
 		await dispatch(fetchRecentQueries());
 	});
 
+/** Leaves everything else as it is by now. Fails when the favourite is gone. */
 const touchFavoriteQuery = (favorite: FavoriteQuery) =>
 	attempt('Failed to update favorite query', async (dispatch, getState, { favoriteQueryStorage }) => {
-		await favoriteQueryStorage?.updateAttributes(favorite._id, touched(favorite, getState().host));
-		await dispatch(fetchFavoriteQueries());
+		const update = favoriteQueryStorage?.updateAttributes(favorite._id, getUse(favorite, getState().host));
+		await update?.finally(() => dispatch(fetchFavoriteQueries()));
 	});
 
-/** With all attributes, because another window may have deleted the query since. */
-const touched = <Query extends RecentQuery>(query: Query, host: string): Query => ({
-	...query,
-	_host: query._host || host,
-	_lastExecuted: new Date(),
-});
+const getUse = (query: RecentQuery, host: string) => ({ _host: query._host || host, _lastExecuted: new Date() });
 
 export const deleteRecentQuery = (id: string) =>
 	attempt('Failed to delete recent query', async (dispatch, _getState, { recentQueryStorage }) => {
@@ -151,11 +126,12 @@ export function historyItemsFor(option: QueryOption, type: 'recent' | 'favorite'
 	const items = queries
 		.filter(({ update }) => !update)
 		.map(query => {
-			const queryProperties = toHistoryQuery(query);
+			const queryProperties = pickSetOptions(query);
 			return {
 				type,
 				lastExecuted: query._lastExecuted,
 				queryProperties: option === 'filter' ? queryProperties : pick(queryProperties, option),
+				texts: query.texts,
 			};
 		})
 		.filter(({ queryProperties }) => !isEmpty(queryProperties));

@@ -12,7 +12,7 @@ import { fetchQueryHistory } from './history';
 import { activateQueryBar, applyQuery, queryBarStore } from './store';
 
 export { getFieldCondition } from './list-conditions';
-export { isQueryEqual, toFindOptions } from './query-options';
+export { getTypedTexts, isQueryEqual, toFindOptions } from './query-options';
 export {
 	queryBarServiceLocator,
 	useHasUnappliedText,

@@ -73,7 +73,7 @@ export function explainMistake(option: QueryOption, text: string, example: strin
 	try {
 		parseQuery(text);
 	} catch (error) {
-		return (error as Error).message;
+		return `${(error as Error).message.replace(/\.$/, '')}. An example: ${example}`;
 	}
 	return `This has to be written like ${example}`;
 }
@@ -89,13 +89,20 @@ export function editField(
 	return { string, value: value === false ? field.value : value, valid: value !== false };
 }
 
+/** The options by their values and, where that is known, by the texts that were typed. */
+export type GivenQuery = { [Option in QueryOption]?: unknown } & { texts?: { [option: string]: string } };
+
 /**
- * The fields that show a query. A value that isn't valid stays there as text for the user to correct: without it the
+ * The fields that show a query, as it was typed where that can be read. A value that isn't valid stays there as text for the user to correct: without it the
  * query would meet other documents.
  */
-export function createFields(query: { [Option in QueryOption]?: unknown } = {}): QueryBarFields {
-	const createField = (option: QueryOption) =>
-		editField({ string: '', value: defaultQuery[option], valid: true }, option, printValue(query[option]));
+export function createFields(query: GivenQuery = {}): QueryBarFields {
+	const createField = (option: QueryOption) => {
+		const empty = { string: '', value: defaultQuery[option], valid: true };
+		const text = query.texts?.[option];
+		const typed = text ? editField(empty, option, text) : undefined;
+		return typed?.valid ? typed : editField(empty, option, printValue(query[option]));
+	};
 	return Object.fromEntries(queryOptions.map(option => [option, createField(option)])) as unknown as QueryBarFields;
 }
 
@@ -115,14 +122,14 @@ export const readAnew = (fields: QueryBarFields, maxTimeMSLimit?: number) =>
 	) as unknown as QueryBarFields;
 
 /** What each query was read from. By its text it is the same query at any time. */
-const textsOf = new WeakMap<object, readonly string[]>();
+const textsOf = new WeakMap<object, Readonly<Record<string, string>>>();
+
+/** What the options of an applied query were read from. */
+export const getTypedTexts = (query: AppliedQuery): Readonly<Record<string, string>> => textsOf.get(query) ?? {};
 
 export function queryFromFields(fields: QueryBarFields): AppliedQuery {
 	const query = Object.fromEntries(queryOptions.map(option => [option, fields[option].value]));
-	textsOf.set(
-		query,
-		queryOptions.map(option => fields[option].string),
-	);
+	textsOf.set(query, Object.fromEntries(queryOptions.map(option => [option, fields[option].string])));
 	return query as unknown as AppliedQuery;
 }
 

@@ -201,6 +201,11 @@ test('each Find goes by its own clock, and is the same query all the same', asyn
 	expect(emit.mock.calls).toMatchObject([['open-explain-plan-modal', { query: { filter: filters[1] } }]]);
 	expect(isQueryEqual(first as object, second as object)).toBe(true);
 	expect(store.getState().recentQueries).toMatchObject([{ filter: filters[1] }]);
+	// It is the same query also for another tab, and a day later.
+	vi.setSystemTime(3000);
+	store.dispatch(applyFromHistory(store.getState().recentQueries[0]));
+	expect(await find({})).toMatchObject({ filter: { t: { $lt: new Date(3000) } } });
+	expect(store.getState().recentQueries).toHaveLength(1);
 	store.dispatch(changeField('filter', '{ t: { $lt: new Date(0) } }'));
 	expect(isQueryEqual(queryBar(), second as object)).toBe(false);
 });
@@ -222,6 +227,36 @@ test('a recent query becomes a favourite, which later finds bring up in its plac
 	expect(favorite).toMatchObject({ _name: 'ones', filter: { a: 1 } });
 	expect(favorite._lastExecuted.getTime()).toBeGreaterThan(recent._lastExecuted.getTime());
 	expect(await recentQueryStorage.loadAll()).toEqual([]);
+});
+
+test('a stored query finds the same documents, also where its text is not known', async () => {
+	const { store, find } = open();
+	const filter = '{ color: undefined, sizes: [undefined] }';
+	await find({ filter, sort: "[['a', 1]]", maxTimeMS: '5' });
+	const [{ texts, ...stored }] = store.getState().recentQueries;
+	expect(texts).toEqual({ filter, sort: "[['a', 1]]" });
+	const read = (query: typeof stored & { texts?: typeof texts }) => {
+		store.dispatch(applyFromHistory(query));
+		const { filter, maxTimeMS } = store.getState().fields;
+		return [filter.value, maxTimeMS.string];
+	};
+	expect(read(stored)).toEqual([{ color: null, sizes: [null] }, '']);
+	expect(read({ ...stored, texts: { filter: '{ color: ' } })).toEqual(read(stored));
+	expect(read({ ...stored, texts })).toEqual([{ color: undefined, sizes: [undefined] }, '']);
+});
+
+test('using a favourite changes nothing else of it, and does not bring back a deleted one', async () => {
+	const { store, find, favoriteQueryStorage } = open();
+	await favoriteQueryStorage.saveQuery({ _ns: 'shop.orders', _name: 'ones', filter: { a: 1 } });
+	store.dispatch(fetchQueryHistory());
+	await vi.waitFor(() => expect(store.getState().favoriteQueries).toHaveLength(1));
+	const [{ _id }] = store.getState().favoriteQueries;
+	await favoriteQueryStorage.updateAttributes(_id, { _name: 'renamed' });
+	await find({ filter: '{ a: 1 }' });
+	expect(store.getState()).toMatchObject({ recentQueries: [], favoriteQueries: [{ _name: 'renamed' }] });
+	await favoriteQueryStorage.delete(_id);
+	await find({});
+	expect(store.getState()).toMatchObject({ recentQueries: [{ filter: { a: 1 } }], favoriteQueries: [] });
 });
 
 test('a favourite that cannot be written leaves the recent query where it is', async () => {

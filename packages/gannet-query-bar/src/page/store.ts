@@ -16,15 +16,16 @@ import type {
 	RecentQueryStorage,
 } from '@gannet/my-queries-storage/page';
 import isEmpty from 'lodash/isEmpty';
+import omit from 'lodash/omit';
 import { editFilter } from './list-conditions';
 import {
 	areFieldsValid,
 	createFields,
 	defaultQuery,
 	editField,
+	type GivenQuery,
 	hasOptionsBesideFilter,
 	isQueryDefault,
-	isQueryEqual,
 	type QueryBarField,
 	type QueryBarFields,
 	type QueryOption,
@@ -49,8 +50,6 @@ export interface QueryBarState {
 	};
 	/** Counts how often a query was applied. */
 	applyId: number;
-	/** Those that this tab has brought into the history, each as it ran last. */
-	recordedQueries: readonly AppliedQuery[];
 	/** Those of the namespace, the last executed one first. */
 	recentQueries: readonly RecentQuery[];
 	favoriteQueries: readonly FavoriteQuery[];
@@ -62,7 +61,6 @@ type QueryBarAction =
 	| { type: 'gannet-query-bar/ApplyQuery'; query: AppliedQuery; source: QuerySource }
 	| { type: 'gannet-query-bar/ResetQuery'; fields: QueryBarFields; source: QuerySource }
 	| { type: 'gannet-query-bar/ApplyFromHistory' | 'gannet-query-bar/ai-query/AIQuerySucceeded'; fields: QueryBarFields }
-	| { type: 'gannet-query-bar/QueryRecorded'; query: AppliedQuery }
 	| { type: 'gannet-query-bar/RecentQueriesFetched'; recents: RecentQuery[] }
 	| { type: 'gannet-query-bar/FavoriteQueriesFetched'; favorites: FavoriteQuery[] };
 
@@ -100,10 +98,6 @@ function reduce(state: QueryBarState, action: QueryBarAction): QueryBarState {
 				fields: action.fields,
 				expanded: state.expanded || hasOptionsBesideFilter(action.fields),
 			};
-		case 'gannet-query-bar/QueryRecorded': {
-			const others = state.recordedQueries.filter(query => !isQueryEqual(query, action.query));
-			return { ...state, recordedQueries: [...others, action.query] };
-		}
 		case 'gannet-query-bar/RecentQueriesFetched':
 			return { ...state, recentQueries: action.recents };
 		case 'gannet-query-bar/FavoriteQueriesFetched':
@@ -122,12 +116,12 @@ export const queryBarStore = createFeatureStore<QueryBarState, QueryBarServices,
 
 type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
 	/** What the fields show at first; it isn't applied. */
-	query?: { [Option in QueryOption]?: unknown };
+	query?: GivenQuery;
 };
 
 export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServices) {
 	// How long a query may take is no property of what was opened.
-	const fields = createFields({ ...query, maxTimeMS: undefined });
+	const fields = createFields(omit(query, 'maxTimeMS'));
 	const initial: QueryBarState = {
 		...tab,
 		fields,
@@ -135,7 +129,6 @@ export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServi
 		expanded: !areFieldsValid(fields),
 		lastAppliedQuery: { source: null, query: {} },
 		applyId: 0,
-		recordedQueries: [],
 		recentQueries: [],
 		favoriteQueries: [],
 	};

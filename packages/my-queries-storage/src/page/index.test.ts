@@ -63,9 +63,10 @@ test('the oldest of thirty recent queries goes once the new one is stored, and o
 
 	backend.write = write;
 	await recent.saveQuery({ _ns: 'shop.items' });
+	await recent.saveQuery({ _ns: 'shop.items', filter: { id: { $in: Array(20_000).fill('pasted') } } });
 	const stored = await recent.loadAll();
 	expect(stored).toHaveLength(30);
-	expect(stored[0]).toMatchObject({ _ns: 'shop.items' });
+	expect(stored[0]).toEqual({ _id: expect.any(String), _ns: 'shop.items', _lastExecuted: expect.any(Date) });
 	expect(files.has(`RecentQueries/${createId(30)}.json`)).toBe(false);
 });
 

@@ -7,6 +7,7 @@ export {
 	type RecentQuery,
 	RecentQueryStorage,
 } from './query-storage';
+export { pickSetOptions, printForClipboard, printOptions } from './query-texts';
 export {
 	favoriteQueryStorageAccessLocator,
 	MyQueriesStorageProvider,

@@ -1,5 +1,7 @@
 import { EJSON } from '@gannet/bson';
 import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+import isUndefined from 'lodash/isUndefined';
+import omitBy from 'lodash/omitBy';
 
 const queryProperties = {
 	filter: z.any().optional(),
@@ -13,6 +15,8 @@ const queryProperties = {
 	/** The same as the user has typed it, with the types of its numbers. */
 	updateText: z.string().optional(),
 	hint: z.any().optional(),
+	/** The options as the user has typed them, by their names: `new Date()` is another moment each time. */
+	texts: z.record(z.string(), z.string()).optional(),
 };
 
 const date = z.coerce.date<Date | string | number>();
@@ -40,10 +44,13 @@ export type FavoriteQuery = z.output<typeof favoriteQuerySchema>;
 
 /**
  * The text of a query's file. Values keep their BSON types, except for those of small numbers. A record would put fields
- * named like numbers first: an index whose key is a Map for that reason has a list of pairs there.
+ * named like numbers first: an index whose key is a Map for that reason has a list of pairs there. JSON has no undefined,
+ * and without its condition a filter would find every document: servers take null for it, too.
  */
-export const printQuery = ({ hint, ...query }: QueryProperties): string =>
-	EJSON.stringify({ ...query, hint: hint instanceof Map ? [...hint] : hint }, null, 2);
+export function printQuery({ hint, ...query }: QueryProperties): string {
+	const given = omitBy({ ...query, hint: hint instanceof Map ? [...hint] : hint }, isUndefined);
+	return EJSON.stringify(given, (_name, value) => (value === undefined ? null : value), 2);
+}
 
 /** Queries in files of their own. */
 class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { _id: string }> {
@@ -89,14 +96,17 @@ class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { 
 const createIdentity = () => ({ _id: crypto.randomUUID(), _lastExecuted: new Date() });
 
 const maxRecentQueries = 30;
+/** Characters of a recent query's file. All of them are read whenever a collection is opened. */
+const maxRecentLength = 100_000;
 
 export class RecentQueryStorage extends QueryStorage<RecentQuery, z.input<typeof recentQuerySchema>> {
 	constructor(backend: FileBackend) {
 		super(recentQuerySchema, 'RecentQueries', backend);
 	}
 
-	/** The oldest query of all namespaces makes room for it, once it is stored. */
+	/** The oldest query of all namespaces makes room for it, once it is stored. One with a long pasted list isn't kept. */
 	async saveQuery(query: Omit<RecentQuery, '_id' | '_lastExecuted'>): Promise<void> {
+		if (printQuery(query).length > maxRecentLength) return;
 		const stored = await this.loadAll();
 		await this.add({ ...query, ...createIdentity() });
 		if (stored.length >= maxRecentQueries) await this.delete(stored[stored.length - 1]._id);

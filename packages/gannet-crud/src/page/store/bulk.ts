@@ -2,7 +2,7 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import type { UpdatePreview } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
 import { protectWork, showConfirmation } from '@gannet/gannet-components/page';
-import { toFindOptions } from '@gannet/gannet-query-bar/page';
+import { getTypedTexts, toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError } from '@gannet/gannet-utils';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import pick from 'lodash/pick';
@@ -56,6 +56,14 @@ function parseUpdateText(text: string): PlainDocument | PlainDocument[] {
 function getShownQuery({ state, services }: Crud) {
 	const { filter, ...options } = toFindOptions(state.query, services.preferences);
 	return { filter, options: pick(options, 'collation', 'hint') };
+}
+
+/** What is kept of an update: it can be run again on the documents that are found then. */
+function describeUpdate(crud: Crud) {
+	const { filter, options } = getShownQuery(crud);
+	const { updateText } = crud.state.bulkUpdate;
+	const texts = pick(getTypedTexts(crud.state.query), 'filter', ...Object.keys(options));
+	return { _ns: crud.collection.namespace, filter, ...options, texts, update: parseUpdateText(updateText), updateText };
 }
 
 const trackUpdate = (crud: Crud, name: string) => {
@@ -136,12 +144,11 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 	const { dataService, logger, openToast, recentQueryStorage } = services;
 	const { namespace } = collection;
 	const { filter, options } = getShownQuery(crud);
-	const { updateText } = state.bulkUpdate;
-	const update = parseUpdateText(updateText);
+	const update = parseUpdateText(state.bulkUpdate.updateText);
 	trackUpdate(crud, 'Bulk Update Executed');
 	closeBulkUpdateModal(crud);
 	recentQueryStorage
-		?.saveQuery({ _ns: namespace, filter, ...options, update, updateText })
+		?.saveQuery(describeUpdate(crud))
 		.catch(error => logger.debug('Failed to save the update among the recent queries', error));
 
 	const affected = state.count ?? undefined;
@@ -161,12 +168,8 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 export async function saveUpdateQuery(crud: Crud, name: string): Promise<void> {
 	const { favoriteQueryStorage, openToast } = crud.services;
 	trackUpdate(crud, 'Bulk Update Favorited');
-	const { updateText } = crud.state.bulkUpdate;
-	const update = parseUpdateText(updateText);
-	const { filter, options } = getShownQuery(crud);
-	const _ns = crud.collection.namespace;
 	try {
-		await favoriteQueryStorage?.saveQuery({ _name: name, _ns, filter, ...options, update, updateText });
+		await favoriteQueryStorage?.saveQuery({ _name: name, ...describeUpdate(crud) });
 	} catch (error) {
 		openToast('saved-favorite-update-query', {
 			title: `${name} could not be saved`,

@@ -219,7 +219,7 @@ describe('saved queries', () => {
 		expect(panel.querySelector('pre')?.textContent).toBe("{\n  age: 5,\n  name: 'Bob'\n}");
 		expect(panel.querySelector('pre span')?.className).toBeTruthy();
 		expect(completion.choose(option?.label ?? '')).toBe('{}');
-		expect(onApply.mock.calls).toEqual([[savedQueries[1]?.queryProperties]]);
+		expect(onApply.mock.calls).toEqual([[savedQueries[1]]]);
 	});
 
 	test('stand below the usual completions, alone in an empty query', async () => {

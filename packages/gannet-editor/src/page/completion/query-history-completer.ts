@@ -10,15 +10,11 @@ import { toJSString } from '@gannet/veltodb-query-parser';
 import type { EditorTheme } from '../theme/colors';
 import type { CompleterOptions } from './completion-result';
 import { createQueryAutocompleter } from './query-completer';
-import { createQueryPanel } from './query-panel';
+import { createQueryPanel, type ShownQuery } from './query-panel';
 
-/** The options of a query by their names, such as "filter" and "sort". */
-export type QueryProperties = Record<string, unknown>;
-
-export interface SavedQuery {
+export interface SavedQuery extends ShownQuery {
 	type: 'recent' | 'favorite';
 	lastExecuted: Date;
-	queryProperties: QueryProperties;
 }
 
 interface QueryHistoryOptions {
@@ -27,7 +23,7 @@ interface QueryHistoryOptions {
 	/** The option of the query that the editor holds. */
 	queryProperty: string;
 	/** Gets the whole query that the user has chosen; the editor's text stays as it is. */
-	onApply: (queryProperties: QueryProperties) => void;
+	onApply: (query: SavedQuery) => void;
 	theme: EditorTheme;
 }
 
@@ -47,17 +43,17 @@ export function createQueryHistoryAutocompleter({
 			to: pos,
 			options: savedQueries
 				.filter(({ queryProperties }) => matches(input, queryProperties[queryProperty]))
-				.map(({ type, lastExecuted, queryProperties }) => ({
-					label: toJSString(queryProperties[queryProperty]) ?? '',
-					displayLabel: describeQuery(queryProperties),
-					type: type === 'recent' ? 'query-history' : 'favorite',
-					detail: formatDate(lastExecuted.getTime()),
-					boost: boostOf(lastExecuted),
+				.map(query => ({
+					label: toJSString(query.queryProperties[queryProperty]) ?? '',
+					displayLabel: describeQuery(query),
+					type: query.type === 'recent' ? 'query-history' : 'favorite',
+					detail: formatDate(query.lastExecuted.getTime()),
+					boost: boostOf(query.lastExecuted),
 					apply(editor) {
 						closeCompletion(editor);
-						onApply(queryProperties);
+						onApply(query);
 					},
-					info: () => createQueryPanel(queryProperties, theme),
+					info: () => createQueryPanel(query, theme),
 				})),
 		};
 	};
@@ -123,9 +119,9 @@ function createBoost(savedQueries: readonly SavedQuery[]): (lastExecuted: Date) 
 }
 
 /** The query in a line: the filter as it is, the other options after their names. */
-const describeQuery = (queryProperties: QueryProperties): string =>
+const describeQuery = ({ queryProperties, texts }: SavedQuery): string =>
 	Object.entries(queryProperties)
-		.map(([name, value]) => [name, toJSString(value, 1)])
+		.map(([name, value]) => [name, texts?.[name] ?? toJSString(value, 1)])
 		.filter(([, text]) => text)
 		.map(([name, text]) => (name === 'filter' ? text : `${name}: ${text}`))
 		.join(', ');

@@ -22,14 +22,21 @@ function createElement<Name extends keyof HTMLElementTagNameMap>(
 	return element;
 }
 
+/** A query by its options' names, such as "filter" and "sort". */
+export interface ShownQuery {
+	queryProperties: Record<string, unknown>;
+	/** Some of them as they were typed. */
+	texts?: Readonly<Record<string, string>>;
+}
+
 /** Shows a saved query, each of its options in a block of its own. */
-export function createQueryPanel(queryProperties: Record<string, unknown>, theme: EditorTheme): HTMLElement {
+export function createQueryPanel({ queryProperties, texts }: ShownQuery, theme: EditorTheme): HTMLElement {
 	const blocks = Object.entries(queryProperties).map(([name, value]) =>
 		createElement(
 			'div',
 			'',
 			createElement('label', nameStyle, name),
-			createElement('pre', textStyle, ...highlight(toJSString(value) ?? '', theme)),
+			createElement('pre', textStyle, ...highlight(texts?.[name] ?? toJSString(value) ?? '', theme)),
 		),
 	);
 	return createElement('div', '', ...blocks);

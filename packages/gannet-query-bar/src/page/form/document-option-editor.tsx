@@ -79,8 +79,9 @@ function useCompleter(option: QueryOption, editor: RefObject<EditorHandle | null
 				],
 				options: { fields, serverVersion },
 				theme,
-				onApply(query) {
+				onApply({ queryProperties, texts }) {
 					// A filter brings its whole query, another option only itself.
+					const query = { ...queryProperties, texts };
 					dispatch(applyFromHistory(query, option === 'filter' ? [] : queryOptions.filter(name => name !== option)));
 					rafraf(() => editor.current?.cursorDocEnd());
 				},

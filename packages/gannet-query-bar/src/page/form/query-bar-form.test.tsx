@@ -55,7 +55,11 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 	await expect.element(button('Find')).toHaveAttribute('aria-disabled', 'true');
 	await userEvent.keyboard('{Enter}');
 	expect(onApply).not.toHaveBeenCalled();
-	await userEvent.keyboard('1{Enter}');
+	const reason = page.getByRole('alert');
+	await expect.element(reason).toHaveTextContent(/^Filter: .+ An example: { field: 'value' }$/);
+	await userEvent.keyboard('1');
+	await expect.element(reason).not.toBeInTheDocument();
+	await userEvent.keyboard('{Enter}');
 	expect(onApply.mock.calls).toMatchObject([[{ filter: { a: 1 }, limit: 0 }]]);
 
 	await button('More Options').click();
@@ -125,7 +129,23 @@ test('an earlier query comes back from the history, gets a name and is deleted',
 	await expect.element(panel.getByRole('button', { name: 'twos' })).toBeVisible();
 	expect(onApply).not.toHaveBeenCalled();
 	await panel.getByRole('button', { name: 'Delete Query from List' }).click();
+	await page.getByRole('button', { name: 'Delete Query', exact: true }).click();
 	await expect.element(panel.getByText('Your favorite queries will appear here.')).toBeVisible();
+});
+
+test('a double click deletes one recent query, not the next one, too', async () => {
+	await open({ recents: [1, 2, 3].map(b => ({ filter: { b } })) });
+	await button('Open query history').click();
+	const trash = page.getByTestId('query-history').getByRole('button', { name: 'Delete Query from List' });
+	await expect.poll(() => trash.length).toBe(3);
+	const { x, y } = trash.first().element().getBoundingClientRect();
+	const click = (detail: number) =>
+		document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+	click(1);
+	await expect.poll(() => trash.length).toBe(2);
+	click(2);
+	await new Promise(resolve => setTimeout(resolve, 50));
+	expect(trash.length).toBe(2);
 });
 
 test('the history shows an update as it was typed', async () => {

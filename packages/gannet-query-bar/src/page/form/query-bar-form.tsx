@@ -2,7 +2,7 @@ import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts
 import { Button, css, cx, Icon, OptionsToggle, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { AiEntryButton, AiPromptInput, useIsGenerating } from '@gannet/gannet-generative-ai/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
-import { type FormEvent, useId } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
 import {
@@ -15,6 +15,7 @@ import {
 } from '../query-options';
 import { applyQuery, openExplainPlan, openExportToLanguage, queryBarStore, resetQuery } from '../store';
 import { optionLabels, QueryOptionInput } from './query-option-input';
+import { Refusal } from './refusal';
 
 export interface QueryBarFormProps {
 	/** The sub-tab that the form stands in. */
@@ -62,7 +63,8 @@ export function QueryBarForm({
 	onApply,
 	onReset,
 }: QueryBarFormProps) {
-	const dispatch = queryBarStore.useDispatch();
+	const { dispatch, getState } = queryBarStore.useStore();
+	const [refused, setRefused] = useState<QueryBarFields>();
 	const isExpanded = queryBarStore.useSelector(state => state.expanded);
 	const isChanged = queryBarStore.useSelector(({ fields }) => !isQueryDefault(fields));
 	const isValid = queryBarStore.useSelector(({ fields }) => areFieldsValid(fields));
@@ -78,6 +80,7 @@ export function QueryBarForm({
 	const submit = (event: FormEvent) => {
 		event.preventDefault();
 		const query = dispatch(applyQuery(source));
+		setRefused(query ? undefined : getState().fields);
 		if (!query) return;
 		void dispatch(recordQuery(query));
 		onApply?.(query);
@@ -144,6 +147,7 @@ export function QueryBarForm({
 					</div>
 				)}
 			</div>
+			<Refusal fields={refused} />
 		</form>
 	);
 }

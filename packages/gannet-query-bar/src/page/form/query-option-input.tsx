@@ -71,28 +71,38 @@ const placeholderColors = {
 	dark: css({ '&::placeholder': { color: gray.light1 } }),
 };
 
+function usePlaceholder(option: QueryOption): string {
+	const limit = usePreference('maxTimeMS');
+	const isLimited = option === 'maxTimeMS' && limit && limit < DEFAULT_MAX_TIME_MS;
+	return isLimited ? String(limit) : definitions[option].placeholder;
+}
+
+/** What keeps the text of an option from being applied. */
+export function useMistake(option: QueryOption): string | undefined {
+	const { string: text, valid } = queryBarStore.useSelector(state => state.fields[option]);
+	const example = usePlaceholder(option).replace('Type a query: ', '');
+	return valid ? undefined : explainMistake(option, text, example);
+}
+
 /** One option of the query as text. Only the filter has no visible label. */
 export function QueryOptionInput({ option, disabled }: { option: QueryOption; disabled: boolean }) {
 	const dispatch = queryBarStore.useDispatch();
 	const { string: text, valid } = queryBarStore.useSelector(state => state.fields[option]);
-	const maxTimeMSLimit = usePreference('maxTimeMS');
 	const theme = useDarkMode() ? 'dark' : 'light';
 
-	const { placeholder, isNumeric } = definitions[option];
+	const { isNumeric } = definitions[option];
 	const label = optionLabels[option];
-	const isLimited = option === 'maxTimeMS' && maxTimeMSLimit && maxTimeMSLimit < DEFAULT_MAX_TIME_MS;
 	const id = `query-bar-option-input-${option}`;
 	const labelId = `${id}-label`;
 	const change = (text: string) => dispatch(changeField(option, text));
 	const input = {
 		id,
 		...(option === 'filter' ? { 'aria-label': label } : { 'aria-labelledby': labelId }),
-		placeholder: isLimited ? String(maxTimeMSLimit) : placeholder,
+		placeholder: usePlaceholder(option),
 		disabled,
 		onBlur: useEditReport(option, text),
 	};
-	const mistake = valid ? undefined : explainMistake(option, text, input.placeholder.replace('Type a query: ', ''));
-	const complaint = useComplaintAfterPause(mistake, text);
+	const complaint = useComplaintAfterPause(useMistake(option), text);
 	const mistakeId = `${id}-mistake`;
 	const description = { 'aria-invalid': !valid, 'aria-describedby': complaint && mistakeId };
 	return (

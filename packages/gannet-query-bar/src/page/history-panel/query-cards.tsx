@@ -8,14 +8,14 @@ import {
 	KeylineCard,
 	Language,
 	Overline,
+	showConfirmation,
 	spacing,
 	useFormattedDate,
 } from '@gannet/gannet-components/page';
 import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
-import type { FavoriteQuery, RecentQuery } from '@gannet/my-queries-storage/page';
-import { toJSString } from '@gannet/veltodb-query-parser';
+import { type FavoriteQuery, printForClipboard, printOptions, type RecentQuery } from '@gannet/my-queries-storage/page';
 import { type ReactNode, useState } from 'react';
-import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery, toHistoryQuery } from '../history';
+import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery } from '../history';
 import { queryBarStore } from '../store';
 import { SaveQueryForm } from './save-query-form';
 
@@ -66,9 +66,8 @@ interface QueryCardProps {
 /** A click anywhere on the card fills the query bar; for the keyboard its title is a button. */
 function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: QueryCardProps) {
 	const dispatch = queryBarStore.useDispatch();
-	const properties = toHistoryQuery(query);
 	const canWrite = useCanWrite();
-	const isUpdate = Boolean(properties.update);
+	const isUpdate = Boolean(query.update);
 	const isDisabled = isUpdate && !canWrite;
 	const apply = () => {
 		if (isDisabled) return;
@@ -78,7 +77,7 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 	};
 	const act = (action: Action) => {
 		// Nobody waits for the outcome of copying.
-		if (action === 'copy') writeClipboard(toJSString(properties) ?? '').catch(() => {});
+		if (action === 'copy') writeClipboard(printForClipboard(query)).catch(() => {});
 		else if (action === 'open') apply();
 		else onAction(action);
 	};
@@ -90,7 +89,8 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 						<button type="button" className={titleStyle} aria-disabled={isDisabled}>
 							{title}
 						</button>
-						<div data-actions>
+						{/* After a click that takes its card away, that of a double click would meet the next one. */}
+						<div data-actions onClickCapture={event => event.detail > 1 && event.stopPropagation()}>
 							<ItemActionGroup
 								actions={(isUpdate && !isDisabled ? (['open', ...actions] as const) : actions).map(action => ({
 									action,
@@ -101,12 +101,11 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 						</div>
 					</div>
 				)}
-				{Object.entries(properties).map(([name, value]) => (
+				{Object.entries(printOptions(query)).map(([name, text]) => (
 					<div key={name} className={propertyStyle}>
 						<Overline>{name}</Overline>
 						<Code language={Language.JavaScript} copyable={false}>
-							{/* An update as it was typed: `new Date()`, read now, would be another moment. */}
-							{(name === 'update' && query.updateText) || (toJSString(value) ?? '')}
+							{text}
 						</Code>
 					</div>
 				))}
@@ -145,15 +144,23 @@ export function FavoriteCard({ query, onClose }: { query: FavoriteQuery; onClose
 	const dispatch = queryBarStore.useDispatch();
 	const track = useConnectionTelemetry();
 	const report = (event: string) => track(event, { id: query._id, screen: 'documents', isUpdateQuery: !!query.update });
+	const askToDelete = async () => {
+		const isConfirmed = await showConfirmation({
+			title: `Are you sure you want to delete "${query._name}"?`,
+			description: 'Deleting this query will remove it from your saved queries.',
+			buttonText: 'Delete Query',
+			variant: 'danger',
+		});
+		if (!isConfirmed) return;
+		report('Query History Favorite Removed');
+		void dispatch(deleteFavoriteQuery(query._id));
+	};
 	return (
 		<QueryCard
 			query={query}
 			title={query._name}
 			actions={['copy', 'delete']}
-			onAction={() => {
-				report('Query History Favorite Removed');
-				void dispatch(deleteFavoriteQuery(query._id));
-			}}
+			onAction={askToDelete}
 			onApply={() => report('Query History Favorite Used')}
 			onClose={onClose}
 		/>

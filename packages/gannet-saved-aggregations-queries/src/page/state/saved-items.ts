@@ -1,14 +1,13 @@
-import { EJSON } from '@gannet/bson';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { showConfirmation } from '@gannet/gannet-components/page';
-import type {
-	FavoriteQuery,
-	FavoriteQueryStorage,
-	PipelineStorage,
-	SavedPipeline,
+import {
+	type FavoriteQuery,
+	type FavoriteQueryStorage,
+	type PipelineStorage,
+	printForClipboard,
+	type SavedPipeline,
 } from '@gannet/my-queries-storage/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import pick from 'lodash/pick';
 import type { MyQueriesAction, MyQueriesState, MyQueriesThunk } from './store';
 
 interface ItemFields {
@@ -131,8 +130,6 @@ export const onCopyToClipboard =
 		if (!item) return;
 		const isAggregation = item.type === 'aggregation';
 		track(isAggregation ? 'Aggregation Copied' : 'Query History Favorite Copied', { id, screen: 'my_queries' });
-		const text = isAggregation
-			? item.aggregation.pipelineText
-			: EJSON.stringify(pick(item.query, ['collation', 'filter', 'limit', 'project', 'skip', 'sort']), null, 2);
+		const text = isAggregation ? item.aggregation.pipelineText : printForClipboard(item.query);
 		writeClipboard(text).catch(() => {}); // nobody waits for the outcome
 	};
