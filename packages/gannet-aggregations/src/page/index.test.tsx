@@ -54,7 +54,7 @@ test('exactly the pipeline runs that the user has confirmed', async () => {
 	await write(screen.getByRole('textbox', { name: 'Body of stage 1' }), '{ a: 2 }');
 	lookup.release();
 	const question = screen.getByRole('dialog', { name: 'A write operation will occur' });
-	await expect.element(question).toHaveTextContent('execute a $out operation, creating "shop.copy".');
+	await expect.element(question).toHaveTextContent('execute a $out operation, creating "shop.copy" on ');
 	await expect.element(question.getByRole('button', { name: 'Cancel' })).toHaveFocus();
 	await question.getByRole('button', { name: 'Yes, run pipeline' }).click();
 	await expect.element(screen.getByText('Results persisted in shop.copy namespace')).toBeVisible();
@@ -83,6 +83,20 @@ test('a pipeline that writes cannot be run in read-only mode', async () => {
 	await expect
 		.element(screen.getByRole('button', { name: 'Run aggregation' }))
 		.toHaveAttribute('aria-disabled', 'true');
+});
+
+test('a pipeline becomes a view only where one can write', async () => {
+	const { screen, dataService } = await open('[{ $match: {} }]');
+	const readMenu = async () => {
+		await screen.getByRole('button', { name: 'Save', exact: true }).click();
+		await expect.element(screen.getByRole('menuitem', { name: 'Save as' })).toBeVisible();
+		const items = screen.getByRole('menuitem').elements();
+		await userEvent.keyboard('{Escape}');
+		return items.map(item => item.textContent);
+	};
+	expect(await readMenu()).toContain('Create view');
+	dataService.changeTopology('Single', ['RSSecondary']);
+	await expect.poll(readMenu).not.toContain('Create view');
 });
 
 test('what others write is previewed once somebody sees it', async () => {

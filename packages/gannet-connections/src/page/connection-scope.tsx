@@ -78,3 +78,11 @@ export const connectionScopedAppRegistryLocator = createServiceLocator(
 	},
 	'connectionScopedAppRegistryLocator',
 );
+
+/** Names a collection together with its connection. Dialogs that write cover what else tells the two apart. */
+export const placeNamespace = (namespace: string, connectionTitle: string): string =>
+	`${namespace} on ${connectionTitle}`;
+
+/** The same for the enclosing connection. */
+export const PlacedNamespace = ({ namespace }: { namespace: string }) =>
+	placeNamespace(namespace, useConnectionInfo().title);

@@ -7,6 +7,8 @@ export {
 	connectionTelemetryLocator,
 	DataServiceObstacleProvider,
 	dataServiceLocator,
+	PlacedNamespace,
+	placeNamespace,
 	useConnectionInfo,
 	useConnectionInfoRef,
 	useConnectionTelemetry,

@@ -26,7 +26,7 @@ export async function renderDialogs(
 	const dataService = { id: 7, isConnected: () => true };
 	const events = new Emitter();
 	const connections = {
-		getConnectionById: () => ({ info: { id: 'a' } }),
+		getConnectionById: () => ({ info: { id: 'a' }, title: 'Test' }),
 		getDataServiceForConnection: () => dataService,
 		on: events.on.bind(events),
 		removeListener: events.removeListener.bind(events),

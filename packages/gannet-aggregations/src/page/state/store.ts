@@ -1,3 +1,4 @@
+import type { ConnectionInfo } from '@gannet/connection-info';
 import type { DataService } from '@gannet/data-service-types';
 import type { AppRegistry, ConnectionScopedAppRegistry, TabRegistry } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
@@ -102,7 +103,7 @@ export interface AggregationsServices {
 	aiPrompt?: AiPrompt;
 	/** Without it pipelines can't be saved. */
 	pipelineStorage?: PipelineStorage;
-	connectionInfoRef: { readonly current: { id: string } };
+	connectionInfoRef: { readonly current: ConnectionInfo };
 	globalAppRegistry: Pick<AppRegistry, 'emit'>;
 	connectionScopedAppRegistry: ConnectionScopedAppRegistry;
 	localAppRegistry: Pick<TabRegistry, 'emit'>;

@@ -49,7 +49,7 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 			openToast,
 			pipelineStorage: storage as Partial<PipelineStorage> as PipelineStorage,
 			workspaces: { openCollectionWorkspace } as Partial<WorkspacesService> as WorkspacesService,
-			connectionInfoRef: { current: { id: 'a' } },
+			connectionInfoRef: { current: { id: 'a', connectionOptions: { connectionString: 'veltodb://a' } } },
 			globalAppRegistry: { emit: events },
 			connectionScopedAppRegistry: { emit: events },
 			localAppRegistry: { emit: events },

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import { getConnectionTitle } from '@gannet/connection-info';
 import { ConfirmationModalVariant, Link, showConfirmation } from '@gannet/gannet-components/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { getStageDocsLink } from '../pipeline/stage-docs';
@@ -8,7 +9,7 @@ import type { AggregationsThunk } from './store';
 /** Asks before a pipeline writes. */
 export const confirmWrite =
 	(pipeline: readonly Document[]): AggregationsThunk<Promise<boolean>> =>
-	async (dispatch, getState) => {
+	async (dispatch, getState, { connectionInfoRef }) => {
 		const stage = pipeline.at(-1);
 		const operator = stageOperatorOf(stage);
 		const destination = getDestinationNamespace(getState().namespace, stage);
@@ -28,7 +29,7 @@ export const confirmWrite =
 					operation,{' '}
 					{destination ? (
 						<>
-							{effect} <b>"{destination}"</b>
+							{effect} <b>"{destination}"</b> on {getConnectionTitle(connectionInfoRef.current)}
 						</>
 					) : (
 						'that may alter or overwrite a collection'

@@ -1,4 +1,5 @@
 import { Button, css, FormModal, Icon, KeylineCard, spacing } from '@gannet/gannet-components/page';
+import { PlacedNamespace } from '@gannet/gannet-connections/page';
 import { ReadonlyDocument } from '../cards/readonly-document';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { getAffected } from '../store/crud-state';
@@ -30,7 +31,7 @@ export function BulkDeleteModal({ namespace }: { namespace: string }) {
 			open={status === 'open'}
 			isEdited={false}
 			title={title}
-			subtitle={namespace}
+			subtitle={<PlacedNamespace namespace={namespace} />}
 			variant="danger"
 			submitButtonText={title}
 			onSubmit={() => void runBulkDelete()}

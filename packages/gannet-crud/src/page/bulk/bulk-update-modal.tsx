@@ -17,6 +17,7 @@ import {
 	SpinLoader,
 	spacing,
 } from '@gannet/gannet-components/page';
+import { PlacedNamespace } from '@gannet/gannet-connections/page';
 import { CodemirrorMultilineEditor, type EditorAnnotation } from '@gannet/gannet-editor/page';
 import { useFavoriteQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { useId, useMemo } from 'react';
@@ -66,7 +67,7 @@ export function BulkUpdateModal({ namespace }: { namespace: string }) {
 			contentClassName={cx(isPreviewed && wideStyle)}
 			data-testid="bulk-update-dialog"
 		>
-			<ModalHeader title={title} subtitle={namespace} />
+			<ModalHeader title={title} subtitle={<PlacedNamespace namespace={namespace} />} />
 			<ModalBody className={cx(isPreviewed && bodyStyle)}>
 				<div className={cx(columnsStyle, isPreviewed && twoColumnsStyle)}>
 					<div className={columnStyle}>

@@ -12,6 +12,7 @@ import {
 	spacing,
 	useComplaintAfterPause,
 } from '@gannet/gannet-components/page';
+import { PlacedNamespace } from '@gannet/gannet-connections/page';
 import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } from '@gannet/gannet-editor/page';
 import { type KeyboardEvent, useEffect, useId, useMemo, useReducer, useRef, useState } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
@@ -46,7 +47,11 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 			open={isOpen}
 			isEdited={hasUnsavedInsert(insert)}
 			title="Insert Document"
-			subtitle={`To collection ${namespace}`}
+			subtitle={
+				<>
+					To collection <PlacedNamespace namespace={namespace} />
+				</>
+			}
 			submitButtonText="Insert"
 			minBodyHeight={326}
 			status={<Status insert={insert} hasErrors={hasErrors} />}

@@ -22,6 +22,7 @@ import {
 	Subtitle,
 	spacing,
 } from '@gannet/gannet-components/page';
+import { placeNamespace } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useEffect, useMemo, useRef } from 'react';
 import { resolveDateOrder } from '../../csv-analysis';
@@ -57,6 +58,8 @@ function ImportModal() {
 	const dispatch = useDispatch();
 	const isOpen = useSelector(state => state.isOpen);
 	const namespace = useSelector(state => state.namespace);
+	const connectionId = useSelector(state => state.connectionId);
+	const { connections } = importStore.useServices();
 	const fileName = useSelector(state => state.fileName);
 	const isCSV = useSelector(state => state.fileType === 'csv');
 	const isAnalyzed = useSelector(state => state.analyzeStatus === 'COMPLETED');
@@ -93,7 +96,10 @@ function ImportModal() {
 			contentClassName={isCSV ? wideStyle : undefined}
 			data-testid="import-modal"
 		>
-			<ModalHeader title="Import" subtitle={`To collection ${namespace}`} />
+			<ModalHeader
+				title="Import"
+				subtitle={`To collection ${placeNamespace(namespace, connections.getConnectionById(connectionId)?.title ?? '')}`}
+			/>
 			<ModalBody ref={body}>
 				<ImportOptions />
 				{isCSV && !analyzeError && <Fields onSkip={() => importButton.current?.focus()} />}

@@ -71,7 +71,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 	const { screen, dialogs, globalAppRegistry } = await openImport(createImporter(csv, { importFile }));
 	const finished = vi.fn();
 	globalAppRegistry.on('import-finished', finished);
-	await expect.element(screen.getByText('To collection shop.orders')).toBeVisible();
+	await expect.element(screen.getByText('To collection shop.orders on Test')).toBeVisible();
 	expect(dialogs.showOpenDialog).toHaveBeenCalledOnce();
 	await expect.element(screen.getByRole('cell').nth(3)).toHaveTextContent('[ "a", "b" ]');
 	await expect.element(screen.getByTestId('preview-field-header-tags[]')).toHaveTextContent('Array of');
