@@ -68,6 +68,34 @@ test('menu, message box, second window and quit', async () => {
 	expect(events).toEqual(['quit-requested 2', 'closed 1', 'closed 2', 'all-closed', 'will-quit', 'work done', '']);
 });
 
+test('a window that would lose something says so before it loads anew or closes', async () => {
+	const program = await start();
+	const window = await getWindow(program);
+	window.on('dialog', () => {}); // the program answers the browser's own question
+	const protect = () =>
+		window.evaluate(() => (globalThis as unknown as TestGlobals).protectWindow(() => ['the draft', 'the import']));
+	await protect();
+	const box = window.getByRole('alertdialog');
+	for (const item of ['Close', 'Reload']) {
+		await chooseMenuItem(window, 'File', item);
+		await box.getByText(`Are you sure you want to ${item.toLowerCase()} the window?`).waitFor();
+		await box.getByText('You will lose the draft and the import.').waitFor();
+		await box.getByRole('button', { name: 'Cancel' }).click();
+	}
+	await chooseMenuItem(window, 'File', 'Reload');
+	const loaded = window.waitForEvent('load');
+	await box.getByRole('button', { name: 'Reload' }).click();
+	await loaded;
+	await getWindow(program);
+	await protect();
+	await chooseMenuItem(window, 'File', 'Close');
+	await box
+		.getByRole('button', { name: 'Close' })
+		.click()
+		.catch(() => {});
+	expect(await program.ended).toBe(0);
+});
+
 test('edit commands, zoom, colours and the clipboard', async () => {
 	const program = await start();
 	const window = await getWindow(program);

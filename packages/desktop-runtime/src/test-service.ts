@@ -15,6 +15,7 @@ export const testServiceName = serviceName<TestService>('Test');
 /** What tests find on the global object of the test program's windows. */
 export interface TestGlobals {
 	service: TestService;
+	protectWindow(findWork: () => string[]): void;
 	writeClipboard(text: string): Promise<void>;
 	runEditCommand(command: EditCommand): Promise<void>;
 	getBootRecord(): BootRecord | undefined;

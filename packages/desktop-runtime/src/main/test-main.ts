@@ -30,6 +30,7 @@ function openWindow() {
 				{ label: '&New Window', accelerator: 'CmdOrCtrl+N', click: openWindow },
 				{ label: '&Ask', accelerator: 'CmdOrCtrl+K', click: ask },
 				{ type: 'separator' },
+				{ label: 'Reload', click: () => window.reload() },
 				{ label: 'Close', role: 'close' },
 				{ label: 'E&xit', accelerator: 'CmdOrCtrl+Q', click: () => runtime.quit() },
 			],

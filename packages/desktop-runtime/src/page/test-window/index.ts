@@ -3,6 +3,7 @@ import { bootRecord } from '@gannet/desktop-runtime';
 import {
 	getPathForFile,
 	openWindow,
+	protectWindow,
 	runEditCommand,
 	showOpenDialog,
 	showSaveDialog,
@@ -15,6 +16,7 @@ await openWindow(async host => {
 	const service = remote(host, testServiceName);
 	const globals: TestGlobals = {
 		service,
+		protectWindow,
 		writeClipboard,
 		runEditCommand,
 		showOpenDialog,
