@@ -4,9 +4,11 @@ import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { Logger } from '@gannet/gannet-logging';
 import type { CollectionModel, DatabaseModel } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
+import { isLost } from './lost-collection';
 import { getActiveTab, getNamespaceId } from './reducer';
 import { activateTabs, confirmDisconnect, getCollectionTabInfo, releaseTab } from './store';
 import { getLocalAppRegistryForTab } from './tab-registries';
+import { getNamespaceMemory } from './tab-state';
 import type { CollectionTabRecord, Workspace, WorkspaceTabRecord } from './workspace';
 
 interface Services {
@@ -38,6 +40,19 @@ export function activateWorkspaces(
 		on(instance, 'remove:collections', ({ ns }: CollectionModel) =>
 			dispatch({ type: 'gannet-workspaces/CollectionRemoved', connectionId, namespace: ns }),
 		);
+		// A nightly job drops collections and fills them again.
+		on(instance, 'add:collections', (model: CollectionModel) => {
+			const tabIds: string[] = [];
+			for (const tab of store.getState().tabs) {
+				if (!isLost(tab) || tab.lost.renamedTo) continue;
+				if (tab.connectionId !== connectionId || tab.namespace !== model.ns) continue;
+				tabIds.push(tab.id);
+				// What stands in the tab holds on to the model that went.
+				const { model: old } = getNamespaceMemory(tab.id);
+				if (old) old.parent = model.parent;
+			}
+			if (tabIds.length) dispatch({ type: 'gannet-workspaces/CollectionReturned', tabIds });
+		});
 		on(instance, 'remove:databases', ({ name }: DatabaseModel) =>
 			dispatch({ type: 'gannet-workspaces/DatabaseRemoved', connectionId, namespace: name }),
 		);
@@ -55,23 +70,25 @@ export function activateWorkspaces(
 				info: { isNonExistent: is_non_existent },
 			}),
 		);
-		/** Other copies of the program, and other people, tell nobody what they drop or rename. */
-		const findMissing = async (tab: WorkspaceTabRecord) => {
-			if (tab.type !== 'Collection' || tab.connectionId !== connectionId || tab.lost) return;
+		/** Other copies of the program, and other people, tell nobody what they drop, rename or create again. */
+		const followCollection = async (tab: WorkspaceTabRecord) => {
+			if (tab.type !== 'Collection' || tab.connectionId !== connectionId || tab.lost?.renamedTo) return;
 			const { database, collection } = new Namespace(tab.namespace);
 			try {
 				const dataService = connections.getDataServiceForConnection(connectionId);
 				// Whoever has to sign in anew would be asked to each time that they come by.
 				const authMechanism = dataService.getConnectionString().searchParams.get('authMechanism');
 				if (authMechanism?.toUpperCase() === 'VELTODB-OIDC') return;
-				if (await dataService.collectionInfo(database, collection)) return;
+				const isThere = (await dataService.collectionInfo(database, collection)) !== null;
+				if (isThere === !tab.lost) return;
+				if (isThere) await instance.fetchDatabases({ dataService, force: true });
 				await instance.databases.get(database)?.fetchCollections({ dataService, force: true });
 			} catch (error) {
 				logger.debug(`failed to look for ${tab.namespace}`, error);
 			}
 		};
 		// Whoever goes on writing to such a collection would create it anew.
-		window.addEventListener('focus', () => store.getState().tabs.forEach(findMissing), { signal });
+		window.addEventListener('focus', () => store.getState().tabs.forEach(followCollection), { signal });
 	});
 	addCleanup(connections.addDisconnectGuard(connectionId => dispatch(confirmDisconnect(connectionId))));
 	on(connections, 'disconnected', connectionId =>

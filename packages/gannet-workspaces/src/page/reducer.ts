@@ -1,4 +1,5 @@
 import { Namespace } from '@gannet/veltodb-ns';
+import omit from 'lodash/omit';
 import { canCloseTab, canReplaceTab } from './tab-guards';
 import {
 	type CollectionSubtab,
@@ -49,6 +50,7 @@ interface ActionPayloads {
 	'gannet-workspaces/CloseTabs': { tabIds: readonly string[]; activeTabId?: string };
 	'gannet-workspaces/CollectionRenamed': { connectionId: string; from: string; to: string };
 	'gannet-workspaces/CollectionRemoved': { connectionId: string; namespace: string };
+	'gannet-workspaces/CollectionReturned': { tabIds: readonly string[] };
 	'gannet-workspaces/DatabaseRemoved': { connectionId: string; namespace: string };
 	'gannet-workspaces/ConnectionDisconnected': { connectionId: string };
 	'gannet-workspaces/FetchCollectionTabInfo': { namespaceId: string; info: CollectionTabInfo };
@@ -202,6 +204,12 @@ export function workspacesReducer(state: WorkspacesState, action: WorkspacesActi
 				tab =>
 					tab.type === 'Collection' && tab.connectionId === action.connectionId && tab.namespace === action.namespace,
 			);
+
+		case 'gannet-workspaces/CollectionReturned':
+			return {
+				...state,
+				tabs: tabs.map(tab => (tab.type === 'Collection' && action.tabIds.includes(tab.id) ? omit(tab, 'lost') : tab)),
+			};
 
 		case 'gannet-workspaces/DatabaseRemoved':
 			return dropTabsWhere(

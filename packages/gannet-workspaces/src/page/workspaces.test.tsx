@@ -175,7 +175,7 @@ async function openWindow(...connectionIds: string[]) {
 
 test('a tab gives way until it is used, and its plugins end when it leaves, not before', async () => {
 	const { screen, expectTabs } = await openWindow('one');
-	expect(onActiveWorkspaceTabChange.mock.calls).toEqual([[expect.objectContaining({ type: 'Welcome' }), null]]);
+	expect(onActiveWorkspaceTabChange.mock.calls).toEqual([[expect.objectContaining({ type: 'Welcome' }), null, false]]);
 	workspaces.openCollectionsWorkspace('one', 'shop');
 	await expectTabs('shop');
 	expect(activated).toEqual(['Welcome', 'shop']);
@@ -298,7 +298,25 @@ test('a collection that another program has dropped is missed when the user come
 	databases.shop = { people: {} };
 	window.dispatchEvent(new FocusEvent('focus'));
 	await expectTabs('Welcome', 'shop.people', 'shop.unsaved');
-	await expect.element(screen.getByTestId('lost-collection')).toHaveTextContent('shop.unsaved was dropped');
+	const banner = screen.getByTestId('lost-collection');
+	await expect.element(banner).toHaveTextContent('shop.unsaved was dropped');
+
+	// It comes back, also with a database that was gone as a whole, and what was typed can be saved.
+	await screen.getByText('Clicked 0 times').click();
+	databases.shop = { people: {}, unsaved: {} };
+	window.dispatchEvent(new FocusEvent('focus'));
+	await expect.element(banner).not.toBeInTheDocument();
+	expect(await dataService.listDatabases()).toHaveLength(2);
+	delete databases.shop;
+	globalAppRegistry.emit('refresh-databases', { connectionId: 'one' });
+	await expectTabs('Welcome', 'shop.unsaved');
+	await expect.element(banner).toBeVisible();
+	databases.shop = { unsaved: {} };
+	window.dispatchEvent(new FocusEvent('focus'));
+	await expect.element(banner).not.toBeInTheDocument();
+	await expect.element(screen.getByText('Clicked 1 times')).toBeVisible();
+	workspaces.openCollectionWorkspace('one', 'shop.unsaved');
+	await expectTabs('Welcome', 'shop.unsaved');
 });
 
 test('a tab whose collection is missing shows the database instead', async () => {
@@ -378,5 +396,6 @@ test('the menu acts on the collection on the screen', async () => {
 		.toEqual([
 			expect.objectContaining({ namespace: 'shop.orders' }),
 			expect.objectContaining({ isReadonly: false, isTimeSeries: false }),
+			true,
 		]);
 });
