@@ -1,5 +1,5 @@
 import { createServiceProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { LoadingError, openToast } from '@gannet/gannet-components/page';
 import { connectionsLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -49,7 +49,7 @@ interface NamespaceProviderProps {
 	children?: ReactNode;
 }
 
-/** Shows its children once the model of the namespace is there, for the locators of models. */
+/** Shows its children once the model of the namespace is there, for the locators of models, or why nobody knows it. */
 export const NamespaceProvider = createServiceProvider(function NamespaceProvider({
 	namespace,
 	onNamespaceFallbackSelect,
@@ -58,6 +58,9 @@ export const NamespaceProvider = createServiceProvider(function NamespaceProvide
 }: NamespaceProviderProps) {
 	const dataService = dataServiceLocator();
 	const instance = veltoDBInstanceLocator();
-	const model = useNamespaceModel(namespace, { dataService, instance }, onNamespaceFallbackSelect, memory);
-	return model && <NamespaceModelContext value={model}>{children}</NamespaceModelContext>;
+	const deployment = { dataService, instance };
+	const { model, error, retry } = useNamespaceModel(namespace, deployment, onNamespaceFallbackSelect, memory);
+	if (model) return <NamespaceModelContext value={model}>{children}</NamespaceModelContext>;
+	// The title of a tab has no room for it.
+	return error && onNamespaceFallbackSelect && <LoadingError subject={namespace} message={error} onRetry={retry} />;
 });

@@ -117,6 +117,17 @@ test('the lists are fetched again when nobody knows what a write has done', asyn
 	await vi.waitFor(() => expect(instance.databases.map(({ name }) => name)).toEqual(['logs']));
 });
 
+test('a database whose collections can’t be listed doesn’t just look empty', async () => {
+	const { dataService, emit, openToast } = await connect();
+	dataService.hold('listCollections').fail(new Error('interrupted'));
+	emit('sidebar-expand-database', 'shop');
+	await vi.waitFor(() => expect(openToast).toHaveBeenCalledOnce());
+	expect(openToast.mock.calls[0]?.[1]).toMatchObject({
+		title: expect.stringContaining('shop'),
+		description: 'interrupted',
+	});
+});
+
 test('a reaction that fails is logged and nothing more', async () => {
 	const { dataService, emit, connections, warn } = await connect();
 	dataService.hold('listDatabases').fail(new Error('refused'));

@@ -154,7 +154,16 @@ export function activateInstanceStore(
 	react(
 		'sidebar-expand-database',
 		[1_001_000_323, 'Failed to respond to sidebar-expand-database'],
-		({ instance, dataService }, name) => instance.databases.get(name)?.fetchCollections({ dataService }),
+		({ instance, dataService }, name) =>
+			instance.databases
+				.get(name)
+				?.fetchCollections({ dataService })
+				.catch((error: Error) => {
+					// The sidebar has no room for it, and without it the database would look empty.
+					const title = `Failed to load the collections of ${name}`;
+					openToast('collections-not-loaded', { title, description: error.message, variant: 'important' });
+					throw error;
+				}),
 	);
 
 	react('database-dropped', [1_001_000_325, 'Failed to respond to database-dropped'], ({ instance }, name) =>

@@ -10,7 +10,14 @@ function setup() {
 	const instance = new VeltoDBInstance({ preferences: new ReadOnlyPreferenceAccess() });
 	const onFallback = vi.fn();
 	const Shown = ({ namespace }: { namespace: string }) => {
-		const model = useNamespaceModel(namespace, { dataService, instance }, onFallback);
+		const { model, error, retry } = useNamespaceModel(namespace, { dataService, instance }, onFallback);
+		if (error) {
+			return (
+				<button type="button" onClick={retry}>
+					{error}
+				</button>
+			);
+		}
 		return <p>{model ? `${model.modelType} ${model._id}` : 'nothing'}</p>;
 	};
 	return { dataService, instance, onFallback, Shown };
@@ -37,6 +44,23 @@ test.each([
 	const screen = await render(<Shown namespace={namespace} />);
 	await vi.waitFor(() => expect(onFallback).toHaveBeenCalledWith(fallback));
 	expect(screen.container).toHaveTextContent('nothing');
+});
+
+test('a list that could not be loaded tells of no loss, and is tried again', async () => {
+	const { dataService, instance, onFallback, Shown } = setup();
+	dataService.hold('listCollections').fail(new Error('interrupted'));
+	const screen = await render(<Shown namespace="shop.orders" />);
+	const button = screen.getByRole('button', { name: 'interrupted' });
+	await expect.element(button).toBeVisible();
+	const second = dataService.hold('listCollections');
+	await button.click();
+	await second.called;
+	await expect.element(button).not.toBeInTheDocument();
+	second.fail(new Error('interrupted'));
+	await expect.element(button).toBeVisible();
+	await instance.databases.get('shop')?.fetchCollections({ dataService });
+	await expect.element(screen.getByText('Collection shop.orders')).toBeVisible();
+	expect(onFallback).not.toHaveBeenCalled();
 });
 
 test('an answer that comes too late changes nothing', async () => {

@@ -14,10 +14,19 @@ interface Deployment {
 	instance: VeltoDBInstance;
 }
 
+const listEvents = ['add:databases', 'add:collections'];
+
 function findModel(instance: VeltoDBInstance, namespace: string): NamespaceModel | undefined {
 	const { database, collection } = new Namespace(namespace);
 	const model = instance.databases.get(database);
 	return collection ? model?.collections.get(namespace) : model;
+}
+
+interface FoundNamespace {
+	model?: NamespaceModel;
+	/** Why nobody knows whether there is such a namespace. */
+	error?: string;
+	retry(): void;
 }
 
 /**
@@ -30,7 +39,9 @@ export function useNamespaceModel(
 	{ dataService, instance }: Deployment,
 	onFallback?: (database: string | null) => void,
 	memory?: NamespaceMemory,
-): NamespaceModel | undefined {
+): FoundNamespace {
+	const [error, setError] = useState<string>();
+	const [attempt, setAttempt] = useState(0);
 	const [found, setFound] = useState(() => ({ namespace, model: findModel(instance, namespace) ?? memory?.model }));
 	// A renamed collection keeps its model, and those who know it by the old name keep it, too.
 	const model = found.namespace === namespace ? found.model : findModel(instance, namespace);
@@ -47,22 +58,29 @@ export function useNamespaceModel(
 	useEffect(() => {
 		if (model) return;
 		let isShown = true;
+		const look = () => {
+			const model = findModel(instance, namespace);
+			if (model && isShown) setFound({ namespace, model });
+			return model;
+		};
 		const find = async () => {
 			const { database: name, collection } = new Namespace(namespace);
-			await instance.fetchDatabases({ dataService }).catch(() => {});
+			await instance.fetchDatabases({ dataService });
 			const database = instance.databases.get(name);
-			if (collection) await database?.fetchCollections({ dataService }).catch(() => {});
-			const model = findModel(instance, namespace);
-			if (model) {
-				if (isShown) setFound({ namespace, model });
-			} else if (latest.current.namespace === namespace) {
-				latest.current.onFallback?.(database ? name : null);
-			}
+			if (collection) await database?.fetchCollections({ dataService });
+			if (!look() && latest.current.namespace === namespace) latest.current.onFallback?.(database ? name : null);
 		};
-		find();
+		setError(undefined);
+		find().catch(({ message }: Error) => {
+			if (!isShown || look()) return;
+			setError(message);
+			// Somebody else may have the lists loaded.
+			for (const event of listEvents) instance.on(event, look);
+		});
 		return () => {
 			isShown = false;
+			for (const event of listEvents) instance.removeListener(event, look);
 		};
-	}, [dataService, instance, model, namespace]);
-	return model;
+	}, [dataService, instance, model, namespace, attempt]);
+	return { model, error: model ? undefined : error, retry: () => setAttempt(attempt + 1) };
 }

@@ -48,12 +48,14 @@ export function CollectionsView({ namespace }: { namespace: string }) {
 	const refresh = () => dispatch(refreshCollections());
 	const create = () => globalAppRegistry.emit('open-create-collection', new Namespace(namespace), about);
 	const drop = (id: string) => globalAppRegistry.emit('open-drop-collection', new Namespace(id), about);
-	if (status === 'error') return <LoadingError subject="collections" message={error} onRetry={refresh} />;
+	if (status === 'error' && !collections.length)
+		return <LoadingError subject="collections" message={error} onRetry={refresh} />;
 	return (
 		<NamespaceItemsGrid
 			itemType="collection"
 			namespace={namespace}
 			items={collections}
+			error={error}
 			sortBy={[
 				{ name: 'name', label: 'Collection Name' },
 				{ name: 'document_count', label: 'Documents' },

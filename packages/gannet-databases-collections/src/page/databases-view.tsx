@@ -52,7 +52,8 @@ export function DatabasesView() {
 	const refresh = () => globalAppRegistry.emit('refresh-databases', about);
 	const create = canWrite ? () => globalAppRegistry.emit('open-create-database', about) : undefined;
 	if (status === 'fetching') return null;
-	if (status === 'error') return <LoadingError subject="databases" message={error} onRetry={refresh} />;
+	if (status === 'error' && !databases.length)
+		return <LoadingError subject="databases" message={error} onRetry={refresh} />;
 	if (databases.length === 0 && !isGenuineVeltoDB) return <NonGenuineWarning />;
 	const { skyloftMetadata: cluster } = connection;
 	if (databases.length === 0 && cluster) return <AddDataZeroState cluster={cluster} onCreateClick={create} />;
@@ -60,6 +61,7 @@ export function DatabasesView() {
 	return (
 		<DatabasesGrid
 			databases={databases}
+			error={error}
 			onRefreshClick={refresh}
 			onCreateItemClick={create}
 			onDeleteItemClick={canWrite ? drop : undefined}
@@ -71,6 +73,7 @@ const heights = { withStats: { grid: 154, list: 118 }, plain: { grid: 69, list: 
 
 interface DatabasesGridProps extends NamespaceGridHandlers {
 	databases: readonly DatabaseRecord[];
+	error: string | null;
 }
 
 function DatabasesGrid({ databases, onDeleteItemClick, ...handlers }: DatabasesGridProps) {

@@ -103,15 +103,17 @@ test('a refresh shows what has changed, or why it failed', async () => {
 	await expect.element(screen.getByText('people')).not.toBeInTheDocument();
 
 	// New collections are loaded a little later, too: all that asks fails until the user tries again.
+	const { listCollections } = dataService.answers;
 	dataService.answers.listCollections = async () => {
 		throw new Error('timed out');
 	};
 	await screen.getByRole('button', { name: 'Refresh' }).click();
-	await expect.element(screen.getByText('An error occurred while loading collections: timed out')).toBeVisible();
-	const retryButton = screen.getByRole('button', { name: 'Try again' }).element() as HTMLElement;
-	delete dataService.answers.listCollections;
-	retryButton.click();
+	const news = screen.getByText('An error occurred while loading collections: timed out');
+	await expect.element(news).toBeVisible();
 	await expect.element(screen.getByText('invoices')).toBeVisible();
+	Object.assign(dataService.answers, { listCollections });
+	await screen.getByRole('button', { name: 'Refresh' }).click();
+	await expect.element(news).not.toBeInTheDocument();
 });
 
 test('databases that could not be listed at first get their statistics, too', async () => {

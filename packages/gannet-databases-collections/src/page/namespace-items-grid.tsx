@@ -1,4 +1,5 @@
 import {
+	Banner,
 	css,
 	type SortState,
 	useDOMRect,
@@ -38,6 +39,8 @@ interface NamespaceItemsGridProps<Item extends { _id: string }>
 	/** Of a card, in pixels. */
 	itemHeights: Record<ViewType, number>;
 	renderItem: (item: Item, cell: NamespaceCellProps) => ReactNode;
+	/** Why the items couldn't be loaded again. */
+	error: string | null;
 	banner?: ReactNode;
 }
 
@@ -54,6 +57,7 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 	sortBy,
 	itemHeights,
 	renderItem,
+	error,
 	banner,
 	...handlers
 }: NamespaceItemsGridProps<Item>) {
@@ -83,6 +87,11 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 					</>
 				)}
 			</NamespaceItemsToolbar>
+			{error && (
+				<Banner variant="danger">
+					This list may be outdated. An error occurred while loading {itemType}s: {error}
+				</Banner>
+			)}
 			{banner}
 			<div {...sizer} />
 		</>
