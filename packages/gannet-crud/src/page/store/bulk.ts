@@ -6,7 +6,7 @@ import { getTypedTexts, toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError } from '@gannet/gannet-utils';
 import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import pick from 'lodash/pick';
-import { openBulkProgressToast, openBulkSuccessToast, openBulkWriteErrorToast } from '../bulk/bulk-toasts';
+import { openBulkToast } from '../bulk/bulk-toasts';
 import { type Crud, getAffected, noteWrite, trackEvent } from './crud-state';
 import { cancelOperation, refreshDocuments } from './refresh';
 
@@ -152,13 +152,13 @@ export async function runBulkUpdate(crud: Crud): Promise<void> {
 		.catch(error => logger.debug('Failed to save the update among the recent queries', error));
 
 	const affected = state.count ?? undefined;
-	openBulkProgressToast(openToast, 'update', affected);
+	const toast = openBulkToast(openToast, 'update', affected);
 	try {
 		const write = dataService.updateMany(namespace, filter, update, options);
 		const { modifiedCount } = await protect(crud, write, 'the update').finally(() => noteWrite(crud, false));
-		openBulkSuccessToast(openToast, 'update', modifiedCount, () => void refreshDocuments(crud));
+		toast.showSuccess(modifiedCount, () => void refreshDocuments(crud));
 	} catch (error) {
-		openBulkWriteErrorToast(openToast, 'update', affected, error as Error);
+		toast.showFailure(error as Error);
 		const message = `Update operation failed: ${(error as Error).message}`;
 		logger.log.error(logger.veltoLogId(1_001_000_269), 'Bulk Update Documents', message, error as Error);
 	}
@@ -216,16 +216,16 @@ export async function runBulkDelete(crud: Crud): Promise<void> {
 	if (!isConfirmed) return;
 
 	setDeleteStatus(crud, 'in-progress');
-	openBulkProgressToast(openToast, 'delete', affected);
+	const toast = openBulkToast(openToast, 'delete', affected);
 	try {
 		const write = dataService.deleteMany(namespace, filter, options);
 		const { deletedCount } = await protect(crud, write, 'the deletion').finally(() => noteWrite(crud, false));
-		openBulkSuccessToast(openToast, 'delete', deletedCount, () => void refreshDocuments(crud));
+		toast.showSuccess(deletedCount, () => void refreshDocuments(crud));
 		const deleted = { view: crud.state.view, ns: namespace };
 		services.localAppRegistry.emit('document-deleted', deleted);
 		services.connectionScopedAppRegistry.emit('document-deleted', deleted);
 	} catch (error) {
-		openBulkWriteErrorToast(openToast, 'delete', affected, error as Error);
+		toast.showFailure(error as Error);
 		const message = `Delete operation failed: ${(error as Error).message}`;
 		logger.log.error(logger.veltoLogId(1_001_000_268), 'Bulk Delete Documents', message, error as Error);
 	}

@@ -587,6 +587,36 @@ test('exactly the update that stands in the editor runs, on the documents that a
 	expect(store.state.bulkUpdate.syntaxError?.message).toBe('The provided definition is invalid.');
 });
 
+test('a bulk update that runs or has failed keeps its notice while another one comes and goes', async () => {
+	const { dataService, answers, store, openToast } = create();
+	answers.previewUpdate = async () => ({ changes: [] });
+	answers.updateMany = async () => ({ modifiedCount: 1 }) as never;
+	const begin = async () => {
+		await store.actions.openBulkUpdateModal('{ $set: { b: 1 } }');
+		return { end: store.actions.runBulkUpdate() };
+	};
+	const readNotices = () => openToast.mock.calls.map(([id, { variant }]) => [id, variant]);
+	const call = dataService.hold('updateMany');
+	const slow = await begin();
+	await call.called;
+	await (await begin()).end;
+	call.fail(new Error('no connection'));
+	await slow.end;
+	await (await begin()).end;
+	const [first, second] = ['bulk-update-toast', 'bulk-update-toast-2'];
+	const [progress, success] = ['progress', 'success'];
+	expect(readNotices()).toEqual([
+		[first, progress],
+		...[progress, success].map(variant => [second, variant]),
+		[first, 'warning'],
+		...[progress, success].map(variant => [second, variant]),
+	]);
+	const failure = openToast.mock.calls.find(([, { variant }]) => variant === 'warning');
+	failure?.[1].onClose();
+	await (await begin()).end;
+	expect(readNotices().at(-1)).toEqual([first, success]);
+});
+
 test('a file gets the documents that are shown, in their order', async () => {
 	const { apply, store, events } = create({ preferences: { defaultSortOrder: '{ _id: -1 }' } });
 	await apply({ filter: { a: 1 }, limit: 5 });
