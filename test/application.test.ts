@@ -192,10 +192,14 @@ test('quitting asks until the user has enough of it, and the log tells the run f
 	const second = await start({ env });
 	const window = await second.getWindow();
 	await window.getByRole('menuitem', { name: 'Connections' }).waitFor(); // until then the document may still change
-	await window.evaluate(`addEventListener('beforeunload', event => event.preventDefault(), { once: true })`);
-	const warning = await quit(second);
-	await warning.getByText('unsaved changes').waitFor();
+	await window.keyboard.press('Control+,');
+	const settings = window.getByRole('dialog', { name: 'Settings' });
+	await settings.getByText('Set Read-Only Mode').click();
+	await window.keyboard.press('Control+Q');
+	const warning = window.getByRole('alertdialog');
+	await warning.getByText('You will lose what you have written in "Settings".').waitFor();
 	await warning.getByRole('button', { name: 'Cancel' }).click();
+	await settings.getByRole('button', { name: 'Cancel' }).click();
 	await quit(second).catch(() => {});
 	expect(await second.ended).toBe(0);
 });

@@ -219,7 +219,7 @@ test('somebody who neither sees nor points does a day of work, from connecting t
 	await hear('601');
 
 	await keyboard.press('Control+Q');
-	await hear('You have unsaved changes, which will be lost.');
+	await hear('You will lose the unsaved pipeline of shop.customers.');
 	await keyboard.press('Escape');
 	await window.getByRole('textbox', { name: 'Shell input' }).and(focused).waitFor();
 
@@ -230,7 +230,7 @@ test('somebody who neither sees nor points does a day of work, from connecting t
 	await keyboard.press('Enter');
 	await goTo(window.getByRole('menuitem', { name: 'Disconnect' }), 'ArrowDown');
 	await keyboard.press('Enter');
-	await hear('You will lose your changes if you close it.');
+	await hear('You will lose the unsaved pipeline of shop.customers.');
 	await goTo(dialog.getByRole('button', { name: 'Close tab' }));
 	await keyboard.press('Enter');
 	await row('shop').waitFor({ state: 'detached' });

@@ -72,7 +72,7 @@ export const GannetAggregations = registerGannetPlugin(
 			});
 			addCleanup(
 				protectWork(
-					() => getState().saved.isModified && `the changed pipeline of ${props.namespace}`,
+					() => getState().saved.isModified && `the unsaved pipeline of ${props.namespace}`,
 					workspaces.tabId,
 				),
 			);

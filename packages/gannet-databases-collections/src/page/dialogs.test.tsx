@@ -183,7 +183,7 @@ test('what is refused can be tried again; what comes after the dialog was closed
 	const second = dataService.hold('createCollection');
 	await button('Create Collection').click();
 	await second.called;
-	await userEvent.keyboard('{Escape}');
+	await button('Cancel').click();
 	await expect.element(dialog).not.toBeInTheDocument();
 	second.fail(new Error('It exists'));
 	registry.emit('open-create-collection', { database: 'shop', collection: '' }, about);

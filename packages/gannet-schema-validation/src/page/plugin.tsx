@@ -60,7 +60,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 			);
 			on(globalAppRegistry, 'refresh-data', () => void dispatch(fetchValidation()));
 			addCleanup(
-				protectWork(() => getState().validation.isChanged && `the changed rules of ${namespace}`, workspaces.tabId),
+				protectWork(() => getState().validation.isChanged && `the unsaved rules of ${namespace}`, workspaces.tabId),
 			);
 			addCleanup(() => dispatch(stopRulesGeneration()));
 			return { ...activation, deactivate: cleanup };
