@@ -2,9 +2,9 @@ import type { Socket } from 'node:net';
 import { type Connection, connect, createWindowEndpoint, setWindowEndpoint } from '@gannet/ferrule-ipc';
 import { setBootRecord } from '../boot-record';
 import { acceptPageSocket } from './page-socket';
-import { createProcessChannel, type HostMessage } from './process-channel';
+import { createProcessChannel, type HostMessage, startProcess } from './process-channel';
 
-export { createProcessChannel };
+export { createProcessChannel, startProcess };
 
 const closeHandlers: (() => unknown)[] = [];
 

@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createProcessChannel } from './process-channel';
+import { createProcessChannel, startProcess } from './process-channel';
 
 test('a message to a process that has just died is lost without an error', async () => {
 	const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], {
@@ -16,4 +18,16 @@ test('a message to a process that has just died is lost without an error', async
 	expect(child.connected).toBe(true);
 	channel.send('lost');
 	await vi.waitFor(() => expect(closed).toHaveBeenCalled());
+});
+
+test('a process starts also where the folder of this one is gone', async () => {
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-test-'));
+	const script = join(folder, 'script.mjs');
+	writeFileSync(script, 'process.send({ message: process.cwd() })');
+	const cwd = vi.spyOn(process, 'cwd').mockReturnValue(join(folder, 'gone'));
+	const child = startProcess(script);
+	cwd.mockRestore();
+	const message = await new Promise(resolve => createProcessChannel(child).onMessage(resolve));
+	expect(message).toBe(homedir());
+	rmSync(folder, { recursive: true });
 });

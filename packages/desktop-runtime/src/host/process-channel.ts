@@ -1,10 +1,27 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, fork } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
 import type { Channel } from '@gannet/ferrule-ipc';
 import type { BootRecord } from '../boot-record';
 import type { SocketRequest } from './page-socket';
 
 /** What the main process sends to a window's host: first the boot record, then messages and the page's socket. */
 export type HostMessage = { boot: BootRecord } | { socketRequest: SocketRequest } | { message: string | Uint8Array };
+
+/** The folder that the program was started in may be gone, and no process starts there any more. */
+function findFolder(): string {
+	try {
+		const folder = process.cwd();
+		if (existsSync(folder)) return folder;
+	} catch {
+		// it is gone
+	}
+	return homedir();
+}
+
+/** Starts another process of the program, to be spoken to by `createProcessChannel`. */
+export const startProcess = (script: string): ChildProcess =>
+	fork(script, { cwd: findFolder(), serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
 
 /** The messages between the main process and a host, seen from either end. */
 export function createProcessChannel(other: ChildProcess | NodeJS.Process): Channel {

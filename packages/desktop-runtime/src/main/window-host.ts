@@ -1,9 +1,8 @@
-import { fork } from 'node:child_process';
 import type { IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { type Connection, connect } from '@gannet/ferrule-ipc';
 import type { BootRecord } from '../boot-record';
-import { createProcessChannel, type HostMessage } from '../host/process-channel';
+import { createProcessChannel, type HostMessage, startProcess } from '../host/process-channel';
 
 /** The process beside a window's page that does what a page can't or shouldn't. */
 export interface WindowHost {
@@ -16,7 +15,7 @@ export interface WindowHost {
 }
 
 export function startWindowHost(script: string, boot: BootRecord): WindowHost {
-	const child = fork(script, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+	const child = startProcess(script);
 	const ended = new Promise<void>(resolve => {
 		child.once('exit', () => resolve());
 		child.once('close', () => resolve()); // alone where the system can't start another process

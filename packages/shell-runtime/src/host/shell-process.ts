@@ -1,5 +1,4 @@
-import { fork } from 'node:child_process';
-import { createProcessChannel } from '@gannet/desktop-runtime/host';
+import { createProcessChannel, startProcess } from '@gannet/desktop-runtime/host';
 import { type ShellThread, startShellThread } from './shell-thread';
 
 /** Beside the messages of the channel. */
@@ -10,7 +9,7 @@ type Control = { terminateExecution: true } | { hasTerminated: true };
  * using up the memory, ends that one shell.
  */
 export function startShellProcess(script: string): ShellThread {
-	const child = fork(script, { serialization: 'advanced', stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+	const child = startProcess(script);
 	return {
 		channel: createProcessChannel(child),
 		terminateExecution: () =>
