@@ -1,12 +1,51 @@
-import type { Benchmark } from '@gannet/gannet-bench';
+import { VeltoClient } from '@gannet/driver/host';
+import type { Benchmark, Comparison } from '@gannet/gannet-bench';
+import { startDemoDeployment } from '@gannet/test-deployment/host';
 import { connectionStep, measureFirstClicks } from './first-clicks';
+import { startProgram } from './program';
 
 const shellStep = {
 	target: `//*[@data-testid='namespace-grid-controls']//button[contains(., 'Open VeltoDB shell')]`,
 	answer: `//*[@data-testid='shell'][contains(., 'test')]`,
 };
 
+const calls = 10_000;
+
+/** What a script's calls cost beside the same ones of the driver alone. */
+async function findBesideDriver(): Promise<Comparison> {
+	const deployment = await startDemoDeployment();
+	const client = await new VeltoClient(deployment.connectionString).connect();
+	const program = await startProgram({ args: [deployment.connectionString] });
+	// Whatever else the machine does makes some rounds look worse than they are.
+	const best = { ours: Number.POSITIVE_INFINITY, beside: Number.POSITIVE_INFINITY };
+	try {
+		const window = await program.getWindow();
+		const { host } = new URL(deployment.connectionString);
+		await window.getByRole('treeitem', { name: host, exact: true, expanded: true }).click();
+		await window.getByTestId('namespace-grid-controls').getByRole('button', { name: 'Open VeltoDB shell' }).click();
+		const input = window.getByRole('textbox', { name: 'Shell input' });
+		for (let round = 1; round <= 4; round++) {
+			await input.focus();
+			await window.keyboard.insertText(
+				`var orders = db.getSiblingDB('shop').orders, start = Date.now(); for (let i = 0; i < ${calls}; i++) orders.findOne(); 'round ${round}: ' + (Date.now() - start)`,
+			);
+			await window.keyboard.press('Enter');
+			const answer = window.getByTestId('shell').getByText(new RegExp(`^round ${round}: \\d+$`));
+			best.ours = Math.min(best.ours, Number((await answer.textContent({ timeout: 60_000 }))?.split(' ').at(-1)));
+			const start = performance.now();
+			for (let call = 0; call < calls; call++) await client.db('shop').collection('orders').findOne();
+			best.beside = Math.min(best.beside, performance.now() - start);
+		}
+	} finally {
+		await program.stop();
+		await client.close();
+		await deployment.close();
+	}
+	return best;
+}
+
 export default [
+	{ name: `shell: ${calls} calls of findOne`, against: 'the driver', aim: 1.6, run: findBesideDriver },
 	{
 		name: "a shell's prompt",
 		against: '1.5 s',

@@ -1,3 +1,4 @@
+import { setTimeout as startTimer } from 'node:timers';
 import { runInThisContext } from 'node:vm';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { connect } from '@gannet/ferrule-ipc';
@@ -18,7 +19,7 @@ export function runShellThread(): void {
 		onMessage: listener => void port.on('message', listener),
 		onClosed: listener => void port.once('close', listener),
 	});
-	forwardLogLines(line => parent.send(line));
+	forwardLogLines(collectLines(text => parent.send(text)));
 	useSystemCertificatesOf(parent);
 	makePrintableBson();
 	deferCallbacks();
@@ -30,6 +31,31 @@ export function runShellThread(): void {
 	process.on('uncaughtException', printError);
 	process.on('unhandledRejection', printError);
 	Error.prepareStackTrace = describeStack;
+}
+
+/** In milliseconds. */
+const longestCollection = 100;
+
+/**
+ * Each call of a script logs a line, and each message on the way to the log file goes through four processes: the script would
+ * wait for that. Like other callbacks, the timer only starts a promise; it isn't one that ends with an interruption.
+ */
+function collectLines(send: (text: string) => void): (line: string) => void {
+	let collected = '';
+	let end = 0;
+	const sendCollected = () => {
+		const text = collected;
+		collected = '';
+		if (text) send(text);
+	};
+	process.on('exit', sendCollected);
+	return line => {
+		collected += line;
+		const now = performance.now();
+		if (now < end) return;
+		end = now + longestCollection;
+		startTimer(() => void Promise.resolve().then(sendCollected), longestCollection);
+	};
 }
 
 type Callback = (...args: unknown[]) => unknown;
