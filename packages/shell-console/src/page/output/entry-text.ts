@@ -1,6 +1,5 @@
-import { describeFailure } from '@gannet/driver';
 import { databasesText, profileText } from './command-outputs';
-import { isError } from './error-output';
+import { describeError, isError } from './error-output';
 import { inspect } from './inspect';
 import type { ShellOutputEntry } from './output-entry';
 
@@ -14,7 +13,7 @@ const texts = new WeakMap<ShellOutputEntry, string>();
 
 function toText({ type, value }: ShellOutputEntry): string {
 	if (typeof value === 'string') return value;
-	if (isError(value)) return `${value.name}: ${describeFailure(value)}`;
+	if (isError(value)) return `${value.name}: ${describeError(value)}`;
 	const read = readers[type ?? ''];
 	if (read) return read(value as never);
 	const { documents } = Object(value) as { documents?: unknown[] };

@@ -22,6 +22,16 @@ export function isError(value: unknown): value is ErrorValue {
 	return typeof message === 'string' && typeof stack === 'string';
 }
 
+/** What an error says in its first line. When a bulk write fails in its midst, most of it may be done. */
+export function describeError(error: ErrorValue): string {
+	const result = Object(error.result) as Record<string, unknown>;
+	const done = ['inserted', 'modified', 'upserted', 'deleted'].flatMap(name => {
+		const count = Number(result[`${name}Count`] ?? 0);
+		return count > 0 ? [`${count} ${name}`] : [];
+	});
+	return (done.length ? `${done.join(', ')}. ` : '') + describeFailure(error);
+}
+
 const nameStyle = css({
 	padding: 0,
 	border: 'none',
@@ -54,7 +64,7 @@ export function ErrorOutput({ value }: { value: ErrorValue }) {
 				<button type="button" className={nameStyle} aria-expanded={isExpanded} onClick={toggle}>
 					{label || 'Error'}:
 				</button>{' '}
-				<span className={textStyle}>{describeFailure(value)}</span>
+				<span className={textStyle}>{describeError(value)}</span>
 			</Preformatted>
 			{isExpanded && (
 				<div className={textStyle}>

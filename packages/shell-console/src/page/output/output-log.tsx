@@ -1,6 +1,6 @@
 import { VisuallyHidden } from '@gannet/gannet-components/page';
 import { memo, useState } from 'react';
-import { isError } from './error-output';
+import { describeError, isError } from './error-output';
 import { inspect } from './inspect';
 import type { ShellOutputEntry } from './output-entry';
 
@@ -8,7 +8,7 @@ const maxLength = 300;
 const maxEntries = 20;
 
 function toText({ type, value }: ShellOutputEntry): string {
-	if (isError(value)) return `${value.name}: ${value.message}`;
+	if (isError(value)) return `${value.name}: ${describeError(value)}`;
 	if (type === 'ShowDatabasesResult' || type === 'ShowCollectionsResult') {
 		return (value as { name: string }[]).map(({ name }) => name).join(', ');
 	}
