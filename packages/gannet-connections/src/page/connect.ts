@@ -219,8 +219,10 @@ export const showNonGenuineVeltoDBWarningModal =
 /** Tells of a failure; without a record, it was the connection that the window was to open by itself. */
 export const connectionAttemptFailed =
 	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
-	(dispatch, getState, { notifications, onExtraConnectionDataRequest, track }) => {
-		const onReview = info && !info.skyloftMetadata ? () => dispatch(editConnection(info.id)) : undefined;
+	(dispatch, getState, { notifications, onExtraConnectionDataRequest, preferences, track }) => {
+		// Whoever edits a connection can make a new one of it.
+		const canEdit = info && !info.skyloftMetadata && preferences.getPreferences().enableCreatingNewConnections;
+		const onReview = canEdit ? () => dispatch(editConnection(info.id)) : undefined;
 		notifications.openConnectionFailedToast(info, error, onReview);
 		const describe = async () => ({
 			...describeFailure(error),

@@ -58,6 +58,8 @@ const connect: Entry = {
 	icon: 'Connect',
 	expandedAs: ConnectButton,
 };
+const editConnection: Entry = { action: 'edit-connection', label: 'Edit connection', icon: 'Edit' };
+const duplicateConnection: Entry = { action: 'duplicate-connection', label: 'Duplicate connection', icon: 'Clone' };
 const createCollection: Entry = { action: 'create-collection', label: 'Create collection', icon: 'Plus' };
 const dropDatabase: Entry = { action: 'drop-database', label: 'Drop database', icon: 'Trash' };
 const openInNewTab: Entry = { action: 'open-in-new-tab', label: 'Open in new tab', icon: 'OpenNewTab' };
@@ -68,20 +70,21 @@ const renameCollection: Entry = { action: 'rename-collection', label: 'Rename co
 const dropCollection: Entry = { action: 'drop-collection', label: 'Drop collection', icon: 'Trash' };
 
 /** What can be done with a saved connection, whether it is open or not. One of the cloud service isn't the user's own. */
-function getManagementActions({ connection: { connectionInfo } }: ConnectionTreeItem): Entry[] {
+function getManagementActions({ connection, canCreateConnections }: ConnectionTreeItem): Entry[] {
+	const { connectionInfo } = connection;
 	if (connectionInfo.skyloftMetadata) return [];
 	const isFavorite = connectionInfo.savedConnectionType === 'favorite';
-	return [
-		{ action: 'edit-connection', label: 'Edit connection', icon: 'Edit' },
+	return compact([
+		canCreateConnections && editConnection,
 		{ action: 'copy-connection-string', label: 'Copy connection string', icon: 'Copy' },
 		{
 			action: 'connection-toggle-favorite',
 			label: isFavorite ? 'Unfavorite connection' : 'Favorite connection',
 			icon: 'Favorite',
 		},
-		{ action: 'duplicate-connection', label: 'Duplicate connection', icon: 'Clone' },
+		canCreateConnections && duplicateConnection,
 		{ action: 'remove-connection', label: 'Remove connection', icon: 'Trash', variant: 'destructive' },
-	];
+	]);
 }
 
 /** While a connection opens, it can't be asked for again. */

@@ -31,9 +31,10 @@ export function NavigationTree({
 }: NavigationTreeProps) {
 	const { hasWorkspacePlugin } = useWorkspacePlugins();
 	const isShellEnabled = usePreference('enableShell') && hasWorkspacePlugin('Shell');
+	const canCreateConnections = usePreference('enableCreatingNewConnections');
 	const items = useMemo(
-		() => getTreeItems(connections, { expanded, isShellEnabled }),
-		[connections, expanded, isShellEnabled],
+		() => getTreeItems(connections, { expanded, isShellEnabled, canCreateConnections }),
+		[connections, expanded, isShellEnabled, canCreateConnections],
 	);
 
 	// Rows are drawn anew only for what they show.

@@ -160,6 +160,13 @@ test('who may only read is offered nothing else', async () => {
 	expect(await getMenu(connection)).toEqual(['Show connection info', 'Refresh databases', 'Disconnect']);
 });
 
+test('where no connections may be created, none can be edited or copied', async () => {
+	const { getMenu } = await openSidebar({ preferences: { enableCreatingNewConnections: false } });
+	const management = ['Copy connection string', 'Favorite connection', 'Remove connection'];
+	const shared = ['Open VeltoDB shell', 'Show connection info', 'Refresh databases', 'Disconnect'];
+	expect(await getMenu(connection)).toEqual([...management, ...shared]);
+});
+
 test('rows open tabs, which the tree follows; a shell begins where it was asked for', async () => {
 	const { screen, row } = await openSidebar();
 	const heading = (name: string) => screen.getByRole('heading', { name, exact: true });

@@ -20,6 +20,8 @@ export interface ConnectionTreeItem extends ItemFields {
 	connection: SidebarConnection;
 	hasWriteActionsDisabled: boolean;
 	isShellEnabled: boolean;
+	/** Whoever edits a connection or its copy can make a new one of it. */
+	canCreateConnections: boolean;
 }
 
 export interface DatabaseTreeItem extends ItemFields {
@@ -63,12 +65,13 @@ const isLoaded = (status: LoadStatus | undefined) =>
 interface Options {
 	expanded: ExpandedMap;
 	isShellEnabled: boolean;
+	canCreateConnections: boolean;
 }
 
 /** The rows of the tree from top to bottom. */
 export function getTreeItems(
 	connections: readonly SidebarConnection[],
-	{ expanded, isShellEnabled }: Options,
+	{ expanded, isShellEnabled, canCreateConnections }: Options,
 ): SidebarTreeItem[] {
 	const items: SidebarTreeItem[] = [];
 	for (const [index, connection] of connections.entries()) {
@@ -86,6 +89,7 @@ export function getTreeItems(
 			connection,
 			hasWriteActionsDisabled: !isOpen(connection) || !connection.canWrite,
 			isShellEnabled,
+			canCreateConnections,
 		};
 		items.push(item);
 		if (isOpen(connection) && openDatabases) addDatabases(items, item, connection, openDatabases);
