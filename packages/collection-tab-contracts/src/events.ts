@@ -5,6 +5,7 @@ import type { FindQuery } from './query';
 interface AggregationOptions {
 	collation?: Document | null;
 	maxTimeMS?: number | null;
+	allowDiskUse?: boolean;
 }
 
 /** The dialog for code takes the texts of a query by the names of its options, and of which kind the code shall be. */
@@ -35,7 +36,7 @@ interface ExportRequest {
 	origin: string;
 	exportFullCollection?: boolean;
 	query?: FindQuery;
-	aggregation?: { stages: Document[]; options: AggregationOptions & { allowDiskUse?: boolean } };
+	aggregation?: { stages: Document[]; options: AggregationOptions };
 	/** How many documents the aggregation gives, if that is known. */
 	count?: number;
 }

@@ -71,17 +71,23 @@ function getPipelineStats(explain: Document): Document {
 	};
 }
 
+/** What the cluster does with the documents of its shards without changing their number. */
+const keepsNumber = (stage: Document) => '$mergeCursors' in stage || '$sort' in stage;
+
 /** Makes statistics of all shards, in the form in which the server gives them for a find. */
-function getShardedPipelineStats({ shards: byName }: Document): Document {
+function getShardedPipelineStats({ shards: byName, splitPipeline }: Document): Document {
 	const entries = Object.entries<Document>(byName);
 	const shards = entries.map(([shardName, explain]) => ({
 		shardName,
 		...(explain.stages ? getPipelineStats(explain) : explain.executionStats),
 	}));
 	const sumUp = (field: string) => sumBy(shards, (shard: Document) => Number(shard[field] ?? 0));
+	const merging: Document[] = splitPipeline?.mergerPart ?? [];
 	const totals = {
-		nReturned: sumUp('nReturned'),
-		executionTimeMillis: sumUp('executionTimeMillis'),
+		// Unknown when the cluster goes on working with what the shards return
+		nReturned: merging.every(keepsNumber) ? sumUp('nReturned') : undefined,
+		// Shards work side by side.
+		executionTimeMillis: Math.max(0, ...shards.map((shard: Document) => Number(shard.executionTimeMillis ?? 0))),
 		totalKeysExamined: sumUp('totalKeysExamined'),
 		totalDocsExamined: sumUp('totalDocsExamined'),
 	};

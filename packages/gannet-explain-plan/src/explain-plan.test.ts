@@ -33,6 +33,19 @@ test.each<[string, Document, Document, Partial<ExplainPlan>]>([
 		{ totalDocsExamined: 1 },
 		{ indexType: 'INDEX', usedIndexes: [{ index: '_id_', shard: null, fields: { _id: 1 } }] },
 	],
+	['finds no _id', { stage: 'IDHACK' }, { totalDocsExamined: 0 }, { indexType: 'INDEX' }],
+	[
+		'finds nothing in two indexes',
+		fetch({ stage: 'OR', inputStages: [indexScan('a'), indexScan('b')] }),
+		{ totalDocsExamined: 0 },
+		{ indexType: 'INDEX' },
+	],
+	[
+		'finds nothing by the quick way',
+		{ stage: 'EXPRESS_IXSCAN', indexName: 'a', keyPattern: '{ a: 1 }', projectionCovered: false },
+		{ totalDocsExamined: 0 },
+		{ indexType: 'INDEX' },
+	],
 	[
 		'skips from value to value of the index',
 		{ stage: 'PROJECTION_COVERED', inputStage: { ...indexScan('a'), stage: 'DISTINCT_SCAN' } },
@@ -139,7 +152,9 @@ test('the later steps of a pipeline count as much as its first, on each shard', 
 		splitPipeline: { mergerPart: [{ $sort: { sortKey: { n: 1 } } }] },
 		shards: { a: explainPipeline(1) },
 	};
-	expect(new ExplainPlan(sortedAtLast).inMemorySort).toBe(true);
+	expect(new ExplainPlan(sortedAtLast)).toMatchObject({ inMemorySort: true, isSortedOnDisk: false, nReturned: 1 });
+	const spilled = { stage: 'SORT', usedDisk: true, inputStage: { stage: 'COLLSCAN' } };
+	expect(new ExplainPlan(explainFind(spilled, {})).isSortedOnDisk).toBe(true);
 
 	const [cursor] = explain.stages;
 	const withInner = (stage: Document) => new ExplainPlan({ stages: [cursor, stage] });
@@ -171,6 +186,14 @@ test('a pipeline on several shards is summed up', () => {
 	});
 	expect(plan).toMatchObject({ nReturned: 4, totalDocsExamined: 10, numShards: 2, namespace: 'shop.orders' });
 	expect(plan.executionStats?.executionStages.stage).toBe('SHARD_MERGE');
+	const grouped = {
+		splitPipeline: { mergerPart: [{ $mergeCursors: {} }, { $group: {} }] },
+		shards: {
+			a: explainPipeline(3, { executionTimeMillis: 30 }),
+			b: explainPipeline(3, { executionTimeMillis: 20 }),
+		},
+	};
+	expect(new ExplainPlan(grouped)).toMatchObject({ nReturned: undefined, executionTimeMillis: 30 });
 	expect(plan.usedIndexes).toEqual([
 		{ index: 'x', shard: 'a', fields: {} },
 		{ index: null, shard: 'b', fields: {} },

@@ -29,9 +29,9 @@ export class ExplainPlan {
 		const explain = convertExplainCompat(originalExplainData);
 		const stats = getExecutionStats(explain);
 		this.executionStats = stats;
-		if (stats?.executionStages) ExplainPlan.addParentStages(stats.executionStages);
-
 		const { namespace, parsedQuery, winningPlan } = getPlannerInfo(explain);
+		const stages = stats?.executionStages ?? winningPlan;
+		if (stages) ExplainPlan.addParentStages(stages);
 		this.namespace = namespace;
 		this.parsedQuery = parsedQuery;
 		this.winningPlan = winningPlan;
@@ -84,20 +84,33 @@ export class ExplainPlan {
 
 	/** Whether the index held all that was asked for, so that no document was read. */
 	get isCovered(): boolean {
-		if (this.totalDocsExamined && this.totalDocsExamined > 0) return false;
-		const scan = ['IXSCAN', 'EXPRESS_IXSCAN', 'DISTINCT_SCAN'].map(name => this.findStageByName(name)).find(Boolean);
-		return !scan || parents.get(scan)?.stage !== 'FETCH';
+		// A query that finds nothing reads no document either.
+		if (this.totalDocsExamined || this.findStageByName('IDHACK')) return false;
+		const scans = ['IXSCAN', 'EXPRESS_IXSCAN', 'DISTINCT_SCAN'].flatMap(name => this.findAllStagesByName(name));
+		const readsDocuments = (scan: Stage) =>
+			scan.projectionCovered === false || ExplainPlan.getParentStages(scan).some(({ stage }) => stage === 'FETCH');
+		return !scans.some(readsDocuments);
 	}
 
 	get isMultiKey(): boolean {
 		return [...this._getStageIterator()].some(({ isMultiKey }) => isMultiKey);
 	}
 
-	get inMemorySort(): boolean {
+	get #sorts(): Document[] {
 		// What a cluster does with the results of its shards has no figures, and isn't among the stages.
 		const merged: Document[] = this.originalExplainData.splitPipeline?.mergerPart ?? [];
 		const stages = flattenPipeline([...this._getStageIterator(), ...merged]);
-		return [...stages, ...stages.flatMap(getInnerPlan)].some(({ stage, $sort }) => stage === 'SORT' || $sort);
+		return [...stages, ...stages.flatMap(getInnerPlan)].filter(({ stage, $sort }) => stage === 'SORT' || $sort);
+	}
+
+	/** Whether the server had to sort, since no index has the order. */
+	get inMemorySort(): boolean {
+		return this.#sorts.length > 0;
+	}
+
+	/** Whether there was more to sort than fits into its memory. */
+	get isSortedOnDisk(): boolean {
+		return this.#sorts.some(({ usedDisk }) => usedDisk === true);
 	}
 
 	get isCollectionScan(): boolean {
@@ -151,6 +164,7 @@ export class ExplainPlan {
 			isCovered: this.isCovered,
 			isMultiKey: this.isMultiKey,
 			inMemorySort: this.inMemorySort,
+			isSortedOnDisk: this.isSortedOnDisk,
 			isCollectionScan: this.isCollectionScan,
 			isSharded: this.isSharded,
 			numShards: this.numShards,

@@ -17,8 +17,10 @@ import {
 	useDarkMode,
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
+import isEmpty from 'lodash/isEmpty';
+import uniqBy from 'lodash/uniqBy';
 import type { ComponentProps, ReactNode } from 'react';
-import type { IndexType } from '..';
+import type { IndexType, UsedIndex } from '..';
 import { explainPlanStore, openCreateIndex } from './store';
 
 const { gray, yellow } = palette;
@@ -30,6 +32,7 @@ const glyphColors = { light: css({ color: gray.dark1 }), dark: css({ color: gray
 const warningColors = { light: css({ color: yellow.dark2 }), dark: css({ color: yellow.base }) };
 /** Room for the insight to grow in, so that it doesn't move from under the pointer. */
 const insightStyle = css({ display: 'flex', flex: 'none', width: 88 });
+const indexesStyle = css({ display: 'grid', gap: spacing[200] });
 const keysStyle = css({ display: 'flex', flexWrap: 'wrap', gap: spacing[100] });
 
 const Line = ({ glyph, children }: { glyph: ComponentProps<typeof Icon>['glyph']; children: ReactNode }) => (
@@ -41,7 +44,7 @@ const Line = ({ glyph, children }: { glyph: ComponentProps<typeof Icon>['glyph']
 
 /** The key figures of a run. */
 export function PlanSummary({ plan }: { plan: Document }) {
-	const { nReturned = 0, totalDocsExamined = 0, executionTimeMillis = 0, totalKeysExamined = 0 } = plan;
+	const { nReturned, totalDocsExamined = 0, executionTimeMillis = 0, totalKeysExamined = 0 } = plan;
 	const figure = (testId: string, value: ReactNode, label: string, definition: string) => (
 		<InlineDefinition definition={definition} data-testid={testId}>
 			<strong>{value}</strong>&nbsp;{label}
@@ -51,9 +54,11 @@ export function PlanSummary({ plan }: { plan: Document }) {
 		<KeylineCard className={panelStyle} data-testid="explain-plan-summary">
 			<Subtitle as="h2">Query Performance Summary</Subtitle>
 			<div className={listStyle}>
-				<Line glyph="Return">
-					{figure('docsReturned', nReturned, 'documents returned', 'Number of documents returned by the query.')}
-				</Line>
+				{nReturned !== undefined && (
+					<Line glyph="Return">
+						{figure('docsReturned', nReturned, 'documents returned', 'Number of documents returned by the query.')}
+					</Line>
+				)}
 				<Line glyph="File">
 					{figure(
 						'docsExamined',
@@ -74,7 +79,7 @@ export function PlanSummary({ plan }: { plan: Document }) {
 					{figure(
 						'sortedInMemory',
 						plan.inMemorySort ? 'Is' : 'Is not',
-						'sorted in memory',
+						plan.isSortedOnDisk ? 'sorted on disk' : 'sorted in memory',
 						'Indicates whether the sort operation occurred in system memory. In-memory sorts perform better than on-disk sorts.',
 					)}
 				</Line>
@@ -103,7 +108,7 @@ function IndexVerdict({ plan }: { plan: Document }) {
 	const label = labels[type];
 	// Some queries need no index, such as one that can't find anything.
 	if (!label) return plan.isCollectionScan && <MissingIndex />;
-	const keys = plan.usedIndexes.flatMap(({ fields }: Document) => Object.entries(fields));
+	const indexes: UsedIndex[] = uniqBy(plan.usedIndexes as UsedIndex[], 'index');
 	return (
 		<>
 			<Body as="div">
@@ -118,11 +123,18 @@ function IndexVerdict({ plan }: { plan: Document }) {
 					{label}
 				</InlineDefinition>
 			</Body>
-			{/* biome-ignore lint/a11y/useSemanticElements: badges are no list items of their own. */}
-			<div role="list" className={keysStyle} data-testid="explain-index-keys">
-				{keys.map(([field, value]: [string, unknown], place: number) => (
-					<IndexBadge key={place} field={field} value={value} />
-				))}
+			<div className={indexesStyle} data-testid="explain-index-keys">
+				{indexes.map(
+					({ index, fields }) =>
+						!isEmpty(fields) && (
+							// biome-ignore lint/a11y/useSemanticElements: badges are no list items of their own.
+							<div key={index} role="list" aria-label={index ?? undefined} className={keysStyle}>
+								{Object.entries(fields).map(([field, value]) => (
+									<IndexBadge key={field} field={field} value={value} />
+								))}
+							</div>
+						),
+				)}
 			</div>
 		</>
 	);

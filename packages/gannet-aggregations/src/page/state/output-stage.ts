@@ -6,6 +6,7 @@ import { writeWithPipeline } from './aggregate-pipeline';
 import { isStageItem, isUsable, type StageItem } from './cards';
 import { closeFocusMode } from './focus-mode';
 import type { AggregationsAction, AggregationsThunk } from './store';
+import { confirmWrite } from './write-confirmation';
 
 /** The run of a pipeline that writes, from the text editor of an edition without a general run. */
 export interface OutputStage {
@@ -63,9 +64,13 @@ export const runOutputStage =
 		if (!isStageItem(item) || item.disabled || !stages.every(stage => isUsable(stage, true))) return;
 		if (!options.collationString.isValid || !canWriteHere(preferences.getPreferences())) return;
 		const pipeline = pipelineBuilder.getPipelineFromStages(pipelineBuilder.stages.slice(0, item.idxInPipeline + 1));
+		const collation = options.collationString.value;
+		if (!(await dispatch(confirmWrite(pipeline)))) return;
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRun', id });
 		try {
-			const previewDocs = (await dispatch(writeWithPipeline(pipeline))).map(document => new Document(document));
+			const previewDocs = (await dispatch(writeWithPipeline(pipeline, { collation }))).map(
+				document => new Document(document),
+			);
 			dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-editor/StageRunSuccess', id, previewDocs });
 		} catch (error) {
 			const type = 'gannet-aggregations/pipeline-builder/stage-editor/StageRunError';
@@ -81,9 +86,11 @@ export const saveCollection =
 		const isReady = options.autoPreview && options.collationString.isValid && textEditor.syntaxErrors.length === 0;
 		if (!isReady || !canWriteHere(preferences.getPreferences())) return;
 		const pipeline = pipelineBuilder.getPipelineFromSource();
+		const collation = options.collationString.value;
+		if (!(await dispatch(confirmWrite(pipeline)))) return;
 		dispatch({ type: 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchStarted' });
 		try {
-			await dispatch(writeWithPipeline(pipeline));
+			await dispatch(writeWithPipeline(pipeline, { collation }));
 			dispatch({ type: fetchSucceededType });
 		} catch (error) {
 			const type = 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchFailed';

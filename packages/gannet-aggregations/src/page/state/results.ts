@@ -2,6 +2,7 @@ import type { Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
 import { isCancelError } from '@gannet/gannet-utils';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
+import type { PipelineBuilder } from '../pipeline/pipeline-builder';
 import { isOutputStage, isWriting, stageOperatorOf } from '../pipeline/stage-table';
 import { aggregatePipeline, writeWithPipeline } from './aggregate-pipeline';
 import { fetchExplainForPipeline } from './insights';
@@ -228,20 +229,26 @@ export const countAggregationDocuments =
 		try {
 			const [result] = await dispatch(aggregatePipeline([...pipeline, { $count: 'count' }], { signal, collation }));
 			signal.throwIfAborted();
-			dispatch({ type: 'gannet-aggregations/countFinished', count: Number(result.count) });
+			dispatch({ type: 'gannet-aggregations/countFinished', count: Number(result?.count ?? 0) });
 		} catch {
 			if (!signal.aborted) dispatch({ type: 'gannet-aggregations/countFailed' });
 		}
 	};
 
+/** The run whose results are in sight, or what would be run now. */
+const getShownRun = (state: AggregationsState, builder: PipelineBuilder): Run =>
+	state.workspace === 'results'
+		? state.aggregation
+		: { pipeline: pipelineForMode(state, builder), collation: state.options.collationString.value };
+
 /** Shows how the server runs the pipeline. */
 export const explainAggregation =
 	(): AggregationsThunk =>
 	(_dispatch, getState, { pipelineBuilder, localAppRegistry }) => {
-		const { maxTimeMS, collationString } = getState().options;
-		const pipeline = pipelineForMode(getState(), pipelineBuilder);
+		const { pipeline, collation } = getShownRun(getState(), pipelineBuilder);
+		const { maxTimeMS } = getState().options;
 		localAppRegistry.emit('open-explain-plan-modal', {
-			aggregation: { pipeline, collation: collationString.value, maxTimeMS },
+			aggregation: { pipeline: [...pipeline], collation, maxTimeMS, allowDiskUse: true },
 		});
 	};
 
@@ -250,15 +257,15 @@ export const exportAggregation =
 	(): AggregationsThunk =>
 	(_dispatch, getState, { pipelineBuilder, connectionScopedAppRegistry }) => {
 		const { namespace, options, countDocuments } = getState();
-		const { maxTimeMS, collationString } = options;
+		const { pipeline, collation } = getShownRun(getState(), pipelineBuilder);
 		connectionScopedAppRegistry.emit('open-export', {
 			namespace,
 			aggregation: {
-				stages: pipelineForMode(getState(), pipelineBuilder),
+				stages: [...pipeline],
 				options: {
-					maxTimeMS: maxTimeMS ?? DEFAULT_MAX_TIME_MS,
+					maxTimeMS: options.maxTimeMS ?? DEFAULT_MAX_TIME_MS,
 					allowDiskUse: true,
-					collation: collationString.value ?? undefined,
+					collation: collation ?? undefined,
 				},
 			},
 			origin: 'aggregations-toolbar',

@@ -13,6 +13,7 @@ import {
 	cancelAggregation,
 	countAggregationDocuments,
 	editPipeline,
+	exportAggregation,
 	fetchAggregationPage,
 	runAggregation,
 	turnPage,
@@ -226,10 +227,10 @@ async function run(count: number, setup: Setup = { pipelineText: '[{ $match: {} 
 }
 
 test.each([
-	[0, [[1, null, 0, true]], undefined],
-	[40, [[1, '0', 20, false], [2, '20', 20, false], [3, null, 0, true]], 40], // biome-ignore format: a line each
-	[45, [[1, '0', 20, false], [2, '20', 20, false], [3, '40', 5, true]], 45], // biome-ignore format: a line each
-])('%i results are shown in pages', async (count, pages, counted) => {
+	[0, [[1, null, 0, true]]],
+	[40, [[1, '0', 20, false], [2, '20', 20, false], [3, null, 0, true]]], // biome-ignore format: a line each
+	[45, [[1, '0', 20, false], [2, '20', 20, false], [3, '40', 5, true]]], // biome-ignore format: a line each
+])('%i results are shown in pages', async (count, pages) => {
 	const { dispatch, getState, describe } = await run(count);
 	const seen = [describe()];
 	while (!getState().aggregation.isLast) {
@@ -239,7 +240,7 @@ test.each([
 	}
 	expect(seen).toEqual(pages);
 	await dispatch(countAggregationDocuments());
-	expect(getState().countDocuments).toEqual(counted === undefined ? { loading: false } : { loading: false, count });
+	expect(getState().countDocuments).toEqual({ loading: false, count });
 });
 
 test('a page that is stopped or fails leaves a way on, with and without a code of the server', async () => {
@@ -258,6 +259,16 @@ test('a page that is stopped or fails leaves a way on, with and without a code o
 	expect(getState().aggregation).toMatchObject({ loading: false, page: 2, error });
 	await dispatch(fetchAggregationPage(2));
 	expect(describe()).toEqual([2, '20', 20, false]);
+});
+
+test('an export beside the results takes the collation of their run', async () => {
+	const { dispatch, events } = await run(1);
+	dispatch(changeCollation("{ locale: 'de' }"));
+	dispatch(exportAggregation());
+	dispatch(editPipeline());
+	dispatch(exportAggregation());
+	const exported = events.mock.calls.filter(([name]) => name === 'open-export');
+	expect(exported.map(([, { aggregation }]) => aggregation.options.collation)).toEqual([undefined, { locale: 'de' }]);
 });
 
 test('another run, and another pipeline, leave nothing of the old results', async () => {
@@ -351,7 +362,9 @@ test.each([true, false])('nothing is written in read-only mode (general run: %s)
 	expect(getPipelines()).toEqual([[limit]]);
 });
 
-test('an output stage that is run by itself waits until the collation can be read', async () => {
+test('an output stage that is run by itself waits until the collation can be read, and asks as a run does', async () => {
+	const answers = [false, true];
+	onTestFinished(showConfirmationsWith(question => question?.answer(answers.shift() ?? false)));
 	const preferences = { enableAggregationBuilderRunPipeline: false };
 	const { dispatch, getPipelines, getStages } = createTab({ pipelineText: "[{ $out: 'copy' }]", preferences });
 	const write = async () => {
@@ -363,6 +376,7 @@ test('an output stage that is run by itself waits until the collation can be rea
 	dispatch(changeCollation("{ locale: 'de', strengh: 1 }"));
 	expect(await write()).toEqual([]);
 	dispatch(changeCollation("{ locale: 'de', strength: 1 }"));
+	expect(await write()).toEqual([]);
 	expect(await write()).toEqual([[{ $out: 'copy' }]]);
 });
 

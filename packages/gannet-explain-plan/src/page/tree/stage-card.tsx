@@ -70,9 +70,11 @@ export const StageCard = memo(function StageCard({ node, totalTime, isOpen, onTo
 				{name}
 			</button>
 			<div className={figuresStyle}>
-				<span className={figureStyle}>
-					Returned <Badge>{nReturned}</Badge>
-				</span>
+				{nReturned !== undefined && (
+					<span className={figureStyle}>
+						Returned <Badge>{nReturned}</Badge>
+					</span>
+				)}
 				<span className={figureStyle}>
 					Execution Time <Clock node={node} totalTime={totalTime} />
 				</span>

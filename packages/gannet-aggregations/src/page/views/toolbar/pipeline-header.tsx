@@ -37,6 +37,12 @@ const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] 
 const summaryStyle = css({ flex: '1 1 0', minWidth: 0, display: 'flex', alignItems: 'center', gap: spacing[200] });
 const stripStyle = css({ flex: '0 1 auto', minWidth: 0 });
 
+/** Tells which options are set: hidden ones count, too. */
+function describeOptions({ options: { collationString, maxTimeMS } }: AggregationsState): string | undefined {
+	const names = [...(collationString.text ? ['Collation'] : []), ...(maxTimeMS ? ['Max Time MS'] : [])];
+	return names.length > 0 ? `Set: ${names.join(', ')}.` : undefined;
+}
+
 interface PipelineHeaderProps {
 	isOptionsExpanded: boolean;
 	onToggleOptions: () => void;
@@ -49,6 +55,7 @@ export function PipelineHeader({ isOptionsExpanded, onToggleOptions, optionsId }
 	const editViewName = useSelector(state => state.editViewName);
 	const canSave = usePipelineStorage() !== undefined;
 	const { aiPrompt } = useServices();
+	const notice = useSelector(describeOptions);
 	return (
 		<div className={rowStyle}>
 			{!editViewName && canSave && <SavedPipelinesButton />}
@@ -56,7 +63,12 @@ export function PipelineHeader({ isOptionsExpanded, onToggleOptions, optionsId }
 			{aiPrompt && <AiEntryButton prompt={aiPrompt} type="aggregation" />}
 			<PipelineActions />
 			{hasOptions && (
-				<OptionsToggle isExpanded={isOptionsExpanded} onToggleOptions={onToggleOptions} aria-controls={optionsId} />
+				<OptionsToggle
+					isExpanded={isOptionsExpanded}
+					onToggleOptions={onToggleOptions}
+					notice={notice}
+					aria-controls={optionsId}
+				/>
 			)}
 		</div>
 	);
