@@ -57,7 +57,10 @@ test.each([
 	],
 	['NumberDecimal(0.12345678901234567890)', new Decimal128('0.12345678901234567890')],
 	['[Long(1, 1), Int64(5)]', [new Long(2n ** 32n + 1n), new Long(5)]],
-	['[MaxKey(), new MinKey(), Symbol("s")]', [new MaxKey(), new MinKey(), new BSONSymbol('s')]],
+	[
+		'[MaxKey(), new MinKey(), Symbol("s"), BSONSymbol("s")]',
+		[new MaxKey(), new MinKey(), new BSONSymbol('s'), new BSONSymbol('s')],
+	],
 	['Timestamp(5, 1)', new Timestamp({ t: 5, i: 1 })],
 	['Timestamp({ t: 5, i: 1 })', new Timestamp({ t: 5, i: 1 })],
 	[

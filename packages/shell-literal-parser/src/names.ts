@@ -65,6 +65,7 @@ const BSON_CONSTRUCTORS: Record<string, Callable> = {
 	MinKey: () => new MinKey(),
 	ObjectID: id => new ObjectId(id),
 	ObjectId: id => new ObjectId(id),
+	BSONSymbol: text => new BSONSymbol(String(text)),
 	Symbol: text => new BSONSymbol(String(text)),
 	Timestamp: (first, second) => new Timestamp(second === undefined ? first : { t: first, i: second }),
 	ISODate,

@@ -80,7 +80,7 @@ function printBSONValue(value: AnyBSONValue): string {
 		case 'BSONRegExp':
 			return printCall(isNative(value) ? 'RegExp' : 'BSONRegExp', value.pattern, value.options);
 		case 'BSONSymbol':
-			return `Symbol(${quote(value.value)})`;
+			return `BSONSymbol(${quote(value.value)})`; // in the shell, `Symbol` is the language's
 		case 'Code':
 			return `Code(${quote(value.code)}${value.scope ? `,${print(value.scope, '', '')}` : ''})`;
 		case 'DBRef':
