@@ -23,7 +23,8 @@ export const useCanWriteTo = (connectionId: string | undefined): boolean =>
 
 /**
  * Whether the user may write to the deployment of the enclosing connection. Whatever begins a write asks here. What has
- * begun, such as the edit of a document, stays: during an election nobody can write for some seconds.
+ * begun, such as the edit of a document, stays: during an election nobody can write for some seconds. Pipelines that write
+ * ask for the read-only mode alone: a secondary sends their results on, and a data lake writes them to other places.
  */
 export const useCanWrite = (): boolean => useCanWriteTo(useConnectionInfo().id);
 
