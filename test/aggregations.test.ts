@@ -107,6 +107,8 @@ test('a pipeline from the wizard outlives the program and becomes a view', async
 	await form.getByRole('combobox', { name: 'Select a field' }).locator('input').fill('status');
 	await first.window.keyboard.press('Enter');
 	await form.getByRole('textbox', { name: 'Expected value' }).fill('returned');
+	// A look at the documents doesn't empty the form.
+	for (const name of ['Documents', 'Aggregations']) await first.window.getByRole('tab', { name }).click();
 	await form.getByRole('button', { name: 'Apply' }).click();
 	await first.window.getByTestId('save-menu-show-actions').click();
 	await first.window.getByRole('menuitem', { name: 'Save', exact: true }).click();

@@ -16,7 +16,8 @@ import {
 	TextInput,
 } from '@gannet/gannet-components/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
-import { useId, useState } from 'react';
+import { useTabState } from '@gannet/gannet-workspaces/page';
+import { useId } from 'react';
 import { globalWritesStore } from '../state/store';
 import { createShardKey } from '../state/user-actions';
 import { ActionButton } from './action-button';
@@ -64,10 +65,10 @@ export function CreateShardKeyForm() {
 	const canWrite = useCanWrite();
 	const id = useId();
 	const fields = useAutocompleteFields(namespace);
-	const [secondField, setSecondField] = useState('');
-	const [mode, setMode] = useState<Mode>('default');
-	const [isPresplit, setIsPresplit] = useState(false);
-	const [chunks, setChunks] = useState('');
+	const [secondField, setSecondField] = useTabState('secondField', '');
+	const [mode, setMode] = useTabState<Mode>('shardKeyMode', 'default');
+	const [isPresplit, setIsPresplit] = useTabState('isPresplit', false);
+	const [chunks, setChunks] = useTabState('chunks', '');
 
 	if (!canWrite) return <ShardKeyInstructions />;
 	const submit = () => {
