@@ -53,6 +53,7 @@ test.each<[field: string, input: string | number, value: unknown]>([
 	['sort', '5', false],
 	['collation', "{ locale: 'fr', strength: 2 }", { locale: 'fr', strength: 2 }],
 	['collation', "{ locale: 'de@collation=phonebook' }", { locale: 'de@collation=phonebook' }],
+	['collation', "{ locale: 'fr', strength: 2, version: '57.1' }", { locale: 'fr', strength: 2 }],
 	['collation', "{ locale: 'xx' }", false],
 	['collation', "{ strength: '2' }", false],
 	['collation', '{ constructor: 1 }', false],

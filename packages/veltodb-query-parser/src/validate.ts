@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import createDebug from 'debug';
+import omit from 'lodash/omit';
 import { COLLATION_OPTIONS } from './collation-options';
 import {
 	DEFAULT_COLLATION,

@@ -1,7 +1,10 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { autoConnectionId } from '@gannet/connection-storage';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { createNoopLogger } from '@gannet/gannet-logging';
+import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { autoConnect } from './auto-connect';
+import { createEndOfLifeCheck } from './end-of-life';
 import { createInfo, createTestConnections } from './test-store';
 
 const info = createInfo('a');
@@ -253,13 +256,24 @@ test.each([
 	['a', '5.0.0', undefined],
 	['a', '', undefined],
 ] as const)('the server of %s with version "%s" gets %s', async (host, version, warning) => {
-	const { dataService, notifications, service } = createTestConnections();
+	const { dataService, notifications, service } = createTestConnections([], { networkTraffic: false });
 	const instance = await dataService.instance();
 	dataService.answers.instance = async () => ({ ...instance, build: { ...instance.build, version } });
 	await service.connect(createInfo('a', { connectionOptions: { connectionString: `veltodb://${host}/` } }));
+	await new Promise(resolve => setTimeout(resolve)); // the connection doesn't wait for the warning
 	for (const name of ['showNonGenuineWarning', 'showEndOfLifeWarning'] as const) {
 		expect(notifications[name]).toHaveBeenCalledTimes(name === warning ? 1 : 0);
 	}
+});
+
+test('an edition with network traffic asks once which versions have reached their end of life', async () => {
+	const fetch = vi.fn(async () => new Response('6.0\n'));
+	vi.stubGlobal('fetch', fetch);
+	onTestFinished(() => void vi.unstubAllGlobals());
+	const preferences = new ReadOnlyPreferenceAccess({ networkTraffic: true });
+	const isEndOfLifeVersion = createEndOfLifeCheck({ preferences, logger: createNoopLogger() });
+	expect(await Promise.all(['6.0.27', '7.0.0', 'unknown'].map(isEndOfLifeVersion))).toEqual([true, false, false]);
+	expect(fetch.mock.calls).toEqual([[expect.stringMatching(/\/api\/v2\/eol-server$/)]]);
 });
 
 test('a connection that only its window has opens once, and is saved when the user wants it', async () => {

@@ -10,7 +10,6 @@ import merge from 'lodash/merge';
 import pick from 'lodash/pick';
 import { isActive, isFavorite, isNew } from './connections-list';
 import { disconnect, rememberDisconnect } from './disconnect';
-import { isEndOfLifeVersion } from './end-of-life';
 import { confirmFirstUse } from './first-use';
 import { editConnection, rememberUse, saveConnectionInfo } from './saved-connections';
 import { announce, type ConnectionsThunk } from './store';
@@ -114,7 +113,7 @@ const runConnect =
 		dispatch(announce('connected', id, info, instanceInfo));
 		throwIfAborted(signal); // by a listener
 		dispatch({ type: 'ConnectionAttemptSuccess', connectionId: id });
-		dispatch(warnAboutServer(info, instanceInfo));
+		void dispatch(warnAboutServer(info, instanceInfo));
 	};
 
 /** Saves the connection, and gives it with the passwords that it may have got thereby: it can be listed without them. */
@@ -198,11 +197,11 @@ const saveConnect =
 	};
 
 const warnAboutServer =
-	(info: ConnectionInfo, { build }: InstanceInfo): ConnectionsThunk =>
-	(dispatch, _getState, { notifications, preferences, track }) => {
+	(info: ConnectionInfo, { build }: InstanceInfo): ConnectionsThunk<Promise<void>> =>
+	async (dispatch, _getState, { isEndOfLifeVersion, notifications, preferences, track }) => {
 		if (!getGenuineVeltoDB(info.connectionOptions.connectionString).isGenuine) {
 			dispatch(showNonGenuineVeltoDBWarningModal(info.id));
-		} else if (preferences.getPreferences().showEndOfLifeConnectionModal && isEndOfLifeVersion(build.version)) {
+		} else if (preferences.getPreferences().showEndOfLifeConnectionModal && (await isEndOfLifeVersion(build.version))) {
 			track('Screen', { name: 'end_of_life_veltodb_modal' }, info);
 			notifications.showEndOfLifeWarning(info, build.version);
 		}

@@ -8,6 +8,7 @@ import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { ConnectionDescriber, TrackFunction } from '@gannet/gannet-telemetry';
 import { Emitter } from '@gannet/gannet-utils';
 import type { ConnectFunction } from '@gannet/veltodb-data-service';
+import { createEndOfLifeCheck } from './end-of-life';
 import type * as notifications from './notifications';
 import { type ConnectionsAction, type ConnectionsState, connectionsReducer, getInitialState } from './reducer';
 
@@ -45,6 +46,7 @@ interface OpenConnections {
 	dataServices: Map<string, DataService>;
 	/** What the last connection with these options has left for the next one, such as tokens. */
 	updatedSecrets: Map<string, Partial<ConnectionOptions>>;
+	isEndOfLifeVersion: ReturnType<typeof createEndOfLifeCheck>;
 }
 
 type Extra = ConnectionsServices & OpenConnections;
@@ -64,6 +66,7 @@ export const activateConnections = (infos: ConnectionInfo[] | undefined, service
 		inFlightConnects: new Map(),
 		dataServices: new Map(),
 		updatedSecrets: new Map(),
+		isEndOfLifeVersion: createEndOfLifeCheck(services),
 	});
 
 /** Tells an event. What goes wrong in a listener is no failure of the connection. */

@@ -107,6 +107,22 @@ test('nobody can change indexes in read-only mode', async () => {
 	expect(page.getByRole('button', { name: 'Create', exact: true }).query()).toBeNull();
 });
 
+test('an index that is being described is not thrown away by Escape', async () => {
+	await open();
+	await press('Create');
+	const dialog = page.getByTestId('create-index-modal');
+	await userEvent.keyboard('{Escape}');
+	await expect.element(dialog).not.toBeInTheDocument();
+	await press('Create');
+	await dialog.getByRole('combobox', { name: 'Index fields' }).getByRole('textbox').fill('size');
+	await userEvent.keyboard('{Enter}{Escape}');
+	await page
+		.getByRole('dialog', { name: /close the dialog/ })
+		.getByRole('button', { name: 'Cancel' })
+		.click();
+	await expect.element(dialog.getByRole('textbox').first()).toHaveValue('size');
+});
+
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
 	await open({ enableIndexesGuidanceExp: true, showIndexesGuidanceVariant: true });

@@ -1,5 +1,5 @@
-import { bootRecord } from '@gannet/desktop-runtime';
 import { buildSettings } from '@gannet/gannet-build-settings';
+import { askUpdateService } from '@gannet/gannet-build-settings/page';
 import { createLogger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { type IntercomMetadata, IntercomScriptLoader } from './script-loader';
@@ -22,11 +22,8 @@ function createMetadata({ getPreferencesUser }: Pick<PreferencesAccess, 'getPref
 
 /** Whether the maker has the widget switched on. */
 async function fetchIntegrationStatus(): Promise<boolean> {
-	const { FERRULE_AUTO_UPDATE_ENDPOINT_OVERRIDE: override } = bootRecord?.environment ?? {};
 	try {
-		const response = await fetch(`${override || buildSettings.FERRULE_AUTO_UPDATE_ENDPOINT}/api/v2/integrations`);
-		if (!response.ok) throw new Error(`Expected an OK response, got ${response.status} '${response.statusText}'`);
-		const { intercom } = await response.json();
+		const { intercom } = await (await askUpdateService('/api/v2/integrations')).json();
 		if (typeof intercom !== 'boolean') throw new Error("Expected 'intercom' to be a boolean");
 		return intercom;
 	} catch (error) {

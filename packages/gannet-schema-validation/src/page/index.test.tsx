@@ -207,10 +207,19 @@ test('documents of an earlier preview are not shown', async () => {
 	invalid.release();
 	await new Promise(resolve => setTimeout(resolve, 50)); // both have arrived
 	await expect.element(screen.getByTestId('document-preview')).not.toBeInTheDocument();
+	const failed = screen.getByTestId('notmatching-documents');
+	await expect.element(failed).toHaveTextContent('Searching…');
 	newValid.release();
 	newInvalid.release();
 	await expect.element(screen.getByTestId('matching-documents')).toHaveTextContent('new');
-	await expect.element(screen.getByTestId('notmatching-documents')).toHaveTextContent('No Preview Documents');
+	await expect.element(failed).toHaveTextContent('No Preview Documents');
+
+	await press('Cancel'); // the rules are others again
+	dataService.answers.aggregate = async () => {
+		throw new Error('operation exceeded time limit');
+	};
+	await press('Preview documents');
+	await expect.element(failed).toHaveTextContent('operation exceeded time limit');
 });
 
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {

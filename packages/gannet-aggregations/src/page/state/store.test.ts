@@ -1,5 +1,6 @@
 import { type Document, Int32 } from '@gannet/bson';
 import type { CollectionInfo } from '@gannet/data-service-types';
+import { findWork } from '@gannet/gannet-components/page';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import fc from 'fast-check';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -363,10 +364,13 @@ test.each([true, false])('nothing is written in read-only mode (general run: %s)
 });
 
 test('an output stage that is run by itself waits until the collation can be read, and asks as a run does', async () => {
-	const answers = [false, true];
+	const answers = [false, true, true];
 	onTestFinished(showConfirmationsWith(question => question?.answer(answers.shift() ?? false)));
 	const preferences = { enableAggregationBuilderRunPipeline: false };
-	const { dispatch, getPipelines, getStages } = createTab({ pipelineText: "[{ $out: 'copy' }]", preferences });
+	const { dispatch, dataService, getPipelines, getStages } = createTab({
+		pipelineText: "[{ $out: 'copy' }]",
+		preferences,
+	});
 	const write = async () => {
 		await pause();
 		getPipelines();
@@ -378,6 +382,14 @@ test('an output stage that is run by itself waits until the collation can be rea
 	dispatch(changeCollation("{ locale: 'de', strength: 1 }"));
 	expect(await write()).toEqual([]);
 	expect(await write()).toEqual([[{ $out: 'copy' }]]);
+
+	const call = dataService.hold('aggregate');
+	const run = dispatch(runOutputStage(getStages()[0].id));
+	await call.called;
+	expect(findWork('a')).toEqual(['the pipeline that writes to shop.copy']);
+	call.release();
+	await run;
+	expect(findWork('a')).toEqual([]);
 });
 
 test('a view is saved once it has the new pipeline, and stays unsaved when that fails', async () => {

@@ -47,6 +47,7 @@ const unused = { id: 1, logicalOperator: '$or', conditions: [condition('', '')],
 const inner = { id: 1, logicalOperator: '$or', conditions: [condition('b', '2')], nestedGroups: [unused] } as const;
 
 test.each([
+	[match('$or', [condition('', '')]), {}],
 	[describeSort([{ field: '', direction: 'Asc' }]), 'No field selected'],
 	[describeSort([{ field: 'a', direction: 'Asc' }, { field: 'b', direction: 'Desc' }]), { a: 1, b: -1 }], // biome-ignore format: a line each
 	[describeProjection({ type: 'include', fields: [] }), 'No field selected'],

@@ -185,8 +185,8 @@ export function describeMatch(group: MatchGroup): FormResult {
 	try {
 		const conditions = listConditions(group);
 		const keys = conditions.flatMap(condition => Object.keys(condition));
-		// Conditions on different fields need no list.
-		const isPlain = group.logicalOperator === '$and' && new Set(keys).size === keys.length;
+		// Conditions on different fields need no list, and an empty one is refused.
+		const isPlain = conditions.length === 0 || (group.logicalOperator === '$and' && new Set(keys).size === keys.length);
 		const body = isPlain ? Object.assign({}, ...conditions) : { [group.logicalOperator]: conditions };
 		return { body: toJSString(body) ?? '' };
 	} catch (error) {

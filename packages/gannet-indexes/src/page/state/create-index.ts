@@ -1,6 +1,6 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import type { IndexKeyPair } from '@gannet/data-service-types';
-import type { FailedWrite } from '@gannet/driver';
+import { VeltoNetworkError } from '@gannet/driver';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
@@ -134,15 +134,20 @@ function readFields(fields: readonly KeyField[]): IndexKeyPair[] {
 const rollingTimeout = 15_000;
 
 /**
- * Asks again when the connection breaks during a long build: the server goes on with it, and whoever asks for the same index
- * waits for it.
+ * Asks again whenever the connection breaks or is idle for too long during a long build: the server goes on with it, and
+ * whoever asks for the same index waits for it. Gives up where three attempts end at once.
  */
-async function createDespiteBreak(create: () => Promise<unknown>): Promise<void> {
-	try {
-		await create();
-	} catch (error) {
-		if ((error as FailedWrite).effect !== 'unsure') throw error;
-		await create();
+async function createDespiteBreaks(create: () => Promise<unknown>): Promise<void> {
+	let briefAttempts = 0;
+	while (true) {
+		const start = performance.now();
+		try {
+			await create();
+			return;
+		} catch (error) {
+			if (performance.now() - start < 1000) briefAttempts++;
+			if (!(error instanceof VeltoNetworkError) || briefAttempts === 3) throw error;
+		}
 	}
 }
 
@@ -186,7 +191,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 	const rolling = given.buildInRollingProcess.value ? rollingIndexesService : undefined;
 	try {
 		if (rolling) await rolling.createRollingIndex(namespace, key, options);
-		else await createDespiteBreak(() => dataService.createIndex(namespace, key, options));
+		else await createDespiteBreaks(() => dataService.createIndex(namespace, key, options));
 	} catch (error) {
 		const { message } = error as Error;
 		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message });

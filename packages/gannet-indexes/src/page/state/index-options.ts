@@ -26,6 +26,14 @@ export const initialOptions = Object.fromEntries(
 
 export const isCheckbox = (name: OptionName) => kinds[name] === 'checkbox';
 
+/** What options that are switched on can't do without. A collation is checked as a whole. */
+const neededTexts: { readonly [Name in OptionName]?: string } = {
+	expireAfterSeconds: 'the seconds after which documents expire',
+	partialFilterExpression: 'a partial filter expression',
+	wildcardProjection: 'a wildcard projection',
+	columnstoreProjection: 'a columnstore projection',
+};
+
 /** What the server is given. Throws an error whose message says what the user has to correct. */
 export function readOptions(given: IndexOptions): Document {
 	const options: Document = {};
@@ -35,6 +43,10 @@ export function readOptions(given: IndexOptions): Document {
 		const collation = isCollationValid(textOf('collation'));
 		if (!collation || Object.keys(collation).length === 0) throw new Error('You must provide a valid collation object');
 		options.collation = collation;
+	}
+	// Without it the index would be another one than the user has in mind.
+	for (const [name, missing] of Object.entries(neededTexts) as [OptionName, string][]) {
+		if (given[name].enabled && !textOf(name)) throw new Error(`You must provide ${missing}`);
 	}
 	for (const name of ['unique', 'sparse'] as const) if (given[name].enabled && given[name].value) options[name] = true;
 	if (textOf('name')) options.name = given.name.value;

@@ -1,4 +1,5 @@
 import { FakeDataService, type IndexDefinition, type IndexKeyPair } from '@gannet/data-service-types';
+import { VeltoNetworkError } from '@gannet/driver';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -133,10 +134,12 @@ test('a failure is told even when the server has listed the index while it was b
 test('an index is there although the connection broke while it was built', async () => {
 	const { dataService, created, dispatch, compose, rows, toasts } = activate();
 	compose([['a', '1 (asc)']]);
-	const creation = dataService.hold('createIndex');
+	const attempts = [1, 2].map(() => dataService.hold('createIndex'));
 	const submission = dispatch(submitIndex());
-	await creation.called;
-	creation.fail(Object.assign(new Error('closed'), { effect: 'unsure' }));
+	for (const attempt of attempts) {
+		await attempt.called;
+		attempt.fail(new VeltoNetworkError('closed'));
+	}
 	await submission;
 	expect(created).toEqual([{ key: [['a', 1]], options: {} }]);
 	expect(rows()).toEqual(['_id_ ready', 'a_1 ready']);
@@ -236,9 +239,10 @@ test.each<[options: { [Name in OptionName]?: string | boolean }, outcome: unknow
 		{ unique: true, name: 'mine' },
 	],
 	[{ expireAfterSeconds: '3600' }, { expireAfterSeconds: 3600 }],
-	[{ expireAfterSeconds: '' }, {}],
 	[{ expireAfterSeconds: 'abc' }, 'Bad TTL: "abc"'],
 	[{ collation: "{ locale: 'fr' }" }, { collation: { locale: 'fr' } }],
+	[{ expireAfterSeconds: ' ' }, 'You must provide the seconds after which documents expire'],
+	[{ partialFilterExpression: '' }, 'You must provide a partial filter expression'],
 	[{ collation: '' }, 'You must provide a valid collation object'],
 	[{ collation: '{ place: 1 }', expireAfterSeconds: 'abc' }, 'You must provide a valid collation object'],
 	[{ partialFilterExpression: '{"a": {"$gt": 1}}' }, { partialFilterExpression: { a: { $gt: 1 } } }],

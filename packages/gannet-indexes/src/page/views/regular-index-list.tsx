@@ -114,7 +114,8 @@ function UsageCell({ index }: IndexRow) {
 				</span>
 			}
 		>
-			{count} index hits since index creation or last server restart
+			{count} index hits since index creation or last server restart, counted by one member of the replica set alone,
+			and on a cluster by one of each shard. Other members may use the index, too.
 		</Tooltip>
 	);
 }

@@ -174,6 +174,12 @@ function SearchIndexDialog({
 						state={name ? 'none' : 'error'}
 						errorMessage="Please enter the name of the index."
 						onChange={({ currentTarget }) => change({ name: currentTarget.value })}
+						onKeyDown={event => {
+							if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+							// Nobody has looked at the definition yet.
+							event.preventDefault();
+							editor.current?.focus();
+						}}
 					/>
 				)}
 				{isNew && hasVectorSearch && (

@@ -31,6 +31,7 @@ export type ValidationAction =
 	| {
 			type: `${typeof namespace}/${'FETCHING_VALID_DOCUMENT_FAILED' | 'FETCHING_INVALID_DOCUMENT_FAILED'}`;
 			request: number;
+			error: Error;
 	  }
 	| { type: `${typeof generation}/${'generationStarted' | 'generationFinished' | 'generationStopped'}` }
 	| { type: `${typeof generation}/generationFailed`; error: unknown }

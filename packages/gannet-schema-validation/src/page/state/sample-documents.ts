@@ -3,7 +3,7 @@ import type { ValidationAction } from './actions';
 import type { ValidationThunk } from './store';
 import { readValidator } from './validator-text';
 
-type DocumentState = 'initial' | 'loading' | 'success' | 'error';
+export type DocumentState = 'initial' | 'loading' | 'success' | 'error';
 
 /** A document that keeps the rules in the editor, and one that breaks them. */
 export interface SampleDocuments {
@@ -11,8 +11,11 @@ export interface SampleDocuments {
 	readonly request?: number;
 	readonly validDocumentState: DocumentState;
 	readonly validDocument?: Document;
+	/** Why nobody knows whether there is one. */
+	readonly validDocumentError?: Error;
 	readonly invalidDocumentState: DocumentState;
 	readonly invalidDocument?: Document;
+	readonly invalidDocumentError?: Error;
 }
 
 export const initialSamples: SampleDocuments = { validDocumentState: 'initial', invalidDocumentState: 'initial' };
@@ -29,9 +32,9 @@ export function reduceSamples(samples: SampleDocuments, action: ValidationAction
 		case 'validation/namespace/FETCHED_INVALID_DOCUMENT':
 			return { ...samples, invalidDocumentState: 'success', invalidDocument: action.document };
 		case 'validation/namespace/FETCHING_VALID_DOCUMENT_FAILED':
-			return { ...samples, validDocumentState: 'error' };
+			return { ...samples, validDocumentState: 'error', validDocumentError: action.error };
 		case 'validation/namespace/FETCHING_INVALID_DOCUMENT_FAILED':
-			return { ...samples, invalidDocumentState: 'error' };
+			return { ...samples, invalidDocumentState: 'error', invalidDocumentError: action.error };
 		case 'validation/namespace/CLEAR_SAMPLE_DOCUMENTS':
 		case 'schema-validation/rules-generation/generationFinished':
 		case 'gannet-schema-validation/validation/ValidationCanceled':
@@ -60,8 +63,9 @@ export const fetchSampleDocuments =
 				const options = { allowDiskUse: true, promoteValues: false, bsonRegExp: true };
 				const [document] = await dataService.aggregate(namespace, pipeline, options);
 				dispatch({ type: `validation/namespace/FETCHED_${kind}_DOCUMENT`, request, document });
-			} catch {
-				dispatch({ type: `validation/namespace/FETCHING_${kind}_DOCUMENT_FAILED`, request });
+			} catch (error) {
+				const type = `validation/namespace/FETCHING_${kind}_DOCUMENT_FAILED` as const;
+				dispatch({ type, request, error: error as Error });
 			}
 		};
 		const validator = 'validator' in read ? read.validator : {};

@@ -7,7 +7,7 @@ import type { ValidationAction } from './actions';
 import { type EditMode, reduceEditMode } from './edit-mode';
 import { type RulesGeneration, reduceGeneration } from './generation';
 import { reduceValidation, type Validation } from './rules';
-import { reduceSamples, type SampleDocuments } from './sample-documents';
+import { initialSamples, reduceSamples, type SampleDocuments } from './sample-documents';
 
 export interface ValidationState {
 	readonly namespace: string;
@@ -62,13 +62,19 @@ const loadedTypes: readonly string[] = [
 ] satisfies ValidationAction['type'][];
 
 export const validationStore = createFeatureStore<ValidationState, ValidationServices, ValidationAction>(
-	(state, action) => ({
-		...state,
-		validation: reduceValidation(state.validation, action),
-		rulesGeneration: reduceGeneration(state.rulesGeneration, action),
-		sampleDocuments: reduceSamples(state.sampleDocuments, action),
-		isZeroState: reduceZeroState(state, action),
-		isLoaded: state.isLoaded || loadedTypes.includes(action.type),
-		editMode: reduceEditMode(state.editMode, action),
-	}),
+	(state, action) => {
+		const validation = reduceValidation(state.validation, action);
+		const isLoading = loadedTypes.includes(action.type);
+		// What a colleague has changed counts for the documents, too.
+		const hasOtherRules = isLoading && validation.validator !== state.validation.validator;
+		return {
+			...state,
+			validation,
+			rulesGeneration: reduceGeneration(state.rulesGeneration, action),
+			sampleDocuments: hasOtherRules ? initialSamples : reduceSamples(state.sampleDocuments, action),
+			isZeroState: reduceZeroState(state, action),
+			isLoaded: state.isLoaded || isLoading,
+			editMode: reduceEditMode(state.editMode, action),
+		};
+	},
 );

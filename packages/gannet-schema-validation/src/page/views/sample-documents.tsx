@@ -12,7 +12,7 @@ import {
 	useDarkMode,
 } from '@gannet/gannet-components/page';
 import { DocumentView } from '@gannet/gannet-crud/views';
-import { fetchSampleDocuments } from '../state/sample-documents';
+import { type DocumentState, fetchSampleDocuments } from '../state/sample-documents';
 import { validationStore } from '../state/store';
 
 const { green, red } = palette;
@@ -60,26 +60,46 @@ export function SampleDocuments() {
 					<Icon glyph="Checkmark" role="presentation" fill={isDark ? green.base : green.dark1} />
 					Passed validation
 				</Body>
-				<Preview document={samples.validDocument} />
+				<Preview
+					state={samples.validDocumentState}
+					document={samples.validDocument}
+					error={samples.validDocumentError}
+				/>
 			</div>
 			<div data-testid="notmatching-documents">
 				<Body weight="medium" className={headingStyle}>
 					<Icon glyph="X" role="presentation" fill={isDark ? red.light1 : red.base} />
 					Failed validation
 				</Body>
-				<Preview document={samples.invalidDocument} />
+				<Preview
+					state={samples.invalidDocumentState}
+					document={samples.invalidDocument}
+					error={samples.invalidDocumentError}
+				/>
 			</div>
 		</div>
 	);
 }
 
-const Preview = ({ document }: { document?: Document }) =>
-	document ? (
-		<KeylineCard className={previewStyle} data-testid="document-preview">
-			<DocumentView doc={document} editable={false} />
-		</KeylineCard>
-	) : (
+interface PreviewProps {
+	state: DocumentState;
+	document?: Document;
+	error?: Error;
+}
+
+function Preview({ state, document, error }: PreviewProps) {
+	if (document) {
+		return (
+			<KeylineCard className={previewStyle} data-testid="document-preview">
+				<DocumentView doc={document} editable={false} />
+			</KeylineCard>
+		);
+	}
+	return (
 		<KeylineCard className={emptyStyle} data-testid="load-sample-no-preview">
-			No Preview Documents
+			{state === 'loading' && <span role="status">Searching…</span>}
+			{state === 'error' && `It isn't known whether there is one: ${error?.message}`}
+			{state === 'success' && 'No Preview Documents'}
 		</KeylineCard>
 	);
+}

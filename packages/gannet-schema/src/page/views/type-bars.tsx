@@ -19,13 +19,14 @@ interface TypeBarsProps {
 }
 
 const listStyle = css({ display: 'flex', margin: 0, padding: 0, listStyle: 'none' });
-const typeStyle = css({ minWidth: 0 });
+/** However rare a type is, its name can be read. */
+const typeStyle = css({ minWidth: 'min-content' });
 const barStyle = css({
 	display: 'flex',
 	flexDirection: 'column',
 	gap: spacing[50],
 	boxSizing: 'border-box',
-	width: '100%',
+	minWidth: '100%',
 	margin: 0,
 	padding: `${spacing[100]}px 1px`,
 	border: 'none',
