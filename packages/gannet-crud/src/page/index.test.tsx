@@ -342,6 +342,61 @@ test('whoever edits keeps their field while others write, and sees what these wr
 	await expect.poll(() => screen.getByTestId('editable-document').length, { timeout: 4000 }).toBe(2);
 });
 
+test('what is typed while documents come or go before it stays, in the list and inside a record of the table', async () => {
+	const documents = [1, 2, 3].map(_id => ({ _id, place: { city: 'Ruse', zip: '7000' } }));
+	const dataService = createDataService(documents as never);
+	const { screen } = await open(dataService);
+	const card = screen.getByRole('group', { name: 'Document 3', exact: true });
+	const count = screen.getByTestId('documents-count-display');
+	const typeDuringReload = async (change: () => void) => {
+		const call = dataService.hold('find');
+		globalAppRegistry.emit('refresh-data');
+		await call.called;
+		await userEvent.keyboard('{End}12');
+		change();
+		call.release();
+		await expect.element(count).toHaveTextContent(`1 – ${documents.length} of`);
+		await userEvent.keyboard('34');
+	};
+	await card.getByRole('button', { name: 'Expand field items' }).click();
+	await card.getByText('"Ruse"').dblClick();
+	await typeDuringReload(() => documents.shift());
+	await expect.element(card.getByRole('textbox', { name: 'Value of city' })).toHaveValue('Ruse1234');
+	await card.getByRole('button', { name: 'Cancel' }).click();
+
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('place'), { timeout: 10_000 }).not.toBeNull();
+	await screen.getByRole('button', { name: 'Expand' }).first().click();
+	await expect.poll(() => findCell('city')).not.toBeNull();
+	await page.elementLocator(findCell('city')).dblClick();
+	const value = screen.getByRole('textbox', { name: 'Value of city' });
+	await expect.element(value).toHaveFocus();
+	await typeDuringReload(() => documents.unshift({ _id: 0, place: { city: 'Varna', zip: '9000' } }));
+	await expect.element(value).toHaveValue('Ruse1234');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(screen.getByText('"Ruse1234"')).toBeVisible();
+});
+
+test('a new item of an inner list stands behind the others, whatever the outer one holds', async () => {
+	const dataService = createDataService([
+		{
+			_id: 0,
+			grid: [['first', 'b'], ['c', 'd'], ['e']],
+		},
+	] as never);
+	const { screen } = await open(dataService);
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('grid'), { timeout: 10_000 }).not.toBeNull();
+	await screen.getByRole('button', { name: 'Expand' }).click();
+	await expect.poll(() => findCell('1')).not.toBeNull();
+	await page.elementLocator(findCell('0')).dblClick();
+	await screen.getByRole('button', { name: 'Add array element to Array 0' }).click();
+	await expect.element(screen.getByRole('textbox', { name: 'Value of String 2' })).toHaveFocus();
+	await userEvent.keyboard('new{Enter}');
+	await expect.poll(() => findCell('2')?.textContent).toBe('"new"');
+	expect(findCell('0').textContent).toBe('"first"');
+});
+
 test('the place in a list is found again, and another page begins at its top', async () => {
 	const { screen } = await open(createDataService());
 	const getScroller = () => screen.getByTestId('virtual-list-inner-container').element().parentElement as HTMLElement;
@@ -573,4 +628,20 @@ test('the dialog inserts only what is a document', async () => {
 	await expect.element(dialog.getByText('Document failed validation')).toBeVisible();
 	await dialog.getByRole('button', { name: 'VIEW ERROR DETAILS' }).click();
 	await expect.element(screen.getByText('"no name"')).toBeVisible();
+});
+
+test('where one of several documents is refused, the dialog says that those before it are stored', async () => {
+	const dataService = createDataService();
+	dataService.answers.insertMany = async () => {
+		const writeErrors = [{ index: 1, code: 11000, errmsg: 'duplicate key' }];
+		throw Object.assign(new Error('duplicate key'), { name: 'VeltoBulkWriteError', writeErrors });
+	};
+	const { screen } = await open(dataService);
+	await screen.getByRole('button', { name: 'Add data' }).click();
+	await screen.getByRole('menuitem', { name: 'Insert document' }).click();
+	const dialog = screen.getByRole('dialog');
+	await write(dialog.getByRole('textbox'), '[{ "_id": 8 }, { "_id": 2 }, { "_id": 9 }]');
+	await dialog.getByRole('button', { name: 'Insert' }).click();
+	await expect.element(dialog.getByRole('textbox')).not.toHaveTextContent('"_id": 8');
+	await expect.element(dialog.getByText(/^duplicate key \(1 of 3 documents were inserted before/)).toBeVisible();
 });

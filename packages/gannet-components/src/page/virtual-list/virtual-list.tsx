@@ -26,6 +26,8 @@ export interface VirtualListProps<T> {
 	estimateItemInitialHeight: (item: T, index: number) => number;
 	/** Draws an item. Its outermost element gets the ref. */
 	renderItem: (item: T, ref: RefCallback<HTMLElement>, index: number) => ReactNode;
+	/** Tells an item from the others, so that its row stays when others come or go before it. Several may have the same. */
+	getItemKey?: (item: T) => string;
 	/** How many items are drawn beyond the visible ones. */
 	overScanCount?: number;
 	/** Pixels between two items. */
@@ -96,11 +98,22 @@ class SteadyList extends VariableSizeList<RowData> {
 	}
 }
 
+/** The second item with a key gets another one, and so on. */
+function makeUnique(keys: readonly string[]): string[] {
+	const counts = new Map<string, number>();
+	return keys.map(key => {
+		const count = counts.get(key) ?? 0;
+		counts.set(key, count + 1);
+		return `${count} ${key}`;
+	});
+}
+
 /** A scrolling list of any length that draws only what is near the view. Items are as high as their content. */
 export function VirtualList<T>({
 	items,
 	estimateItemInitialHeight,
 	renderItem,
+	getItemKey,
 	overScanCount = 2,
 	rowGap = 0,
 	listOuterContainerClassName,
@@ -153,6 +166,7 @@ export function VirtualList<T>({
 		() => ({ items, renderItem: renderItem as RowData['renderItem'], heights, testId: itemDataTestId }),
 		[items, renderItem, heights, itemDataTestId],
 	);
+	const keys = useMemo(() => getItemKey && makeUnique(items.map(getItemKey)), [items, getItemKey]);
 	const mergedListRef = useMergeRefs([list, listRef]);
 	const mergedScrollerRef = useMergeRefs([scroller, scrollableContainerRef]);
 
@@ -175,6 +189,7 @@ export function VirtualList<T>({
 							itemSize={getItemSize}
 							estimatedItemSize={meanSize}
 							itemData={itemData}
+							itemKey={index => keys?.[index] ?? index}
 							overscanCount={overscan}
 							initialScrollOffset={initialScrollTop}
 						>

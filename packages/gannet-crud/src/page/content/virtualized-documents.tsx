@@ -21,6 +21,7 @@ import { DocumentView } from '../cards/document-view';
 import { EditableJsonDocument } from '../cards/editable-json-document';
 import { useDocumentState } from '../cards/use-document-state';
 import { useCrudActions, useCrudState } from '../crud-context';
+import { getIdText } from '../store/document-id';
 import { CardList, cardMark } from './card-list';
 import { InTurn } from './in-turn';
 import { useScrollTop } from './use-scroll-top';
@@ -65,6 +66,7 @@ export function VirtualizedDocumentListView(props: DocumentsProps) {
 				listRef={list}
 				aria-label="Documents"
 				items={docs}
+				getItemKey={getIdText}
 				estimateItemInitialHeight={estimateTreeHeight}
 				rowGap={8}
 				listOuterContainerClassName={listStyle}
@@ -118,6 +120,7 @@ export function VirtualizedDocumentJsonView(props: DocumentsProps) {
 				listRef={list}
 				aria-label="Documents"
 				items={docs}
+				getItemKey={getIdText}
 				estimateItemInitialHeight={estimateTextHeight}
 				rowGap={8}
 				overScanCount={1}

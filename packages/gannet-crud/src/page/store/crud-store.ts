@@ -185,8 +185,8 @@ function showInTable(doc: Document) {
 /** The table goes on inside a record or a list, perhaps with a cell that the user is to fill in. */
 function drillDown(crud: Crud, element: Element, editedCell: TableCell | null = null) {
 	const { path, types } = crud.state.table;
-	crud.gridStore.actions.editCell(editedCell);
 	pathChanged(crud, [...path, element.currentKey], [...types, element.currentType]);
+	crud.gridStore.actions.editCell(editedCell);
 }
 
 function pathChanged(crud: Crud, path: TablePlace['path'], types: TablePlace['types']) {

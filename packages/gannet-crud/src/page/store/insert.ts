@@ -55,7 +55,10 @@ export function closeInsertDocumentDialog(crud: Crud): void {
 export const hasUnsavedInsert = ({ isOpen, doc, jsonDoc, source }: InsertState): boolean =>
 	isOpen && (doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
 
-export const updateJsonDoc = (crud: Crud, jsonDoc: string) => changeInsert(crud, { jsonDoc, error: undefined });
+/** The editor also tells of the text that the dialog has given it, below which the error is to stay. */
+export function updateJsonDoc(crud: Crud, jsonDoc: string): void {
+	if (jsonDoc !== crud.state.insert.jsonDoc) changeInsert(crud, { jsonDoc, error: undefined });
+}
 
 /** Changes between the text and the fields of the document. Several documents stay as text. */
 export function toggleInsertDocument(crud: Crud, view: 'JSON' | 'List'): void {

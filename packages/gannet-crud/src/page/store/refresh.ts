@@ -174,12 +174,13 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
 	}
 	clearTimeout(timer);
 	crud.running = null;
+	const isInside = isSameList && crud.state.docs.some(isInUse);
 	crud.setState({
 		hasNewer: false,
 		...result,
 		query,
 		page,
-		table: topOfDocuments,
+		table: isInside ? crud.state.table : topOfDocuments,
 		news: '',
 		debouncingLoad: false,
 		resultId: newResultId(),

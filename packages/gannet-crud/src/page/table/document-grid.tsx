@@ -308,6 +308,8 @@ export class DocumentGrid {
 			this.#columns = columns;
 			this.#api.refreshHeader();
 		}
+		// A cell of the same name may stand here until the table has gone to where this one is.
+		if (this.#place !== this.options.store.state.table) return;
 		const node = editedCell && this.#api.getRowNode(`${editedCell.doc.uuid}0`);
 		if (!node || node.rowIndex === null || !this.#api.getColumn(columnId(editedCell.key))) return;
 		const { rowIndex } = node;
