@@ -5,6 +5,7 @@ import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
 import { AbortError, readSettled } from '@gannet/gannet-utils';
+import pick from 'lodash/pick';
 import { type Crud, type CrudState, hasOpenDialog, modeForTelemetry, topOfDocuments, trackEvent } from './crud-state';
 import { getIdText } from './document-id';
 import { fetchDocumentCount, fetchDocuments, fetchShardKeys } from './fetch-documents';
@@ -31,19 +32,17 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 
 async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = false }): Promise<void> {
 	const { namespace, isTimeSeries } = crud.collection;
-	const { dataService, logger, queryBar } = crud.services;
+	const { dataService, logger, preferences, queryBar } = crud.services;
 	const { log, veltoLogId } = logger;
 	const query = queryBar.getLastAppliedQuery(source);
 	const { filter, sort, skip, limit } = query;
 	if (isFind) trackQuery(crud, query);
 	const findOptions = createFindOptions(crud, query, page);
 	const countOptions = {
-		skip,
-		limit,
-		maxTimeMS: Math.min(query.maxTimeMS || maxCountTime, maxCountTime),
+		...(isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
 		// As the documents are found, else there would be more or fewer of them.
-		...(query.collation && { collation: query.collation }),
-		...(query.hint ? { hint: query.hint } : isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
+		...pick(toFindOptions(query, preferences), 'skip', 'limit', 'collation', 'hint'),
+		maxTimeMS: Math.min(query.maxTimeMS || maxCountTime, maxCountTime),
 	};
 	log.info(veltoLogId(1_001_000_073), 'Documents', 'Refreshing documents', {
 		ns: namespace,

@@ -85,8 +85,9 @@ test('the braces also come around what quick hands have typed before them', asyn
 test('whoever types the braces has one pair, and neither Enter nor Tab chooses an earlier query', async () => {
 	await open({ recents: [{ filter: { a: 12 } }] });
 	await enter('Filter');
+	await userEvent.keyboard('{{');
+	await userEvent.keyboard('a: 1');
 	await expect.element(page.getByRole('option', { name: /a: 12/ })).toBeVisible();
-	await userEvent.keyboard('{{a: 1');
 	await userEvent.keyboard('}');
 	await expect.element(option('Filter')).toHaveTextContent(/^\{a: 1\}$/);
 	await userEvent.keyboard('{Enter}');
@@ -138,9 +139,12 @@ test('a double click deletes one recent query, not the next one, too', async () 
 	await button('Open query history').click();
 	const trash = page.getByTestId('query-history').getByRole('button', { name: 'Delete Query from List' });
 	await expect.poll(() => trash.length).toBe(3);
-	const { x, y } = trash.first().element().getBoundingClientRect();
+	// The next one has come to the place of the deleted one when the mouse is pressed again.
 	const click = (detail: number) =>
-		document.elementFromPoint(x + 5, y + 5)?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+		trash
+			.first()
+			.element()
+			.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
 	click(1);
 	await expect.poll(() => trash.length).toBe(2);
 	click(2);
@@ -155,10 +159,15 @@ test('the history shows an update as it was typed', async () => {
 	await expect.element(page.getByTestId('query-history')).toHaveTextContent(updateText);
 });
 
-test('an empty editor offers earlier queries', async () => {
+test('an empty editor offers earlier queries to whoever comes by key, and after a click covers nothing', async () => {
 	await open({ recents: [{ filter: { a: 1 }, limit: 5 }] });
+	const earlier = page.getByRole('option', { name: /a: 1.*limit: 5/ });
 	await enter('Filter');
-	await page.getByRole('option', { name: /a: 1.*limit: 5/ }).click();
+	await new Promise(resolve => setTimeout(resolve, 200)); // a list would have opened by now
+	await expect.element(earlier).not.toBeInTheDocument();
+	await userEvent.tab({ shift: true });
+	await userEvent.tab();
+	await earlier.click();
 	await expect.element(option('Filter')).toHaveTextContent('{ a: 1 }');
 	await expect.element(option('Limit')).toHaveValue('5');
 	await button('Fewer Options').click();
