@@ -93,8 +93,8 @@ export function editField(
 export type GivenQuery = { [Option in QueryOption]?: unknown } & { texts?: { [option: string]: string } };
 
 /**
- * The fields that show a query, as it was typed where that can be read. A value that isn't valid stays there as text for the user to correct: without it the
- * query would meet other documents.
+ * The fields that show a query, as it was typed where that can be read. A value that isn't valid stays there as text for the
+ * user to correct: without it the query would meet other documents.
  */
 export function createFields(query: GivenQuery = {}): QueryBarFields {
 	const createField = (option: QueryOption) => {
