@@ -43,6 +43,8 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 		() => this.topology?.description.logicalSessionTimeoutMinutes ?? null,
 	);
 	private connecting?: Promise<void>;
+	/** Aborts when the client is closed. What it reads before it connects ends with that. */
+	private opening?: AbortController;
 	/** For a name that stands for the hosts: which ones they are can change from one connect to the next. */
 	readonly #findHosts?: () => Promise<ClientOptions>;
 
@@ -73,10 +75,12 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 
 	private async open(): Promise<void> {
 		this.closed = false;
+		this.opening = new AbortController();
+		const { signal } = this.opening;
 		if (this.#findHosts) this.options = await this.#findHosts();
 		const { options } = this;
-		const secureContext = await loadSecureContext(options);
-		if (this.closed) throw new VeltoTopologyClosedError('The client was closed while it connected');
+		const secureContext = await loadSecureContext(options, signal);
+		signal.throwIfAborted();
 		this.topology = new Topology(options, secureContext, this.tell);
 		try {
 			const { readPreference = ReadPreference.primary } = options;
@@ -94,6 +98,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	/** Ends all sessions and connections. Commands that still run come to their end, unless `force` is given. */
 	async close(force = false): Promise<void> {
 		this.closed = true;
+		this.opening?.abort(new VeltoTopologyClosedError('The client was closed while it connected'));
 		const { topology } = this;
 		if (!topology) return;
 		const signal = AbortSignal.timeout(farewellMS);

@@ -16,6 +16,8 @@ import { resolveSrv } from './resolve-srv';
 export interface RidgelineConnectOptions extends VeltoClientOptions, ConnectionStateOptions {
 	/** Reused by further clients of the same connection. */
 	parentState?: RidgelineConnectionState;
+	/** Aborts when nobody wants the connection any more. Whoever aborts it closes the clients. */
+	signal?: AbortSignal;
 	/** Accepted and without effect: the first attempt always trusts the system's authorities. */
 	useSystemCA?: boolean;
 }
@@ -62,9 +64,9 @@ export async function connectVeltoClient<Client extends VeltoClient>(
 	}
 }
 
-async function loadAuthorities(uri: string, { ca, tlsCAFile }: VeltoClientOptions, logger: EventEmitter) {
+async function loadAuthorities(uri: string, { ca, tlsCAFile, signal }: RidgelineConnectOptions, logger: EventEmitter) {
 	const file = tlsCAFile ?? readOption(uri, 'tlsCAFile');
-	const { ca: merged, systemCACount, systemCertsError, messages } = await systemCA({ ca, tlsCAFile: file });
+	const { ca: merged, systemCACount, systemCertsError, messages } = await systemCA({ ca, tlsCAFile: file, signal });
 	logger.emit('ridgeline-connect:used-system-ca', { caCount: systemCACount, systemCertsError, messages });
 	return merged;
 }
@@ -91,6 +93,7 @@ async function attempt<Client extends VeltoClient>(
 		proxy,
 		applyProxyToOIDC,
 		useSystemCA,
+		signal,
 		...given
 	} = options;
 	const hasProxy = given.proxyHost ?? given.proxyPort ?? readOption(uri, 'proxyHost') ?? readOption(uri, 'proxyPort');

@@ -1,7 +1,7 @@
 import { getFips } from 'node:crypto';
 import type { EventEmitter } from 'node:events';
-import { readFile } from 'node:fs/promises';
 import type { Duplex } from 'node:stream';
+import { readNamedFile } from '@gannet/gannet-utils/host';
 import type { AuthenticationType, AuthHandlerMiddleware, Client, ConnectConfig, ServerHostKeyAlgorithm } from 'ssh2';
 import type { ProxyOptions } from '../proxy-options';
 import { describeFailure } from './describe-failure';
@@ -37,7 +37,7 @@ function watchForSleep(onSlept: () => void) {
 export class SSHAgent {
 	#connection?: Promise<Client>;
 	#client?: Client;
-	#isDestroyed = false;
+	readonly #destruction = new AbortController();
 	/** The server doesn't let the user in. Asking on and on would lock the account. */
 	#refusal?: Error;
 
@@ -76,7 +76,7 @@ export class SSHAgent {
 	}
 
 	destroy(): void {
-		this.#isDestroyed = true;
+		this.#destruction.abort(new Error('Disconnected.'));
 		this.#connection = undefined;
 		this.#client?.destroy();
 	}
@@ -86,12 +86,13 @@ export class SSHAgent {
 	}
 
 	async #connect(onClose: () => void): Promise<Client> {
+		const { signal } = this.#destruction;
 		const ensureWanted = () => {
-			if (this.#isDestroyed) throw new Error('Disconnected.');
+			signal.throwIfAborted();
 			if (this.#refusal) throw this.#refusal;
 		};
 		ensureWanted();
-		const [{ Client }, config] = await Promise.all([import('ssh2'), readConfig(this.options)]);
+		const [{ Client }, config] = await Promise.all([import('ssh2'), readConfig(this.options, signal)]);
 		ensureWanted();
 		const { host, port, password, privateKey, passphrase } = config;
 		this.logger.emit('ssh:establishing-conection', {
@@ -155,13 +156,13 @@ export class SSHAgent {
 
 type SSHConfig = ConnectConfig & { host: string; port: number };
 
-async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions): Promise<SSHConfig> {
+async function readConfig({ proxy = '', sshOptions = {} }: ProxyOptions, signal: AbortSignal): Promise<SSHConfig> {
 	const server = readServer(proxy, 22);
 	const { host, port } = server;
 	const { identityKeyFile, identityKeyPassphrase } = sshOptions;
 	const [knownTypes, keyFile] = await Promise.all([
 		getKnownKeyTypes(host, port),
-		identityKeyFile ? readFile(identityKeyFile) : undefined,
+		identityKeyFile ? readNamedFile(identityKeyFile, signal) : undefined,
 	]);
 	const { password } = server;
 	const isKnown = (algorithm: string) => knownTypes.includes(algorithm.replace(/^rsa-sha2-.*/, 'ssh-rsa'));

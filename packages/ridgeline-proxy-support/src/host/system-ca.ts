@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { rootCertificates } from 'node:tls';
 import { type Connection, windowEndpoint } from '@gannet/ferrule-ipc';
+import { readNamedFile } from '@gannet/gannet-utils/host';
 import { certificateForm, readSystemCertificates } from './system-certificates';
 
 type Certificate = string | Uint8Array;
@@ -53,8 +53,10 @@ export function mergeCA(...sources: (Certificates | undefined)[]): string {
 }
 
 /** The authorities to trust: the system's, those built in, the caller's and those of a file. */
-export async function systemCA(options: { ca?: Certificates; tlsCAFile?: string } = {}): Promise<SystemCA> {
-	const file = options.tlsCAFile === undefined ? undefined : readFile(options.tlsCAFile, 'utf8');
+export async function systemCA(
+	options: { ca?: Certificates; tlsCAFile?: string; signal?: AbortSignal } = {},
+): Promise<SystemCA> {
+	const file = options.tlsCAFile === undefined ? undefined : readNamedFile(options.tlsCAFile, options.signal);
 	file?.catch(() => {}); // awaited below
 	let found: string[] = [];
 	let systemCertsError: Error | undefined;

@@ -104,7 +104,7 @@ export async function openClient({
 		const events = new EventEmitter();
 		hookLogger(events, log, 'gannet', uri => redactConnectionString(uri));
 		const open = async (given: RidgelineConnectOptions) => {
-			const opened = await connectVeltoClient(connectionString, { ...options, ...given }, events, Client);
+			const opened = await connectVeltoClient(connectionString, { ...options, ...given, signal: stop }, events, Client);
 			state ??= opened.state;
 			await runCommand(opened.client.db('admin'), { ping: 1 });
 			return opened.client;

@@ -1,16 +1,19 @@
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
 import { connect as connectTCP, isIP, type Socket } from 'node:net';
 import { connect as connectTLS, createSecureContext, type SecureContext } from 'node:tls';
+import { readNamedFile } from '@gannet/gannet-utils/host';
 import { VeltoNetworkError, VeltoNetworkTimeoutError } from '../../errors';
 import type { ClientOptions } from '../client-options';
 import type { HostAddress } from '../host-address';
 
 /** Reads the certificates that the options name. Made once for each client: the list of authorities can be long. */
-export async function loadSecureContext(options: ClientOptions): Promise<SecureContext | undefined> {
+export async function loadSecureContext(
+	options: ClientOptions,
+	signal: AbortSignal,
+): Promise<SecureContext | undefined> {
 	if (!options.tls) return undefined;
 	if (options.secureContext) return options.secureContext;
-	const read = (path: string | undefined) => (path === undefined ? undefined : readFile(path));
+	const read = (path: string | undefined) => (path === undefined ? undefined : readNamedFile(path, signal));
 	const [ca, crl, certificateKey] = await Promise.all([
 		options.ca ?? read(options.tlsCAFile),
 		options.crl ?? read(options.tlsCRLFile),
