@@ -10,11 +10,14 @@ import { EditorView } from '@codemirror/view';
 export const isWholeQuery = (completion: Completion | null) =>
 	completion?.type === 'query-history' || completion?.type === 'favorite';
 
+/** Words of the text are offered inside of a value, too, which is rarely one of them: Enter leaves it as it was typed. */
+const isOnlyOffered = (completion: Completion | null) => isWholeQuery(completion) || completion?.type === 'text';
+
 /** Takes the choice back that each new list of options begins with, before it shows. */
 export const explicitChoice = EditorView.updateListener.of(({ view, state, startState }) => {
 	const isNewList = currentCompletions(state) !== currentCompletions(startState);
-	if (!isNewList || !isWholeQuery(selectedCompletion(state))) return;
+	if (!isNewList || !isOnlyOffered(selectedCompletion(state))) return;
 	queueMicrotask(() => {
-		if (isWholeQuery(selectedCompletion(view.state))) view.dispatch({ effects: setSelectedCompletion(-1) });
+		if (isOnlyOffered(selectedCompletion(view.state))) view.dispatch({ effects: setSelectedCompletion(-1) });
 	});
 });

@@ -6,6 +6,7 @@ import {
 	insertBracket,
 	selectedCompletion,
 	selectedCompletionIndex,
+	setSelectedCompletion,
 	snippet,
 } from '@codemirror/autocomplete';
 import { defaultKeymap, historyKeymap, indentLess, insertTab } from '@codemirror/commands';
@@ -57,8 +58,11 @@ export function openBraces(editor: EditorView): boolean {
 	if (state.readOnly) return false;
 	const emptied = state.update({ changes: { from: 0, to: state.doc.length }, selection: { anchor: 0 } });
 	const opened = insertBracket(emptied.state, '{');
-	if (opened) editor.dispatch([emptied, opened]);
-	return opened !== null;
+	if (!opened) return false;
+	const { changes, selection, effects } = opened;
+	// Without the note that it was typed, which would open the list of completions.
+	editor.dispatch([emptied, emptied.state.update({ changes, selection, effects })]);
+	return true;
 }
 
 /** Whoever begins a document with its brace means the one that stands there already. */
@@ -71,9 +75,14 @@ export const takeTypedBrace = EditorView.domEventHandlers({
 	},
 });
 
-/** A list that has only just opened takes no keys yet. Tab must not go into the text then. */
-const acceptOpenCompletion = (editor: EditorView) =>
-	acceptCompletion(editor) || currentCompletions(editor.state).length > 0;
+/** Takes the chosen option, else the first one. */
+function acceptOpenCompletion(editor: EditorView): boolean {
+	if (!currentCompletions(editor.state).length) return false;
+	if (selectedCompletionIndex(editor.state) === null) editor.dispatch({ effects: setSelectedCompletion(0) });
+	acceptCompletion(editor);
+	// A list that has only just opened takes no keys yet. Tab must not go into the text then.
+	return true;
+}
 
 /** Whether the chosen option was typed in full. To take it would change nothing. */
 function isChoiceTyped(state: EditorState): boolean {

@@ -324,6 +324,29 @@ test('Enter runs a query also while the list offers the name that was just typed
 	await expect.element(option).not.toBeInTheDocument();
 });
 
+test('inside of a value Enter chooses none of the words that are offered, and Tab the first one', async () => {
+	const run = vi.fn(() => true);
+	const completer = createQueryAutocompleter();
+	const { screen, field, text } = await renderEditor({
+		language: 'javascript-expression',
+		completer,
+		commands: [{ key: 'Enter', run }],
+	});
+	await field.click();
+	await userEvent.keyboard('country: "CO');
+	const option = screen.getByRole('option', { name: 'country' });
+	await expect.element(option).toBeVisible();
+	await new Promise(resolve => setTimeout(resolve, 100)); // then the list takes keys
+	await userEvent.keyboard('{Enter}');
+	expect([text(), run.mock.calls.length]).toEqual(['country: "CO"', 1]);
+	await userEvent.keyboard('u');
+	await expect.element(option).toBeVisible();
+	await vi.waitFor(async () => {
+		await userEvent.keyboard('{Tab}');
+		expect(text()).toBe('country: "country"');
+	});
+});
+
 test('the buttons over a text hide nothing of what is being typed', async () => {
 	const { screen, field } = await renderEditor({ text: '' });
 	const copy = screen.getByRole('button', { name: 'Copy' });

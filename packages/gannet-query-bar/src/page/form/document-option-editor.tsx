@@ -44,8 +44,10 @@ interface DocumentOptionEditorProps
 }
 
 /** The editor of an option that is a document. It knows the collection's fields and the user's earlier queries. */
-export function DocumentOptionEditor({ option, placeholder, ...editorProps }: DocumentOptionEditorProps) {
+export function DocumentOptionEditor({ option, placeholder, onBlur, ...editorProps }: DocumentOptionEditorProps) {
 	const editor = useRef<EditorHandle>(null);
+	/** Not by a click, nor by coming back to the window: what opened then would lie over what is clicked next. */
+	const comesByKey = useRef(true);
 	const { aiPrompt } = queryBarStore.useServices();
 	return (
 		<CodemirrorInlineEditor
@@ -54,8 +56,16 @@ export function DocumentOptionEditor({ option, placeholder, ...editorProps }: Do
 			placeholder={useAiFilterPlaceholder(placeholder, option === 'filter' ? aiPrompt : undefined)}
 			completer={useCompleter(option, editor)}
 			commands={commands}
+			onPointerDown={() => {
+				comesByKey.current = false;
+			}}
 			onFocus={() => {
-				if (isBlank(editor.current?.editorContents)) rafraf(() => beginDocument(editor.current));
+				const isCompleting = comesByKey.current;
+				if (isBlank(editor.current?.editorContents)) rafraf(() => beginDocument(editor.current, isCompleting));
+			}}
+			onBlur={event => {
+				comesByKey.current = document.hasFocus();
+				onBlur?.(event);
 			}}
 			onPaste={event => pasteDocument(editor.current, event)}
 		/>
@@ -92,8 +102,8 @@ function useCompleter(option: QueryOption, editor: RefObject<EditorHandle | null
 
 const isBlank = (text: string | null | undefined) => text === '' || text === '{}';
 
-/** Gives an editor that the user has entered its braces, and shows what can stand in them. */
-function beginDocument(handle: EditorHandle | null) {
+/** Gives an editor that the user has entered its braces, and may show what can stand in them. */
+function beginDocument(handle: EditorHandle | null, isCompleting: boolean) {
 	if (!handle?.editor?.hasFocus) return;
 	const { editor } = handle;
 	const { doc } = editor.state;
@@ -106,7 +116,7 @@ function beginDocument(handle: EditorHandle | null) {
 		];
 		editor.dispatch({ changes: braces });
 	} else return;
-	handle.startCompletion();
+	if (isCompleting) handle.startCompletion();
 }
 
 /** A whole document that is pasted between empty braces takes their place. */
