@@ -13,6 +13,7 @@ import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
 import { Timestamp } from './timestamp';
 import { typeName } from './type-name';
+import { isDouble } from './typed-integer';
 import { asItWasRead, wholeDoublesOf } from './whole-doubles';
 
 export interface EJSONOptions {
@@ -249,10 +250,4 @@ function quoteLongIntegers(text: string, relaxed: boolean): string {
 		if (BigInt.asIntN(64, value) === value) return `{"$numberLong":"${token}"}`;
 		return relaxed || isDouble(token) ? token : `{"$numberDecimal":"${token}"}`;
 	});
-}
-
-/** Whether these digits are those of a double. A decimal has room for no more than 34. */
-function isDouble(digits: string): boolean {
-	const number = Number(digits);
-	return digits.length > 34 || String(number) === digits || BigInt(number) === BigInt(digits);
 }

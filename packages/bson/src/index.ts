@@ -21,4 +21,5 @@ export { calculateObjectSize, type SerializeOptions, serialize } from './seriali
 export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';
 export { Timestamp } from './timestamp';
 export { typeName } from './type-name';
+export { readTypedInteger } from './typed-integer';
 export { copyDocument, rememberSources } from './whole-doubles';

@@ -1,5 +1,5 @@
-import { Long } from '@gannet/bson';
-import { binaryOperators, parse, unaryOperators } from '@gannet/shell-literal-parser';
+import { readTypedInteger } from '@gannet/bson';
+import { binaryOperators, parse, toOperand, unaryOperators } from '@gannet/shell-literal-parser';
 import {
 	ShellTranspilersAttributeError,
 	ShellTranspilersError,
@@ -49,7 +49,9 @@ export function evaluate(node: RuleNode, isRunning = false): unknown {
 	}
 	const operands = getOperands(node);
 	const operator = node.children.find(child => !(child instanceof RuleNode))?.text ?? '';
-	const values = operands.map(operand => evaluate(operand, isRunning));
+	if (operator === '-' && operands.length === 1 && isInteger(operands[0].text))
+		return readTypedInteger(`-${operands[0].text}`);
+	const values = operands.map(operand => toOperand(evaluate(operand, isRunning), operand.text));
 	if (values.length === 2 && Object.hasOwn(operators, operator)) return operators[operator](values[0], values[1]);
 	const isPrefix = node.children[1] === operands[0];
 	if (isPrefix && Object.hasOwn(unaryOperators, operator)) return unaryOperators[operator](values[0]);
@@ -93,6 +95,8 @@ function readManyDigits({ text }: RuleNode): string | undefined {
 	return /^-?[\d.]+$/.test(text) && text.replace(/\D/g, '').length > 15 ? text : undefined;
 }
 
+const isInteger = (text: string) => /^[1-9]\d*$/.test(text);
+
 function readLiteral({ kind, text }: RuleNode): unknown {
 	switch (kind) {
 		case 'NullLiteral':
@@ -107,10 +111,7 @@ function readLiteral({ kind, text }: RuleNode): unknown {
 			const end = text.lastIndexOf('/');
 			return new RegExp(text.slice(1, end), text.slice(end + 1));
 		}
-		default: {
-			const value = readNumber(text);
-			const isLong = /^\d+$/.test(text) && !Number.isSafeInteger(value) && BigInt(text) < 2n ** 63n;
-			return isLong ? new Long(text) : value;
-		}
+		default:
+			return isInteger(text) ? readTypedInteger(text) : readNumber(text);
 	}
 }

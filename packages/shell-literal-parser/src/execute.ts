@@ -1,4 +1,4 @@
-import { Long } from '@gannet/bson';
+import { Decimal128, Long, readTypedInteger } from '@gannet/bson';
 import { setField } from '@gannet/gannet-utils';
 import type { AnyNode, CallExpression, Literal, NewExpression, ObjectExpression, Program } from 'acorn';
 import isEqual from 'lodash/isEqual';
@@ -40,6 +40,10 @@ export const binaryOperators: Record<string, (left: Operand, right: Operand) => 
 	instanceof: (left, right) => left instanceof right,
 };
 
+/** Operators reckon with plain numbers and Longs: one that is written with too many digits is rounded for them. */
+export const toOperand = (value: unknown, text: string): unknown =>
+	value instanceof Decimal128 && /^[-(\s]*\d/.test(text) ? Number(value) : value;
+
 /** The names of fields that hold a sort order, in which the first field counts most. */
 export const SORT_ORDERS = ['$sort', 'sortBy'];
 
@@ -55,7 +59,7 @@ export function executeAST({ body }: Program, source: string, isSort = false): u
 	function evaluate(node: AnyNode | null): unknown {
 		switch (node?.type) {
 			case 'Literal':
-				return readLiteral(node);
+				return isInteger(node) ? readTypedInteger(node.raw) : node.value;
 			case 'Identifier':
 				if (!Object.hasOwn(GLOBALS, node.name)) throw new Error(`${node.name} is not a valid Identifier`);
 				return GLOBALS[node.name];
@@ -63,14 +67,16 @@ export function executeAST({ body }: Program, source: string, isSort = false): u
 				return node.elements.map(evaluate);
 			case 'UnaryExpression': {
 				if (!node.prefix) throw new Error('Malformed UnaryExpression');
-				const operand = evaluate(node.argument);
-				if (!Object.hasOwn(unaryOperators, node.operator))
-					throw new Error(`Invalid UnaryExpression Provided: '${node.operator}'`);
-				return unaryOperators[node.operator](operand);
+				const { operator, argument } = node;
+				if (operator === '-' && isInteger(argument)) return readTypedInteger(`-${argument.raw}`);
+				const operand = evaluateOperand(argument);
+				if (!Object.hasOwn(unaryOperators, operator))
+					throw new Error(`Invalid UnaryExpression Provided: '${operator}'`);
+				return unaryOperators[operator](operand);
 			}
 			case 'BinaryExpression': {
-				const left = evaluate(node.left);
-				const right = evaluate(node.right);
+				const left = evaluateOperand(node.left);
+				const right = evaluateOperand(node.right);
 				if (!Object.hasOwn(binaryOperators, node.operator))
 					throw new Error(`Invalid BinaryExpression Provided: '${node.operator}'`);
 				return binaryOperators[node.operator](left, right);
@@ -86,6 +92,10 @@ export function executeAST({ body }: Program, source: string, isSort = false): u
 			default:
 				throw new Error();
 		}
+	}
+
+	function evaluateOperand(node: AnyNode) {
+		return toOperand(evaluate(node), source.slice(node.start, node.end));
 	}
 
 	function call({ type, callee, arguments: args }: CallExpression | NewExpression): unknown {
@@ -137,10 +147,5 @@ function makeDocument(fields: Map<string, unknown>): Record<string, unknown> {
 	return document;
 }
 
-/** A whole number that the language would round becomes a Long, where that can hold it. */
-function readLiteral({ value, raw = '' }: Literal): unknown {
-	if (typeof value !== 'number' || Number.isSafeInteger(value) || !/^[1-9]\d*$/.test(raw)) return value;
-	const integer = BigInt(raw);
-	const needsLong = integer < 2n ** 63n && integer !== BigInt(value);
-	return needsLong ? new Long(integer) : value;
-}
+const isInteger = (node: AnyNode): node is Literal & { raw: string } =>
+	node.type === 'Literal' && /^[1-9]\d*$/.test(node.raw ?? '');

@@ -3,7 +3,7 @@ import { checkTree } from './check-tree';
 import { executeAST } from './execute';
 import { buildOptions, type ParseOptions } from './parse-options';
 
-export { binaryOperators, SORT_ORDERS, unaryOperators } from './execute';
+export { binaryOperators, SORT_ORDERS, toOperand, unaryOperators } from './execute';
 export { ISODate } from './iso-date';
 export { ParseMode, type ParseOptions } from './parse-options';
 
