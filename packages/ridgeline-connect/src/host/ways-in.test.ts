@@ -127,30 +127,30 @@ test('an SSH tunnel', async () => {
 test('a name that stands for the hosts', async () => {
 	const port = Number(deployment.servers[0]?.address.split(':')[1]);
 	const nameServer = await startNameServer({
-		'_veltodb._tcp.cluster.localhost': { srv: [['localhost', port]] },
-		'cluster.localhost': { txt: ['replicaSet=rs0&authSource=admin'] },
+		'_veltodb._tcp.localhost': { srv: [['localhost', port]] },
+		localhost: { txt: ['replicaSet=rs0&authSource=admin'] },
 	});
 	const usual = dns.getServers();
 	dns.setServers([nameServer.address]);
 	try {
-		expect(await connect({}, 'veltodb+srv://ann:p%C3%A4ssword@cluster.localhost/')).toEqual({
+		expect(await connect({}, 'veltodb+srv://ann:p%C3%A4ssword@localhost/')).toEqual({
 			user: 'ann',
 			db: 'admin',
 		});
 		expect(log.find(({ msg }) => msg === 'Resolving SRV record succeeded')?.attr).toMatchObject({
-			from: expect.stringMatching(/^veltodb\+srv:.*@cluster.localhost\/$/),
+			from: expect.stringMatching(/^veltodb\+srv:.*@localhost\/$/),
 			to: expect.stringContaining(`@localhost:${port}/?replicaSet=rs0&authSource=admin&tls=true`),
 			resolutionDetails: expect.arrayContaining([
-				expect.objectContaining({ query: 'SRV', hostname: '_veltodb._tcp.cluster.localhost', error: undefined }),
+				expect.objectContaining({ query: 'SRV', hostname: '_veltodb._tcp.localhost', error: undefined }),
 			]),
 		});
 		await expect(connect({}, 'veltodb+srv://other.localhost/')).rejects.toThrow('ENOTFOUND');
 		expect(messages()).toContain('Resolving SRV record failed');
 
 		// The driver can do it alone.
-		const client = new VeltoClient('veltodb+srv://cluster.localhost/', { ca: deployment.authority });
+		const client = new VeltoClient('veltodb+srv://localhost/', { ca: deployment.authority });
 		expect(await client.db('admin').command({ ping: 1 })).toMatchObject({ ok: 1 });
-		expect(client.options).toMatchObject({ srvHost: 'cluster.localhost', replicaSet: 'rs0' });
+		expect(client.options).toMatchObject({ srvHost: 'localhost', replicaSet: 'rs0' });
 		await client.close();
 	} finally {
 		dns.setServers(usual);

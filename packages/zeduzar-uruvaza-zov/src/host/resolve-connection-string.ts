@@ -38,8 +38,11 @@ export async function resolveConnectionString(text: string, queries: DnsQueries 
 async function findHosts(name: string, service: string, queries: DnsQueries): Promise<string[]> {
 	const records = await queries.resolveSrv(`_${service}._tcp.${name}`);
 	if (!records?.length) throw new Error('No addresses found at host');
-	if (!records.every(record => isPlainName(record.name) && domainOf(record.name).endsWith(domainOf(name)))) {
-		throw new Error('Server record does not share hostname with parent URI');
+	const stranger = records.find(record => !isPlainName(record.name) || !isOfDomain(record.name, name));
+	if (stranger) {
+		throw new Error(
+			`Server record does not share hostname with parent URI: ${stranger.name} isn't part of the domain of ${name}`,
+		);
 	}
 	return records.map(({ name, port }) => (port && port !== defaultPort ? `${name}:${port}` : name));
 }
@@ -49,6 +52,12 @@ const isPlainName = (name: string) => /^[\w.-]+$/.test(name);
 
 /** All after the first label, with a dot before it. */
 const domainOf = (name: string) => `.${name.toLowerCase().replace(/^[^.]*\./, '')}`;
+
+/** A forged answer could name any host of "com", so a name that short is a domain by itself. */
+const isOfDomain = (host: string, name: string) =>
+	name.split('.').length < 3
+		? `.${host}`.toLowerCase().endsWith(`.${name}`.toLowerCase())
+		: domainOf(host).endsWith(domainOf(name));
 
 const noAnswerCodes = ['ENODATA', 'ENOTFOUND'];
 
