@@ -1,5 +1,6 @@
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { closeSync, mkdtempSync, openSync, rmSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,7 +9,7 @@ import { VeltoServerError } from '@gannet/driver';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { type Deployment, startDeployment, startIdentityProvider, startSSHServer } from '@gannet/test-deployment/host';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTestWindow } from './test-window';
 
 let deployment: Deployment;
@@ -93,6 +94,22 @@ test('nothing stays connected when the first command fails, or when the connect 
 		await expectNoConnections();
 		stopDelay();
 	}
+});
+
+test.each(['tlsCAFile', 'tlsCertificateKeyFile'])('a cancelled connect doesn’t wait for its %s', async name => {
+	const folder = mkdtempSync(join(tmpdir(), 'gannet-silent-'));
+	const silent = join(folder, 'silent');
+	execFileSync('mkfifo', [silent]);
+	onTestFinished(() => {
+		closeSync(openSync(silent, 'r+')); // lets go whoever still waits
+		rmSync(folder, { recursive: true });
+	});
+	const controller = new AbortController();
+	const connectionString = `veltodb://127.0.0.1/?tls=true&${name}=${encodeURIComponent(silent)}`;
+	const connecting = createTestWindow().connectTo({ connectionString }, controller.signal);
+	await vi.waitFor(() => expect(logged.some(({ msg }) => msg === 'Connecting Started')).toBe(true));
+	controller.abort();
+	await expect(connecting).rejects.toMatchObject({ name: 'AbortError' });
 });
 
 test('the end of the window closes what is connected', async () => {
