@@ -244,6 +244,18 @@ test('only an answer to this sign-in counts', async () => {
 	expect(JSON.stringify(log)).not.toContain(state);
 });
 
+test('nobody else on the machine signs in in the user’s place: the address that leads there works once', async () => {
+	const seen: Response[] = [];
+	const { ask } = createPlugin({
+		openBrowser: async ({ url }) => {
+			for (const _ of ['a stranger', 'the user']) seen.push(await fetch(url, { redirect: 'manual' }));
+		},
+	});
+	await expect(ask()).rejects.toThrow('was opened twice, perhaps by somebody else');
+	await vi.waitFor(() => expect(seen.map(({ status }) => status)).toEqual([307, 409]));
+	expect(seen[1]?.headers.has('location')).toBe(false);
+});
+
 test.each<[string, OIDCPluginOptions]>([
 	['the browser command fails', { openBrowser: { command: 'exit 3 #' } }],
 	['the browser does not come', { openBrowser: async () => {}, openBrowserTimeout: 1 }],

@@ -78,7 +78,7 @@ export class RFC8252HTTPServer {
 	readonly #answer: RedirectServerRequestHandler;
 	/** One for each address of the host. */
 	#servers: Server[] = [];
-	readonly #redirects = new Map<string, { targetUrl: string; onAccessed: () => void }>();
+	readonly #redirects = new Map<string, { targetUrl: string; onAccessed: () => void; isUsed: boolean }>();
 	/** The address with which the browser came back. */
 	#oidcParams?: string;
 	#accept!: (callbackUrl: string) => void;
@@ -152,7 +152,7 @@ export class RFC8252HTTPServer {
 		if (!listeningRedirectUrl) throw new Error('Cannot add redirect URL before server is listening');
 		const id = randomId();
 		const onAccessed = new Promise<void>(resolve => {
-			this.#redirects.set(id, { targetUrl, onAccessed: resolve });
+			this.#redirects.set(id, { targetUrl, onAccessed: resolve, isUsed: false });
 		});
 		return { localUrl: new URL(`/redirect/${id}`, listeningRedirectUrl).href, onAccessed };
 	}
@@ -229,6 +229,8 @@ export class RFC8252HTTPServer {
 		const redirect = this.#redirects.get(id);
 		if (method === 'GET' && folder === 'redirect' && redirect) {
 			emit('local-redirect-accessed', { id });
+			if (redirect.isUsed) return this.#refuseSecondVisit(req, res);
+			redirect.isUsed = true;
 			redirect.onAccessed();
 			this.#answer({ req, res, result: 'redirecting', status: 307, location: redirect.targetUrl });
 		} else if (url.pathname === this.#redirectUrl.pathname) {
@@ -241,6 +243,15 @@ export class RFC8252HTTPServer {
 			emit('unknown-url-accessed', { method, path });
 			this.#answer({ req, res, result: 'unknown-url', status: 404 });
 		}
+	}
+
+	/** Other users of this machine can read the address among its processes. Whoever of the two came first may be one. */
+	#refuseSecondVisit(req: IncomingMessage, res: ServerResponse): void {
+		const errorDescription =
+			'The address that leads to the sign-in was opened twice, perhaps by somebody else on this machine. Please sign in again.';
+		const failure = new VeltoDBOIDCError(errorDescription, { codeName: 'LocalRedirectUsedTwice' });
+		res.once('close', () => this.#reject(failure));
+		this.#answer({ req, res, result: 'rejected', status: 409, error: 'already_used', errorDescription });
 	}
 
 	async #receiveCallback(req: IncomingMessage, res: ServerResponse, url: URL): Promise<void> {
