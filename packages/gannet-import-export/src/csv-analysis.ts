@@ -1,12 +1,16 @@
 import type { DateOrder } from './date-text';
-import { type DetectedType, type FieldType, isCompatibleType } from './field-types';
+import { type DetectedType, type FieldType, isCompatibleType, isNumber } from './field-types';
 
-/** Where a type was met in the values of a field. Rows are counted from 0, without the header. */
-export interface TypeOccurrence {
-	count: number;
+interface FirstValue {
+	/** Rows are counted from 0, without the header. */
 	firstRowIndex: number;
-	firstColumnIndex: number;
 	firstValue: string;
+}
+
+/** Where a type was met in the values of a field. */
+export interface TypeOccurrence extends FirstValue {
+	count: number;
+	firstColumnIndex: number;
 }
 
 export interface FieldAnalysis {
@@ -18,6 +22,10 @@ export interface FieldAnalysis {
 	detected: FieldType;
 	/** What its dates such as 02/01/2027 tell. */
 	dateOrders: Set<DateOrder>;
+	/** The first text with a digit, or number with leading zeros. Numbers beside it are codes, too, such as 0E0 beside 00A. */
+	code?: FirstValue;
+	/** The first number that would be a date in 1970. */
+	earlyNumber?: string;
 }
 
 export interface CSVAnalysis {
@@ -28,20 +36,31 @@ export interface CSVAnalysis {
 	fields: Map<string, FieldAnalysis>;
 }
 
-const numeric: readonly DetectedType[] = ['int', 'long', 'double', 'blank'];
+const texts: readonly DetectedType[] = ['string', 'uuid', 'regex', 'leadingZeros'];
 
-/** Among other texts, a hash may look like a UUID, and a letter as in "m" and "f" like a boolean. */
-const isText = ([type, { firstValue }]: [DetectedType, TypeOccurrence]): boolean =>
-	['string', 'uuid', 'blank'].includes(type) || (type === 'boolean' && firstValue.length === 1);
+/** Spreadsheets write "#DIV/0!" where a number should be. */
+export const isCode = (text: string, type: DetectedType): boolean =>
+	texts.includes(type) && /\d/.test(text) && text !== '#DIV/0!';
 
-export function resolveDetectedType({ types }: Pick<FieldAnalysis, 'types'>): FieldType {
-	// As a whole: some postcodes look like usual numbers.
-	if (types.has('leadingZeros')) return 'string';
-	if (types.has('string') && [...types].every(isText)) return 'string';
-	const met = [...types.keys()];
-	const [only = 'string', ...others] = met.filter(type => type !== 'blank' && type !== 'leadingZeros');
-	if (met.length && !others.length) return only === 'regex' ? 'string' : only;
-	return met.every(type => numeric.includes(type)) ? 'number' : 'mixed';
+/** The value that makes texts of the numbers beside it. */
+export const findCodeAmongNumbers = ({ types, code }: Pick<FieldAnalysis, 'types' | 'code'>): FirstValue | undefined =>
+	[...types.keys()].some(isNumber) ? code : undefined;
+
+/** Whether the numbers of a field are texts although others of its values are of further types. */
+export const keepsCodes = ({ detected, code }: FieldAnalysis): boolean => detected === 'mixed' && code !== undefined;
+
+export function resolveDetectedType(field: Pick<FieldAnalysis, 'types' | 'code'>): FieldType {
+	const met = [...field.types].filter(([type]) => type !== 'blank');
+	const [first, ...others] = met.map(([type]) => type);
+	if (!first) return field.types.size ? 'string' : 'number';
+	if (!others.length) return first === 'regex' || first === 'leadingZeros' ? 'string' : (first as FieldType);
+
+	const areCodes = findCodeAmongNumbers(field) !== undefined;
+	/** Among texts, a letter as in "m" and "f" may look like a boolean. */
+	const isText = ([type, { firstValue }]: (typeof met)[number]) =>
+		texts.includes(type) || (areCodes && isNumber(type)) || (type === 'boolean' && firstValue.length === 1);
+	if (met.every(isText)) return 'string';
+	return met.every(([type]) => isNumber(type)) ? 'number' : 'mixed';
 }
 
 /** Dates that are unclear by themselves follow the others of their field. Without any that tells, the month comes first. */

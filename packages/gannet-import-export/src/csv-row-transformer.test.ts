@@ -18,7 +18,7 @@ test.each([
 	['a[1', ['a', 1]],
 	['a[x', ['a[x']],
 	['[0]', ['', 0]],
-	['a.', ['a', '']],
+	['a.', ['a']],
 	['', ['']],
 	['a..b', ['a', '', 'b']],
 	['a[0].b..c', ['a', 0, 'b', 'c']],
@@ -36,7 +36,9 @@ function convert(cells: Record<string, string>, types: Record<string, FieldType>
 	const headers = Object.keys(cells);
 	const paths = headers.map(header => generalizeFieldPath(header));
 	const fieldTypes = new Map(paths.map(path => [path, types[path] ?? 'mixed']));
-	const transformer = new CSVRowTransformer({ headers, fieldTypes, dayFirstFields: new Set(), ignoreEmptyStrings });
+	const none = new Set<string>();
+	const options = { dayFirstFields: none, codeFields: none, ignoreEmptyStrings };
+	const transformer = new CSVRowTransformer({ headers, fieldTypes, ...options });
 	return EJSON.stringify([...transformer.transform(Object.values(cells))].map(([name, value]) => ({ name, value })));
 }
 
@@ -93,6 +95,7 @@ test('names of every kind are only names, and keep their order', () => {
 	const transformer = new CSVRowTransformer({
 		headers: ['__proto__.x', '2021', 'left out', '2020', 'a', 'a'],
 		dayFirstFields: new Set(),
+		codeFields: new Set(),
 		ignoreEmptyStrings: true,
 		fieldTypes: new Map([
 			['__proto__.x', 'int'],

@@ -1,6 +1,6 @@
 import { findExclusiveColumns } from './exclusive-columns';
 import { generalizeFieldPath, type PathSegment } from './field-path';
-import { castFieldValue, detectFieldType, type FieldType } from './field-types';
+import { castFieldValue, detectFieldType, type FieldType, isNumber } from './field-types';
 import { parseHeaderPath } from './header-path';
 import type { ImportRequest } from './importer';
 
@@ -14,6 +14,7 @@ interface Column {
 	segments: PathSegment[];
 	type: FieldType;
 	isDayFirst: boolean;
+	holdsCodes: boolean;
 }
 
 /** Makes documents of the rows of a CSV file. */
@@ -26,15 +27,19 @@ export class CSVRowTransformer {
 	rowsWithSurplus = 0;
 
 	constructor(
-		private readonly request: Pick<ImportRequest, 'headers' | 'fieldTypes' | 'dayFirstFields' | 'ignoreEmptyStrings'>,
+		private readonly request: Pick<
+			ImportRequest,
+			'headers' | 'fieldTypes' | 'dayFirstFields' | 'codeFields' | 'ignoreEmptyStrings'
+		>,
 	) {
-		const { headers, fieldTypes, dayFirstFields } = request;
+		const { headers, fieldTypes, dayFirstFields, codeFields } = request;
 		for (const [index, header] of headers.entries()) {
 			const path = generalizeFieldPath(header);
 			const type = fieldTypes.get(path);
 			if (!type) continue;
 			const isDayFirst = dayFirstFields.has(path);
-			this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type, isDayFirst });
+			const holdsCodes = codeFields.has(path);
+			this.#columns.set(header, { index, path, segments: parseHeaderPath(header), type, isDayFirst, holdsCodes });
 		}
 		this.#exclusive = findExclusiveColumns([...this.#columns.keys()]);
 	}
@@ -63,10 +68,11 @@ export class CSVRowTransformer {
 		return `${message}${message.endsWith(']') ? '' : ' '}[Row ${row}]`;
 	}
 
-	#cast(text: string, { type, path, isDayFirst }: Column): unknown {
+	#cast(text: string, { type, path, isDayFirst, holdsCodes }: Column): unknown {
 		if (type !== 'mixed') return castFieldValue(text, type, isDayFirst);
 		const detected = detectFieldType(text, path);
-		return castFieldValue(text, detected === 'regex' || detected === 'blank' ? 'string' : detected);
+		const isText = detected === 'regex' || detected === 'blank' || (holdsCodes && isNumber(detected));
+		return castFieldValue(text, isText ? 'string' : detected);
 	}
 }
 

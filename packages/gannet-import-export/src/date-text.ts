@@ -18,21 +18,59 @@ const mayBeDate = (day: number, month: number) => day >= 1 && day <= 31 && month
 /** Not every month has 31 days, nor every year 13 months. */
 export const isRealDate = (text: string) => new Date(text.slice(0, 10)).getUTCDate() === Number(text.slice(8, 10));
 
-/**
- * With dots the day always comes first. The platform would take it for the month, and midnight for that of the local zone.
- * Years of two digits are refused where the day comes first: they may as well be days.
- */
-export function readDate(text: string, isDayFirst: boolean): Date {
-	const iso = text
-		.trim()
-		.replace(
-			/^(\d\d?)([./-])(\d\d?)\2(\d{4})\b/,
-			(_, first: string, separator: string, second: string, year: string) => {
-				const [day, month] = isDayFirst || separator === '.' ? [first, second] : [second, first];
-				return `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
-			},
-		);
-	const isUnclear = (isDayFirst ? /^\d\d?[./-]\d/ : /^\d\d?\.\d/).test(iso);
-	const isWrong = /^\d{4}-\d\d-\d\d/.test(iso) && !isRealDate(iso);
-	return new Date(isUnclear || isWrong ? Number.NaN : iso);
+const yearFirst = /^(\d{4})([./-])(\d\d?)\2(\d\d?)(?!\d)/;
+const yearLast = /^(\d\d?)([./-])(\d\d?)\2(\d{4}|\d\d)(?!\d)/;
+/** With or without the day of the week, such as 31-Jan-2024 and Wed, Jan 31, 24. */
+const namedMonth =
+	/^(?:[a-z]{3,},? +)?(?:(\d\d?)[ .-]*([a-z]{3,})|([a-z]{3,})\.? *(\d\d?)),?[ .-]+(\d{4}|\d\d)(?![\d:])/i;
+const monthNames = 'janfebmaraprmayjunjulaugsepoctnovdec';
+
+function toISO(year: string, month: string, day: string): string {
+	const century = year.length === 4 ? '' : year < '50' ? '20' : '19';
+	return `${century}${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
 }
+
+/**
+ * Writes the day at the start of a text as ISO 8601 has it. With dots it always comes before the month. Years of two digits
+ * stay where the day comes first: they may as well be days.
+ */
+const normalizeDay = (text: string, isDayFirst: boolean): string =>
+	text
+		.replace(yearFirst, (_, year: string, _separator, month: string, day: string) => toISO(year, month, day))
+		.replace(yearLast, (all: string, first: string, separator: string, second: string, year: string) => {
+			if (!isDayFirst && separator !== '.') return toISO(year, first, second);
+			return year.length === 4 ? toISO(year, second, first) : all;
+		})
+		.replace(namedMonth, (all: string, day, name, nameBefore, dayBehind, year: string) => {
+			const place = monthNames.indexOf((name ?? nameBefore).slice(0, 3).toLowerCase());
+			return place % 3 ? all : toISO(year, String(place / 3 + 1), day ?? dayBehind);
+		});
+
+/** Eight digits that name a real day, such as 20240131, are that day. */
+function normalizeDigits(text: string): string {
+	const iso = text.replace(/^\s*(\d{4})(\d\d)(\d\d)\s*$/, '$1-$2-$3');
+	return isRealDate(iso) ? iso : text;
+}
+
+/** Invalid for texts that name no date. A day without a time is midnight of UTC, whatever the zone of the machine. */
+export function readDate(text: string, isDayFirst: boolean): Date {
+	const iso = normalizeDay(normalizeDigits(text).trim(), isDayFirst);
+	const number = Number(iso);
+	if (!Number.isNaN(number)) return new Date(number);
+	const hasTime = /\d:\d/.test(iso);
+	if (/^\d{4}-\d\d-\d\d/.test(iso)) {
+		return new Date(isRealDate(iso) && (hasTime || iso.length === 10) ? iso : Number.NaN);
+	}
+	const date = new Date(hasTime ? iso : `${iso} UTC`);
+	return new Date(namesYear(iso, date) ? date : Number.NaN);
+}
+
+/** The platform takes "Jan-24" for a day in 2001. In its own zone a date may be in the year beside that of UTC. */
+const namesYear = (text: string, date: Date) =>
+	(text.match(/\d{4}/g) ?? []).some(year => Math.abs(Number(year) - date.getUTCFullYear()) <= 1);
+
+const yearMS = 365 * 24 * 3600 * 1000;
+
+/** Whether a number, read as a date, leads into 1970: most of them are years, seconds or the days of a spreadsheet. */
+export const leadsInto1970 = (text: string): boolean =>
+	Math.abs(Number(text)) < yearMS && normalizeDigits(text) === text;

@@ -140,7 +140,6 @@ test.each<[resolved: FieldType, ...met: DetectedType[]]>([
 	['number', 'int', 'double', 'blank'],
 	['number'],
 	['mixed', 'int', 'string'],
-	['string', 'int', 'leadingZeros', 'blank'],
 	['mixed', 'boolean', 'null', 'blank'],
 	['mixed', 'boolean', 'string', 'int'],
 ])('%s suits a field with values of %j and the like', (resolved, ...met) => {

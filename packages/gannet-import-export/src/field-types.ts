@@ -120,7 +120,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType, isD
 			return new Double(number);
 		case 'number': {
 			const detected = numberText.test(text) ? detectNumber(text) : detectFieldType(text, '');
-			if (!['int', 'long', 'double'].includes(detected)) refuse(`is not a number (found "${detected}")`);
+			if (!isNumber(detected)) refuse(`is not a number (found "${detected}")`);
 			return castFieldValue(text, detected);
 		}
 		case 'timestamp':
@@ -132,7 +132,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType, isD
 			if (text === '0') return false;
 			return words.get(text) === 'boolean' ? /^t/i.test(text) : refuse('is not a boolean');
 		case 'date': {
-			const date = Number.isNaN(number) ? readDate(text, isDayFirst) : new Date(number);
+			const date = readDate(text, isDayFirst);
 			return Number.isNaN(date.getTime()) ? refuse('is not a date') : date;
 		}
 		case 'null':
@@ -168,6 +168,9 @@ function readBase64(text: string, subtype: number): Binary | undefined {
 		return undefined;
 	}
 }
+
+export const isNumber = (type: DetectedType | FieldType): type is 'int' | 'long' | 'double' =>
+	['int', 'long', 'double'].includes(type);
 
 const numbers: readonly DetectedType[] = ['int', 'long', 'double', 'leadingZeros'];
 const accepted: { readonly [Type in FieldType]?: readonly DetectedType[] } = {

@@ -6,7 +6,10 @@ function readIndex(token: string): number | undefined {
 	return Number.isSafeInteger(index) && index >= 0 ? index : undefined;
 }
 
-/** Reads the header of a column, such as tags[0] or address.city, as the path where its values belong. */
+/**
+ * Reads the header of a column, such as tags[0] or address.city, as the path where its values belong. A dot at the end, as in
+ * "No.", leads nowhere.
+ */
 export function parseHeaderPath(header: string): PathSegment[] {
 	const segments: PathSegment[] = [];
 	let token = '';
@@ -51,6 +54,6 @@ export function parseHeaderPath(header: string): PathSegment[] {
 		isAfterTextInBrackets = false;
 	}
 	if (token && isInBrackets) endBrackets('');
-	else if (token || !segments.length || header.endsWith('.')) addField(token);
+	else if (token || !segments.length) addField(token);
 	return segments;
 }

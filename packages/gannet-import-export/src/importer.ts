@@ -36,6 +36,8 @@ export interface ImportRequest {
 	fieldTypes: ReadonlyMap<string, FieldType>;
 	/** Fields where 02/01/2027 is in January. */
 	dayFirstFields: ReadonlySet<string>;
+	/** Fields of mixed types whose numbers are codes, which stay texts. */
+	codeFields: ReadonlySet<string>;
 }
 
 export interface ImportProgress {

@@ -1,9 +1,9 @@
 import { isCancelError } from '@gannet/gannet-utils';
 import throttle from 'lodash/throttle';
-import { type CSVAnalysis, type FieldAnalysis, resolveDetectedType } from '../csv-analysis';
-import { detectDateOrder } from '../date-text';
+import { type CSVAnalysis, type FieldAnalysis, isCode, resolveDetectedType } from '../csv-analysis';
+import { detectDateOrder, leadsInto1970 } from '../date-text';
 import { generalizeFieldPath } from '../field-path';
-import { detectFieldType } from '../field-types';
+import { detectFieldType, isNumber } from '../field-types';
 import type { AnalysisOptions, CSVFormat, CSVPreview } from '../importer';
 import { readCSVRows } from './csv-rows';
 import { FileText } from './file-text';
@@ -53,6 +53,8 @@ export async function analyzeCSVFields(
 			const type = detectFieldType(value, path);
 			const dateOrder = type === 'string' && detectDateOrder(value);
 			if (dateOrder) field.dateOrders.add(dateOrder);
+			if (!field.code && isCode(value, type)) field.code = { firstRowIndex: analysis.totalRows, firstValue: value };
+			if (!field.earlyNumber && isNumber(type) && leadsInto1970(value)) field.earlyNumber = value;
 			const met = field.types.get(type);
 			if (met) met.count++;
 			else {
@@ -80,8 +82,11 @@ export async function analyzeCSVFields(
 	}
 	for (const field of analysis.fields.values()) {
 		field.detected = resolveDetectedType(field);
+		if (!analysis.aborted) continue;
 		// Dates such as 02/01/2027 may follow, unless all dates so far are written in another way.
-		if (analysis.aborted && field.detected !== 'date') field.dateOrders.add('unclear');
+		if (field.detected !== 'date') field.dateOrders.add('unclear');
+		// Codes such as 01067 may follow, so each value has to be looked at.
+		if (field.detected === 'number' || isNumber(field.detected)) field.detected = 'mixed';
 	}
 	return analysis;
 }

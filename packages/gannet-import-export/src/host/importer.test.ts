@@ -6,7 +6,7 @@ import { Readable } from 'node:stream';
 import { type Document, deserializeToMap, EJSON } from '@gannet/bson';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { resolveDateOrder } from '../csv-analysis';
+import { type FieldAnalysis, keepsCodes, resolveDateOrder } from '../csv-analysis';
 import type { FieldType } from '../field-types';
 import type { FileFormat, ImportRequest } from '../importer';
 import { readCSVRows } from './csv-rows';
@@ -73,6 +73,7 @@ async function importText(
 			headers: [],
 			fieldTypes: new Map(),
 			dayFirstFields: new Set(),
+			codeFields: new Set(),
 			...request,
 		},
 		{
@@ -275,53 +276,83 @@ describe('CSV', () => {
 	});
 });
 
-describe('dates that name the day or the month first', () => {
+describe('a column', () => {
+	const format = { fileType: 'csv', delimiter: ';' } as const;
 	const options = { signal: new AbortController().signal, onProgress() {} };
 
-	/** Imports one column as the analysis suggests. */
-	async function importDates(...dates: string[]) {
-		const format: FileFormat = { fileType: 'csv', delimiter: ';' };
-		const text = `paid\n${dates.join('\n')}`;
+	/** Imports it as the analysis proposes, or as the chosen type. */
+	async function importColumn(cells: string[], chosen?: FieldType) {
+		const text = `x\n${cells.join('\n')}`;
 		const { fields } = await createTestImporter().importer.analyzeCSVFields(await save(text), format, options);
-		const analysis = fields.get('paid');
-		const order = analysis && resolveDateOrder(analysis);
+		const analysis = fields.get('x') as FieldAnalysis;
+		const order = resolveDateOrder(analysis);
 		const { documents } = await importText(text, {
 			format,
-			headers: ['paid'],
-			fieldTypes: new Map([['paid', 'date']]),
-			dayFirstFields: new Set(order === 'dayFirst' ? ['paid'] : []),
+			headers: ['x'],
+			fieldTypes: new Map([['x', chosen ?? analysis.detected]]),
+			dayFirstFields: new Set(order === 'dayFirst' ? ['x'] : []),
+			codeFields: new Set(keepsCodes(analysis) ? ['x'] : []),
 		});
-		return { order, days: documents.map(document => JSON.parse(document)[0][1].$date) };
+		return { analysis, order, values: documents.map(document => JSON.parse(document)[0][1]) };
 	}
+
+	test.each<[detected: FieldType, cells: string[], values: unknown[]]>([
+		['string', ['0E0', '00A'], ['0E0', '00A']],
+		['string', ['1.234', 'f', '1.234.567'], ['1.234', 'f', '1.234.567']],
+		['string', ['7', '0f0e0d0c-0b0a-4908-8706-050403020100'], ['7', '0f0e0d0c-0b0a-4908-8706-050403020100']],
+		['string', ['1067', '01067'], ['1067', '01067']],
+		['mixed', ['01067', '1067', 'NULL', '[1]'], ['01067', '1067', null, [1]]],
+		['mixed', ['1.5', 'N/A', '#DIV/0!'], [1.5, 'N/A', '#DIV/0!']],
+		['number', ['1.5', '2'], [1.5, 2]],
+	])('of codes keeps them, and is %s: %j', async (detected, cells, values) => {
+		const result = await importColumn(cells);
+		expect([result.analysis.detected, result.values]).toEqual([detected, values]);
+	});
+
+	test('is of the type that the user chooses', async () => {
+		expect((await importColumn(['0E0', '12'], 'number')).values).toEqual([0, 12]);
+		expect((await importColumn(['5', '12,5'], 'mixed')).values).toEqual([5, '12,5']);
+	});
 
 	test.each<[order: string | undefined, dates: string[], days: string[]]>([
 		['dayFirst', ['02/01/2027', ' 3/1/2027 ', '13/01/2027', '31/02/2027'], ['01-02', '01-03', '01-13']],
 		['dayFirst', ['02-01-2027', '2027-01-05', '13-01-2027'], ['01-02', '01-05', '01-13']],
-		['monthFirst', ['02/01/2027', '01/13/2027', '02/30/2027'], ['02-01', '01-13']],
+		['monthFirst', ['02/01/2027', '01/13/2027', '02/30/2027', '1/14/27'], ['02-01', '01-13', '01-14']],
 		['unclear', ['02/01/2027', '12-11-2027', '2.1.2027'], ['02-01', '12-11', '01-02']],
 		['unclear', ['02/01/2027', '13/01/2027', '01/13/2027'], ['02-01', '01-13']],
 		[undefined, ['02/02/2027', '2027-01-05', '13.01.2027', '45/01/2027'], ['02-02', '01-05', '01-13']],
 		['dayFirst', ['02/01/27', '13/01/27'], []],
-	])('%s: %j', async (order, dates, days) => {
-		const expected = days.map(day => `2027-${day}T00:00:00Z`);
+		[undefined, ['2027/01/31', '2027-1-31', '20270131', '2027/02/31'], ['01-31', '01-31', '01-31']],
+		[undefined, ['Jan 31, 2027', '31-Jan-27', 'Sunday, 31 January 2027', 'Feb 30, 2027'], ['01-31', '01-31', '01-31']],
+		[undefined, ['Jan-27', 'Room 12', '01/01', '2027-01-05 x'], []],
+	])('of dates is in the order %s: %j', async (order, dates, days) => {
+		const values = days.map(day => ({ $date: `2027-${day}T00:00:00Z` }));
 		for (const zone of ['America/New_York', 'Europe/Paris']) {
 			vi.stubEnv('TZ', zone);
-			expect(await importDates(...dates)).toEqual({ order, days: expected });
+			expect(await importColumn(dates, 'date')).toMatchObject({ order, values });
 		}
 		vi.unstubAllEnvs();
 	});
 
-	test('what an analysis has not read may be unclear', async () => {
-		const format: FileFormat = { fileType: 'csv', delimiter: ',' };
-		const rows = '13/01/2027,2027-01-05,x\n'.repeat(100_000);
+	test.each([
+		['2024', '20270131', '2024'],
+		['1706700000', '1706700000'],
+		[undefined, '20270131', '1706700000000', '2027-01-31'],
+	])('that would be a date in 1970 is noticed: %s', async (number, ...cells) => {
+		expect((await importColumn(cells as string[])).analysis.earlyNumber).toBe(number);
+	});
+
+	test('that an analysis has not read to its end may go on in another way', async () => {
+		const rows = '13/01/2027;2027-01-05;x;1067\n'.repeat(100_000);
 		const controller = new AbortController();
 		const { aborted, fields } = await createTestImporter().importer.analyzeCSVFields(
-			await save(`paid,sent,note\n${rows}`),
+			await save(`paid;sent;note;postcode\n${rows}`),
 			format,
 			{ signal: controller.signal, onProgress: () => controller.abort() },
 		);
 		expect(aborted).toBe(true);
-		expect([...fields.values()].map(resolveDateOrder)).toEqual(['dayFirst', undefined, 'unclear']);
+		expect([...fields.values()].map(resolveDateOrder)).toEqual(['dayFirst', undefined, 'unclear', 'unclear']);
+		expect([...fields.values()].map(({ detected }) => detected)).toEqual(['string', 'date', 'string', 'mixed']);
 	});
 });
 

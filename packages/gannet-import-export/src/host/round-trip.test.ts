@@ -41,6 +41,7 @@ async function open() {
 				headers: [],
 				fieldTypes: new Map(),
 				dayFirstFields: new Set(),
+				codeFields: new Set(),
 			},
 			{ signal, onStart() {}, onProgress() {} },
 		);

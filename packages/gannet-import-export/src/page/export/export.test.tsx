@@ -1,5 +1,6 @@
 import type { FindQuery } from '@gannet/collection-tab-contracts';
 import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, test, vi } from 'vitest';
@@ -82,6 +83,7 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect.element(screen.getByTestId('export-modal')).toBeVisible();
 	onStart();
 	await expect.element(screen.getByTestId('export-modal')).not.toBeInTheDocument();
+	expect(findWork()).toEqual(['the export to "a.json"']);
 	const toast = screen.getByTestId('toast-export-toast');
 	onProgress(1, 'WRITE');
 	await expect.element(toast).toHaveTextContent(`Exporting "shop.o"r'ders" to a.json…1 document written.`);

@@ -65,7 +65,8 @@ function ImportModal() {
 	const isAnalyzed = useSelector(state => state.analyzeStatus === 'COMPLETED');
 	const firstErrors = useSelector(state => state.firstErrors);
 	const analyzeError = useSelector(state => state.analyzeError);
-	const hasChosenFields = useSelector(state => state.hasChosenFields);
+	const isEdited = useSelector(state => state.choices.size > 0);
+	const hasFields = useSelector(state => state.fields.some(({ checked }) => checked));
 	useTrackOnChange(track => isOpen && track('Screen', { name: 'import_modal' }), [isOpen]);
 	const body = useRef<HTMLDivElement>(null);
 	const importButton = useRef<HTMLButtonElement>(null);
@@ -73,7 +74,7 @@ function ImportModal() {
 		if (isOpen && firstErrors.length) body.current?.scrollTo({ top: body.current.scrollHeight });
 	}, [isOpen, firstErrors]);
 
-	const isReady = fileName !== '' && (!isCSV || isAnalyzed);
+	const isReady = fileName !== '' && (!isCSV || (isAnalyzed && hasFields));
 	const close = () => {
 		dispatch(cancelImport());
 		dispatch({ type: 'import-export/import/CLOSE' });
@@ -91,7 +92,7 @@ function ImportModal() {
 		<Modal
 			open={isOpen}
 			setOpen={close}
-			isEdited={hasChosenFields}
+			isEdited={isEdited}
 			initialFocus={fileName ? '[data-testid=import-button]' : undefined}
 			contentClassName={isCSV ? wideStyle : undefined}
 			data-testid="import-modal"
@@ -252,18 +253,33 @@ function ExclusiveColumns() {
 const hasUnclearDates = ({ checked, type, result }: ImportField) =>
 	checked && type === 'date' && (!result || resolveDateOrder(result) === 'unclear');
 
-/** Says how dates are read that could be two different days. */
+const hasEarlyNumber = ({ checked, type, result }: ImportField) =>
+	checked && type === 'date' && result?.earlyNumber !== undefined;
+
+/** Says how dates are read that could be other days. */
 function UnclearDates() {
 	const fields = useSelector(state => state.fields);
-	const names = fields.filter(hasUnclearDates).map(({ path }) => `"${path}"`);
-	if (!names.length) return null;
+	const unclear = fields.filter(hasUnclearDates);
+	const early = fields.filter(hasEarlyNumber);
 	return (
-		<Banner variant="warning">
-			In {names.join(', ')}, 02/01/2027 is read as 1 February 2027. If the day comes first in your file, import the
-			texts as String.
-		</Banner>
+		<>
+			{unclear.length > 0 && (
+				<Banner variant="warning">
+					In {listNames(unclear)}, 02/01/2027 is read as 1 February 2027. If the day comes first in your file, import
+					the texts as String.
+				</Banner>
+			)}
+			{early.length > 0 && (
+				<Banner variant="warning">
+					In {listNames(early)}, numbers such as {early[0]?.result?.earlyNumber} are read as milliseconds, which gives
+					dates in 1970. If they mean something else, import them as Number.
+				</Banner>
+			)}
+		</>
 	);
 }
+
+const listNames = (fields: readonly ImportField[]) => fields.map(({ path }) => `"${path}"`).join(', ');
 
 const progressStyle = css({
 	display: 'grid',

@@ -21,6 +21,8 @@ export interface ImportField {
 	result?: FieldAnalysis;
 }
 
+type FieldChoice = Partial<Pick<ImportField, 'checked' | 'type'>>;
+
 type ImportStatus = 'UNSPECIFIED' | 'STARTED' | 'CANCELED' | 'COMPLETED' | 'FAILED';
 
 interface ChosenFile {
@@ -45,8 +47,8 @@ export interface ImportState extends ChosenFile {
 	/** Of a CSV file */
 	headers: readonly string[];
 	fields: readonly ImportField[];
-	/** The user has changed what is imported of them. */
-	hasChosenFields: boolean;
+	/** What the user has changed about them, under their paths. It holds for another delimiter, too. */
+	choices: ReadonlyMap<string, FieldChoice>;
 	/** The first rows, with a text for each field. */
 	values: readonly (readonly string[])[];
 
@@ -75,7 +77,7 @@ export const initialImportState: ImportState = {
 	ignoreBlanks: true,
 	headers: [],
 	fields: [],
-	hasChosenFields: false,
+	choices: new Map(),
 	values: [],
 	status: 'UNSPECIFIED',
 	firstErrors: [],
@@ -97,7 +99,7 @@ export type ImportAction =
 	| Named<'SET_STOP_ON_ERRORS', { stopOnErrors: boolean }>
 	| Named<'SET_IGNORE_BLANKS', { ignoreBlanks: boolean }>
 	| Named<'SET_PREVIEW', Pick<ImportState, 'headers' | 'fields' | 'values'>>
-	| Named<'TOGGLE_INCLUDE_FIELD', { path: string }>
+	| Named<'TOGGLE_INCLUDE_FIELD', { path: string; checked: boolean }>
 	| Named<'SET_FIELD_TYPE', { path: string; bsonType: FieldType }>
 	| Named<'STARTED', { abortController: AbortController }>
 	| Named<'FINISHED', { aborted: boolean; firstErrors: readonly ImportError[] }>
@@ -111,7 +113,6 @@ export type ImportAction =
 const withoutAnalysis = {
 	headers: [],
 	fields: [],
-	hasChosenFields: false,
 	values: [],
 	analyzeStatus: 'UNSPECIFIED',
 	analyzeAbortController: undefined,
@@ -119,10 +120,10 @@ const withoutAnalysis = {
 } satisfies Partial<ImportState>;
 
 export function reduceImport(state: ImportState, action: ImportAction): ImportState {
-	const updateField = (path: string, change: (field: ImportField) => Partial<ImportField>) => ({
+	const choose = (path: string, choice: FieldChoice) => ({
 		...state,
-		hasChosenFields: true,
-		fields: state.fields.map(field => (field.path === path ? { ...field, ...change(field) } : field)),
+		choices: new Map(state.choices).set(path, { ...state.choices.get(path), ...choice }),
+		fields: state.fields.map(field => (field.path === path ? { ...field, ...choice } : field)),
 	});
 	switch (action.type) {
 		case 'import-export/import/OPEN': {
@@ -136,7 +137,14 @@ export function reduceImport(state: ImportState, action: ImportAction): ImportSt
 		case 'import-export/import/CLOSE_IN_PROGRESS_MESSAGE':
 			return { ...state, isInProgressMessageOpen: false };
 		case 'import-export/import/FILE_SELECTED':
-			return { ...state, ...withoutAnalysis, ...action.file, status: 'UNSPECIFIED', firstErrors: [] };
+			return {
+				...state,
+				...withoutAnalysis,
+				...action.file,
+				choices: new Map(),
+				status: 'UNSPECIFIED',
+				firstErrors: [],
+			};
 		case 'import-export/import/FILE_SELECT_ERROR':
 			return { ...state, firstErrors: [action.error] };
 		case 'import-export/import/SET_DELIMITER':
@@ -146,13 +154,14 @@ export function reduceImport(state: ImportState, action: ImportAction): ImportSt
 		case 'import-export/import/SET_IGNORE_BLANKS':
 			return { ...state, ignoreBlanks: action.ignoreBlanks };
 		case 'import-export/import/SET_PREVIEW': {
-			const { headers, fields, values } = action;
+			const { headers, values } = action;
+			const fields = action.fields.map(field => ({ ...field, ...state.choices.get(field.path) }));
 			return { ...state, headers, fields, values };
 		}
 		case 'import-export/import/TOGGLE_INCLUDE_FIELD':
-			return updateField(action.path, ({ checked }) => ({ checked: !checked }));
+			return choose(action.path, { checked: action.checked });
 		case 'import-export/import/SET_FIELD_TYPE':
-			return updateField(action.path, () => ({ type: action.bsonType, checked: true }));
+			return choose(action.path, { type: action.bsonType, checked: true });
 		case 'import-export/import/STARTED': {
 			const { abortController } = action;
 			return { ...state, isOpen: false, status: 'STARTED', firstErrors: [], abortController };

@@ -1,4 +1,5 @@
 import type { AppRegistry } from '@gannet/gannet-app-registry';
+import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -105,6 +106,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 			['tags[]', 'string'],
 		]),
 		dayFirstFields: new Set(),
+		codeFields: new Set(),
 	});
 	expect(finished).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 });
@@ -124,6 +126,47 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	await expect
 		.element(screen.getByTestId('toast-import-toast'))
 		.toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
+});
+
+test('the choices for columns that are still there outlive another delimiter, and one column has to be chosen', async () => {
+	const listCSVFields = async (_: string, { delimiter }: { delimiter: string }) => ({
+		headers: delimiter === ',' ? ['_id', 'size'] : ['_id'],
+		rows: [['1', '2']],
+	});
+	const { screen } = await openImport(createImporter(csv, { listCSVFields }));
+	const typeOf = (path: string) => screen.getByTestId(`import-preview-field-type-select-menu-${path}`);
+	const setDelimiter = async (name: string) => {
+		await screen.getByTestId('import-delimiter-select').click();
+		await screen.getByRole('option', { name }).click();
+	};
+	await typeOf('size').click();
+	await screen.getByRole('option', { name: 'Decimal128' }).click();
+	toggle(screen.getByRole('checkbox', { name: '_id values will be imported' }));
+	const button = screen.getByTestId('import-button');
+	await expect.element(button).not.toHaveAttribute('aria-disabled', 'true');
+	await setDelimiter('Semicolon');
+	await expect.element(typeOf('size')).not.toBeInTheDocument();
+	await expect.element(screen.getByRole('checkbox', { name: 'Values for _id will be ignored' })).not.toBeChecked();
+	await expect.element(button).toHaveAttribute('aria-disabled', 'true');
+	await setDelimiter('Comma');
+	await expect.element(typeOf('size')).toHaveTextContent('Decimal128');
+	await expect.element(button).not.toHaveAttribute('aria-disabled', 'true');
+});
+
+test('the dialog tells which numbers become texts, or dates in 1970', async () => {
+	const fields = new Map<string, FieldAnalysis>([
+		['_id', { ...analysis('int', 'int'), earlyNumber: '45322' }],
+		['size', { ...analysis('string', 'int', 'string'), code: { firstRowIndex: 16, firstValue: '12,5' } }],
+	]);
+	const analyzeCSVFields = async () => ({ totalRows: 20, aborted: false, fields });
+	const { screen } = await openImport(createImporter(csv, { analyzeCSVFields }));
+	await screen.getByTestId('preview-field-header-size').hover();
+	await expect
+		.element(screen.getByRole('tooltip'))
+		.toHaveTextContent('Row 17 contains the text "12,5". The numbers of this field are imported as texts, too.');
+	await screen.getByTestId('import-preview-field-type-select-menu-_id').click();
+	await screen.getByRole('option', { name: 'Date' }).click();
+	await expect.element(screen.getByText('In "_id", numbers such as 45322 are read as milliseconds')).toBeVisible();
 });
 
 test('dates are read as the column tells, and the dialog says where none does', async () => {
@@ -213,6 +256,7 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	options?.onStart('/log');
 	options?.onProgress({ bytesProcessed: 100, docsWritten: 1, errorCount: 2 });
 	await expect.element(toast).toHaveTextContent('1 document written. 2 errors.');
+	expect(findWork()).toEqual(['the import of "orders.json"']);
 
 	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
 	open(globalAppRegistry, 'shop.customers');
@@ -228,6 +272,7 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 		.element(toast)
 		.toHaveTextContent(`Import aborted with the following errors:${'a'.repeat(100)} ${'b'.repeat(79)}… More errors`);
 	await expect.element(toast).toHaveTextContent('2 documents written. 1000 further documents may have been stored');
+	expect(findWork()).toEqual([]);
 });
 
 test('a failure stays on the screen, with what the server says of the document and what was written before', async () => {

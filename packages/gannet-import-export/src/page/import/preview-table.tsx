@@ -21,15 +21,15 @@ import {
 	VisuallyHidden,
 } from '@gannet/gannet-components/page';
 import { memo, type ReactNode, useState } from 'react';
-import { findIncompatibleType, type TypeOccurrence } from '../../csv-analysis';
+import { findCodeAmongNumbers, findIncompatibleType, type TypeOccurrence } from '../../csv-analysis';
 import { type DetectedType, FIELD_TYPE_LABELS, type FieldType } from '../../field-types';
 import { type ImportField, importStore } from './import-store';
 
 const { useDispatch, useSelector } = importStore;
 
-/** The user may not know that the values of a field will be of several types. */
+/** The user may not know that the values of a field will be of several types, or that its numbers will be texts. */
 const hasMixedTypes = ({ result, type }: ImportField) =>
-	(type === 'mixed' || type === 'number') && result?.detected === type;
+	result?.detected === type && (type === 'mixed' || type === 'number' || findCodeAmongNumbers(result) !== undefined);
 
 const findMismatch = ({ result, type }: ImportField) => result && findIncompatibleType(result.types, type);
 
@@ -142,7 +142,7 @@ function PreviewFieldHeader({ field }: { field: ImportField }) {
 					title={effect}
 					data-testid={`toggle-import-field-checkbox-${path}`}
 					checked={checked}
-					onChange={() => dispatch({ type: 'import-export/import/TOGGLE_INCLUDE_FIELD', path })}
+					onChange={() => dispatch({ type: 'import-export/import/TOGGLE_INCLUDE_FIELD', path, checked: !checked })}
 				/>
 				<span className={nameStyle} title={path}>
 					{path}
@@ -223,30 +223,40 @@ function DetectedTypes({ field, children }: { field: ImportField; children: Reac
 	);
 }
 
-const MixedTypes = ({ field }: { field: ImportField }) => (
-	<>
-		<DetectedTypes field={field}>
-			This field has {field.type === 'number' ? 'mixed numeric types' : 'mixed data types'}:
-		</DetectedTypes>
-		To standardize your data, select a different type.
-	</>
-);
+function MixedTypes({ field }: { field: ImportField }) {
+	const code = field.result && findCodeAmongNumbers(field.result);
+	return (
+		<>
+			<DetectedTypes field={field}>
+				This field has {field.type === 'number' ? 'mixed numeric types' : 'mixed data types'}:
+			</DetectedTypes>
+			{code && (
+				<p>
+					Row {code.firstRowIndex + 1} contains the text <Quoted text={code.firstValue} />. The numbers of this field
+					are imported as texts, too.
+				</p>
+			)}
+			To standardize your data, select a different type.
+		</>
+	);
+}
 
 const maxShownLength = 80;
 
-function TypeMismatch({
+const Quoted = ({ text }: { text: string }) => (
+	<em>"{text.length < maxShownLength ? text : `${text.slice(0, maxShownLength)}…`}"</em>
+);
+
+const TypeMismatch = ({
 	field,
 	mismatch: [, { firstRowIndex, firstValue }],
 }: {
 	field: ImportField;
 	mismatch: [DetectedType, TypeOccurrence];
-}) {
-	const value = firstValue.length < maxShownLength ? firstValue : `${firstValue.slice(0, maxShownLength)}…`;
-	return (
-		<>
-			<DetectedTypes field={field}>This field has these detected types:</DetectedTypes>
-			Row {firstRowIndex + 1} contains the value <em>"{value}"</em>. This will cause an error for type{' '}
-			{FIELD_TYPE_LABELS[field.type]}.
-		</>
-	);
-}
+}) => (
+	<>
+		<DetectedTypes field={field}>This field has these detected types:</DetectedTypes>
+		Row {firstRowIndex + 1} contains the value <Quoted text={firstValue} />. This will cause an error for type{' '}
+		{FIELD_TYPE_LABELS[field.type]}.
+	</>
+);

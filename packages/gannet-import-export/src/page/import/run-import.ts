@@ -1,7 +1,7 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { protectWork } from '@gannet/gannet-components/page';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
-import { resolveDateOrder } from '../../csv-analysis';
+import { keepsCodes, resolveDateOrder } from '../../csv-analysis';
 import { getBaseName } from '../../file-name';
 import type { FileFormat, ImportOutcome, ImportRequest } from '../../importer';
 import { skipCSVAnalyze } from './choose-file';
@@ -113,6 +113,7 @@ export const startImport =
 				dayFirstFields: new Set(
 					fields.filter(({ result }) => result && resolveDateOrder(result) === 'dayFirst').map(({ path }) => path),
 				),
+				codeFields: new Set(fields.filter(({ result }) => result && keepsCodes(result)).map(({ path }) => path)),
 			};
 			outcome = await importer.importFile(request, {
 				signal,
