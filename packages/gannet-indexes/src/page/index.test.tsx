@@ -109,13 +109,20 @@ test('nobody can change indexes in read-only mode', async () => {
 
 test('an index that is being described is not thrown away by Escape', async () => {
 	await open();
-	await press('Create');
 	const dialog = page.getByTestId('create-index-modal');
+	const create = async () => {
+		await press('Create');
+		await page.getByRole('menuitem', { name: 'Index', exact: true }).click();
+		await expect.element(dialog).toBeVisible();
+	};
+	await create();
 	await userEvent.keyboard('{Escape}');
 	await expect.element(dialog).not.toBeInTheDocument();
-	await press('Create');
+	await create();
 	await dialog.getByRole('combobox', { name: 'Index fields' }).getByRole('textbox').fill('size');
-	await userEvent.keyboard('{Enter}{Escape}');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(page.getByRole('listbox')).not.toBeInTheDocument();
+	await userEvent.keyboard('{Escape}');
 	await page
 		.getByRole('dialog', { name: /close the dialog/ })
 		.getByRole('button', { name: 'Cancel' })

@@ -1,6 +1,7 @@
 import { Double, EJSON, Int32, ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
 import { FakeDataService } from '@gannet/data-service-types';
+import { findWork } from '@gannet/gannet-components/page';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
@@ -397,6 +398,28 @@ test('of the ids 1 and "1" only the deleted one leaves the list', async () => {
 	expect(events).toHaveBeenCalledTimes(told.length);
 });
 
+test('in a sharded collection a document is told from those with the same id in other shards', async () => {
+	const { answers, apply, store } = create({ documents: ['eu', 'us'].map(region => ({ _id: 1, at: { region } })) });
+	const { find } = answers;
+	answers.find = async (ns, ...args) =>
+		ns === namespace ? (find?.(ns, ...args) ?? []) : [{ key: { 'at.region': 1 } }];
+	await apply();
+	const deleteOne = vi.fn(async () => ({ acknowledged: true, deletedCount: 1 }));
+	const [first, second] = store.state.docs;
+	first.startEditing();
+	first.get('at')?.insertEnd('new', 1);
+	await apply();
+	const regions = () => store.state.docs.map(shown => shown.getChild(['at', 'region'])?.currentValue);
+	expect([store.state.docs[0] === first, store.state.docs[1].isModified()]).toEqual([true, false]);
+	answers.findOneAndUpdate = async () => ({ _id: 1, at: { region: 'eu', new: 1 } });
+	await store.actions.updateDocument(first);
+	expect(regions()).toEqual(['eu', 'us']);
+	answers.deleteOne = deleteOne;
+	await store.actions.removeDocument(second);
+	expect(deleteOne.mock.calls).toEqual([[namespace, { 'at.region': 'us', _id: 1 }]]);
+	expect(regions()).toEqual(['eu']);
+});
+
 test('a page whose last document was deleted gives way to the one before it', async () => {
 	const documents = range(26);
 	const { answers, apply, store } = create({ documents });
@@ -599,9 +622,11 @@ test('a bulk update that runs or has failed keeps its notice while another one c
 	const call = dataService.hold('updateMany');
 	const slow = await begin();
 	await call.called;
+	expect(findWork()).toEqual([`the update of documents in ${namespace}`]);
 	await (await begin()).end;
 	call.fail(new Error('no connection'));
 	await slow.end;
+	expect(findWork()).toEqual([]);
 	await (await begin()).end;
 	const [first, second] = ['bulk-update-toast', 'bulk-update-toast-2'];
 	const [progress, success] = ['progress', 'success'];
