@@ -318,6 +318,8 @@ describe('Extended JSON', () => {
 		'{"$numberLong":"9223372036854775808"}',
 		'{"$numberLong":"1.5"}',
 		'{"$date":"yesterday"}',
+		'{"$date":"2024/01/31"}',
+		'{"$date":"2023-02-29T00:00:00Z"}',
 		'{"$date":null}',
 		'{"$binary":null}',
 		'{"$binary":{"base64":"A","subType":"00"}}',

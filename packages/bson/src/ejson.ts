@@ -227,11 +227,21 @@ const promote = (number: Int32 | Long | Double, relaxed: boolean) => {
 	return number instanceof Long && !Number.isSafeInteger(plain) ? number : plain;
 };
 
+const isoDate = /^((?:\d{4}|[+-]\d{6})-\d\d-(\d\d))(?:T\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/;
+
+/** Texts are read as UTC unless they name a zone. */
 function readDate(content: unknown): Date | undefined {
 	const milliseconds = (content as Document | null)?.$numberLong;
 	if (typeof milliseconds === 'string') return dateOf(Long.fromStringStrict(milliseconds).value);
-	const time = typeof content === 'string' ? Date.parse(/T[\d:.]+$/.test(content) ? `${content}Z` : content) : content;
+	const time = typeof content === 'string' ? readISODate(content) : content;
 	return typeof time !== 'number' || Number.isNaN(time) ? undefined : new Date(time);
+}
+
+function readISODate(text: string): number {
+	const [, date, day, zone] = isoDate.exec(text) ?? [];
+	// The platform takes the 30th of February for a day in March.
+	if (new Date(date).getUTCDate() !== Number(day)) return Number.NaN;
+	return Date.parse(text.includes('T') && !zone ? `${text}Z` : text);
 }
 
 /** Finds whole numbers alone: large documents are full of coordinates and ids, and reading them twice takes long. */
