@@ -83,7 +83,6 @@ export function openMaximumConnectionsToast(limit: number) {
 		title: 'Maximum concurrent connections limit reached',
 		description: `Only ${limit} connection${limit > 1 ? 's' : ''} can be connected to at the same time. First disconnect from another connection.`,
 		variant: 'warning',
-		timeout: 5000,
 	});
 }
 

@@ -51,13 +51,12 @@ export function activateDropNamespace(
 			'data-testid': 'drop-namespace-confirmation-modal',
 		}).catch(() => false); // taken back with the window
 		if (!isConfirmed) return;
-		const timeout = 3000;
 		try {
 			await drop(target);
 			openToast('drop-namespace-success', {
 				title: `${kind} "${namespace}" dropped`,
 				variant: 'success',
-				timeout,
+				timeout: 3000,
 			});
 		} catch (error) {
 			if (signal.aborted) return;
@@ -65,7 +64,6 @@ export function activateDropNamespace(
 				title: `Failed to drop ${name} "${namespace}"`,
 				description: (error as Error).message,
 				variant: 'important',
-				timeout,
 			});
 		}
 	}

@@ -209,7 +209,7 @@ export class AiPrompt extends StateStore<AiPromptState> {
 		});
 		if (statusCode === 401) {
 			const title = 'Network Error';
-			openToast('ai-unauthorized', { variant: 'important', title, description: 'Unauthorized', timeout: 5000 });
+			openToast('ai-unauthorized', { variant: 'important', title, description: 'Unauthorized' });
 			this.setState(initialState);
 		} else if (isUnusable && error.isHandedOn) this.setState({ status: 'ready' });
 		else this.setState({ status: 'ready', errorMessage: message, errorCode: errorCode as string | undefined });

@@ -84,13 +84,12 @@ function useCopyConnectionString() {
 	const protect = useMaybeProtectConnectionString();
 	return async ({ connectionOptions }: ConnectionInfo) => {
 		const id = 'copy-to-clipboard';
-		const timeout = 5000;
 		try {
 			await writeClipboard(protect(connectionOptions.connectionString));
-			openToast(id, { title: 'Success', description: 'Copied to clipboard.', variant: 'success', timeout });
+			openToast(id, { title: 'Success', description: 'Copied to clipboard.', variant: 'success', timeout: 5000 });
 		} catch {
 			const description = 'An error occurred when copying to clipboard. Please try again.';
-			openToast(id, { title: 'Error', description, variant: 'warning', timeout });
+			openToast(id, { title: 'Error', description, variant: 'warning' });
 		}
 	};
 }

@@ -117,7 +117,6 @@ export const restorePipeline =
 			variant: 'warning',
 			title: "Can't parse pipeline source to stages",
 			description: `Loaded pipeline "${shortName}" contains syntax errors`,
-			timeout: 10_000,
 		});
 	};
 

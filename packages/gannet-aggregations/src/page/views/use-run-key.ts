@@ -21,7 +21,7 @@ export function useRunKey() {
 				openToast('run-obstacle', {
 					title: 'Nothing was run',
 					description: obstacle,
-					variant: 'warning',
+					variant: 'note',
 					timeout: 5000,
 				});
 			} else if (button && button.ariaDisabled !== 'true') {

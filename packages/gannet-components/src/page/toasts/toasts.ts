@@ -1,7 +1,12 @@
 import type { ToastRecord } from '@gannet/kit/page';
 import { closeOnceRead } from './close-once-read';
 
-export type ToastProperties = Omit<ToastRecord, 'id'>;
+/** What has gone wrong stays until it is closed: whoever was away must still read it. */
+type Lifetime =
+	| { variant: 'warning' | 'important'; timeout?: never }
+	| { variant?: 'success' | 'note' | 'progress'; timeout?: number };
+
+export type ToastProperties = Omit<ToastRecord, 'id' | 'variant' | 'timeout'> & Lifetime;
 
 /** Draws the window's toasts. */
 interface ToastView {

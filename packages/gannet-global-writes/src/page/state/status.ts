@@ -4,9 +4,6 @@ import type { GlobalWritesThunk } from './store';
 /** Milliseconds between an answer and the next question. */
 const pollingInterval = 5000;
 
-/** Milliseconds that news of a failure stay. */
-const timeout = 5000;
-
 /** Finds out where the collection stands, and follows it from there. */
 export const fetchManagedNamespace =
 	(): GlobalWritesThunk<Promise<void>> =>
@@ -87,8 +84,6 @@ const fetchShardingZones =
 			openToast(`global-writes-fetch-sharding-zones-error-${connectionInfoRef.current.id}`, {
 				variant: 'important',
 				title: `Failed to fetch sharding zones: ${(error as Error).message}`,
-				dismissible: true,
-				timeout,
 			});
 		}
 	};

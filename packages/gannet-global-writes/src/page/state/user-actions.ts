@@ -27,8 +27,6 @@ const tellFailure =
 		openToast(id, {
 			variant: 'important',
 			title: `${title}: ${(error as Error).message}`,
-			dismissible: true,
-			timeout: 5000,
 		});
 
 /** Has the collection sharded. That can't be undone. */

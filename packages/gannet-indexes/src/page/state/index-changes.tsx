@@ -3,9 +3,6 @@ import type { ReactNode } from 'react';
 import { fetchChangedIndexes } from './regular-indexes';
 import type { IndexesThunk } from './store';
 
-/** Milliseconds that news of a drop stay. */
-const timeout = 3000;
-
 /** Drops an index for whoever types its name. */
 export const dropIndex =
 	(name: string): IndexesThunk<Promise<void>> =>
@@ -29,13 +26,12 @@ export const dropIndex =
 				variant: 'important',
 				title: `Failed to drop index "${name}"`,
 				description: (error as Error).message,
-				timeout,
 			});
 			await dispatch(fetchChangedIndexes()); // it may be gone all the same
 			return;
 		}
 		track('Index Dropped', { skyloft_search: false });
-		openToast('drop-index-success', { variant: 'success', title: `Index "${name}" dropped`, timeout });
+		openToast('drop-index-success', { variant: 'success', title: `Index "${name}" dropped`, timeout: 3000 });
 		await dispatch(fetchChangedIndexes());
 	};
 

@@ -239,7 +239,6 @@ export const dropSearchIndex =
 				variant: 'warning',
 				title: 'Failed to drop index.',
 				description: (error as Error).message,
-				...shortToast,
 			});
 			await dispatch(fetchSearchIndexes('REFRESH')); // it may be gone all the same
 			return;
