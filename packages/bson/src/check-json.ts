@@ -16,40 +16,40 @@ export function findJSONMistake(text: string): JSONMistake | undefined {
 	return findRepeatedName(text);
 }
 
-/**
- * For texts that a person has written, before they are read: throws when one is no JSON, or would lose a field. A text
- * that has been read already needs no more than `checkNames`.
- */
+/** For texts that a person has written, before they are read: throws when one is no JSON, or would lose a field. */
 export function checkJSON(text: string): void {
 	JSON.parse(text);
-	checkNames(text);
-}
-
-/** Throws when a record in a text that is JSON has two fields with one name. */
-export function checkNames(text: string): void {
 	const repeated = findRepeatedName(text);
 	if (repeated) throw new Error(repeated.message);
 }
 
-const colon = /\s*:/y;
+const [quote, colon, openBrace, closeBrace, backslash] = [...'":{}\\'].map(character => character.charCodeAt(0));
+const lastBlank = 32;
 
-/** Of two fields with one name only the last would be read. */
-function findRepeatedName(text: string): JSONMistake | undefined {
+/** Of two fields with one name only the last would be read. The text has to be JSON. */
+export function findRepeatedName(text: string): JSONMistake | undefined {
 	const records: Set<string>[] = [];
-	let at = 0;
-	while (at < text.length) {
-		const position = at++;
-		const character = text[position];
-		if (character === '{') records.push(new Set());
-		else if (character === '}') records.pop();
-		if (character !== '"') continue;
-		for (; text[at] !== '"'; at++) if (text[at] === '\\') at++;
-		colon.lastIndex = ++at;
-		if (!colon.test(text)) continue;
-		const quoted = text.slice(position, at);
+	for (let at = 0; at < text.length; at++) {
+		const code = text.charCodeAt(at);
+		if (code === openBrace) records.push(new Set());
+		else if (code === closeBrace) records.pop();
+		if (code !== quote) continue;
+		const position = at;
+		do at = text.indexOf('"', at + 1);
+		while (isEscaped(text, at));
+		let next = at + 1;
+		while (text.charCodeAt(next) <= lastBlank) next++;
+		if (text.charCodeAt(next) !== colon) continue;
+		const quoted = text.slice(position, at + 1);
 		const name = quoted.includes('\\') ? JSON.parse(quoted) : quoted.slice(1, -1);
 		const names = records.at(-1);
 		if (names?.has(name)) return { message: `There is another field "${name}" before this one.`, position };
 		names?.add(name);
 	}
+}
+
+function isEscaped(text: string, place: number): boolean {
+	let start = place;
+	while (text.charCodeAt(start - 1) === backslash) start--;
+	return (place - start) % 2 === 1;
 }

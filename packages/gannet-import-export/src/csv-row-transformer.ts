@@ -25,6 +25,9 @@ export class CSVRowTransformer {
 	readonly #exclusive: ReadonlyMap<string, string>;
 	/** Rows that have something behind the last column. */
 	rowsWithSurplus = 0;
+	/** Rows with fewer cells than the header. Many programs leave out blank ones at the end. */
+	#shortRows = 0;
+	#isLastShort = false;
 
 	constructor(
 		private readonly request: Pick<
@@ -46,8 +49,11 @@ export class CSVRowTransformer {
 
 	/** The document is a map, which keeps the order of the columns even where they are named after years. */
 	transform(row: CSVRow): Map<string, unknown> {
+		this.#isLastShort = false;
 		if (row instanceof Error) throw row;
 		const { length } = this.request.headers;
+		this.#isLastShort = row.length < length;
+		if (this.#isLastShort) this.#shortRows++;
 		if (row.length > length && row.slice(length).some(cell => cell.trim())) this.rowsWithSurplus++;
 		const document = new Map<string, unknown>();
 		for (const [header, column] of this.#columns) {
@@ -62,6 +68,10 @@ export class CSVRowTransformer {
 			}
 		}
 		return document;
+	}
+
+	get isOnlyLastShort(): boolean {
+		return this.#isLastShort && this.#shortRows === 1;
 	}
 
 	annotate(message: string, row: number): string {

@@ -77,6 +77,10 @@ export interface ImportOutcome extends ImportResult {
 	firstErrors: ImportError[];
 	/** Rows of a CSV file that have something behind the last column, which wasn't imported. */
 	rowsWithSurplus: number;
+	/** Of a JSON file. Only the last one of the fields with one name was imported. */
+	documentsWithRepeatedNames: number;
+	/** Only the last row of a CSV file has fewer cells than the header, and nothing ends it. */
+	mayBeCutOff: boolean;
 	/** What ended the import before the file did. */
 	error?: Error;
 }

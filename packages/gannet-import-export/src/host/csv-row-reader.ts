@@ -3,6 +3,9 @@ import type { CSVRow } from '../csv-row-transformer';
 /** A longer row would make too large a document. It is more likely that a quote never ends. */
 export const maxRowLength = 2 ** 26;
 
+/** Spreadsheets take it for the delimiter, and for no row. */
+export const delimiterLine = /^\ufeff*sep=(.)\r?\n/i;
+
 /** Finds a character from a place on, and remembers where it was: the next cells mostly ask for the same one. */
 function createFinder(text: string, character: string) {
 	let from = 0;
@@ -38,7 +41,10 @@ export class CSVRowReader {
 
 	/** Undefined when there is no further row, or not the whole of it. */
 	next(): CSVRow | undefined {
-		const { text, at } = this;
+		const { text } = this;
+		// Files that were joined have byte order marks in their midst.
+		while (text[this.at] === '\ufeff') this.at++;
+		const { at } = this;
 		if (at >= text.length) return undefined;
 		const lineEnd = this.#findLineEnd(at);
 		if (lineEnd === undefined) return undefined;
@@ -55,8 +61,9 @@ export class CSVRowReader {
 			let quoted = '';
 			if (text[at] === '"') {
 				const end = this.#findQuotedEnd(at + 1);
-				if (end === undefined) return this.#giveUp(at);
+				if (end === undefined) return this.#waitForQuote(at);
 				quoted = text.slice(at + 1, end);
+				if (quoted.includes('\n') && this.#hasTextAt(end + 1)) return this.#giveUp(at);
 				if (quoted.includes('"')) quoted = quoted.replaceAll('""', '"');
 				at = end + 1;
 			}
@@ -93,11 +100,22 @@ export class CSVRowReader {
 		return end < this.text.length ? end : undefined;
 	}
 
+	/** Behind a cell of several lines it means that the cell ends with the first quote of another one. */
+	#hasTextAt(start: number): boolean {
+		let at = start;
+		while (this.text[at] !== this.delimiter && /[ \t]/.test(this.text.charAt(at))) at++;
+		return at < this.text.length && !['\r', '\n', this.delimiter].includes(this.text.charAt(at));
+	}
+
+	#waitForQuote(quote: number): CSVRow | undefined {
+		const mayEnd = !this.isEnd && this.text.length - this.at <= maxRowLength;
+		return mayEnd ? undefined : this.#giveUp(quote);
+	}
+
 	/** A quote that never ends costs its own row only. */
 	#giveUp(quote: number): CSVRow | undefined {
 		const lineEnd = this.#findLineEnd(quote);
-		const mayEnd = !this.isEnd && this.text.length - this.at <= maxRowLength;
-		if (mayEnd || lineEnd === undefined) return undefined;
+		if (lineEnd === undefined) return undefined;
 		this.at = lineEnd + 1;
 		return new Error('A quote has no end');
 	}

@@ -1,7 +1,7 @@
 import { nextTask } from '@gannet/gannet-utils';
 import type { CSVRow } from '../csv-row-transformer';
 import type { CSVFormat } from '../importer';
-import { CSVRowReader, maxRowLength } from './csv-row-reader';
+import { CSVRowReader, delimiterLine, maxRowLength } from './csv-row-reader';
 import { FileFormatError } from './file-text';
 
 /** So much text is worked on at once. More may be waiting after a row with many lines. */
@@ -21,6 +21,7 @@ export async function* readCSVRows(
 	let rest = '';
 
 	async function* split(isEnd: boolean): AsyncGenerator<CSVRow[]> {
+		if (!hasHeader) rest = rest.replace(delimiterLine, '');
 		const reader = new CSVRowReader(rest, delimiter, isEnd);
 		let rows: CSVRow[] = [];
 		let pieceEnd = pieceLength;

@@ -7,6 +7,8 @@ export class FileFormatError extends Error {}
 /** Reads a file of UTF-8, piece by piece. */
 export class FileText implements AsyncIterable<string> {
 	bytesRead = 0;
+	/** Whether what has been read ends with a line end. */
+	endsLine = false;
 
 	constructor(
 		private readonly path: string,
@@ -17,13 +19,14 @@ export class FileText implements AsyncIterable<string> {
 	async *[Symbol.asyncIterator](): AsyncGenerator<string> {
 		let rest: Buffer = Buffer.alloc(0);
 		for await (const chunk of createReadStream(this.path, { signal: this.signal }) as AsyncIterable<Buffer>) {
-			const isFirst = this.bytesRead === 0;
+			// In UTF-16 every other byte of plain letters is 0.
+			if (!this.bytesRead && chunk.subarray(0, 2).includes(0)) refuse();
 			this.bytesRead += chunk.length;
+			this.endsLine = '\r\n'.includes(chunk.toString('latin1', chunk.length - 1));
 			const bytes = rest.length ? Buffer.concat([rest, chunk]) : chunk;
 			const end = bytes.length - countUnfinished(bytes);
 			rest = bytes.subarray(end);
-			const text = decode(bytes.subarray(0, end));
-			yield isFirst && text.startsWith('\ufeff') ? text.slice(1) : text;
+			yield decode(bytes.subarray(0, end));
 		}
 		if (rest.length) decode(rest);
 	}
@@ -32,7 +35,11 @@ export class FileText implements AsyncIterable<string> {
 function decode(bytes: Buffer): string {
 	if (isAscii(bytes)) return bytes.toString('latin1');
 	if (isUtf8(bytes)) return bytes.toString('utf8');
-	throw new FileFormatError('The encoded data was not valid for encoding utf-8');
+	return refuse();
+}
+
+function refuse(): never {
+	throw new FileFormatError("The file isn't UTF-8. In a spreadsheet, save it as 'CSV UTF-8'.");
 }
 
 /** How many bytes at the end belong to a character that isn't whole yet. */

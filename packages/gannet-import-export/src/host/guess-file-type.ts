@@ -1,5 +1,5 @@
 import type { FileFormat } from '../importer';
-import { CSVRowReader } from './csv-row-reader';
+import { CSVRowReader, delimiterLine } from './csv-row-reader';
 import { FileText } from './file-text';
 
 /** So much text must hold two rows. */
@@ -22,8 +22,10 @@ export async function guessFileType(path: string): Promise<FileFormat | undefine
 }
 
 function guessCSV(text: string, isEnd: boolean): FileFormat | undefined {
-	if (readRows(text, ',', isEnd).length < (isEnd ? 2 : comparedRows)) return;
-	return { fileType: 'csv', delimiter: guessDelimiter(text, isEnd) };
+	const [line = '', delimiter] = delimiterLine.exec(text) ?? [];
+	const rows = text.slice(line.length);
+	if (readRows(rows, ',', isEnd).length < (isEnd ? 2 : comparedRows)) return;
+	return { fileType: 'csv', delimiter: delimiter ?? guessDelimiter(rows, isEnd) };
 }
 
 function readRows(text: string, delimiter: string, isEnd: boolean): string[][] {

@@ -101,6 +101,8 @@ describe('a file is told by its beginning', () => {
 		['Product Name\nRed Chair\nTable', csv(',')],
 		['name x y\nann 1 2\nbob 3 4', csv(' ')],
 		['Name;Price, EUR;Size\nChair;12,50;3', csv(';')],
+		['sep=;\r\na b,c\r\n1,2', csv(';')],
+		['sep=;\na;b\n', undefined],
 		['a,b\n', undefined],
 		['"text"', undefined],
 		['', undefined],
@@ -112,11 +114,13 @@ describe('a file is told by its beginning', () => {
 		});
 	});
 
-	test('unless it is missing or no text', async () => {
+	test('unless it is missing or no UTF-8', async () => {
 		const { importer } = createTestImporter();
 		await expect(importer.inspectFile('/none')).rejects.toThrow('File /none not found');
-		const binary = await save(Uint8Array.of(65, 0xff, 10));
-		await expect(importer.inspectFile(binary)).rejects.toThrow('The encoded data was not valid for encoding utf-8');
+		const message = "The file isn't UTF-8. In a spreadsheet, save it as 'CSV UTF-8'.";
+		for (const content of [Buffer.from('é,b\n', 'latin1'), Buffer.from('a,b\n1,2\n', 'utf16le')]) {
+			await expect(importer.inspectFile(await save(content))).rejects.toThrow(message);
+		}
 	});
 });
 
@@ -155,15 +159,15 @@ describe('JSON', () => {
 	test('what is no document is told and left out', async () => {
 		const text =
 			'{"a":1} 5 "x" [1] {"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"} {"d":{"$date":"never"}} {"a":2} null {"a":1,"a":2} {"1":1,"1":2}';
-		const { docsProcessed, docsWritten, firstErrors, errorCount, log } = await importText(text);
-		expect([docsProcessed, docsWritten, errorCount]).toEqual([10, 2, 8]);
+		const { docsProcessed, docsWritten, firstErrors, errorCount, documentsWithRepeatedNames, log } =
+			await importText(text);
+		expect([docsProcessed, docsWritten, errorCount, documentsWithRepeatedNames]).toEqual([10, 4, 6, 2]);
 		expect(firstErrors.map(({ message }) => message)).toEqual([
 			...[1, 2, 3, 4].map(index => `Value is not an object [Index ${index}]`),
 			'{"$date":"never"} is not valid Extended JSON [Index 5]',
 		]);
 		expect(log).toBe(join(folder, 'Gannet', 'ImportErrorLogs', 'import-file.log'));
-		expect((await readFile(log, 'utf8')).trimEnd().split('\n')).toHaveLength(8);
-		expect(await readFile(log, 'utf8')).toMatch(/another field ."a." before this one. .Index 8/);
+		expect((await readFile(log, 'utf8')).trimEnd().split('\n')).toHaveLength(6);
 		expect((await stat(log)).mode & 0o777).toBe(0o600);
 
 		const stopped = await importText(text, { stopOnErrors: true });
@@ -220,10 +224,19 @@ describe('CSV', () => {
 		expect(documents.map(document => JSON.parse(document))).toEqual(expected);
 	});
 
+	test('what spreadsheets put before the rows belongs to none of them', async () => {
+		const text = '\ufeffsep=,\r\n\ufeffa,b\r\n1,x\r\n\ufeff"2",y';
+		expect((await importCSV(text)).documents).toEqual(['[["a",1],["b","x"]]', '[["a",2],["b","y"]]']);
+	});
+
 	test("a quote without its end costs its own row, even in a file of which one can't wait for the end", async () => {
 		const text = `a,b\n1,x\n1,"x\n${'2,y\n'.repeat(100)}`;
 		const { firstErrors, docsWritten } = await importCSV(text);
-		expect([firstErrors, docsWritten]).toEqual([[{ name: 'Error', message: 'A quote has no end [Row 2]' }], 101]);
+		const message = 'A quote has no end [Row 2]';
+		expect([firstErrors, docsWritten]).toEqual([[{ name: 'Error', message }], 101]);
+		const twice = await importCSV(`a,b\n1,x\n1,"x\n2,"y\nz" \n3,"x\n4,z\n`);
+		expect(twice.firstErrors.map(error => error.message)).toEqual([message, 'A quote has no end [Row 4]']);
+		expect(twice.documents).toEqual(['[["a",1],["b","x"]]', '[["a",2],["b","y\\nz "]]', '[["a",4],["b","z"]]']);
 
 		const long = `"${'x'.repeat(1_000_000)}"\n`;
 		const texts = (function* () {
@@ -242,6 +255,15 @@ describe('CSV', () => {
 
 	test('cells behind the last column are counted', async () => {
 		expect(await importCSV('a,b\n1,x,,\n2,y,z')).toMatchObject({ docsWritten: 2, rowsWithSurplus: 1 });
+	});
+
+	test.each([
+		['a,b\n1,x\n2', true],
+		['a,b\n1,x\n2\n', false],
+		['a,b\n1\n2', false],
+		['a,b\n1\n2,', false],
+	])('the file %j may have been cut off: %s', async (text, mayBeCutOff) => {
+		expect(await importCSV(text)).toMatchObject({ docsWritten: 2, mayBeCutOff });
 	});
 
 	test('fields are listed and analysed without positions', async () => {

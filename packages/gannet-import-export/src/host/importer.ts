@@ -51,6 +51,7 @@ async function importFile(
 	onStart(log?.path ?? '');
 
 	const text = new FileText(fileName, signal);
+	const jsonTransformer = new JSONValueTransformer();
 	const csvTransformer = new CSVRowTransformer(request);
 	const report = throttle(onProgress, 1000);
 	const run = async <Value>(batches: AsyncIterable<Value[]>, transformer: ValueTransformer<Value>) => {
@@ -63,10 +64,14 @@ async function importFile(
 			onProgress: docsWritten => report({ bytesProcessed: text.bytesRead, docsWritten, errorCount }),
 			onError,
 		});
-		return { ...result, error, errorCount, firstErrors, rowsWithSurplus: csvTransformer.rowsWithSurplus };
+		const { rowsWithSurplus, isOnlyLastShort } = csvTransformer;
+		const { documentsWithRepeatedNames } = jsonTransformer;
+		const mayBeCutOff = isOnlyLastShort && !text.endsLine;
+		const remarks = { rowsWithSurplus, documentsWithRepeatedNames, mayBeCutOff };
+		return { ...result, ...remarks, error, errorCount, firstErrors };
 	};
 	try {
-		if (format.fileType === 'json') return await run(readJSONValues(text, !format.isMultiline), JSONValueTransformer);
+		if (format.fileType === 'json') return await run(readJSONValues(text, !format.isMultiline), jsonTransformer);
 		const checkHeaders = (found: string[]) => {
 			if (!isEqual(found, headers)) throw new FileFormatError('The file has changed since it was chosen');
 		};

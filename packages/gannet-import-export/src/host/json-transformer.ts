@@ -1,4 +1,4 @@
-import { checkNames, DBRef, type Document, EJSON } from '@gannet/bson';
+import { DBRef, type Document, EJSON, findRepeatedName } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import { parseOrdered, renewBinaries } from '../ordered-ejson';
 import { FileFormatError } from './file-text';
@@ -6,16 +6,22 @@ import type { ValueTransformer } from './import-stream';
 
 const hasNumberAsName = /"\d+"\s*:/;
 
-export const JSONValueTransformer: ValueTransformer<string> = {
-	transform(text) {
+export class JSONValueTransformer implements ValueTransformer<string> {
+	/** Of two fields with one name, only the last is read. */
+	documentsWithRepeatedNames = 0;
+
+	transform(text: string): Document {
 		const value = parse(renewBinaries(text));
-		checkNames(text);
-		if (value instanceof DBRef) return value.toJSON();
-		if (value instanceof Map || isPlainRecord(value)) return value as Document;
-		throw new Error('Value is not an object');
-	},
-	annotate: (message, count) => `${message} [Index ${count - 1}]`,
-};
+		const isDocument = value instanceof DBRef || value instanceof Map || isPlainRecord(value);
+		if (!isDocument) throw new Error('Value is not an object');
+		if (findRepeatedName(text)) this.documentsWithRepeatedNames++;
+		return value instanceof DBRef ? value.toJSON() : (value as Document);
+	}
+
+	annotate(message: string, count: number): string {
+		return `${message} [Index ${count - 1}]`;
+	}
+}
 
 function parse(text: string): unknown {
 	try {

@@ -22,11 +22,8 @@ export const selectImportFileName =
 				},
 			});
 		} catch (error) {
-			let { message } = error as Error;
+			const { message } = error as Error;
 			log.info(veltoLogId(1_001_000_189), 'Import', 'Import select file error', { fileName, error: message });
-			if (message.includes('The encoded data was not valid for encoding utf-8')) {
-				message = `Unable to load the file. Make sure the file is valid CSV or JSON. Error: ${message}`;
-			}
 			const failure = { name: 'Error', message: `Error: ${message}` };
 			dispatch({ type: 'import-export/import/FILE_SELECT_ERROR', error: failure });
 			return;

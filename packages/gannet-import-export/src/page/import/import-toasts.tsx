@@ -43,7 +43,13 @@ type DetailedError = Error & { writeErrors?: { errInfo?: unknown }[] };
  * file again would have it twice.
  */
 const getRemarks = (
-	{ docsWritten = 0, docsUnconfirmed = 0, rowsWithSurplus = 0 }: Partial<ImportOutcome>,
+	{
+		docsWritten = 0,
+		docsUnconfirmed = 0,
+		rowsWithSurplus = 0,
+		documentsWithRepeatedNames = 0,
+		mayBeCutOff = false,
+	}: Partial<ImportOutcome>,
 	endedEarly: boolean,
 ): string[] =>
 	[
@@ -52,6 +58,9 @@ const getRemarks = (
 			`${countOf(docsUnconfirmed, docsWritten ? 'further document' : 'document')} may have been stored: the server hasn't answered.`,
 		rowsWithSurplus > 0 &&
 			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,
+		documentsWithRepeatedNames > 0 &&
+			`${countOf(documentsWithRepeatedNames, 'document')} had several fields with one name, and kept only the last of them.`,
+		mayBeCutOff && !endedEarly && 'The file may have been cut off: its last row is not complete.',
 	].filter(remark => remark !== false);
 
 export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome>) {

@@ -26,6 +26,8 @@ const done: ImportOutcome = {
 	docsWritten: 2,
 	docsUnconfirmed: 0,
 	rowsWithSurplus: 0,
+	documentsWithRepeatedNames: 0,
+	mayBeCutOff: false,
 	biggestDocSize: 10,
 	hasUnboundArray: false,
 	aborted: false,
@@ -114,7 +116,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 test('Enter imports what was chosen, and the outcome tells what is missing', async () => {
 	const headers = ['fuel', 'size', 'fuel.sys', 'size', 'tags', 'tags'];
 	const listCSVFields = async () => ({ headers, rows: [['1', '2', '3']] });
-	const importFile = async () => ({ ...done, rowsWithSurplus: 3 });
+	const importFile = async () => ({ ...done, rowsWithSurplus: 3, documentsWithRepeatedNames: 1, mayBeCutOff: true });
 	const { screen } = await openImport(createImporter(csv, { listCSVFields, importFile }));
 	const warning = screen.getByText('"fuel" and "fuel.sys" exclude each other');
 	await expect.element(warning).toBeVisible();
@@ -123,9 +125,10 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	toggle(screen.getByRole('checkbox', { name: 'fuel.sys values will be imported' }));
 	await expect.element(warning).not.toBeInTheDocument();
 	await userEvent.keyboard('{Enter}');
-	await expect
-		.element(screen.getByTestId('toast-import-toast'))
-		.toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
+	const toast = screen.getByTestId('toast-import-toast');
+	await expect.element(toast).toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
+	await expect.element(toast).toHaveTextContent('1 document had several fields with one name');
+	await expect.element(toast).toHaveTextContent('The file may have been cut off');
 });
 
 test('the choices for columns that are still there outlive another delimiter, and one column has to be chosen', async () => {
