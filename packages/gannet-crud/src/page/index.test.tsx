@@ -170,6 +170,16 @@ test('a query that was applied during a fetch is told to be missing, and a long 
 	await expect.poll(canChangeAll).toEqual([false, false]);
 });
 
+test('the server works no longer on the query of a tab that is closed', async () => {
+	const dataService = createDataService();
+	const find = dataService.hold('find');
+	const { screen } = await open(dataService);
+	const [, , , { abortSignal }] = (await find.called) as [string, object, object, { abortSignal: AbortSignal }];
+	await screen.getByTestId('workspace-tab-button').hover();
+	await screen.getByRole('button', { name: 'Close Tab' }).click();
+	await expect.poll(() => abortSignal.aborted).toBe(true);
+});
+
 test('who begins to edit by the keyboard goes on in the document', async () => {
 	const { screen } = await open(createDataService());
 	const tree = screen.getByTestId('editable-document').first();

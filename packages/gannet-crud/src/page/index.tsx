@@ -67,6 +67,7 @@ const GannetDocuments = registerGannetPlugin(
 			addCleanup(
 				protectWork(() => store.hasUnsavedEdits() && `unsaved documents of ${props.namespace}`, workspaces.tabId),
 			);
+			addCleanup(() => store.stopReading());
 			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', store.actions.openSavedUpdate);
 			const { update, updateText } = props.query ?? {};
 			queueMicrotask(() =>

@@ -166,7 +166,7 @@ export function VirtualList<T>({
 		() => ({ items, renderItem: renderItem as RowData['renderItem'], heights, testId: itemDataTestId }),
 		[items, renderItem, heights, itemDataTestId],
 	);
-	const keys = useMemo(() => getItemKey && makeUnique(items.map(getItemKey)), [items, getItemKey]);
+	const keys = useMemo(() => getItemKey && makeUnique(items.map(item => getItemKey(item))), [items, getItemKey]);
 	const mergedListRef = useMergeRefs([list, listRef]);
 	const mergedScrollerRef = useMergeRefs([scroller, scrollableContainerRef]);
 

@@ -16,6 +16,12 @@ function draw(changes: readonly (PropertyChange | ItemChange)[], indent = ''): s
 test.each<[string, before: Document, after: Document, string[]]>([
 	['a changed value', { a: 'x', b: 'y' }, { a: 'x', b: 'z' }, [' a: x', '~b: y']],
 	['a changed type', { a: new Int32(1) }, { a: new Double(1) }, ['~a: new Int32(1)']],
+	[
+		'texts that become a date and a pattern',
+		{ a: '2020-01-02T00:00:00.000Z', b: '/x/' },
+		{ a: new Date('2020-01-02'), b: /x/ },
+		['~a: 2020-01-02T00:00:00.000Z', '~b: /x/'],
+	],
 	['a text that becomes a record', { a: 'x' }, { a: { b: 1 } }, ['-a: x', '+a: ', '+ b: 1']],
 	['a new field inside', { a: { b: 1 } }, { a: { b: 1, c: 2 } }, [' a: ', '  b: 1', '+ c: 2']],
 	['a record that is gone', { a: { b: { c: 1 } } }, {}, ['-a: ', '- b: ', '-  c: 1']],

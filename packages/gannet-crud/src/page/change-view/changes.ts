@@ -30,11 +30,11 @@ export interface ItemChange extends Change {
 	index: number;
 }
 
-/** The text that tells values of the special types apart. */
+/** The text that tells values of the special types apart, also from the strings that they may have been made of. */
 function stringifyBSON(value: unknown): string {
 	if (value instanceof BSONValue) return value.inspect();
-	if (value instanceof Date) return Number.isNaN(value.getTime()) ? String(value) : value.toISOString();
-	return value instanceof RegExp ? String(value) : JSON.stringify(value);
+	if (value instanceof Date) return `ISODate(${Number.isNaN(value.getTime()) ? value : value.toISOString()})`;
+	return value instanceof RegExp ? `RegExp(${value})` : JSON.stringify(value);
 }
 
 /** The document in values that the library can compare. */

@@ -164,6 +164,8 @@ export interface Crud {
 	lastWrite: { ns: string } | null;
 	/** The pattern by which the collection is sharded, {} if it isn't. */
 	shardKeys: Promise<PlainDocument>;
+	/** The same as far as it is known by now. */
+	knownShardKeys: PlainDocument;
 }
 
 /** Records a usage event of the tab's connection. */

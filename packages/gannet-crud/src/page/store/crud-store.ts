@@ -2,6 +2,7 @@ import { EJSON, type Document as PlainDocument } from '@gannet/bson';
 import type { Document, Element } from '@gannet/document-model';
 import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
 import { toFindOptions } from '@gannet/gannet-query-bar/page';
+import { AbortError } from '@gannet/gannet-utils';
 import { takeText } from '../cards/take-text';
 import {
 	closeBulkDeleteDialog,
@@ -89,6 +90,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	writes = 0;
 	lastWrite: Crud['lastWrite'] = null;
 	shardKeys: Promise<PlainDocument> = Promise.resolve({});
+	knownShardKeys: PlainDocument = {};
 
 	constructor(
 		readonly collection: CollectionFacts,
@@ -125,6 +127,12 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 		if (written === this.lastWrite) return;
 		this.writes++;
 		this.setState({ hasNewer: true });
+	}
+
+	/** Nobody waits for what the server is still working on. */
+	stopReading() {
+		for (const controller of [this.running?.controller, this.refresh, this.preview])
+			controller?.abort(new AbortError());
 	}
 
 	hasUnsavedEdits = () => hasUnsavedEdits(this) || hasUnsavedInsert(this.state.insert);

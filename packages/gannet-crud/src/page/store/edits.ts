@@ -101,7 +101,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		document.onUpdateSuccess(written);
 		const updated = new Document(written);
 		keepOpenFields([document], [updated]);
-		showUpdated(crud, updated);
+		showUpdated(crud, document, updated);
 	} catch (error) {
 		document.onUpdateError(explain(error as Error));
 	}
@@ -123,11 +123,16 @@ async function isUpdateAllowed({ collection, services: { dataService } }: Crud, 
 
 const getShardKeyPaths = async ({ shardKeys }: Crud) => Object.keys(await shardKeys).map(key => key.split('.'));
 
-function showUpdated(crud: Crud, updated: Document): void {
+function showUpdated(crud: Crud, document: Document, updated: Document): void {
 	markAsJustUpdated(updated);
-	const id = getIdText(updated);
-	const docs = crud.state.docs.map(shown => (getIdText(shown) === id ? updated : shown));
+	const isUpdated = findsSame(crud, document);
+	const docs = crud.state.docs.map(shown => (isUpdated(shown) ? updated : shown));
 	crud.setState({ docs, news: 'Document updated.' });
+}
+
+function findsSame({ knownShardKeys }: Crud, document: Document) {
+	const id = getIdText(document, knownShardKeys);
+	return (other: Document) => getIdText(other, knownShardKeys) === id;
 }
 
 export async function removeDocument(crud: Crud, document: Document): Promise<void> {
@@ -139,12 +144,15 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	}
 	document.onRemoveStart();
 	try {
+		const alwaysIncludeKeys = await getShardKeyPaths(crud);
+		const query = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys({ alwaysIncludeKeys });
 		const { acknowledged, deletedCount } = await services.dataService
-			.deleteOne(collection.namespace, { _id: getOriginalId(document) })
+			.deleteOne(collection.namespace, { ...query, _id: getOriginalId(document) })
 			.catch(noteFailure(crud));
 		if (acknowledged && deletedCount === 0) {
 			crud.setState({ hasNewer: true });
-			throw new Error('The document no longer exists.');
+			const orChanged = alwaysIncludeKeys.length > 0 ? ', or its shard key has been changed' : '';
+			throw new Error(`The document no longer exists${orChanged}.`);
 		}
 	} catch (error) {
 		document.onRemoveError(error as Error);
@@ -158,8 +166,8 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	services.connectionScopedAppRegistry.emit('document-deleted', deleted);
 
 	const { docs, count, page, start, end } = crud.state;
-	const id = getIdText(document);
-	const remaining = docs.filter(shown => getIdText(shown) !== id);
+	const isRemoved = findsSame(crud, document);
+	const remaining = docs.filter(shown => !isRemoved(shown));
 	const removed = docs.length - remaining.length;
 	crud.setState({
 		docs: remaining,

@@ -79,25 +79,23 @@ export async function fetchDocumentCount(
 	}
 }
 
-/** The pattern by which the collection is sharded. Never fails: only some connections may read it. */
-export async function fetchShardKeys(
-	{ collection: { namespace }, services: { dataService, logger } }: Crud,
-	maxTimeMS: number,
-	abortSignal: AbortSignal,
-): Promise<PlainDocument> {
+/**
+ * The pattern by which the collection is sharded. Never fails: only some connections may read it. It isn't stopped with the
+ * documents either, since those that are shown may be written to.
+ */
+export async function fetchShardKeys(crud: Crud, maxTimeMS: number): Promise<PlainDocument> {
+	const { namespace } = crud.collection;
+	const { dataService, logger } = crud.services;
 	try {
 		const [found] = await dataService.find(
 			'config.collections',
 			{ _id: namespace, unsplittable: { $ne: true } },
 			{ maxTimeMS, projection: { key: 1, _id: 0 } },
-			{ abortSignal },
 		);
-		return found?.key ?? {};
+		crud.knownShardKeys = found?.key ?? {};
 	} catch (error) {
-		if (!isCancelError(error)) {
-			const { log, veltoLogId } = logger;
-			log.warn(veltoLogId(1_001_000_075), 'Documents', 'Failed to fetch sharding keys', error as Error);
-		}
-		return {};
+		const { log, veltoLogId } = logger;
+		log.warn(veltoLogId(1_001_000_075), 'Documents', 'Failed to fetch sharding keys', error as Error);
 	}
+	return crud.knownShardKeys;
 }

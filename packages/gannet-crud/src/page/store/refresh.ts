@@ -70,7 +70,7 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 			// Another program has written to the collection.
 			if (isWhole && count !== null && count !== (document_count ?? count)) crud.services.fetchStats();
 		});
-	crud.shardKeys = fetchShardKeys(crud, query.maxTimeMS, signal);
+	crud.shardKeys = fetchShardKeys(crud, query.maxTimeMS);
 	if (isEmpty(filter) && isEmpty(sort)) crud.setState({ isCollectionScan: false });
 	else {
 		dataService
@@ -147,7 +147,9 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
 		if (isSameList) keepOpenFields(crud.state.docs, found);
 		const edited = keepEdited(crud, isSameList ? isInUse : isUnsaved);
 		// With a projection nothing can be edited.
-		const docs = isEmpty(query.project) ? found.map(document => edited.get(getIdText(document)) ?? document) : found;
+		const docs = isEmpty(query.project)
+			? found.map(document => edited.get(getIdText(document, crud.knownShardKeys)) ?? document)
+			: found;
 		const first = page * state.docsPerPage;
 		result = {
 			status: page > 0 ? 'fetchedPagination' : getStatus(query),
@@ -192,7 +194,7 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
  */
 function keepEdited(crud: Crud, isKept: (document: Document) => boolean): Map<string, Document> {
 	crud.edited = [...new Set([...crud.edited, ...crud.state.docs])].filter(isKept);
-	return new Map(crud.edited.map(document => [getIdText(document), document]));
+	return new Map(crud.edited.map(document => [getIdText(document, crud.knownShardKeys), document]));
 }
 
 const isInUse = (document: Document) => document.editing || document.markedForDeletion;
