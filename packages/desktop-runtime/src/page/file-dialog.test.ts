@@ -3,6 +3,20 @@ import { userEvent } from 'vitest/browser';
 import type { FilePlace, WindowService } from '../protocol';
 import { chooseFiles } from './file-dialog';
 
+const readFolder = async (path: string) => ({ path, parent: '/', items: [] });
+
+test('what is typed over the suggested name leaves its ending', async () => {
+	const findPlace = async (_folder: string, name: string): Promise<FilePlace> => ({
+		path: `/exports/${name}`,
+		folder: '/exports',
+		kind: 'missing',
+	});
+	const service = { findPlace, readFolder } as Partial<WindowService> as WindowService;
+	const chosen = chooseFiles(service, 'save', { defaultPath: 'shop.orders.csv' });
+	await userEvent.keyboard('mine{Enter}');
+	expect(await chosen).toEqual(['/exports/mine.csv']);
+});
+
 test('a file that is named before the dialog shows its folder goes there all the same', async () => {
 	localStorage.setItem('gannet-last-folder', '/exports');
 	let answer = () => {};
@@ -12,7 +26,6 @@ test('a file that is named before the dialog shows its folder goes there all the
 		await isAsked;
 		return { path: folder, folder: '/', kind: 'folder' };
 	});
-	const readFolder = async (path: string) => ({ path, parent: '/', items: [] });
 	const chosen = chooseFiles({ findPlace, readFolder } as Partial<WindowService> as WindowService, 'save', {});
 	await userEvent.keyboard('orders.json{Enter}');
 	answer();

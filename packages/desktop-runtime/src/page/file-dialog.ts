@@ -94,6 +94,12 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		spellcheck: false,
 		value: defaultName,
 	});
+	/** What is typed takes the place of the name and leaves its ending. */
+	const selectStem = () => {
+		const { value } = nameInput;
+		const end = value.lastIndexOf('.');
+		nameInput.setSelectionRange(0, end > 0 ? end : value.length);
+	};
 	const complaint = createElement('div', { role: 'alert' });
 	const { list, ...files } = createFileList({
 		canSelectSeveral: !isSaving && properties.includes('multiSelections'),
@@ -165,7 +171,9 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 			draw(path);
 		} else await go('~'); // the last folder may be gone
 		const name = kind === 'folder' ? '' : path.slice(parent.length).replace(/^[\\/]/, '');
-		if (nameInput.value === defaultName && name !== defaultName) nameInput.value = name;
+		if (nameInput.value !== defaultName || name === defaultName) return;
+		nameInput.value = name;
+		selectStem();
 	}
 
 	function choose(paths: string[]) {
@@ -211,6 +219,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 	});
 	dialog.showModal();
 	(isSaving ? nameInput : list).focus();
+	selectStem();
 	const started = start();
 	return new Promise<string[]>(resolve => {
 		dialog.onclose = () => {

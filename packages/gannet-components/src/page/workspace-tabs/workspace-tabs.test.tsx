@@ -89,6 +89,12 @@ test('the focus moves with the selection, which the keys move without wrapping a
 	await userEvent.keyboard('{Enter}');
 	expect(calls.onCloseTab.mock.calls).toEqual([[0]]);
 	await expect.element(screen.getByRole('tab', { name: 'b', selected: true })).toHaveFocus();
+	for (const name of ['b', 'c']) {
+		await expect.element(screen.getByRole('tab', { name, selected: true })).toHaveFocus();
+		await userEvent.tab();
+		await userEvent.keyboard('{Enter}');
+	}
+	await expect.element(screen.getByRole('button', { name: 'Create new tab' })).toHaveFocus();
 });
 
 test('without tabs the keys do nothing', async () => {

@@ -15,6 +15,7 @@ import { transparentize } from 'polished';
 import { Fragment, type KeyboardEvent, type ReactElement, useEffect, useRef, useState } from 'react';
 import { useHotkeys } from '../hotkeys/use-hotkeys';
 import { isDialogOpen } from '../interaction/is-dialog-open';
+import { useEffectOnChange } from '../interaction/use-effect-on-change';
 import { FocusState, useFocusState } from '../interaction/use-focus-state';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -104,6 +105,11 @@ export function WorkspaceTabs({
 		tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 		if (hasFocus) tab?.focus();
 	}, [hasFocus, selectedTabIndex, selectedId]);
+	const newTabButton = useRef<HTMLButtonElement>(null);
+	useEffectOnChange(() => {
+		// The last tab took it along.
+		if (!tabs.length && document.activeElement === document.body) newTabButton.current?.focus();
+	}, tabs.length);
 
 	const shortcut = (act: () => void) => (event: Event) => {
 		event.preventDefault();
@@ -185,7 +191,7 @@ export function WorkspaceTabs({
 				</SortableContext>
 			</DndContext>
 			<div className={cx(newTabStyle, barColors[theme])}>
-				<IconButton aria-label="Create new tab" onClick={onCreateNewTab}>
+				<IconButton ref={newTabButton} aria-label="Create new tab" onClick={onCreateNewTab}>
 					<Icon glyph="Plus" />
 				</IconButton>
 			</div>

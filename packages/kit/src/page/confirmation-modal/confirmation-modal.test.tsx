@@ -31,6 +31,12 @@ test('confirms only what was typed exactly, each time anew', async () => {
 	await vi.waitFor(() => expect(isEnabled()).toBe(false));
 	expect(onConfirm).toHaveBeenCalledOnce();
 
+	await field.fill('star');
+	await userEvent.keyboard('{Enter}');
+	expect(onConfirm).toHaveBeenCalledOnce();
+	await userEvent.keyboard('s{Enter}');
+	expect(onConfirm).toHaveBeenCalledTimes(2);
+
 	await field.fill('');
 	await field.fill('stars');
 	expect(isEnabled()).toBe(true);

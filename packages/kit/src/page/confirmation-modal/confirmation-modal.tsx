@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useState } from 'react';
+import { type MouseEvent, type ReactNode, useId, useState } from 'react';
 import { Button, type ButtonProps, ButtonVariant } from '../button/button';
 import { palette } from '../foundation/palette';
 import { type Theme, useDarkModeTheme } from '../foundation/provider';
@@ -88,6 +88,7 @@ export function ConfirmationModal({
 	...modalProps
 }: ConfirmationModalProps) {
 	const { darkMode, theme } = useDarkModeTheme(ownDarkMode);
+	const formId = useId();
 	const isDanger = variant === ConfirmationModalVariant.Danger;
 	// Nobody can type a line break into the field.
 	const requiredInputText = requiredText?.replace(/[\r\n]/g, ' ');
@@ -130,18 +131,22 @@ export function ConfirmationModal({
 				</H3>
 				{children}
 				{requiredInputText && (
-					<TextInput
-						key={requiredInputText}
-						label={`Type "${requiredInputText}" to confirm your action`}
-						data-testid="pal-confirmation_modal-confirmation_input"
-						className={fieldStyle}
-						autoFocus
-						onChange={event => setIsConfirmed(event.target.value === requiredInputText)}
-					/>
+					<form id={formId} onSubmit={event => event.preventDefault()}>
+						<TextInput
+							key={requiredInputText}
+							label={`Type "${requiredInputText}" to confirm your action`}
+							data-testid="pal-confirmation_modal-confirmation_input"
+							className={fieldStyle}
+							autoFocus
+							onChange={event => setIsConfirmed(event.target.value === requiredInputText)}
+						/>
+					</form>
 				)}
 			</div>
 			<Footer className={footerStyle}>
 				<Button
+					// Enter in the field clicks the form's button.
+					{...(requiredInputText && { type: 'submit', form: formId })}
 					{...confirmButtonProps}
 					data-testid="pal-confirmation_modal-footer-confirm_button"
 					disabled={!isConfirmed || (submitDisabled ?? confirmButtonProps.disabled)}
