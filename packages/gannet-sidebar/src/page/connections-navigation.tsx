@@ -20,7 +20,7 @@ import {
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useActiveWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { getSidebarConnections, isListing } from './connections';
 import { ConnectionsFilterFields } from './connections-filter';
 import type { ConnectionsFilter } from './filter';
@@ -32,6 +32,20 @@ import { useFilteredConnections } from './use-filtered-connections';
 
 const emptyStyle = css({ display: 'grid', justifyItems: 'start', gap: spacing[400], padding: spacing[400] });
 const loadingStyle = css({ display: 'grid', gap: spacing[200], padding: `${spacing[200]}px ${spacing[400]}px` });
+
+/** The first of those that have come last, once the saved ones were there. */
+function useNewConnectionId(connections: ReturnType<typeof useConnectionsWithStatus>, isInitialLoad: boolean) {
+	const known = useRef<string[]>(undefined);
+	const [newId, setNewId] = useState<string>();
+	useLayoutEffect(() => {
+		if (isInitialLoad) return;
+		const ids = connections.map(({ connectionInfo }) => connectionInfo.id);
+		const added = ids.find(id => known.current?.includes(id) === false);
+		known.current = ids;
+		if (added) setNewId(added);
+	}, [connections, isInitialLoad]);
+	return newId;
+}
 
 /** The connections of the window, to search and to walk through. */
 export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAction }) {
@@ -53,6 +67,7 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 		filter,
 	);
 
+	const newConnectionId = useNewConnectionId(connections, isInitialLoad);
 	const activeWorkspace = useActiveWorkspace();
 	// Once for each tab: what the user closes then stays closed.
 	useEffect(() => {
@@ -82,6 +97,7 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 					connections={filtered ?? sidebarConnections}
 					expanded={expanded}
 					activeWorkspace={activeWorkspace}
+					newConnectionId={newConnectionId}
 					onItemAction={onItemAction}
 					onItemExpand={(item, expand) => {
 						const { id } = getConnectionItem(item);

@@ -11,6 +11,7 @@ interface NavigationTreeProps {
 	connections: readonly SidebarConnection[];
 	expanded: ExpandedMap;
 	activeWorkspace: WorkspaceTabRecord | null;
+	newConnectionId: string | undefined;
 	onItemAction: OnItemAction;
 	onItemExpand: OnItemExpand;
 }
@@ -26,6 +27,7 @@ export function NavigationTree({
 	connections,
 	expanded,
 	activeWorkspace,
+	newConnectionId,
 	onItemAction,
 	onItemExpand,
 }: NavigationTreeProps) {
@@ -56,6 +58,7 @@ export function NavigationTree({
 			aria-label="Databases and Collections"
 			items={items}
 			activeItemId={getActiveItemId(activeWorkspace)}
+			newItemId={newConnectionId}
 			itemHeight={navigationItemHeight}
 			renderItem={renderItem}
 			onDefaultAction={(item, event) => {

@@ -4,6 +4,7 @@ import { createServiceProvider } from '@gannet/gannet-app-registry/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
+import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { type AnyWorkspacePlugin, type WorkspaceType, workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import type { ReactNode } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -237,6 +238,26 @@ test('Tab leads to one row, which keeps the focus when it is scrolled away and h
 	await isFocused('c97');
 	await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
 	await expect.element(screen.getByRole('button', { name: 'Filter connections' })).toHaveFocus();
+});
+
+test('a new connection is scrolled to', async () => {
+	const CopyButton = createServiceProvider(function CopyButton() {
+		const connections = connectionsLocator();
+		return (
+			<button type="button" onClick={() => connections.duplicateConnection('a', { autoDuplicate: true })}>
+				Copy
+			</button>
+		);
+	});
+	const many = Object.fromEntries(Array.from({ length: 100 }, (_, index) => [`c${index}`, {}]));
+	const { screen, row } = await openSidebar({
+		dataService: new FakeDataService({ shop: many }),
+		modals: <CopyButton />,
+	});
+	await row('shop').getByTestId('sidebar-navigation-item-caret').click();
+	await expect.element(row('c1')).toBeVisible();
+	await screen.getByRole('button', { name: 'Copy' }).click();
+	await expect.element(row(`${connection} (1)`)).toBeInViewport();
 });
 
 test.each(['light', 'dark'] as const)('the sidebar is accessible in the %s theme', async theme => {

@@ -35,6 +35,8 @@ type OnDefaultAction<Row> = (row: NamedRow<Row>, event: MouseEvent | KeyboardEve
 interface VirtualTreeProps<Row extends TreeRow> {
 	items: readonly Row[];
 	activeItemId: string | undefined;
+	/** Has just come, and is scrolled to. */
+	newItemId: string | undefined;
 	/** Pixels */
 	itemHeight: number;
 	/** Each new function draws all rows anew. */
@@ -51,6 +53,7 @@ const treeStyle = css({ position: 'relative', outline: 'none' });
 export function VirtualTree<Row extends TreeRow>({
 	items,
 	activeItemId,
+	newItemId,
 	itemHeight,
 	renderItem,
 	onDefaultAction,
@@ -66,6 +69,15 @@ export function VirtualTree<Row extends TreeRow>({
 	const readScroll = () => setRowAtTop(Math.floor((sizer.ref.current?.scrollTop ?? 0) / itemHeight));
 	// A list that has become shorter is scrolled by the browser.
 	useLayoutEffect(readScroll, [items.length]);
+	useLayoutEffect(() => {
+		const view = sizer.ref.current;
+		const top = items.findIndex(({ id }) => id === newItemId) * itemHeight;
+		if (!view || top < 0) return;
+		const { scrollTop, clientHeight } = view;
+		const isInSight = top >= scrollTop && top + itemHeight <= scrollTop + clientHeight;
+		// With room for what opens below it.
+		if (!isInSight) view.scrollTop = top - clientHeight / 2;
+	}, [newItemId]);
 
 	const startId = useMemo(
 		() => (items.find(({ id }) => id === activeItemId) ?? items.find(isNamed))?.id,

@@ -13,7 +13,7 @@ import {
 	useDarkMode,
 	WorkspaceTab,
 } from '@gannet/gannet-components/page';
-import { useConnectionActions } from '@gannet/gannet-connections/page';
+import { useActiveConnections, useConnectionActions } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import type { WorkspaceTabHeaderProps } from '@gannet/gannet-workspaces/page';
@@ -38,12 +38,14 @@ const columnStyle = css({ display: 'grid', gap: spacing[400], justifyItems: 'sta
 export function WelcomeTab() {
 	const enableCreatingNewConnections = usePreference('enableCreatingNewConnections');
 	const { createNewConnection } = useConnectionActions();
+	const isConnected = useActiveConnections().length > 0;
 	return (
 		<div className={tabStyle}>
 			<WelcomeIllustration />
 			<div className={columnStyle}>
 				<H3>Welcome to VeltoDB Gannet</H3>
-				{enableCreatingNewConnections && (
+				{isConnected && <Body>You are connected. Choose a database on the left to see its collections.</Body>}
+				{!isConnected && enableCreatingNewConnections && (
 					<>
 						<Body>To get started, connect to an existing server or</Body>
 						<Button variant="primary" leftGlyph={<Icon glyph="Plus" />} onClick={createNewConnection}>
