@@ -55,8 +55,9 @@ interface InsertManyOptions extends InsertOptions {
 	ordered?: boolean;
 }
 
-export interface BulkWriteOptions extends InsertManyOptions {
-	retryWrites?: boolean;
+export interface BulkWriteOptions extends InsertManyOptions, Cancellable {
+	/** For the write with all its repetitions. */
+	timeoutMS?: number;
 	checkKeys?: boolean;
 	/** Leaves missing ids to the server. In the host, documents to insert can come as their BSON then. */
 	forceServerObjectId?: boolean;

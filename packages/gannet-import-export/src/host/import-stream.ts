@@ -51,13 +51,16 @@ export async function runImportStream<Value>(
 		}
 	}
 
+	/** Meanwhile the next batch is made. */
+	let writing = Promise.resolve();
 	async function finishBatch() {
-		try {
-			await writer.finish();
-		} catch (error) {
+		await writing;
+		signal.throwIfAborted();
+		writing = writer.finish().catch(error => {
 			if (!(error instanceof ImportWriterError)) throw error;
 			error.writeErrors.forEach(onError);
-		}
+		});
+		writing.catch(() => {}); // it is told when its turn comes
 	}
 
 	try {
@@ -69,11 +72,15 @@ export async function runImportStream<Value>(
 			}
 			onProgress(writer.docsWritten);
 		}
-		signal.throwIfAborted();
 		await finishBatch();
+		await writing;
 		return { result: getResult(false) };
-	} catch (error) {
-		return signal.aborted ? { result: getResult(true) } : { result: getResult(false), error: error as Error };
+	} catch (reason) {
+		const error = await writing.then(
+			() => reason as Error,
+			(earlier: Error) => earlier,
+		);
+		return signal.aborted ? { result: getResult(true) } : { result: getResult(false), error };
 	}
 }
 

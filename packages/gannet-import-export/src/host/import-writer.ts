@@ -28,6 +28,12 @@ const maxBatchBytes = 16_000_000;
 /** So long a stopped import waits for the answer to its last batch. */
 const patienceMS = 2000;
 
+/**
+ * For a batch. Within a limit the driver repeats a write as often as the connection breaks; a shorter one would end imports
+ * that are merely slow.
+ */
+const timeoutMS = 600_000;
+
 /** What the driver tells of a bulk write that failed, at least in part. */
 interface BulkWriteFailure extends Error {
 	code?: number;
@@ -67,13 +73,15 @@ export class ImportWriter {
 		this.#batch = [];
 		this.#batchBytes = 0;
 		if (!batch.length) return;
-		try {
-			await this.#insert(batch);
-		} catch (error) {
-			if ((error as BulkWriteFailure).code !== refusesBatches || batch.length === 1) throw error;
-			this.#batchSize = 1;
-			await this.#insertOneByOne(batch);
+		if (this.#batchSize > 1) {
+			try {
+				return await this.#insert(batch);
+			} catch (error) {
+				if ((error as BulkWriteFailure).code !== refusesBatches || batch.length === 1) throw error;
+				this.#batchSize = 1;
+			}
 		}
+		await this.#insertOneByOne(batch);
 	}
 
 	async #insertOneByOne(batch: readonly Uint8Array[]) {
@@ -92,12 +100,20 @@ export class ImportWriter {
 
 	async #insert(batch: readonly Uint8Array[]) {
 		const operations = batch.map(document => ({ insertOne: { document } }));
-		// The documents are encoded already: only the server can still add an `_id`.
-		const options = { ordered: this.stopOnErrors, retryWrites: false, checkKeys: false, forceServerObjectId: true };
+		const { signal: abortSignal } = this.#letGo;
+		const options = {
+			ordered: this.stopOnErrors,
+			checkKeys: false,
+			forceServerObjectId: true, // the documents are encoded already: only the server can still add an `_id`
+			timeoutMS,
+			abortSignal,
+		};
 		try {
 			const answer = this.dataService.bulkWrite(this.ns, operations, options);
-			const { insertedCount } = await raceWithAbort(answer, this.#letGo.signal);
+			const { insertedCount } = await raceWithAbort(answer, abortSignal);
 			this.docsWritten += insertedCount;
+			// With the write concern 0 servers don't say what they have done.
+			if (!insertedCount) this.docsUnconfirmed += batch.length;
 		} catch (error) {
 			const { effect, result, writeErrors = [] } = error as BulkWriteFailure;
 			const insertedCount = result?.insertedCount ?? 0;

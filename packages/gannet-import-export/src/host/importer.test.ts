@@ -401,10 +401,10 @@ describe('writing', () => {
 		const [first] = (await readFile(log, 'utf8')).split('\n');
 		expect(first).toBe('{"name":"WriteError","message":"no 3","index":3,"code":121,"op":{"a":3}}');
 
-		const stopped = await importText(lines(10), { stopOnErrors: true }, async documents => {
-			throw refuse(documents, 4, 5, 6, 7, 8, 9);
+		const stopped = await importText(`${lines(1500)} 5`, { stopOnErrors: true }, async documents => {
+			throw refuse(documents, ...[...documents.keys()].slice(4));
 		});
-		expect([stopped.docsWritten, stopped.error?.message]).toEqual([4, 'refused']);
+		expect([stopped.docsWritten, stopped.error?.message, sizes(stopped)]).toEqual([4, 'refused', [1000]]);
 	});
 
 	test('a server that refuses batches gets one document at a time', async () => {

@@ -23,11 +23,11 @@ afterEach(async () => {
 	await rm(folder, { recursive: true });
 });
 
-async function open() {
+async function open(connectionString = deployment.connectionString) {
 	const { page, host, dataServices, connectTo } = createTestWindow();
 	serve(page, importerName, createImporter(dataServices));
 	serve(page, exporterName, createExporter(dataServices));
-	const { id: dataServiceId } = await connectTo(deployment.connectionString);
+	const { id: dataServiceId } = await connectTo(connectionString);
 	const importer = remote(host, importerName);
 	const importFile = (fileName: string, format: FileFormat, signal = new AbortController().signal) =>
 		importer.importFile(
@@ -94,11 +94,25 @@ test('an import tells what the server has refused or not answered, and can be st
 	controller.abort();
 	goOn();
 	expect(await stopped).toMatchObject({ aborted: true, docsWritten: 0, errorCount: 1000 });
+});
+
+test('an import outlives broken connections, and tells where no answer says what is stored', async () => {
+	const fileName = join(folder, 'lines.json');
+	const format: FileFormat = { fileType: 'json', isMultiline: true };
+	const importOver = async (connectionString?: string) => {
+		deployment.disturb('insert', { close: 'after', times: 3 });
+		return (await open(connectionString)).importFile(fileName, format);
+	};
+	await writeFile(fileName, Array.from({ length: 1500 }, (_, a) => `{"a":${a}}`).join('\n'));
+	expect(await importOver()).toMatchObject({ docsWritten: 1500, docsUnconfirmed: 0, error: undefined });
+	expect((await deployment.run('examples', { count: 'copies' })).n).toBe(1500);
 
 	await writeFile(fileName, '{"a":1} {"a":2}');
-	deployment.disturb('insert', { close: 'after' });
-	const lost = await importFile(fileName, format);
-	expect(lost).toMatchObject({ docsWritten: 0, docsUnconfirmed: 2, error: expect.any(Error) });
+	const { connectionString } = deployment;
+	const withOption = (option: string) => `${connectionString}${connectionString.includes('?') ? '&' : '/?'}${option}`;
+	const unknown = { docsWritten: 0, docsUnconfirmed: 2 };
+	expect(await importOver(withOption('retryWrites=false'))).toMatchObject({ ...unknown, error: expect.any(Error) });
+	expect(await importOver(withOption('w=0'))).toMatchObject({ ...unknown, error: undefined });
 });
 
 test('the fields of a query are those of its first documents, if they can be asked for', async () => {

@@ -51,10 +51,10 @@ export const writes = {
 			service.collection(ns).deleteMany(filter, options as driver.DeleteOptions),
 	},
 	bulkWrite: {
-		async run(service, ns, operations, options) {
+		async run(service, ns, operations, { abortSignal, ...options } = {}) {
 			const { insertedCount, matchedCount, modifiedCount, deletedCount, upsertedCount } = await service
 				.collection(ns)
-				.bulkWrite(operations, options as driver.BulkWriteOptions);
+				.bulkWrite(operations, { ...options, signal: abortSignal } as driver.BulkWriteOptions);
 			return { insertedCount, matchedCount, modifiedCount, deletedCount, upsertedCount };
 		},
 	},
