@@ -468,12 +468,14 @@ test('applied fields replace those of the document, also removed ones', () => {
 		...[
 			['n', false],
 			['a', false],
-			['c', false],
 			['b', true],
+			['c', false],
 			['d', false],
 		],
 	]);
 	expect(document.generateObject()).toEqual({ n: new Int32(0), a: 1, c: new Int32(3), d: 5 });
+	document.apply({ d: 5, c: 3, a: 1, n: 0 });
+	expect([...document.elements].map(element => element.currentKey)).toEqual(['d', 'c', 'a', 'b', 'n']);
 });
 
 test('documents are read from text', () => {

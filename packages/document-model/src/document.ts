@@ -125,20 +125,20 @@ export class Document extends Emitter<DocumentEventArguments> {
 		return this.insertEnd('', '');
 	}
 
-	/** Takes over the fields of another document, which is going to replace this one on the server. */
+	/** Takes over the fields of another document, and their order, which is going to replace this one on the server. */
 	apply(other: Document | PlainDocument) {
 		const fields = other instanceof Document ? other.generateObject() : other;
-		const kept = new Set<Element | undefined>();
-		let previous: Element | undefined;
-		for (const [key, value] of Object.entries(fields)) {
-			const element = this.get(key);
-			if (element?.isRemoved()) element.revert();
-			if (element && !holds(element, value)) element.edit(value);
-			previous = element ?? (previous ? this.insertAfter(previous, key, value) : this.insertBeginning(key, value));
-			if (previous) previous.hasEmptyName = key === '';
-			kept.add(previous);
-		}
-		for (const element of [...this.elements]) if (!kept.has(element)) element.remove();
+		const kept = Object.entries(fields).map(([key, value]) => {
+			const element = this.get(key) ?? this.insertEnd(key, value);
+			if (element.isRemoved()) element.revert();
+			if (!holds(element, value)) element.edit(value);
+			element.hasEmptyName = key === '';
+			return element;
+		});
+		const isKept = new Set(kept);
+		for (const element of [...this.elements]) if (!isKept.has(element)) element.remove();
+		this.elements.arrange(kept);
+		this.emitVisibleElementsChanged();
 	}
 
 	/**

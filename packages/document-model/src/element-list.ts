@@ -130,6 +130,17 @@ export class ElementList implements Iterable<Element> {
 		return this;
 	}
 
+	/** Puts elements in a new order. The others stay behind those that they follow. */
+	arrange(order: readonly Element[]) {
+		const places = new Map(order.map((element, place) => [element, place]));
+		let place = -1;
+		for (const element of this.#all) {
+			place = places.get(element) ?? place;
+			places.set(element, place);
+		}
+		this.#all.sort((one, other) => Number(places.get(one)) - Number(places.get(other)));
+	}
+
 	get #all(): Element[] {
 		return this.#make(Number.POSITIVE_INFINITY);
 	}

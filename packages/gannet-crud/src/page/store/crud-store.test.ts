@@ -549,11 +549,11 @@ test('a text in which fields were put in other places replaces the document, unl
 	const replace = vi.fn(async (): Promise<PlainDocument | null> => null);
 	answers.findOneAndReplace = replace;
 	doc.startEditing();
-	doc.setModifiedEJSONString('{ "_id": 1, "new": 0, "a": 1, "b": 2 }');
-	doc.apply({ _id: new Int32(1), new: new Int32(0), a: new Int32(1), b: new Int32(2) });
+	doc.setModifiedEJSONString('{ "_id": 1, "b": 2, "a": 1 }');
+	doc.apply({ _id: new Int32(1), b: new Int32(2), a: new Int32(1) });
 	await store.actions.updateDocument(doc);
 	const [, query, replacement] = replace.mock.calls[0] as unknown as [string, PlainDocument, PlainDocument];
-	expect(Object.keys(replacement)).toEqual(['_id', 'new', 'a', 'b']);
+	expect(Object.keys(replacement)).toEqual(['_id', 'b', 'a']);
 	expect(query).toMatchObject({ _id: 1, a: new Int32(1), b: new Int32(2), $expr: expect.anything() });
 });
 

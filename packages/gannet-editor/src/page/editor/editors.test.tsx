@@ -381,6 +381,7 @@ test.each<[BaseEditorProps['language'], pasted: string, text: string]>([
 	['json', '{"a": 1}\n{"a": 2.0}\n', '[{"a": 1},\n{"a": 2.0}\n]'],
 	['json', '{"a": 1}, {"a": 2.0}', '[{"a": 1},\n{"a": 2.0}]'],
 	['json', "ISODate('2020-01-02')", '{\n  "$date": "2020-01-02T00:00:00.000Z"\n}'],
+	['json', '{ "a": "x},{y" }\n{ "b": 1 }', '[{ "a": "x},{y" },\n{ "b": 1 }]'],
 	['json', '{ a: Double(5), b: 6 }\n{ c: 1.5 }', '[{"a":{"$numberDouble":"5.0"},"b":6},{"c":1.5}]'],
 	['json', '"a": 1,', '"a": 1,'],
 	['json', 'some words', 'some words'],

@@ -65,12 +65,14 @@ function readWrapper(text: string): string | undefined {
 	}
 }
 
-const betweenDocuments = /\}(?:\s*,)?\s*\{/g;
+const textsAndGaps = new RegExp(`${texts.source}|\\}(?:\\s*,)?\\s*\\{`, 'g');
+const isGap = (token: string) => token.startsWith('}');
 
 /** Values and documents of the shell become Extended JSON, and documents that follow each other a list, unless they are in one. */
 function toExtendedJSON(text: string, place: string): string {
-	const areSeveral = place !== 'Array' && text.search(betweenDocuments) >= 0;
-	const texts = areSeveral ? [text, `[${text.replace(betweenDocuments, '},\n{')}]`] : [text];
+	const areSeveral = place !== 'Array' && text.match(textsAndGaps)?.some(isGap);
+	const list = text.replace(textsAndGaps, token => (isGap(token) ? '},\n{' : token));
+	const texts = areSeveral ? [text, `[${list}]`] : [text];
 	const json = texts.find(isJSON);
 	if (json) return json;
 	for (const candidate of texts) {
