@@ -25,9 +25,9 @@ function takeFunctions(
 ) {
 	return statements.filter(statement => {
 		if (!t.isFunctionDeclaration(statement) || isHelper(statement)) return true;
-		const { id, params, body, generator, async } = statement;
+		const { id, params, body, generator, async, loc } = statement;
 		if (!id || !isConcerned(id.name)) return true;
-		const value = t.functionExpression(null, params, body, generator, async);
+		const value = Object.assign(t.functionExpression(null, params, body, generator, async), { loc });
 		functions.set(id.name, t.variableDeclaration(kind, [t.variableDeclarator(id, value)]));
 		return false;
 	});

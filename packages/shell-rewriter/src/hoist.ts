@@ -2,9 +2,9 @@ import { type NodePath, types as t } from '@babel/core';
 
 /**
  * Moves the statements of a script into a function that gives the value of the last expression that ran. What the script
- * declares at its top, and every `var` and function outside of functions, becomes a variable that lasts.
+ * declares at its top, and every `var` and function outside of functions, becomes a variable that lasts. Gives that function.
  */
-export function hoist(program: NodePath<t.Program>): void {
+export function hoist(program: NodePath<t.Program>): t.ArrowFunctionExpression {
 	const { node, scope } = program;
 	const completion = scope.generateUidIdentifier('cr');
 	const variables = new Set<string>();
@@ -112,10 +112,9 @@ export function hoist(program: NodePath<t.Program>): void {
 		...statements,
 		t.returnStatement(t.cloneNode(completion)),
 	]);
-	node.body = [
-		...declareAll(variables),
-		t.expressionStatement(t.callExpression(t.arrowFunctionExpression([], body), [])),
-	];
+	const script = t.arrowFunctionExpression([], body);
+	node.body = [...declareAll(variables), t.expressionStatement(t.callExpression(script, []))];
+	return script;
 }
 
 /** Functions in blocks aren't seen outside when their names mean something else around the block, save for a caught error. */

@@ -3,6 +3,8 @@ import { type GeneratorOptions, generate } from '@babel/generator';
 import destructuring from '@babel/plugin-transform-destructuring';
 import parameters from '@babel/plugin-transform-parameters';
 import { hoist } from './hoist';
+import { prepare } from './prepare';
+import { startRewriting } from './rewriting';
 import { createPlaceFinder, type PlaceFinder } from './script-places';
 import { runtimeSupportCode } from './support-code';
 import { addWaiting } from './waiting';
@@ -43,9 +45,11 @@ function rewrite(code: string, options?: GeneratorOptions) {
 		traverse.cache.clear();
 		traverse(ast, {
 			Program(program: NodePath<t.Program>) {
-				hoist(program);
+				const script = hoist(program);
 				program.scope.crawl();
-				addWaiting(program, code);
+				const rewriting = startRewriting(program, code);
+				prepare(script, rewriting);
+				addWaiting(script, rewriting);
 				program.stop();
 			},
 		});

@@ -1,28 +1,10 @@
-import { type NodePath, types as t } from '@babel/core';
+import { types as t } from '@babel/core';
 import { callingMethods } from './calling-methods';
-import {
-	type FunctionNode,
-	functionsFirst,
-	getGivenNames,
-	isCalledByLanguage,
-	isRest,
-	switchFunctionsFirst,
-} from './functions';
+import { type FunctionNode, functionsFirst, isCalledByLanguage } from './functions';
 import { isHelper, withoutName } from './hoist';
-import { type Chain, expandOptionalChain, isOptionalChain } from './optional-chain';
-import { standardGlobals } from './standard-globals';
+import { type Rewriting, replaceChildren } from './rewriting';
 import { sourceMarker } from './support-code';
-import {
-	eachItem,
-	guardedFinally,
-	loop,
-	type Name,
-	nameHints,
-	ordinaryBody,
-	otherBody,
-	support,
-	supportNames,
-} from './templates';
+import { eachItem, guardedFinally, loop, ordinaryBody, otherBody, support, supportNames } from './templates';
 
 /** The function around the code that is being rewritten. */
 interface Surroundings {
@@ -33,8 +15,6 @@ interface Surroundings {
 	kind: 'ordinary' | 'asynchronous' | 'synchronous';
 	/** For whoever asks the database in synchronous code: what could wait. */
 	advice: string;
-	/** Whether the code stands outside of the user's functions. */
-	isGlobal: boolean;
 	/** Whether anything in it had to be rewritten. */
 	isRewritten: boolean;
 	/** Whether the user has made it wait for something. Nobody else ends that when the shell is interrupted. */
@@ -42,9 +22,6 @@ interface Surroundings {
 	returns: t.ReturnStatement[];
 	/** How many `try` statements are around the code. */
 	tries: number;
-	/** What exists before the function's own code runs: its parameters, and the variables of a script. */
-	given: ReadonlySet<string>;
-	temporaries: t.Identifier[];
 }
 
 const useMethod = '. A method could wait for it';
@@ -77,43 +54,8 @@ const useAsyncGenerator = '. An "async function*" could wait for it';
  *         return later(promise.then(() => result), new.target && this);
  *     }
  */
-export function addWaiting(program: NodePath<t.Program>, code: string): void {
-	const { scope } = program;
-	const names = { ...nameHints };
-	for (const name of Object.keys(names) as Name[]) names[name] = scope.generateUid(names[name]);
-	const use = (...used: Name[]) => Object.fromEntries(used.map(name => [name, t.identifier(names[name])]));
-	const call = (name: Name, ...values: t.CallExpression['arguments']) =>
-		t.callExpression(t.identifier(names[name]), values);
-
-	/** Globals that may have been defined anywhere. */
-	const unbound = new Set<t.Node>();
-	/** The language's `eval` and `Function`. */
-	const evaluators = new Set<t.Node>();
-	const replacedGlobals = new Set<t.Node>();
-	program.traverse({
-		ReferencedIdentifier({ node, scope }) {
-			if (!scope.hasBinding(node.name)) unbound.add(node);
-			else if (/^(eval|Function)$/.test(node.name) && !scope.getBinding(node.name)) evaluators.add(node);
-		},
-		AssignmentExpression(path) {
-			const { left, operator } = path.node;
-			if (operator !== '=' || !t.isIdentifier(left) || !standardGlobals.has(left.name)) return;
-			const binding = path.scope.getBinding(left.name);
-			if (!binding || binding.scope === scope) replacedGlobals.add(path.node);
-		},
-	});
-
-	const isDirectEval = (node: t.Node): node is t.CallExpression =>
-		t.isCallExpression(node) && evaluators.has(node.callee) && t.isIdentifier(node.callee, { name: 'eval' });
-
-	const sourceOf = ({ loc }: t.Node) => loc && code.slice(loc.start.index, loc.end.index);
-	function excerptOf(node: t.Node, text = sourceOf(node) ?? '<unknown>') {
-		return text.length > 25 ? `${text.slice(0, 14)} ... ${text.slice(-6)}` : text;
-	}
-
-	/** The engine quotes code in its messages. This puts the user's text where it can be found in them. */
-	const named = (excerpt: string, ...values: t.Expression[]) =>
-		t.sequenceExpression([t.stringLiteral(`\ufeff${excerpt}\ufeff`), ...values]);
+export function addWaiting(script: FunctionNode, rewriting: Rewriting): void {
+	const { scope, names, use, call, isOwnCall, unbound, sourceOf, excerptOf, named } = rewriting;
 
 	function waitFor(value: t.Expression, around: Surroundings, isIterated = false): t.Expression {
 		around.isRewritten = true;
@@ -127,19 +69,11 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		return named(excerpt, t.assignmentExpression('=', kept, value), wait);
 	}
 
-	function visitChildren(node: t.Node, around: Surroundings): void {
-		const fields = node as unknown as Record<string, t.Node | (t.Node | null)[] | null | undefined>;
-		for (const key of t.VISITOR_KEYS[node.type] ?? []) {
-			const child = fields[key];
-			if (Array.isArray(child)) fields[key] = child.map(item => item && visit(item, around, node, key));
-			else if (child) fields[key] = visit(child, around, node, key);
-		}
-	}
+	const visitChildren = (node: t.Node, around: Surroundings) =>
+		replaceChildren(node, (child, key) => visit(child, around, node, key));
 
 	function visit(node: t.Node, around: Surroundings, parent: t.Node, key: string): t.Node {
 		if (t.isFunction(node)) return visitFunction(node as FunctionNode, around);
-		const expanded = expandChain(node, around);
-		if (expanded) return visit(expanded, around, parent, key);
 		switch (node.type) {
 			case 'ClassProperty':
 			case 'ClassPrivateProperty':
@@ -164,78 +98,11 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 				return call('GO_ON', node, t.identifier(names.START));
 		}
 		visitChildren(node, around);
-		switch (node.type) {
-			case 'BlockStatement':
-				// Otherwise the function would also become a variable of the inner function.
-				node.body = functionsFirst(node.body, 'let', name => around.given.has(name));
-				return node;
-			case 'SwitchStatement':
-				return switchFunctionsFirst(node, scope.generateUidIdentifier('value'), name => around.given.has(name));
-			case 'VariableDeclaration':
-				return keepGiven(node, around, parent);
-			case 'AssignmentExpression':
-				if (!replacedGlobals.has(node)) return node;
-				return Object.assign(call('REPLACE_GLOBAL', t.stringLiteral((node.left as t.Identifier).name), node.right), {
-					loc: node.right.loc,
-				});
-			case 'ObjectExpression':
-				return tellSources(node, around);
-			case 'Identifier':
-				if (!evaluators.has(node)) break;
-				if (node.name === 'eval' && !isDirectEval(parent)) return t.identifier(names.EVALUATE);
-				if (node.name === 'Function' && key === 'callee') return t.identifier(names.CREATE_FUNCTION);
-				break;
-			case 'CallExpression':
-				if (isDirectEval(node))
-					node.arguments = [call('REWRITTEN', t.booleanLiteral(around.isGlobal), ...node.arguments)];
-				if (isRest(node)) return call('COPIED', node, t.cloneNode(node.arguments[0] as t.Identifier));
-				letMethodWait(node);
-		}
+		if (isOwnCall(node)) return node;
+		if (t.isCallExpression(node)) letMethodWait(node);
 		if (!isUsedValue(node, parent, key) || (t.isReturnStatement(parent) && !mustSettle(around))) return node;
 		const isIterated = t.isYieldExpression(parent) ? parent.delegate : t.isForOfStatement(parent);
 		return waitFor(node, around, isIterated);
-	}
-
-	function createTemporary(around: Surroundings): t.Identifier {
-		const temporary = scope.generateUidIdentifier('kept');
-		around.temporaries.push(temporary);
-		around.isRewritten = true;
-		return t.cloneNode(temporary);
-	}
-
-	/** Tells a new record whose fields it has got: `{ ...doc }`. */
-	function tellSources(node: t.ObjectExpression, around: Surroundings): t.Expression {
-		const sources = node.properties
-			.filter(property => t.isSpreadElement(property))
-			.map(spread => {
-				if (t.isIdentifier(spread.argument)) return t.cloneNode(spread.argument);
-				const kept = createTemporary(around);
-				spread.argument = t.assignmentExpression('=', kept, spread.argument);
-				return t.cloneNode(kept);
-			});
-		return sources.length ? call('COPIED', node, ...sources) : node;
-	}
-
-	/** Writes `a?.b` with conditions, and what has to know of its end: `delete a?.b` and `(a?.b)()`. */
-	function expandChain(node: t.Node, around: Surroundings): t.Expression | undefined {
-		const keep = () => createTemporary(around);
-		const withName = (value: t.Expression, original: t.Expression) => named(excerptOf(original), value);
-		if (isOptionalChain(node)) return expandOptionalChain(node, keep, withName);
-		if (t.isUnaryExpression(node, { operator: 'delete' }) && isOptionalChain(node.argument)) {
-			const finish = (place: t.Expression) => t.unaryExpression('delete', place);
-			return expandOptionalChain(node.argument, keep, withName, finish, t.booleanLiteral(true));
-		}
-		const expandCalled = (called: Chain, finish: (method: t.Expression) => t.Expression) => {
-			const missing = t.callExpression(named(excerptOf(called), t.identifier('undefined')), []);
-			return expandOptionalChain(called, keep, withName, finish, missing);
-		};
-		if (t.isCallExpression(node) && isOptionalChain(node.callee)) {
-			return expandCalled(node.callee, callee => ({ ...node, callee }));
-		}
-		if (t.isTaggedTemplateExpression(node) && isOptionalChain(node.tag)) {
-			return expandCalled(node.tag, tag => ({ ...node, tag }));
-		}
-		return undefined;
 	}
 
 	/**
@@ -260,22 +127,6 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		if (t.isLiteral(callback) || !(callback || args.some(arg => t.isSpreadElement(arg)))) return;
 		const excerpt = excerptOf(callee, source.slice(0, source.lastIndexOf(name)).replace(/\s*\??\.\s*$/, ''));
 		callee.object = named(excerpt, call('RECEIVER', callee.object, t.stringLiteral(name)));
-	}
-
-	/**
-	 * The statements move into an inner function, where a variable would hide the parameter of its name. What it begins with
-	 * goes to the parameter.
-	 */
-	function keepGiven(node: t.VariableDeclaration, { given }: Surroundings, parent: t.Node): t.Node {
-		if (node.kind !== 'var') return node;
-		for (const declarator of node.declarations) {
-			const { id, init } = declarator;
-			if (!t.isIdentifier(id) || !given.has(id.name)) continue;
-			if (t.isForXStatement(parent)) return id;
-			if (init) declarator.init = t.assignmentExpression('=', id, init);
-			declarator.id = scope.generateUidIdentifier(id.name);
-		}
-		return node;
 	}
 
 	/** Whether a value that may have to be waited for is used here, and not a place written to or a method called. */
@@ -324,19 +175,15 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		if ('computed' in node && node.computed && around) {
 			node.key = visit(node.key as t.Node, around, node, 'key') as t.Expression;
 		}
-		if (!t.isBlockStatement(node.body)) node.body = t.blockStatement([t.returnStatement(node.body)]);
-		const { body } = node;
+		const body = node.body as t.BlockStatement;
 		const isSynchronous = node.generator || (t.isMethod(node) && isCalledByLanguage(node));
 		const inside: Surroundings = {
 			kind: node.async ? 'asynchronous' : isSynchronous ? 'synchronous' : 'ordinary',
 			advice: node.generator ? useAsyncGenerator : t.isMethod(node, { kind: 'method' }) ? '' : useMethod,
-			isGlobal: !around,
 			isRewritten: false,
 			awaits: false,
 			returns: [],
 			tries: 0,
-			temporaries: [],
-			given: new Set(around ? getGivenNames(node) : Object.keys(scope.bindings)),
 		};
 		visitChildren(body, inside);
 		if (inside.isRewritten) body.body = wrapBody(node, body.body, inside);
@@ -352,19 +199,11 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 	}
 
 	function wrapBody(node: FunctionNode, statements: t.Statement[], surroundings: Surroundings) {
-		const { kind, awaits, returns, temporaries } = surroundings;
+		const { kind, awaits, returns } = surroundings;
 		statements = functionsFirst(statements, 'var');
 		if (awaits) {
 			const start = t.variableDeclarator(t.identifier(names.START), call('INTERRUPTIONS'));
 			statements.unshift(t.variableDeclaration('const', [start]));
-		}
-		if (temporaries.length) {
-			statements.unshift(
-				t.variableDeclaration(
-					'let',
-					temporaries.map(id => t.variableDeclarator(id)),
-				),
-			);
 		}
 		const BODY = t.blockStatement(statements);
 		if (kind !== 'ordinary') return otherBody({ BODY, ...use('ERROR', 'READABLE') });
@@ -428,6 +267,5 @@ export function addWaiting(program: NodePath<t.Program>, code: string): void {
 		return loop({ RECORD, ITEMS, FOR, ...use('LOOP') });
 	}
 
-	const last = program.node.body.at(-1) as t.ExpressionStatement;
-	visitFunction((last.expression as t.CallExpression).callee as t.ArrowFunctionExpression);
+	visitFunction(script);
 }
