@@ -21,11 +21,11 @@ import { useId } from 'react';
 const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });
 const tableStyle = css({ maxHeight: '50vh', overflow: 'auto' });
 
-const keyStyle = css({ width: 128 });
+const keyStyle = css({ width: 144 });
 const descriptionStyle = css({ '& *': { whiteSpace: 'normal' } });
 
 const shortcuts = [
-	['Enter', 'Runs the command. While that is unfinished, such as behind an open bracket, it makes a new line.'],
+	['Enter', 'Runs a finished command, else makes a new line.'],
 	['Shift+Enter', 'Makes a new line.'],
 	['Ctrl+A', 'Moves the cursor to the beginning of the line.'],
 	['Ctrl+B', 'Moves the cursor Backward one character.'],
