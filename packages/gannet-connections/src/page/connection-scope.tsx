@@ -1,6 +1,7 @@
 import type { DataService } from '@gannet/data-service-types';
 import { type ConnectionScopedAppRegistry, createServiceLocator, scopeToConnection } from '@gannet/gannet-app-registry';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
+import { openToast } from '@gannet/gannet-components/page';
 import { type TrackFunction, track } from '@gannet/gannet-telemetry';
 import { createContext, type ReactNode, useCallback, useContext, useMemo } from 'react';
 import { type FindObstacle, guardDataService } from './guarded-data-service';
@@ -74,10 +75,21 @@ export const connectionScopedAppRegistryLocator = createServiceLocator(
 	function useConnectionScopedAppRegistry(): ConnectionScopedAppRegistry {
 		const registry = useGlobalAppRegistry();
 		const info = useConnectionInfoRef();
-		return scopeToConnection(registry, () => info.current.id);
+		const findObstacle = useContext(ObstacleContext);
+		const scoped = scopeToConnection(registry, () => info.current.id);
+		return {
+			emit(event, ...args) {
+				const obstacle = dialogEvents.has(event) && findObstacle?.();
+				if (obstacle) openToast('connection-scope-obstacle', { title: obstacle, variant: 'warning' });
+				else scoped.emit(event, ...args);
+			},
+		};
 	},
 	'connectionScopedAppRegistryLocator',
 );
+
+/** Their dialogs belong to the window, and have data services without an obstacle. */
+const dialogEvents: ReadonlySet<string> = new Set(['open-export', 'open-import', 'open-create-view']);
 
 /** Names a collection together with its connection. Dialogs that write cover what else tells the two apart. */
 export const placeNamespace = (namespace: string, connectionTitle: string): string =>

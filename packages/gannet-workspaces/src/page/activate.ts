@@ -102,9 +102,10 @@ export function activateWorkspaces(
 			if (tab?.type === 'Collection') act(tab);
 		});
 	onMenuItem('menu-share-schema-json', ({ id }) => getLocalAppRegistryForTab(id).emit('menu-share-schema-json'));
-	onMenuItem('open-active-namespace-export', ({ connectionId, namespace }) =>
-		globalAppRegistry.emit('open-export', { exportFullCollection: true, namespace, origin: 'menu' }, { connectionId }),
-	);
+	onMenuItem('open-active-namespace-export', ({ connectionId, namespace, lost }) => {
+		const request = { exportFullCollection: true, namespace, origin: 'menu' };
+		if (!lost) globalAppRegistry.emit('open-export', request, { connectionId });
+	});
 	onMenuItem('open-active-namespace-import', ({ connectionId, namespace, lost }) => {
 		if (!lost) globalAppRegistry.emit('open-import', { namespace, origin: 'menu' }, { connectionId });
 	});

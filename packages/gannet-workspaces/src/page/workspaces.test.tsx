@@ -1,6 +1,6 @@
 import { ConnectionStorageProvider } from '@gannet/connection-storage/page';
 import { type DataService, type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
-import { globalAppRegistry, scopeToConnection } from '@gannet/gannet-app-registry';
+import { type ConnectionScopedAppRegistry, globalAppRegistry, scopeToConnection } from '@gannet/gannet-app-registry';
 import { AppRegistryProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { GannetInstanceStore } from '@gannet/gannet-app-stores/page';
 import {
@@ -12,6 +12,7 @@ import {
 } from '@gannet/gannet-components/page';
 import {
 	type ConnectionsService,
+	connectionScopedAppRegistryLocator,
 	connectionsLocator,
 	dataServiceLocator,
 	GannetConnections,
@@ -40,6 +41,7 @@ let deactivated: string[];
 let databases: FakeDatabases;
 /** Of the collection that was opened last. */
 let dataService: DataService;
+let windowRegistry: ConnectionScopedAppRegistry;
 const onActiveWorkspaceTabChange = vi.fn();
 beforeEach(async () => {
 	await page.viewport(1200, 700);
@@ -66,11 +68,11 @@ const DataSpy = registerGannetPlugin(
 		name: 'DataSpy',
 		component: () => null,
 		activate: (_props, services) => {
-			({ dataService } = services);
+			({ dataService, windowRegistry } = services);
 			return { store: {} };
 		},
 	},
-	{ dataService: dataServiceLocator },
+	{ dataService: dataServiceLocator, windowRegistry: connectionScopedAppRegistryLocator },
 );
 
 type Props = Partial<WorkspaceProps<'Collection'>>;
@@ -277,6 +279,12 @@ test('what was typed into the tab of a collection stays when that is renamed, an
 	await expect.element(screen.getByText('Clicked 1 times')).toBeVisible();
 	await expect(dataService.listDatabases()).rejects.toThrow('was renamed to shop.sales');
 	expect(dataService.isConnected()).toBe(false); // nobody reads anew what can only fail
+	const onExport = vi.fn();
+	globalAppRegistry.on('open-export', onExport);
+	windowRegistry.emit('open-export', { namespace: 'shop.unsaved', origin: 'test' });
+	await expect.element(screen.getByTestId('toast-connection-scope-obstacle')).toHaveTextContent('was renamed to');
+	globalAppRegistry.emit('open-active-namespace-export');
+	expect(onExport).not.toHaveBeenCalled();
 	expect(deactivated).toEqual(['Welcome']);
 	await banner.getByRole('button', { name: 'Open shop.sales' }).click();
 	await expectTabs('shop.unsaved', 'shop.sales');
