@@ -108,6 +108,7 @@ export { FadeInPlaceholder } from './content-with-fallback/fade-in-placeholder';
 export { useContextMenuGroups, useContextMenuItems } from './context-menu/context-menu';
 export { formatDate, useFormattedDate } from './dates/formatted-date';
 export { DocumentList } from './document-editor/document-list';
+export { keepLineEnds } from './document-editor/value-editor';
 export { DrawerAnchor } from './drawer-sections/drawer-anchor';
 export { DrawerContentProvider, useDrawerActions } from './drawer-sections/drawer-content-provider';
 export { DrawerSection, type DrawerSectionProps } from './drawer-sections/drawer-section';
@@ -204,7 +205,7 @@ export { closeToast, openToast } from './toasts/toasts';
 export { VirtualGrid, type VirtualGridCellProps, type VirtualGridProps } from './virtual-grid/virtual-grid';
 export { useOverscan, useTextSearch } from './virtual-list/text-search';
 export { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list/virtual-list';
-export { findWork, protectWork, useProtectedWork, WorkPlace } from './work/work';
+export { findWork, protectWork, WorkPlace } from './work/work';
 export { WorkspaceContainer, type WorkspaceContainerProps } from './workspace-container/workspace-container';
 export { type TabTheme, TabThemeProvider, useTabTheme } from './workspace-tabs/tab-theme';
 export {

@@ -5,7 +5,7 @@ import { createContext, useContext, useEffect, useRef } from 'react';
  * false when there is nothing. The place is the id of a tab or of a connection; without one, the whole window is meant. What
  * belongs to a tab answers for its tab alone: whoever ends a connection asks its tabs, too.
  */
-export type DescribeWork = (place?: string) => string | false;
+type DescribeWork = (place?: string) => string | false;
 
 const list = new Set<DescribeWork>();
 
