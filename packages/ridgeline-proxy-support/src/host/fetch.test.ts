@@ -113,10 +113,44 @@ test('a script server that falls silent holds up only those who ask at that time
 	const fetch = fetchWith({ proxy: `pac+http://localhost:${(scripts.address() as AddressInfo).port}/` });
 	onTestFinished(() => fetch.agent.destroy());
 	const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50));
-	await expect(fetch(addressOf('http'))).rejects.toThrow("didn't load within 10 seconds");
+	await expect(fetch(addressOf('http'))).rejects.toThrow('gave no answer within 10 seconds');
 	limit.mockRestore();
 	isSilent = false;
 	expect((await fetch(addressOf('http'))).status).toBe(200);
+});
+
+const greedy = 'const all = []; while (true) all.push(new Array(1e5).fill(1));';
+
+test.each([
+	['goes on allocating memory', greedy, 'gave no answer within 10 seconds'],
+	['has no end', `${'x'.repeat(2 ** 20)}/`.repeat(11), 'The proxy script is longer than 10 MB'],
+])('a proxy script that %s is given up, and disturbs nobody meanwhile', async (_, script, message) => {
+	const fetch = fetchWith({ proxy: `pac+data:,${encodeURIComponent(script)}` });
+	onTestFinished(() => fetch.agent.destroy());
+	const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(1000));
+	onTestFinished(() => limit.mockRestore());
+	const refused = expect(fetch(addressOf('http'))).rejects.toThrow(message);
+	await setTimeout(100);
+	expect((await fetchWith()(addressOf('http'))).status).toBe(200);
+	await refused;
+});
+
+test('a proxy script learns of encrypted requests only where they go', async () => {
+	// It sends whoever asks for anything else to a proxy that isn't there.
+	const choose = (address: string) =>
+		`function FindProxyForURL(url) { return url === ${JSON.stringify(address)} ? 'direct' : 'proxy localhost:1'; }`;
+	for (const [scheme, path] of [
+		['https', '/'],
+		['http', '/secret?token=1'],
+	] as const) {
+		const address = addressOf(scheme);
+		const fetch = fetchWith({ proxy: `pac+data:,${encodeURIComponent(choose(new URL(path, address).href))}` });
+		expect((await fetch(new URL('/secret?token=1', address))).status).toBe(200);
+		fetch.agent.destroy();
+	}
+	const astray = fetchWith({ proxy: `pac+data:,${encodeURIComponent(choose(''))}` });
+	await expect(astray(addressOf('http'))).rejects.toThrow('ECONNREFUSED');
+	astray.agent.destroy();
 });
 
 test('only connections with TLS wait for the system’s certificates', async () => {

@@ -3,15 +3,13 @@ import type { ClientRequest } from 'node:http';
 import { connect as connectTCP, isIPv6, type TcpNetConnectOpts } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { ConnectionOptions } from 'node:tls';
-import { raceWithAbort } from '@gannet/gannet-utils';
 import { Agent, type AgentConnectOpts } from 'agent-base';
 import createDebug from 'debug';
-import type { PacProxyAgent } from 'pac-proxy-agent';
 import { type ProxyOptions, redactUrl } from '../proxy-options';
 import { extractProxySecrets } from '../proxy-secrets';
 import { connectSecurely, waitUntilSecure } from './connect-securely';
 import { proxyForUrl } from './find-proxy';
-import { readScriptAnswer } from './script-answer';
+import { ProxyScript } from './proxy-script';
 import { SSHAgent } from './ssh-agent';
 import { mergeCA, systemCA } from './system-ca';
 
@@ -22,8 +20,6 @@ type AgentClass = new (proxy: string, options: object) => Agent;
 const loadForwarding = async (): Promise<AgentClass> => (await import('http-proxy-agent')).HttpProxyAgent;
 const loadTunnelling = async (): Promise<AgentClass> => (await import('https-proxy-agent')).HttpsProxyAgent;
 const loadSocks = async (): Promise<AgentClass> => (await import('./socks-agent')).SocksAgent;
-const loadScripted = async (): Promise<AgentClass> =>
-	(await import('pac-proxy-agent')).PacProxyAgent as unknown as AgentClass;
 
 /** How to speak with a proxy: for plain HTTP requests, and for everything else. */
 const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => Promise<AgentClass>]> = {
@@ -34,19 +30,10 @@ const protocols: Record<string, [plain: () => Promise<AgentClass>, other: () => 
 	'socks4a:': [loadSocks, loadSocks],
 	'socks5:': [loadSocks, loadSocks],
 	'socks5h:': [loadSocks, loadSocks],
-	'pac+data:': [loadScripted, loadScripted],
-	'pac+file:': [loadScripted, loadScripted],
-	'pac+ftp:': [loadScripted, loadScripted],
-	'pac+http:': [loadScripted, loadScripted],
-	'pac+https:': [loadScripted, loadScripted],
 };
 
 /** Each proxy has one or two, unless the environment keeps naming others. */
 const maxProtocolAgents = 20;
-const keyOf = (proxy: string, isPlain: boolean) => `${isPlain}+${proxy}`;
-
-/** So long a connection waits for the script that chooses its proxy. */
-const longestLoadMS = 10_000;
 
 /** Opens connections in the way that the options ask for: straight, or through a proxy or an SSH server. */
 export class ProxyAgent extends Agent {
@@ -56,6 +43,7 @@ export class ProxyAgent extends Agent {
 	readonly #sshAgent?: SSHAgent;
 	/** The one that was used last stands last. */
 	readonly #protocolAgents = new Map<string, Promise<Agent>>();
+	readonly #scripts = new Map<string, Promise<ProxyScript>>();
 	readonly #destruction = new AbortController();
 
 	constructor(readonly proxyOptions: ProxyOptions) {
@@ -99,7 +87,7 @@ export class ProxyAgent extends Agent {
 	}
 
 	/** The options' own fields for connections. Those with TLS also need the authorities, which take long to read on some systems. */
-	async #getConnectionOptions(hasTLS: boolean): Promise<ConnectionOptions> {
+	async #getConnectionOptions(hasTLS: boolean): Promise<ConnectionOptions & { signal: AbortSignal }> {
 		const { proxy, noProxyHosts, useEnvironmentVariableProxies, env, sshOptions, ca, ...own } = this.proxyOptions;
 		const options = { ...own, allowPartialTrustChain: true, noDelay: true, signal: this.#destruction.signal };
 		if (!hasTLS) return options;
@@ -130,15 +118,12 @@ export class ProxyAgent extends Agent {
 		throw failures[0];
 	}
 
-	async #askScript(script: string, url: URL): Promise<string[]> {
-		const agent = (await this.#getProtocolAgent(script, false)) as unknown as PacProxyAgent<string>;
-		const limit = AbortSignal.timeout(longestLoadMS);
-		const findProxy = await raceWithAbort(agent.getResolver(), limit).catch(error => {
-			if (!limit.aborted) throw error;
-			this.#protocolAgents.delete(keyOf(script, false)); // it would go on waiting for the same answer
-			throw new Error(`The script that chooses the proxy didn't load within ${longestLoadMS / 1000} seconds`);
-		});
-		return readScriptAnswer(await findProxy(url.href.replace(/^ws/, 'http')));
+	async #askScript(address: string, url: URL): Promise<string[]> {
+		const known = this.#scripts.get(address);
+		const options = () => this.#getConnectionOptions(address.startsWith('pac+https:'));
+		const script = known ?? options().then(options => new ProxyScript(address, options));
+		this.#scripts.set(address, script);
+		return (await script).findProxies(url);
 	}
 
 	async #connectThrough(proxy: string, request: ClientRequest, options: AgentConnectOpts, url: URL): Promise<Duplex> {
@@ -155,7 +140,7 @@ export class ProxyAgent extends Agent {
 	}
 
 	#getProtocolAgent(proxy: string, isPlain: boolean): Promise<Agent> {
-		const key = keyOf(proxy, isPlain);
+		const key = `${isPlain}+${proxy}`;
 		const known = this.#protocolAgents.get(key);
 		if (known) debug('Cache hit for proxy URL: %o', redactUrl(proxy));
 		const agent = known ?? this.#createProtocolAgent(proxy, isPlain);

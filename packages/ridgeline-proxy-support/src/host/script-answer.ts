@@ -12,5 +12,6 @@ export function readScriptAnswer(answer: string | undefined): string[] {
 	const ways = (answer || 'DIRECT').split(';').map(way => way.trim().split(/\s+/));
 	return ways
 		.filter(([kind]) => kind)
-		.map(([kind = '', server]) => (kind === 'DIRECT' ? '' : `${schemes[kind] ?? kind}://${server}`));
+		.map(([kind = '', server]) => [kind.toUpperCase(), server] as const)
+		.map(([kind, server]) => (kind === 'DIRECT' ? '' : `${schemes[kind] ?? kind}://${server}`));
 }
