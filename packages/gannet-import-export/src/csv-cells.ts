@@ -1,8 +1,6 @@
-export function escapeCSVCell(text: string, delimiter: string, escapeLinebreaks = false): string {
-	let cell = text.replaceAll('"', '""');
-	if (escapeLinebreaks) cell = cell.replaceAll('\r', '\\r').replaceAll('\n', '\\n');
-	return cell.includes(delimiter) || cell.includes('"') ? `"${cell}"` : cell;
-}
+/** A cell's text in quotes, where it would otherwise end too early or lose its first sign. */
+export const escapeCSVCell = (text: string, delimiter: string): string =>
+	text.includes(delimiter) || /["\r\n\ufeff]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 
 export const joinCSVRow = (cells: readonly string[], delimiter: string, linebreak: string): string =>
 	cells.join(delimiter) + linebreak;

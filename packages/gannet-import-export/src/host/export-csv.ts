@@ -53,16 +53,12 @@ export async function exportCSV(stream: ExportStream): Promise<ExportResult> {
 	return { docsWritten, aborted: signal.aborted };
 }
 
-/** A line break that stays one must stand between quotes. */
-function printText(text: string): string {
-	const cell = escapeCSVCell(text, delimiter);
-	return /[\r\n]/.test(cell) && !cell.startsWith('"') ? `"${cell}"` : cell;
-}
+const printText = (text: string) => escapeCSVCell(text, delimiter);
 
 /** What stands in a cell for a value that is neither a document nor a list. */
 export function toCell(value: unknown): string {
 	if (value === null || value === undefined) return '';
-	if (typeof value === 'string') return escapeCSVCell(value, delimiter, true);
+	if (typeof value === 'string') return printText(value);
 	if (value instanceof Date) return toDateText(value);
 	if (!(value instanceof BSONValue)) return String(value);
 	if (value instanceof ObjectId || value instanceof UUID) return value.toHexString();

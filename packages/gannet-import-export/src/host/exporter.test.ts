@@ -119,7 +119,7 @@ describe('CSV', () => {
 			],
 			'b,1\n1,2\n',
 		],
-		[[{ 'x,y': 'a"b', 'two\nlines': 'a\nb' }], '"x,y","two\nlines"\n"a""b",a\\nb\n'],
+		[[{ 'x,y': 'a"b', 'two\nlines': 'a\nb' }], '"x,y","two\nlines"\n"a""b","a\nb"\n'],
 		[[], '\n'],
 	])('%j', async (documents, text) => {
 		expect((await exportAll(documents, csv)).text).toBe(text);
@@ -182,12 +182,15 @@ describe('the file', () => {
 		expect([(await stat(filePath)).mode & 0o777, await readdir(folder)]).toEqual([0o640, ['file']]);
 	});
 
-	test('keeps an older export when the window goes', async () => {
+	test.each([json, csv])('keeps an older export when its window or connection goes: %j', async format => {
 		await writeFile(filePath, 'older');
 		const controller = new AbortController();
-		const close = () => controller.abort(new Error('The process at the other end has ended'));
-		expect((await exportAll([{ a: 1 }, close, { a: 2 }], json, {}, controller)).text).toBe('older');
-		expect(await readdir(folder)).toEqual(['file']);
+		const close = () => controller.abort(new Error('The connection was closed'));
+		const large = { text: 'x'.repeat(1_000_000) };
+		const documents = [large, large, close, large];
+		const message = 'The connection was closed. The file is as it was.';
+		await expect(exportAll(documents, format, {}, controller)).rejects.toThrow(message);
+		expect([await readFile(filePath, 'utf8'), await readdir(folder)]).toEqual(['older', ['file']]);
 	});
 
 	test("that can't be written is refused before anything starts", async () => {

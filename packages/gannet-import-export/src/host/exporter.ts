@@ -41,9 +41,14 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 			const result = await (format.fileType === 'csv'
 				? exportCSV(stream)
 				: exportJSON(stream, format.jsonFormatVariant));
-			// When the window goes, nobody has said that a part of the documents is enough.
-			if (!signal.aborted || isCancelError(signal.reason)) await target.finish();
+			// When the window or the connection goes, nobody has said that a part of the documents is enough.
+			if (signal.aborted && !isCancelError(signal.reason)) throw signal.reason;
+			await target.finish();
 			return result;
+		} catch (reason) {
+			const error = reason as Error;
+			if (target.isUntouched) error.message = `${error.message.replace(/[^.!?]$/, '$&.')} The file is as it was.`;
+			throw error;
 		} finally {
 			report.flush();
 			await target.close();

@@ -42,6 +42,11 @@ export class Replacement {
 		return new Replacement(path, file);
 	}
 
+	/** Whether the file still holds what it held, if this is the end. */
+	get isUntouched(): boolean {
+		return !this.#isBegun || this.unfinished !== undefined;
+	}
+
 	/** From here on there is something to write. */
 	async begin(): Promise<void> {
 		this.#isBegun = true;

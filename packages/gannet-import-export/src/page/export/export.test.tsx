@@ -3,6 +3,7 @@ import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { isCancelError } from '@gannet/gannet-utils';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Exporter, ExportOptions, ExportRequest, ExportResult } from '../../exporter';
@@ -92,9 +93,8 @@ test('the result of a query is narrowed to some fields and written', async () =>
 	await expect.element(screen.getByText('Export is disabled as there is an export already in progress.')).toBeVisible();
 	await screen.getByRole('button', { name: 'Cancel' }).click();
 	disconnect();
-	expect(signal.aborted).toBe(true);
-	result.resolve({ docsWritten: 3, aborted: true });
-	await expect.element(toast).toHaveTextContent('Export aborted.3 documents written.show file');
+	result.reject(signal.reason);
+	await expect.element(toast).toHaveTextContent('Failed to export with the following error:The connection was closed.');
 });
 
 test('of many fields, further ones are shown when the user wants them', async () => {
@@ -142,10 +142,13 @@ test('a pipeline is exported as it is, with the time limit of the preferences', 
 			aggregation: { ...aggregation, options: { maxTimeMS: 500 } },
 			format: { fileType: 'csv' },
 		});
-	exportDocuments.mock.calls[0]?.[1].onStart();
-	result.reject(new Error('not authorised'));
+	const [, { onStart, signal }] = exportDocuments.mock.calls[0] as [ExportRequest, ExportOptions];
+	onStart();
 	const toast = screen.getByTestId('toast-export-toast');
-	await expect.element(toast).toHaveTextContent('Failed to export with the following error:not authorised');
+	await toast.getByRole('button', { name: 'stop' }).click();
+	expect(isCancelError(signal.reason)).toBe(true);
+	result.resolve({ docsWritten: 3, aborted: true });
+	await expect.element(toast).toHaveTextContent('Export aborted.3 documents written.show file');
 });
 
 test('a projection says itself which fields are exported; all formats are accessible in the dark', async () => {

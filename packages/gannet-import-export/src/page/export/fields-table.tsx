@@ -34,7 +34,11 @@ const tableStyle = css({ maxHeight: 320, overflow: 'auto' });
 const checkboxCellStyle = css({ width: spacing[800] });
 const rowStyle = css({ position: 'relative' });
 /** It reaches over the whole row, so that a click anywhere ticks the field. */
-const nameStyle = css({ cursor: 'pointer', '&::after': { content: '""', position: 'absolute', inset: 0 } });
+const nameStyle = css({
+	whiteSpace: 'pre-wrap',
+	cursor: 'pointer',
+	'&::after': { content: '""', position: 'absolute', inset: 0 },
+});
 const addFieldStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
 
 export function FieldsTable({ isLoading }: { isLoading: boolean }) {
@@ -186,7 +190,7 @@ function Fields({ input, showInput }: { input: React.RefObject<HTMLInputElement 
 									defaultValue=""
 									onKeyDown={event => {
 										const text = event.currentTarget.value;
-										if (event.key !== 'Enter' || !text) return;
+										if (event.key !== 'Enter' || !text || event.nativeEvent.isComposing) return;
 										event.preventDefault();
 										dispatch({ type: 'gannet-import-export/export/AddFieldToExport', path: text.split('.') });
 									}}

@@ -6,10 +6,10 @@ import { queryHasProjection } from '../../projection';
 import { type ExportState, type ExportThunk, fieldIdFromPath, getExportQuery } from './export-store';
 import * as toasts from './export-toasts';
 
-/** Closes the dialog and ends what it has begun, a running export too. */
+/** Closes the dialog and ends what it has begun. A running export fails: only who stops it is content with a part. */
 export const closeExport = (): ExportThunk => (dispatch, getState) => {
 	getState().fieldsToExportAbortController?.abort();
-	getState().exportAbortController?.abort();
+	getState().exportAbortController?.abort(new Error('The connection was closed.'));
 	dispatch({ type: 'gannet-import-export/export/CloseExport' });
 };
 

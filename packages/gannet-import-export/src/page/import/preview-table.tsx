@@ -35,7 +35,7 @@ const findMismatch = ({ result, type }: ImportField) => result && findIncompatib
 
 const scrollStyle = css({ overflowX: 'auto' });
 const headerCellStyle = css({ '& > div': { height: 'auto', paddingBottom: spacing[200] } });
-const cellStyle = css({ maxWidth: 300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const cellStyle = css({ maxWidth: 300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'pre' });
 const excludedStyle = css({ opacity: 0.4 });
 const highlights = {
 	light: css({ backgroundColor: palette.yellow.light3 }),
