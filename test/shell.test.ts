@@ -48,6 +48,13 @@ test('the user types scripts into a shell, ends an endless loop, and goes on', {
 	await running.waitFor({ state: 'detached' });
 	expect(await deployment.run('shop', { count: 'notes' })).toMatchObject({ n: 2 });
 
+	// As in a terminal, the command goes on in the next line.
+	await keyboard.type('db.notes.deleteMany({');
+	for (const key of ['Enter', 'ArrowUp', 'Enter', 'ArrowDown']) await keyboard.press(key);
+	await keyboard.type('n: 3 })');
+	await keyboard.press('Enter');
+	await shell.getByText('deletedCount: 0').waitFor();
+
 	// What was to come after the loop doesn't.
 	await evaluate('var process = 5, kept = [process]; setTimeout(() => db.notes.deleteMany({})); while (true) {}');
 	await running.waitFor();
