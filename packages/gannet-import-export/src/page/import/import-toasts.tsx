@@ -95,9 +95,14 @@ interface Actions {
 	viewLog?(): void;
 }
 
-export function showOutcome(outcome: ImportOutcome, { reviewDocuments, viewLog }: Actions) {
+/** `loss` tells what has become of the collection, where the import was aborted because of that. */
+export function showOutcome(outcome: ImportOutcome, loss: string | undefined, { reviewDocuments, viewLog }: Actions) {
 	const { aborted, docsWritten, docsProcessed, firstErrors } = outcome;
 	const remarks = getRemarks(outcome, aborted);
+	if (loss) {
+		remarks.unshift(loss);
+		remarks.push('The last batch may have made the collection anew.');
+	}
 	if (!aborted) showReview(outcome, reviewDocuments);
 	if (firstErrors.length) {
 		const title = aborted

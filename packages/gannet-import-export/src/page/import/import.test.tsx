@@ -278,6 +278,35 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	expect(findWork()).toEqual([]);
 });
 
+test.each<[what: string, tell: (registry: AppRegistry, connectionId: string) => void]>([
+	[
+		'shop.orders was renamed to shop.sales.',
+		(registry, connectionId) =>
+			registry.emit('collection-renamed', { from: 'shop.orders', to: 'shop.sales' }, { connectionId }),
+	],
+	[
+		'shop.orders was dropped.',
+		(registry, connectionId) => registry.emit('collection-dropped', 'shop.orders', { connectionId }),
+	],
+	['shop was dropped.', (registry, connectionId) => registry.emit('database-dropped', 'shop', { connectionId })],
+])('an import ends when its collection is gone: %s', async (what, tell) => {
+	const outcome = defer<ImportOutcome>();
+	const importFile = vi.fn((_: ImportRequest, _options: ImportOptions) => outcome.promise);
+	const { screen, globalAppRegistry } = await openImport(createImporter(json, { importFile }));
+	await screen.getByTestId('import-button').click();
+	await expect.poll(() => importFile.mock.calls.length).toBe(1);
+	const [, { signal }] = importFile.mock.calls[0] as [ImportRequest, ImportOptions];
+	tell(globalAppRegistry, 'another');
+	globalAppRegistry.emit('collection-dropped', 'shop.orders.old', { connectionId: 'a' });
+	expect(signal.aborted).toBe(false);
+	tell(globalAppRegistry, 'a');
+	expect(signal.aborted).toBe(true);
+	outcome.resolve({ ...done, aborted: true });
+	await expect
+		.element(screen.getByTestId('toast-import-toast'))
+		.toHaveTextContent(`Import aborted.${what} 2 documents written. The last batch may have made the collection anew.`);
+});
+
 test('a failure stays on the screen, with what the server says of the document and what was written before', async () => {
 	const writeErrors = [{ errInfo: { reason: 'no name' } }];
 	const error = Object.assign(new Error('Document failed validation'), { writeErrors });

@@ -7,7 +7,7 @@ import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { importerName } from '../../importer';
 import { ImportDialogs } from './import-dialog';
 import { importStore, initialImportState } from './import-store';
-import { cancelImport, openImport } from './run-import';
+import { cancelImport, leaveCollection, openImport } from './run-import';
 
 /** The dialog that imports a file, and the import. A window has one of each. */
 export const ImportPlugin = registerGannetPlugin(
@@ -28,6 +28,15 @@ export const ImportPlugin = registerGannetPlugin(
 				logger.debug('connectionDisconnected', { connectionId, currentConnectionId: getState().connectionId });
 				if (connectionId === getState().connectionId) dispatch(cancelImport());
 			});
+			on(globalAppRegistry, 'collection-renamed', ({ from, to }, { connectionId }) =>
+				dispatch(leaveCollection(connectionId, ns => ns === from, `${from} was renamed to ${to}.`)),
+			);
+			on(globalAppRegistry, 'collection-dropped', (dropped, { connectionId }) =>
+				dispatch(leaveCollection(connectionId, ns => ns === dropped, `${dropped} was dropped.`)),
+			);
+			on(globalAppRegistry, 'database-dropped', (dropped, { connectionId }) =>
+				dispatch(leaveCollection(connectionId, ns => ns.startsWith(`${dropped}.`), `${dropped} was dropped.`)),
+			);
 			return { ...activation, deactivate: cleanup };
 		},
 	},

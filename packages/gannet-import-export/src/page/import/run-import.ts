@@ -1,5 +1,6 @@
 import { windowEndpoint } from '@gannet/ferrule-ipc';
 import { protectWork } from '@gannet/gannet-components/page';
+import { isCancelError } from '@gannet/gannet-utils';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import { keepsCodes, resolveDateOrder } from '../../csv-analysis';
 import { getBaseName } from '../../file-name';
@@ -26,6 +27,14 @@ export const cancelImport = (): ImportThunk => (dispatch, getState) => {
 	dispatch(skipCSVAnalyze());
 	getState().abortController?.abort();
 };
+
+/** Ends an import whose collection is gone: it would go on in one that it makes anew. */
+export const leaveCollection =
+	(connectionId: string, isGone: (namespace: string) => boolean, reason: string): ImportThunk =>
+	(_dispatch, getState) => {
+		const { abortController, ...state } = getState();
+		if (connectionId === state.connectionId && isGone(state.namespace)) abortController?.abort(new Error(reason));
+	};
 
 function toFormat({ fileType, fileIsMultilineJSON, delimiter = ',' }: ImportState): FileFormat {
 	return fileType === 'csv' ? { fileType, delimiter } : { fileType: 'json', isMultiline: fileIsMultilineJSON };
@@ -132,7 +141,8 @@ export const startImport =
 		if (outcome.error) return;
 
 		const { aborted, firstErrors, errorCount } = outcome;
-		toasts.showOutcome(outcome, {
+		const loss = aborted && !isCancelError(signal.reason) ? (signal.reason as Error).message : undefined;
+		toasts.showOutcome(outcome, loss, {
 			reviewDocuments: () => workspaces.openCollectionWorkspace(connectionId, ns, { newTab: true }),
 			viewLog: errorLogFilePath
 				? () => {
