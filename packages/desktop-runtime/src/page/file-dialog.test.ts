@@ -5,7 +5,7 @@ import { chooseFiles } from './file-dialog';
 
 const readFolder = async (path: string) => ({ path, parent: '/', items: [] });
 
-test('what is typed over the suggested name leaves its ending', async () => {
+test('what is typed over the suggested name leaves its ending, and is taken whole', async () => {
 	const findPlace = async (_folder: string, name: string): Promise<FilePlace> => ({
 		path: `/exports/${name}`,
 		folder: '/exports',
@@ -13,7 +13,11 @@ test('what is typed over the suggested name leaves its ending', async () => {
 	});
 	const service = { findPlace, readFolder } as Partial<WindowService> as WindowService;
 	const chosen = chooseFiles(service, 'save', { defaultPath: 'shop.orders.csv' });
-	await userEvent.keyboard('mine{Enter}');
+	await userEvent.keyboard('mi');
+	// With this key an input method accepts a word.
+	const accept = new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true, composed: true });
+	document.activeElement?.shadowRoot?.activeElement?.dispatchEvent(accept);
+	await userEvent.keyboard('ne{Enter}');
 	expect(await chosen).toEqual(['/exports/mine.csv']);
 });
 

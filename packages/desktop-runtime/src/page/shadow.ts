@@ -38,13 +38,13 @@ export function addShadowElement(id: string, styles: string) {
 
 /**
  * Keeps from the page the keys that are pressed in an element of the runtime: a modal below it would take Escape and Tab for
- * its own. Gives the function that ends it.
+ * its own. Those that an input method takes aren't handled. Gives the function that ends it.
  */
 export function handleOwnKeys(root: ShadowRoot, handle?: (event: KeyboardEvent) => void) {
 	const listener = (event: KeyboardEvent) => {
 		if (!event.composedPath().includes(root)) return;
 		event.stopImmediatePropagation();
-		handle?.(event);
+		if (!event.isComposing) handle?.(event);
 	};
 	addEventListener('keydown', listener, { capture: true });
 	return () => removeEventListener('keydown', listener, { capture: true });

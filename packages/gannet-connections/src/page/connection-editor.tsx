@@ -47,6 +47,7 @@ function TypeAhead({ connectionId, onLoad }: TypeAheadProps) {
 				autoComplete="off"
 				spellCheck={false}
 				onKeyDown={event => {
+					if (event.nativeEvent.isComposing) return;
 					if (event.key === 'Escape') cancelEditConnection(connectionId);
 					if (event.key !== 'Enter') return;
 					event.preventDefault();

@@ -483,13 +483,25 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 });
 
 test('the table keeps all that is typed and pasted, as what it is', async () => {
-	const { screen } = await open(createDataService([{ _id: 0, size: new Double(1), text: 'a' }] as never));
+	const { screen } = await open(
+		createDataService([{ _id: 0, size: new Double(1), text: 'a', lines: 'a\r\nb' }] as never),
+	);
 	await screen.getByLabelText('Table View').click();
 	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
 	const editor = screen.getByTestId('table-view-cell-editor');
 	await userEvent.click(findCell('size'));
 	await userEvent.keyboard('1234{Enter}');
 	await expect.poll(() => findCell('size').textContent).toContain('1234');
+
+	// The key that accepts a word of an input method doesn't end the cell.
+	await userEvent.dblClick(findCell('lines'));
+	const lines = editor.getByLabelText('Value of lines');
+	await expect.element(lines).toHaveFocus();
+	const accept = new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true, cancelable: true });
+	expect(lines.element().dispatchEvent(accept)).toBe(true);
+	await lines.fill('a\nbc');
+	await userEvent.keyboard('{Enter}');
+	await expect.poll(() => findCell('lines').textContent).toBe('"a\r\nbc"');
 
 	const paste = async (name: string, text: string) => {
 		const clipboardData = new DataTransfer();

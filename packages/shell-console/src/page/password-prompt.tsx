@@ -35,6 +35,7 @@ export function PasswordPrompt({ ref, prompt, onFinish, onCancel, onSigInt }: Pa
 				value={text}
 				onChange={event => setText(event.target.value)}
 				onKeyDown={event => {
+					if (event.nativeEvent.isComposing) return;
 					if (event.key === 'Enter') onFinish(text);
 					else if (event.key === 'Escape') onCancel();
 					else if (event.ctrlKey && event.key === 'c') onSigInt();

@@ -162,7 +162,7 @@ function KMSProviderCardName({
 				onChange={({ target }) => setSuffix(target.value)}
 				onBlur={commit}
 				onKeyDown={event => {
-					if (event.key !== 'Enter') return;
+					if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
 					event.preventDefault(); // else the whole form would be sent
 					commit();
 				}}

@@ -101,12 +101,15 @@ test('lines that nobody touched keep their ends', async () => {
 	await editorOf('text').click();
 	for (const [keys, text] of [
 		['{Control>}{Home}{/Control}1', '1a\r\nb\nc\r\nd\re'],
-		['{ArrowDown}{ArrowDown}{End}{Enter}x', '1a\r\nb\nc\r\nx\r\nd\re'],
+		['{ArrowDown}{ArrowDown}{End}{Shift>}{Enter}{/Shift}x', '1a\r\nb\nc\r\nx\r\nd\re'],
 		['{Control>}{Home}{/Control}{End}{Delete}', '1ab\nc\r\nx\r\nd\re'],
 	] as const) {
 		await userEvent.keyboard(keys);
 		expect(model.get('text')?.currentValue).toBe(text);
 	}
+	await userEvent.keyboard('{Enter}');
+	await expect.element(row('text')).toHaveFocus();
+	expect(model.get('text')?.currentValue).toBe('1ab\nc\r\nx\r\nd\re');
 });
 
 test('a huge text is shown, but isn’t put into an input', async () => {

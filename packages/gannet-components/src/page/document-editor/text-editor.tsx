@@ -1,5 +1,5 @@
 import { css, cx, palette, Tooltip, VisuallyHidden } from '@gannet/kit/page';
-import type { CSSProperties, MouseEvent, Ref, RefObject } from 'react';
+import type { CSSProperties, KeyboardEvent, MouseEvent, Ref, RefObject } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
 import { useOwnUndo } from './use-own-undo';
 
@@ -43,7 +43,7 @@ interface TextEditorProps {
 // A click into the text isn't one on the row, which would open or close it.
 const stopPropagation = (event: MouseEvent) => event.stopPropagation();
 
-/** An input that looks like text, and tells what is wrong with it. */
+/** An input that looks like text, and tells what is wrong with it. Enter ends it; with Shift it begins a new line. */
 export function TextEditor({
 	editor,
 	multiline = false,
@@ -57,7 +57,14 @@ export function TextEditor({
 }: TextEditorProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const Field = multiline ? 'textarea' : 'input';
-	const { change, onKeyDown } = useOwnUndo(editor, rest.value, onChange);
+	const { change, onKeyDown: undoByKey } = useOwnUndo(editor, rest.value, onChange);
+	const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+		undoByKey(event);
+		const breaksLine = multiline && event.shiftKey;
+		if (event.key !== 'Enter' || breaksLine || event.nativeEvent.isComposing) return;
+		event.preventDefault();
+		event.currentTarget.closest<HTMLElement>('[data-document-element]')?.focus({ preventScroll: true });
+	};
 	return (
 		<Tooltip
 			darkMode
@@ -88,7 +95,7 @@ export function TextEditor({
 							onBlur?.();
 						}}
 						onClick={stopPropagation}
-						onKeyDown={onKeyDown}
+						onKeyDown={pressKey}
 						onChange={event => change(event.target.value)}
 					/>
 					{!valid && validationMessage && <VisuallyHidden role="alert">{validationMessage}</VisuallyHidden>}

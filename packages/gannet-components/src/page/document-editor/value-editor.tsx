@@ -51,7 +51,7 @@ const lineEnds = /\r\n?|\n/g;
  * A text area gives every line the same end. This brings those back that the user hasn't touched; a new line gets the
  * end of the first one.
  */
-function keepLineEnds(before: string, after: string): string {
+export function keepLineEnds(before: string, after: string): string {
 	if (!before.includes('\r')) return after;
 	const ends = before.match(lineEnds) ?? [];
 	const shown = before.replace(lineEnds, '\n');

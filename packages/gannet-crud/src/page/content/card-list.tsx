@@ -75,7 +75,8 @@ export function CardList({ list, count, children }: CardListProps) {
 	function handleKey(event: KeyboardEvent<HTMLElement>) {
 		const target = event.target as HTMLElement;
 		const card = target.closest<HTMLElement>('[data-card]');
-		if (!card || event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return;
+		const isOthers = event.defaultPrevented || event.nativeEvent.isComposing;
+		if (!card || isOthers || event.ctrlKey || event.metaKey || event.altKey) return;
 		if (event.key === 'Tab') {
 			const stops = card.querySelectorAll(tabbable);
 			const isLast = target === card || (!event.shiftKey && target === stops[stops.length - 1]);

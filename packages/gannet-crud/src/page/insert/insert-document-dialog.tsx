@@ -145,13 +145,8 @@ function JSONEditor({ insert, mistake }: { insert: InsertState; mistake: ReturnT
 }
 
 function FieldsEditor({ doc, readOnly }: { doc: Document; readOnly: boolean }) {
-	// In a form this key would insert the document while its fields are still being written.
-	const keepForm = (event: KeyboardEvent) => {
-		if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
-	};
 	return (
-		// biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens in the fields
-		<div onKeyDown={keepForm} inert={readOnly}>
+		<div inert={readOnly}>
 			<DocumentList.Document value={doc} editable editing />
 		</div>
 	);

@@ -1,4 +1,4 @@
-import { css, cx, Icon, IconButton, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
+import { css, cx, Icon, IconButton, keepLineEnds, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { type ClipboardEvent, type FocusEvent, type KeyboardEvent, useEffect, useId, useReducer, useRef } from 'react';
 import { type CellEdit, editedTypes } from './cell-edit';
 
@@ -91,6 +91,7 @@ export function TableCellEditor({
 	};
 	const endByKey = (event: KeyboardEvent) => {
 		event.stopPropagation();
+		if (event.nativeEvent.isComposing) return;
 		if (event.key === 'Tab') {
 			const stops = event.currentTarget.querySelectorAll('input, textarea, select, button');
 			if (event.target !== (event.shiftKey ? stops[0] : stops[stops.length - 1])) return;
@@ -141,7 +142,7 @@ export function TableCellEditor({
 						aria-invalid={!element.isCurrentTypeValid()}
 						value={text}
 						onPaste={paste}
-						onChange={({ currentTarget }) => act(() => edit.edit(currentTarget.value))}
+						onChange={({ currentTarget }) => act(() => edit.edit(keepLineEnds(text, currentTarget.value)))}
 					/>
 				)}
 				{!isFixed && (

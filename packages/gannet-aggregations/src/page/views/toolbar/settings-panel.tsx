@@ -67,7 +67,7 @@ export function SettingsPanel() {
 			data-testid="aggregation-settings"
 			onSubmit={apply}
 			onKeyDown={event => {
-				if (event.key === 'Escape') close();
+				if (event.key === 'Escape' && !event.nativeEvent.isComposing) close();
 			}}
 		>
 			<div className={headerStyle}>
