@@ -108,7 +108,6 @@ test.each([
 	['ObjectId()', 'new ObjectId()'],
 	// Documents
 	['{ __proto__: 1, "b-c": 2, 1.50: 3, if: 4 }', "{ ['__proto__']: 1, 'b-c': 2, '1.5': 3, if: 4 }"],
-	['{ a: 1, b: 2, a: 3 }', '{ a: 3, b: 2 }'],
 	['[1, , undefined,]', '[1, null, null]'],
 	[
 		"{ $where: function ()  { /* 'a' */ return this.a } };",
@@ -143,6 +142,7 @@ test.each([
 	[';', 'RUNTIME', 'Expression contains 0 statements. Input should be a single statement'],
 	['{}; {}', 'RUNTIME', 'Expression contains 2 statements. Input should be a single statement'],
 	['{ a: 1', 'SYNTAX', "mismatched input '<EOF>' expecting {'}', ','}"],
+	['{ a: { $gt: 5 }, "a": { $lt: 9 } }', 'SYNTAX', 'There is another field "a" before this one'],
 	['{ a: 1 ? 2 : 3 }', 'UNIMPLEMENTED', "'TernaryExpressionContext' not yet implemented"],
 	['{ a: this }', 'UNIMPLEMENTED', "'ThisExpressionContext' not yet implemented"],
 	['a = 1', 'UNIMPLEMENTED', "'AssignmentExpressionContext' not yet implemented"],
@@ -278,7 +278,6 @@ test.each([
 		'eq(\n    "a",\n    new Document("$bitsAllSet", new Binary(Base64.getDecoder().decode("AQ=="), 0))\n)',
 	],
 	['{ a: { $exists: NumberLong(0) } }', 'eq("a", new Document("$exists", 0L))'],
-	['{ a: 1, b: 2, a: 3 }', 'and(eq("a", 3), eq("b", 2))'],
 	['{ a: { gt: 5 } }', 'eq("a", new Document("gt", 5))'],
 	['{ a: { $gt: 5, $unknown: 6 } }', 'eq("a", new Document("$gt", 5).append("$unknown", 6))'],
 	['{ $or: [{ a: 1 }, { b: { $exists: 0 } }] }', 'or(Arrays.asList(eq("a", 1), exists("b", false)))'],

@@ -1,4 +1,4 @@
-import { ShellTranspilersUnimplementedError } from '../errors';
+import { ShellTranspilersSyntaxError, ShellTranspilersUnimplementedError } from '../errors';
 import { resolveEscapes } from '../strings';
 import type { RuleNode } from './tree';
 
@@ -19,7 +19,7 @@ export const getList = (array: RuleNode): RuleNode[] =>
 		.flatMap(({ children }) => children as RuleNode[])
 		.filter(({ kind, baseKind }) => kind === 'Elision' || baseKind === 'SingleExpression');
 
-/** The names and values of an object, in their order. Of a name that stands there twice, the last value counts. */
+/** The names and values of an object, in their order. Of two fields with one name only the last would be left. */
 export function getKeyValueList(object: RuleNode): [key: string, value: RuleNode][] {
 	const members = object
 		.child('ObjectLiteral')
@@ -30,7 +30,12 @@ export function getKeyValueList(object: RuleNode): [key: string, value: RuleNode
 				? [getKeyStr(property.child('PropertyName')), property.child('SingleExpression')]
 				: refuse(property),
 		);
-	return [...new Map(members)];
+	const names = new Set<string>();
+	for (const [name] of members) {
+		if (names.has(name)) throw new ShellTranspilersSyntaxError(`There is another field "${name}" before this one`);
+		names.add(name);
+	}
+	return members;
 }
 
 function getKeyStr(name: RuleNode): string {
