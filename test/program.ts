@@ -50,25 +50,36 @@ export const getFreePort = () =>
 		});
 	});
 
+/** The process that starts the browser, and what it has printed so far. */
+interface Starter {
+	process: ChildProcess;
+	output(): string;
+}
+
+const endedWithoutWindow = ({ output }: Starter, cause: unknown) =>
+	new Error(`The program has ended without a window. It has printed:\n${output()}`, { cause });
+
 /** Waits for the browser that test/chromium.sh has started, or is about to start. */
-export async function connectToBrowser(port: number, starter: ChildProcess): Promise<Browser> {
+export async function connectToBrowser(port: number, starter: Starter): Promise<Browser> {
+	const hasEnded = starter.process.exitCode !== null; // its last words are here by the end of this try
 	try {
 		return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, isLocal: true });
 	} catch (error) {
-		if (starter.exitCode !== null) throw new Error('The program has ended without a window', { cause: error });
+		if (hasEnded) throw endedWithoutWindow(starter, error);
 		await wait(50);
 		return connectToBrowser(port, starter);
 	}
 }
 
 /** The address under which the first window can be told what to do. */
-async function findPage(port: number, starter: ChildProcess): Promise<string> {
+async function findPage(port: number, starter: Starter): Promise<string> {
+	const hasEnded = starter.process.exitCode !== null;
 	try {
 		const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as Record<string, string>[];
 		const page = targets.find(({ url }) => url?.startsWith('http://gannet.localhost/'));
 		if (page?.webSocketDebuggerUrl) return page.webSocketDebuggerUrl;
 	} catch (error) {
-		if (starter.exitCode !== null) throw new Error('The program has ended without a window', { cause: error });
+		if (hasEnded) throw endedWithoutWindow(starter, error);
 	}
 	await wait(20);
 	return findPage(port, starter);
@@ -109,10 +120,11 @@ export async function startProgram({
 	for (const stream of [child.stdout, child.stderr]) stream.on('data', text => (output += text));
 	const ended = new Promise<number | null>(done => child.once('close', done));
 
+	const starter: Starter = { process: child, output: () => output };
 	let browser: Promise<Browser> | undefined;
 	async function getWindows() {
 		// The browser ends with its last window, and another may follow.
-		if (!(await browser)?.isConnected()) browser = connectToBrowser(port, child);
+		if (!(await browser)?.isConnected()) browser = connectToBrowser(port, starter);
 		const pages = ((await browser) as Browser).contexts().flatMap(context => context.pages());
 		return pages.filter(page => page.url().startsWith('http://gannet.localhost/'));
 	}
@@ -120,7 +132,7 @@ export async function startProgram({
 	async function measure<Result>(expression: string): Promise<Result> {
 		await (await browser)?.close();
 		browser = undefined;
-		const page = await findPage(port, child);
+		const page = await findPage(port, starter);
 		const socket = new WebSocket(page);
 		await once(socket, 'open');
 		socket.send(

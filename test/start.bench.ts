@@ -36,7 +36,7 @@ async function startEmptyWindow(profile: string) {
 		env: { ...process.env, TESTED_CHROMIUM: findChromium(), TESTED_PORT: String(port) },
 	});
 	const ended = new Promise(resolve => child.once('close', resolve));
-	const browser: Browser = await connectToBrowser(port, child);
+	const browser: Browser = await connectToBrowser(port, { process: child, output: () => '' });
 	const page = browser.contexts()[0]?.pages()[0] as Page;
 	const time = (await page.evaluate<number>(whenFirst('paint', 'first-contentful-paint'))) - start;
 	child.kill();

@@ -47,7 +47,6 @@ describe('a client', () => {
 
 	beforeAll(async () => {
 		deployment = await startDeployment();
-		await deployment.run('db', { insert: 'c', documents: Array.from({ length: 10 }, (_, _id) => ({ _id })) });
 		client = await new VeltoClient(deployment.connectionString, { heartbeatFrequencyMS: 500 }).connect();
 		received = deployment.record();
 	});
@@ -55,7 +54,9 @@ describe('a client', () => {
 		await client.close();
 		await deployment.close();
 	});
-	beforeEach(() => {
+	beforeEach(async () => {
+		await deployment.run('db', { delete: 'c', deletes: [{ q: {}, limit: 0 }] });
+		await deployment.run('db', { insert: 'c', documents: Array.from({ length: 10 }, (_, _id) => ({ _id })) });
 		received.length = 0;
 	});
 	const collection = () => client.db('db').collection('c');
@@ -113,12 +114,11 @@ describe('a client', () => {
 
 	test('a server that keeps failing is asked again less and less often', async () => {
 		const error = { code: 11600, codeName: 'InterruptedAtShutdown', errmsg: 'going down' };
-		const end = deployment.disturb('find', { times: 9999, error });
+		onTestFinished(deployment.disturb('find', { times: 9999, error }));
 		const find = (timeoutMS: number) => collection().find({}, { timeoutMS }).toArray();
 		await expect(find(300)).rejects.toMatchObject({ name: 'VeltoOperationTimeoutError' });
 		expect(names(received).length).toBeLessThan(15);
 		await expect(find(0)).rejects.toThrow('going down');
-		end();
 	});
 
 	test('only a refusal of transaction numbers leads to advice about retries', async () => {
@@ -238,15 +238,15 @@ describe('a client', () => {
 	});
 
 	test('keeps to the time that a call is given', async () => {
-		const endDelays = deployment.disturb('find', { times: 5, delay: new Promise(() => {}) });
+		onTestFinished(deployment.disturb('find', { times: 5, delay: new Promise(() => {}) }));
 		const start = performance.now();
 		await expect(collection().find({}, { timeoutMS: 100 }).toArray()).rejects.toMatchObject({
 			name: 'VeltoOperationTimeoutError',
 		});
 		expect(performance.now() - start).toBeLessThan(2000);
-		expect(Number(received[0]?.command.maxTimeMS)).toBeLessThanOrEqual(100);
+		const sent = received.find(({ name }) => name === 'find')?.command;
+		expect(Number(sent?.maxTimeMS)).toBeLessThanOrEqual(100);
 		await expect(collection().find({}, { maxTimeMS: 20 }).toArray()).rejects.toMatchObject({ code: 50 });
-		endDelays();
 	});
 
 	test('shares its connections and opens no more than it may', async () => {

@@ -157,7 +157,7 @@ test('a bulk write in order stops at its first failure', async () => {
 	);
 	expect(error).toMatchObject({ name: 'VeltoBulkWriteError', code: 11000 });
 	expect(error.writeErrors).toMatchObject([{ index: 1, code: 11000, err: { op: { _id: 1 } } }]);
-	expect(error.result).toMatchObject({ insertedCount: 1, insertedIds: { 0: 4 }, modifiedCount: 0 });
+	expect(error.result).toMatchObject({ insertedCount: 1, modifiedCount: 0 });
 	expect(error.result.insertedIds).toEqual({ 0: 4 });
 	expect((await all()).map(({ _id }) => _id)).toEqual([1, 2, 3, 4]);
 });
@@ -165,15 +165,9 @@ test('a bulk write in order stops at its first failure', async () => {
 test('a bulk write without order tries everything and tells of all failures', async () => {
 	const error = await collection.bulkWrite(mixed, { ordered: false }).catch(failure => failure);
 	expect(error.writeErrors.map(({ index }: { index: number }) => index)).toEqual([1]);
-	expect(error.result).toMatchObject({
-		insertedCount: 2,
-		insertedIds: { 0: 4, 3: 5 },
-		matchedCount: 1,
-		modifiedCount: 1,
-		upsertedCount: 1,
-		upsertedIds: { 4: 6 },
-		deletedCount: 3,
-	});
+	const counts = { insertedCount: 2, matchedCount: 1, modifiedCount: 1, upsertedCount: 1, deletedCount: 3 };
+	expect(error.result).toMatchObject(counts);
+	expect([error.result.insertedIds, error.result.upsertedIds]).toEqual([{ 0: 4, 3: 5 }, { 4: 6 }]);
 	expect(received.map(({ name }) => name)).toEqual(['insert', 'update', 'delete']);
 });
 

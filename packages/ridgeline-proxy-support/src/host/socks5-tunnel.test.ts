@@ -348,7 +348,7 @@ test('tells what a proxy answers, and leaves one that never does', async () => {
 	expect((await refusal)[0].message).toContain('407 Proxy Authentication Required');
 	await tunnel.close();
 
-	httpProxy.hang();
+	onTestFinished(httpProxy.hang());
 	await open({ proxy: httpProxy.url });
 	const connecting = expect(connectTo(echo.port)).rejects.toThrow();
 	await vi.waitFor(() => expect(httpProxy.connectionCount()).toBe(1));

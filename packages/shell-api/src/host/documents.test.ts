@@ -1,6 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { signatures } from '..';
 import { startShell, type TestShell } from './test-shell';
 
@@ -144,6 +144,9 @@ test('an explanation has what was asked for', async () => {
 });
 
 test('writes tell what they have done', async () => {
+	const own = await startShell(deployment); // it tells of each deprecation once
+	onTestFinished(() => own.close());
+	const { crew } = own.context.db;
 	const document = { name: 'Ann' };
 	expect(await shell.result(crew.insertOne(document))).toMatchObject({
 		type: 'InsertOneResult',
@@ -170,9 +173,9 @@ test('writes tell what they have done', async () => {
 	expect(
 		await crew.bulkWrite([{ insertOne: { document: { _id: 'y' } } }, { deleteOne: { filter: { _id: 'x' } } }]),
 	).toMatchObject({ acknowledged: true, insertedCount: 1, insertedIds: { 0: 'y' }, deletedCount: 1 });
-	expect(shell.printed).toHaveLength(3); // each deprecation once
+	expect(own.printed).toHaveLength(3);
 	await crew.insert({});
-	expect(shell.printed).toHaveLength(3);
+	expect(own.printed).toHaveLength(3);
 });
 
 test('a filter never loses what it can’t say', async () => {

@@ -8,6 +8,7 @@ import { startShell, type TestShell } from './test-shell';
 const password = 's3cret/p@ss';
 
 let deployment: Deployment;
+let uri: string;
 let shell: TestShell;
 let received: ReturnType<Deployment['record']>;
 
@@ -24,7 +25,7 @@ beforeAll(async () => {
 		],
 	});
 	const credentials = `ann:${encodeURIComponent(password)}@`;
-	const uri = deployment.connectionString.replace('//', `//${credentials}`).replace('/?', '/ships?authSource=admin&');
+	uri = deployment.connectionString.replace('//', `//${credentials}`).replace('/?', '/ships?authSource=admin&');
 	shell = await startShell(deployment, uri);
 });
 afterAll(async () => {
@@ -228,14 +229,16 @@ test('an interruption ends what runs, and what was read before', async () => {
 });
 
 test('no password leaves the shell', async () => {
-	const { context, events, printed } = shell;
+	const own = await startShell(deployment, uri); // it tells of its connection once
+	onTestFinished(() => own.close());
+	const { context, events, printed } = own;
 	const { db } = context;
 	await db.runCommand({ createUser: 'bea', pwd: password, roles: [] });
 	await db.changeUserPassword('bea', password);
 	await db.updateUser('bea', { pwd: password, passwordDigestor: 'server' });
 	await db.dropUser('bea');
 	await expect(db.auth('bea', password)).rejects.toThrow('Authentication failed');
-	await shell.state.fetchConnectionInfo();
+	await own.state.fetchConnectionInfo();
 	await db.getVelto().getDBs();
 	const shown = [
 		...[db, db.crew, db.getVelto(), await db.crew.find(), context.config, context.DBQuery],
@@ -250,9 +253,10 @@ test('no password leaves the shell', async () => {
 	const everything = inspect([events, printed], { depth: 30, maxArrayLength: null, maxStringLength: null });
 	expect(everything).not.toMatch(/s3cret/);
 	expect(db.getVelto().getURI()).toMatch(/s3cret/);
-	shell.state.hidesSecrets = true;
-	const { _uri: uri } = db.getVelto();
-	expect([uri, db.getVelto().getURI()]).toEqual(Array(2).fill(expect.stringMatching(/^veltodb:\/\/(?!.*s3cret).*@/)));
+	own.state.hidesSecrets = true;
+	expect([db.getVelto()._uri, db.getVelto().getURI()]).toEqual(
+		Array(2).fill(expect.stringMatching(/^veltodb:\/\/(?!.*s3cret).*@/)),
+	);
 	// Another connection is opened for this, by the real one.
 	expect(await db.getSiblingDB('admin').auth('ann', password)).toMatchObject({ ok: 1 });
 });

@@ -38,7 +38,7 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 		const reply = await runCommand(command, database, connection);
 		if (!reply || !request.wantsReply || socket.destroyed) return;
 		const answer = writeReply(request, reply);
-		deployment.usage.bytesOut += answer.length;
+		server.usage.bytesOut += answer.length;
 		socket.write(answer);
 	}
 
@@ -51,7 +51,7 @@ export function serveConnection(socket: Socket, server: Server, deployment: Depl
 	socket.setNoDelay(true);
 	socket.on('error', fail);
 	socket.on('data', chunk => {
-		deployment.usage.bytesIn += chunk.length;
+		server.usage.bytesIn += chunk.length;
 		try {
 			split(chunk);
 		} catch {

@@ -50,6 +50,8 @@ export interface Server {
 	listener: Listener;
 	sockets: Set<Socket>;
 	cursors: Map<bigint, Cursor>;
+	/** Its counters are its own. */
+	usage: Usage;
 }
 
 export class Deployment {
@@ -63,7 +65,6 @@ export class Deployment {
 	readonly id = new ObjectId();
 	readonly changes = new ChangeLog(() => this.now());
 	readonly catalog = new Catalog(this.changes);
-	readonly usage = new Usage();
 	readonly log = new ServerLog(() => this.now());
 	/** What `profile` has set for a database. */
 	readonly profilingLevels = new Map<string, number>();
@@ -118,7 +119,7 @@ export class Deployment {
 	async listen(port = 0) {
 		const accept = (socket: Socket) => serveConnection(socket, server, this);
 		const listener = this.#authority ? this.#createSecureServer(this.#authority, accept) : createServer(accept);
-		const server: Server = { address: '', listener, sockets: new Set(), cursors: new Map() };
+		const server: Server = { address: '', listener, sockets: new Set(), cursors: new Map(), usage: new Usage() };
 		listener.on('connection', (socket: Socket) => {
 			server.sockets.add(socket.once('close', () => server.sockets.delete(socket)));
 		});
@@ -189,6 +190,11 @@ export class Deployment {
 	/** Breaks all connections; clients may come back. */
 	disconnect() {
 		for (const { sockets } of this.servers) for (const socket of sockets) socket.destroy();
+	}
+
+	/** Every router takes writes, of a replica set the primary alone. */
+	isWritable(server: Server): boolean {
+		return this.topology === 'router' || server === this.primary;
 	}
 
 	/** Makes another member the primary, or none. */

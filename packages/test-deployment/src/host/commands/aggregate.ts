@@ -56,7 +56,7 @@ function targetOf(target: unknown, stage: string, context: Context): string {
 	const { connection, deployment } = context;
 	// since 5.0 a secondary sends the documents on
 	const canForward = deployment.primary && isAtLeast(deployment.version, '5.0');
-	if (connection.server !== deployment.primary && !canForward)
+	if (!deployment.isWritable(connection.server) && !canForward)
 		throw new CommandError('NotWritablePrimary', 'not primary');
 	return `${db}.${coll}`;
 }

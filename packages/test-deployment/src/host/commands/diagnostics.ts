@@ -30,12 +30,13 @@ function connectionStatus(showPrivileges: boolean, { connection: { user } }: Con
 }
 
 function serverStatus({ deployment, connection }: Context) {
-	const { version, usage, operations } = deployment;
-	const current = deployment.servers.reduce((sum, { sockets }) => sum + sockets.size, 0);
+	const { version, operations } = deployment;
+	const { address, usage, sockets } = connection.server;
+	const current = sockets.size;
 	const megabytes = (bytes: number) => Math.round(bytes / 2 ** 20);
 	const { rss, heapTotal } = process.memoryUsage();
 	return {
-		host: connection.server.address,
+		host: address,
 		version,
 		process: 'veltod',
 		pid: Long.fromNumber(process.pid),
@@ -76,7 +77,7 @@ export const diagnostics: Commands = {
 		}),
 	},
 	serverStatus: { action: 'serverStatus', on: 'cluster', run: (_, context) => serverStatus(context) },
-	top: { action: 'top', on: 'cluster', run: (_, { deployment }) => ({ totals: deployment.usage.totals }) },
+	top: { action: 'top', on: 'cluster', run: (_, { connection }) => ({ totals: connection.server.usage.totals }) },
 	profile: {
 		action: 'enableProfiler',
 		on: 'database',

@@ -19,7 +19,7 @@ async function hello(command: Document, context: Context): Promise<Document> {
 	const { deployment, connection } = context;
 	await waitForNews(command, context);
 	const { topology, servers, primary, version } = deployment;
-	const isPrimary = connection.server === primary;
+	const isPrimary = deployment.isWritable(connection.server);
 	const isLegacy = !('hello' in command);
 	return {
 		helloOk: true,

@@ -8,7 +8,7 @@ function requireReplicaSet({ deployment }: Context) {
 }
 
 function status({ deployment, connection }: Context): Document {
-	const { servers, primary, usage } = deployment;
+	const { servers, primary } = deployment;
 	const now = deployment.now();
 	const optime = { ts: deployment.clusterTime, t: Long.fromNumber(1) };
 	const stateOf = (server: unknown) =>
@@ -26,7 +26,7 @@ function status({ deployment, connection }: Context): Document {
 			name: server.address,
 			health: 1,
 			...stateOf(server),
-			uptime: Math.floor((now.getTime() - usage.startedAt) / 1000),
+			uptime: Math.floor((now.getTime() - server.usage.startedAt) / 1000),
 			optime,
 			optimeDate: now,
 			...(server === connection.server && { self: true }),

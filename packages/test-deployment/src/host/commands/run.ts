@@ -80,7 +80,12 @@ export async function runCommand(
 	const target = command[name === 'getMore' ? 'collection' : name];
 	const namespace = typeof target === 'string' ? `${database}.${target}` : undefined;
 	if (!connection.isInternal)
-		deployment.usage.add(name, namespace, commands[name]?.writes === true, performance.now() - operation.startedAt);
+		connection.server.usage.add(
+			name,
+			namespace,
+			commands[name]?.writes === true,
+			performance.now() - operation.startedAt,
+		);
 	if (deployment.topology === 'standalone') return reply;
 	const { clusterTime } = deployment;
 	return { ...reply, operationTime: clusterTime, $clusterTime: { clusterTime } };
@@ -134,7 +139,7 @@ function findCommand(name: string, command: Document, connection: Connection, da
 		throw new CommandError('Unauthorized', `Command ${name} requires authentication`);
 	if (options) checkOptions(command, options);
 	if (action) authorize(command, action, on, { connection, database });
-	if (server === deployment.primary) return found;
+	if (deployment.isWritable(server)) return found;
 	if (writes) throw new CommandError('NotWritablePrimary', 'not primary');
 	if (action && !on && (command.$readPreference?.mode ?? 'primary') === 'primary')
 		throw new CommandError('NotPrimaryNoSecondaryOk', 'not primary and secondaryOk=false');

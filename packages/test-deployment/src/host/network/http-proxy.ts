@@ -10,8 +10,8 @@ export interface HttpProxy {
 	/** What it was asked for, such as "CONNECT 127.0.0.1:27017". */
 	requests: string[];
 	connectionCount(): number;
-	/** Takes connections, but never answers. */
-	hang(): void;
+	/** Takes connections, but never answers. Gives the function that ends it. */
+	hang(): () => void;
 	close(): Promise<void>;
 }
 
@@ -59,6 +59,9 @@ export async function startHttpProxy(): Promise<HttpProxy> {
 		connectionCount: () => sockets.size,
 		hang() {
 			hangs = true;
+			return () => {
+				hangs = false;
+			};
 		},
 		async close() {
 			const closed = new Promise(resolve => server.close(resolve));
