@@ -142,6 +142,11 @@ describe('JSON', () => {
 		const values = Array.from({ length: 3000 }, (_, index) => ({ text: '\\"é漢🐦'.repeat(index % 29), index }));
 		const { documents } = await importText(JSON.stringify(values), { format: jsonArray });
 		expect(documents).toEqual(values.map(value => JSON.stringify(Object.entries(value))));
+		// Files are read in pieces of 64 kB.
+		for (const bytesInFirst of [1, 2, 3]) {
+			const a = `${'x'.repeat(2 ** 16 - '{"a":"'.length - bytesInFirst)}🐦`;
+			expect((await importText(JSON.stringify({ a }))).documents).toEqual([JSON.stringify([['a', a]])]);
+		}
 	});
 
 	test.each([
@@ -248,10 +253,13 @@ describe('CSV', () => {
 		expect(rowCount).toBe(71);
 	});
 
-	test('a file that was saved with other columns since it was chosen is refused', async () => {
-		const { error, documents } = await importCSV('a;b\n1;x');
-		expect([error?.message, documents]).toEqual(['The file has changed since it was chosen', []]);
-	});
+	test.each(['a;b\n1;x', 'a,c\n1,x', 'b,a\nx,1'])(
+		'%j has other columns than the chosen file, and is refused',
+		async text => {
+			const { error, documents } = await importCSV(text);
+			expect([error?.message, documents]).toEqual(['The file has changed since it was chosen', []]);
+		},
+	);
 
 	test('cells behind the last column are counted', async () => {
 		expect(await importCSV('a,b\n1,x,,\n2,y,z')).toMatchObject({ docsWritten: 2, rowsWithSurplus: 1 });
