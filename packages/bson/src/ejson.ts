@@ -239,7 +239,7 @@ function readDate(content: unknown): Date | undefined {
 
 function readISODate(text: string): number {
 	const [, date, day, zone] = isoDate.exec(text) ?? [];
-	// The platform takes the 30th of February for a day in March.
+	// The 30th of February is refused: the platform takes it for a day in March.
 	if (new Date(date).getUTCDate() !== Number(day)) return Number.NaN;
 	return Date.parse(text.includes('T') && !zone ? `${text}Z` : text);
 }

@@ -102,7 +102,7 @@ export function findRisks({ connectionString, oidc }: GivenOptions): string[] {
 /** Whether a server that nobody has named as trusted gets what the user or the machine signs in with. */
 function givesAway(connection: ConnectionString): boolean {
 	const mechanism = getMechanism(connection);
-	// Without a user it signs in with the keys of the machine.
+	// Without a user this mechanism signs in with the keys of the machine.
 	if (mechanism === 'VELTODB-AWS') return !connection.username;
 	// Any program can listen on this machine, and tokens may go there.
 	return mechanism === 'VELTODB-OIDC' && connection.hosts.some(isLocalhost);

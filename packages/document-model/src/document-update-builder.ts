@@ -94,7 +94,7 @@ export function recursivelyGatherFieldsAndValuesForUpdate(container: Document | 
 			if (!remaining.has(key)) newFields.push({ path: [segment(key)], value: DoesNotExist });
 		}
 	}
-	// Else the server would make a new record for them where somebody has removed this one.
+	// New fields ask for the record around them: where somebody has removed it, the server would make another one.
 	if (hasNewNames && !container.isRoot() && !holdsDecrypted(container.elements?.source))
 		originalFields.unshift({ path: [], value: AnyRecord });
 	return { originalFields, newFields };
@@ -208,10 +208,10 @@ function createCondition({ value, isNoItem }: FieldEntry): unknown {
 	if (value === AnyRecord) return { $type: 'object' };
 	if (value instanceof ListOf) return { $size: value.size };
 	const noList = isNoItem && !Array.isArray(value) && { $not: { $type: 'array' } };
-	// By itself null would also find documents without the field.
+	// Null comes with its type: by itself it would also find documents without the field.
 	if (value === null) return { $eq: null, $type: 'null', ...noList };
 	if (value === undefined) return { $type: 'undefined', ...noList };
-	// By themselves these would say what to look for instead of being it.
+	// Records of operators and patterns come with $eq: by themselves they would say what to look for.
 	const isOperator = isPlainRecord(value) && Object.keys(value)[0]?.startsWith('$');
 	const isPattern = value instanceof BSONRegExp || value instanceof RegExp;
 	return noList || isOperator || isPattern ? { $eq: value, ...noList } : value;
@@ -231,7 +231,7 @@ export function generateUpdateDoc(fields: FieldEntry[]): PlainDocument | PlainDo
 	return updateDoc;
 }
 
-/** Nothing where the list is gone or has become something else. */
+/** The item of a list, or nothing where that is gone or has become something else. */
 const createItemExpr = (input: unknown, position: number) => ({
 	$let: {
 		vars: { list: input },

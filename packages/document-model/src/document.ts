@@ -179,7 +179,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 		const { originalFields, newFields } = recursivelyGatherFieldsAndValuesForUpdate(this, options);
 		const fields = [...originalFields, ...gatherSpecifiedFields(new Document(this.doc), options)];
 		return {
-			// As it was read: the user may have given another field its name.
+			// The id as it was read: the user may have given another field its name.
 			query: { _id: this.doc._id, ...getQueryForOriginalKeysAndValuesForSpecifiedFields(fields) },
 			updateDoc: generateUpdateDoc(newFields),
 		};
@@ -346,7 +346,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 	}
 }
 
-/** What is as it was must not count as a change: that would be written, too. */
+/** Whether the element has the value already: it must not count as a change, which would be written. */
 function holds(element: Element, value: unknown): boolean {
 	const toText = (value: unknown) => EJSON.stringify({ value }, { relaxed: false });
 	return element.isCurrentTypeValid() && toText(element.generateObject()) === toText(value);

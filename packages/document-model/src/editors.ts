@@ -85,7 +85,7 @@ export class Decimal128Editor extends TypedTextEditor {
 	protected readonly valueType = 'Decimal128';
 }
 
-/** A change of the type cuts fractions off. One that is typed is a mistake, or the type is. */
+/** Refuses fractions: a change of the type cuts them off, but one that is typed is a mistake, or the type is. */
 abstract class IntegerEditor extends TypedTextEditor {
 	protected override check(input: unknown) {
 		super.check(input);
@@ -120,7 +120,7 @@ export class ObjectIdEditor extends TypedTextEditor {
 		if (this.element.isCurrentTypeValid()) this.edit(this.value());
 	}
 
-	/** No text gets a new id elsewhere. Here a reference would silently lead nowhere. */
+	/** Refuses the empty text, which stands for a new id elsewhere: a reference would silently lead nowhere. */
 	protected override check(input: unknown) {
 		if (input === '') throw new Error('An ObjectId is 24 hexadecimal digits');
 		super.check(input);

@@ -27,12 +27,12 @@ let lastId = 0;
 /** Tells elements and documents apart. */
 export const createId = () => ++lastId;
 
-/** Their values have no text that could be edited in place. */
+/** Values of these types have no text that could be edited in place. */
 const uneditableTypes = [
 	...['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'RegExp', 'Undefined', 'Null', 'DBRef'],
 ];
 
-/** What nobody has looked at can't hold any. */
+/** Elements that don't exist yet can't hold a mistake: nobody has looked at them. */
 export const hasMistakes = ({ elements }: Document | Element): boolean =>
 	Boolean(elements?.existing.some(element => element.hasMistakes()));
 
@@ -440,7 +440,7 @@ export class Element extends Emitter<ElementEventArguments> {
 	}
 
 	_bubbleUp<Name extends keyof ElementEventArguments>(event: Name, ...args: ElementEventArguments[Name]) {
-		// What is typed into a new record counts as much as what stood in its place.
+		// The value before the change of the type is forgotten once something is typed into the new record.
 		if (event === 'Element::Edited' && args[0] !== this) this.#converted = undefined;
 		this.emit(event, ...args);
 		this.parent?._bubbleUp(event, ...args);

@@ -54,7 +54,7 @@ function readDate(text: string): Date {
 	const [day, time] = text.trim().split(/[T ]/i);
 	const [, clock, zone = 'Z'] = isoTime.exec(time) ?? [];
 	const start = new Date(isoDate.test(day) ? day : Number.NaN);
-	// A day that its month doesn't have would be one of the next.
+	// A day that its month doesn't have is refused: the platform takes it for one of the next month.
 	const isDay = !Number.isNaN(start.getTime()) && start.toISOString().startsWith(day);
 	if (!isDay || (time !== undefined && !(clock && day.length >= 10))) return new Date(Number.NaN);
 	return time === undefined ? start : new Date(`${day}T${clock}${zone.toUpperCase()}`);

@@ -46,7 +46,7 @@ export function remote<T extends Service<T>>(connection: Connection, name: Servi
 	const methods = new Map<string | symbol, unknown>();
 	return new Proxy({} as T, {
 		get(_, method) {
-			// With these methods it would pass for a promise, or be asked for its JSON.
+			// These methods are none of the service: it would pass for a promise, or be asked for its JSON.
 			if (typeof method === 'symbol' || method === 'then' || method === 'toJSON') return undefined;
 			if (!methods.has(method)) methods.set(method, (...args: unknown[]) => connection.invoke(name, [method, ...args]));
 			return methods.get(method);

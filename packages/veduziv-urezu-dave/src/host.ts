@@ -7,7 +7,7 @@ export function getHost(connectionStringOrHost: unknown): string {
 	try {
 		host = new ConnectionString(host).hosts[0] as string;
 	} catch {
-		// It is a host already.
+		// The text is a host already.
 	}
 	return host.startsWith('[') ? host.slice(1).split(']', 1)[0] : host.split(':', 1)[0];
 }

@@ -111,7 +111,7 @@ export function ConnectionStringEditor({
 				aria-labelledby={`${id}-label`}
 				style={{ resize: 'vertical' }}
 				spellCheck={false}
-				// Otherwise the browser keeps what is typed, password and all, in the files of its session.
+				// By itself the browser keeps what is typed, password and all, in the files of its session.
 				autoComplete="off"
 				placeholder={`e.g veltodb+srv://username:password@cluster0.example.${cloudDomain}/admin`}
 				disabled={!isEditable}

@@ -62,7 +62,7 @@ export async function readConnectionsFile(
 		});
 		if (trackingProps) track('Connection Imported', { ...trackingProps, count: connections.length });
 		const read = async (entry: Entry) => ({ ...(await readEntry(entry, passphrase, signal)), isFromFile: true });
-		// Each entry takes its time, and the first sealed one tells whether the passphrase is right.
+		// The first sealed entry is read alone: it tells whether the passphrase is right, and each takes its time.
 		const sealed = connections.find(({ connectionSecrets }) => connectionSecrets);
 		if (sealed) await read(sealed);
 		const infos = await Promise.all(connections.map(read));

@@ -302,7 +302,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async #store({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {
 		const { connectionInfo, secrets } = extractSecrets(info);
-		// Nobody has removed what couldn't be seen: saving a connection must not cost it that.
+		// The keyring was locked: keep the stored secrets, which nobody could see.
 		const all = lacksSecrets && saved ? merge(this.#getSecrets(saved), secrets) : secrets;
 		const sealed = this.#sealOrRemember(info.id, all);
 		const keepsSecrets = !sealed && saved && !this.#unseal(saved);

@@ -89,7 +89,7 @@ export async function startPageServer({ files, getOutsideAccess, waitForCookie, 
 	const server = createServer((request, response) => {
 		respond(request, response).catch((error: Error) => {
 			console.error(`${request.url} can't be served:`, error);
-			// Without an answer the browser would ask again and again.
+			// A failure is answered, too: the browser would ask again and again.
 			if (response.headersSent) response.destroy();
 			else response.writeHead(500, { 'content-type': 'text/plain; charset=utf-8' }).end(error.message);
 		});

@@ -35,7 +35,7 @@ async function isInUse(profile: string) {
 	// The lock names the machine. Where several share a home folder, the browser would ask whether to break the lock.
 	const lock = readLink(join(profile, 'SingletonLock'));
 	if (lock && !lock.startsWith(`${hostname()}-`)) return true;
-	// One whose program was killed still listens here.
+	// A browser whose program was killed still listens here.
 	const socket = readLink(join(profile, 'SingletonSocket'));
 	return !!socket && isAnswering(socket);
 }

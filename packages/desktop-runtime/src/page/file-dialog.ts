@@ -199,7 +199,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 
 	async function save(name: string) {
 		if (!name) return nameInput.focus();
-		// It counts in the folder that is about to be shown.
+		// The name counts in the folder that is about to be shown.
 		if (!hasMoved) await started;
 		const { kind, path, folder: parent } = await findTarget(name);
 		if (kind === 'folder') await enter(path);

@@ -63,7 +63,7 @@ export function findInPage(text: string, { forward = true, findNext = false }: F
 		places = findPlaces(text);
 		place = forward ? (places.find(isAhead) ?? places[0]) : (places.findLast(isAhead) ?? places.at(-1));
 		const { longText } = place ?? {};
-		// One that can't be drawn mustn't be asked for ever.
+		// Each long text is drawn once: one that can't be drawn mustn't be asked for ever.
 		if (!longText || !('draw' in longText) || drawn.has(longText)) break;
 		drawn.add(longText);
 		longText.draw();

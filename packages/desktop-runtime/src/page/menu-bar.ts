@@ -261,7 +261,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	addEventListener('keydown', event => {
 		if (isMac() || event.defaultPrevented) return;
 		const isAlone = event.altKey && !event.ctrlKey && !event.metaKey;
-		// With Shift it opens the context menu of what has the focus.
+		// F10 opens the first menu; with Shift it opens the context menu of what has the focus.
 		const isMenuKey = event.key === 'F10' && !event.shiftKey;
 		const menu = isMenuKey ? menus[0] : isAlone && menus.find(menu => isMnemonic(menu, event.key));
 		if (!menu) return;

@@ -46,7 +46,7 @@ export function showMessageBox(options: MessageBoxOptions) {
 				label,
 			),
 		);
-		// Whoever moves on from the button that Enter presses comes to the others.
+		// The button that Enter presses comes first, so that one moves on from it to the others.
 		const drawn = [buttonElements[defaultButton], ...buttonElements].filter(button => button !== undefined);
 		dialog.append(createElement('div', { className: 'buttons' }, ...new Set(drawn)));
 		dialog.addEventListener('cancel', event => {

@@ -59,7 +59,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 	async connect(): Promise<this> {
 		const earlier = this.connecting;
 		if (earlier && this.closed) {
-			// It was closed while it connected, which is about to fail.
+			// The client was closed while it connected, which is about to fail.
 			await earlier.catch(() => {});
 			if (this.connecting === earlier) this.connecting = undefined;
 		}

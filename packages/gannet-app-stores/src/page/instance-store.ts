@@ -51,7 +51,7 @@ export function activateInstanceStore(
 			// Databases that the refresh finds have no statistics yet.
 			await instance.refresh({ fetchDbStats: true, ...options, dataService });
 		} catch (error) {
-			// Whoever disconnects meanwhile doesn't want to hear that the rest couldn't be loaded.
+			// The connection is closed by now: nobody wants to hear that the rest couldn't be loaded.
 			if (instancesManager.listVeltoDBInstances().get(connectionId) !== instance) return;
 			const isFirstRun = options?.firstRun;
 			warn(1_001_000_295, 'Failed to refresh instance', error, { connectionId, isFirstRun });

@@ -74,7 +74,7 @@ export function useNamespaceModel(
 		find().catch(({ message }: Error) => {
 			if (!isShown || look()) return;
 			setError(message);
-			// Somebody else may have the lists loaded.
+			// The model is looked for again with each new list, which somebody else may have loaded.
 			for (const event of listEvents) instance.on(event, look);
 		});
 		return () => {

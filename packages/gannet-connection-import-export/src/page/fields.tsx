@@ -69,7 +69,7 @@ export function PassphraseInput({
 	onChange: (passphrase: string) => void;
 }) {
 	const input = useRef<HTMLInputElement>(null);
-	// It is what comes next, after the choice of a file.
+	// The passphrase is what comes next, after the choice of a file.
 	useEffect(() => {
 		if (required) input.current?.focus();
 	}, [required]);

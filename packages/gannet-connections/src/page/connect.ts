@@ -31,7 +31,7 @@ export const connect =
 		const own = {
 			cancel: () => controller.abort(),
 			ended: dispatch(startConnect(info, options, controller.signal)).finally(() => {
-				// After a cancel, the next connect may have begun already.
+				// This record alone is removed: after a cancel, the next connect may have begun already.
 				if (inFlightConnects.get(info.id) === own) inFlightConnects.delete(info.id);
 			}),
 		};
@@ -90,7 +90,7 @@ const runConnect =
 				'Skyloft Stream Processing is not yet supported on VeltoDB Gannet. To work with your Stream Processing Instance, connect with veltosh or VeltoDB for VS Code.',
 			);
 		}
-		// Before anything can fail: whoever asked to save will look for the connection at the next start.
+		// The connection is saved before anything can fail: it will be looked for at the next start.
 		const latest = await raceWithAbort(dispatch(forceSave ? saveGiven(info) : findLatest(info)), signal);
 		if (!(await dispatch(confirmFirstUse(latest, signal)))) await dispatch(disconnect(id));
 		throwIfAborted(signal);
@@ -170,7 +170,7 @@ const openDataService =
 			if (!dataService) throw new Error('The connection was closed before it was ready.');
 			return { dataService, instanceInfo: await raceWithAbort(dataService.instance(), signal) };
 		} catch (error) {
-			// It may be connected by now.
+			// The driver is stopped, too: it may be connected by now.
 			attempt.cancelConnectionAttempt();
 			throw error;
 		}
@@ -219,7 +219,7 @@ export const showNonGenuineVeltoDBWarningModal =
 export const connectionAttemptFailed =
 	(info: ConnectionInfo | null, error: Error): ConnectionsThunk =>
 	(dispatch, getState, { notifications, onExtraConnectionDataRequest, preferences, track }) => {
-		// Whoever edits a connection can make a new one of it.
+		// Where no connections can be made, none can be edited: that could make a new one of it.
 		const canEdit = info && !info.skyloftMetadata && preferences.getPreferences().enableCreatingNewConnections;
 		const onReview = canEdit ? () => dispatch(editConnection(info.id)) : undefined;
 		notifications.openConnectionFailedToast(info, error, onReview);

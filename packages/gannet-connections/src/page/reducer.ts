@@ -117,7 +117,7 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 		}
 		case 'Disconnect': {
 			const { status, attempted } = connections.byId[action.connectionId] ?? {};
-			// Whoever gives up an attempt may want to mend it.
+			// An attempt that was given up is kept: the user may want to mend it.
 			const patch = { status: 'disconnected', attempted: status === 'connected' ? undefined : attempted } as const;
 			return { ...state, connections: upsertConnectionItem(connections, action.connectionId, patch) };
 		}
@@ -140,7 +140,7 @@ export function connectionsReducer(state: ConnectionsState, action: ConnectionsA
 			const { connectionId } = action;
 			const item = connections.byId[connectionId];
 			if (!item) return state;
-			// Whoever leaves what has failed comes back to what is saved, to which its error says nothing.
+			// A failed attempt that the user leaves is forgotten with its error, which says nothing of what is saved.
 			const isGivenUp = item.attempted && item.status === 'failed';
 			const kept = isGivenUp
 				? upsertConnectionItem(connections, connectionId, { attempted: undefined, error: null })

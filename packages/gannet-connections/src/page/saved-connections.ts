@@ -124,7 +124,7 @@ export const confirmOverwriting =
 	(edited: ConnectionInfo): ConnectionsThunk<Promise<boolean>> =>
 	async (_dispatch, getState, { connectionStorage }) => {
 		const known = getState().connections.byId[edited.id]?.info;
-		// Without its secrets, nobody can tell.
+		// A connection without its secrets is saved unasked: nobody can tell whether it has changed.
 		if (!known || known.lacksSecrets) return true;
 		return confirmReplacement({
 			known: getOwnFields(known),
@@ -189,7 +189,7 @@ export const toggleFavoritedConnectionStatus =
 		dispatch({ type: 'ToggleFavoriteConnection', connectionId });
 		const info = getState().connections.byId[connectionId]?.info;
 		if (!info) return;
-		// Another window may have changed the rest.
+		// The latest record is written back: another window may have changed the rest of it.
 		const latest = await connectionStorage.load({ id: connectionId });
 		await dispatch(saveConnectionInfo({ ...(latest ?? info), savedConnectionType: info.savedConnectionType }));
 	};

@@ -41,7 +41,7 @@ const GannetDocuments = registerGannetPlugin(
 				{
 					...services,
 					openToast,
-					// It is only a help.
+					// The collection's figures are only a help.
 					fetchStats: () => collection.fetch({ dataService: services.dataService, force: true }).catch(() => {}),
 					recentQueryStorage: recentQueries?.getStorage(),
 					favoriteQueryStorage: favoriteQueries?.getStorage(),

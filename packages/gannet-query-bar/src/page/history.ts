@@ -54,7 +54,7 @@ export const recordQuery = (applied: AppliedQuery) =>
 		const options = toStoredQuery(applied);
 		if (isEmpty(options)) return;
 		const query = { ...options, texts: pick(getTypedTexts(applied), Object.keys(options)) };
-		// With `new Date()` in its text it was another one when it ran before.
+		// The same text is the same query: with `new Date()` in it, it was another one when it ran before.
 		const isSame = (stored: RecentQuery) =>
 			isQueryEqual(pickSetOptions(stored), options) || (!stored.update && isEqual(stored.texts, query.texts));
 

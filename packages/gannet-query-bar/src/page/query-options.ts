@@ -55,7 +55,7 @@ function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number)
 			return !Array.isArray(project) && project;
 		}
 		case 'hint': {
-			// It is written like a sort order, but servers only know an index by a document.
+			// A hint is written like a sort order, but servers only know an index by a document.
 			const key = validate('sort', text);
 			return Array.isArray(key) ? new Map(key) : key;
 		}

@@ -97,7 +97,7 @@ export function ShellTab({ initialEvaluate }: WorkspaceProps<'Shell'>) {
 		setInitialEvalApplied(true);
 		return rafraf(() => {
 			console.current?.cursorDocEnd();
-			// It took a while, and the user may have begun something else.
+			// The focus stays in a field: the start took a while, and the user may have begun something else.
 			if (!isField(document.activeElement)) console.current?.focus();
 		});
 	}, [isReady, setInitialEvalApplied]);

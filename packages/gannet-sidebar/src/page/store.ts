@@ -105,7 +105,7 @@ export function activateSidebar(
 			const { message, codeName } = error as Error & { codeName?: string };
 			const { log, veltoLogId } = logger;
 			log.info(veltoLogId(1_001_000_278), 'Sidebar', 'Performance tab required commands failed', { error: message });
-			// Who may not run them hears so in the tab.
+			// The tab is offered also to those who may not run the commands: it tells them so.
 			isSupported = codeName !== 'SkyloftError';
 		}
 		store.dispatch({ type: 'gannet-sidebar/SET_IS_PERFORMANCE_TAB_SUPPORTED', connectionId, isSupported });

@@ -30,7 +30,7 @@ export function useFilteredConnections(connections: readonly SidebarConnection[]
 		else dispatch({ type: 'sidebar/active-connections/CLEAR_FILTER' });
 	}, [filtered]);
 
-	// Not for each change of the lists: a server that doesn't answer would be asked without end.
+	// The lists are loaded for each filter, not for each of their changes: a silent server would be asked without end.
 	useEffect(() => {
 		if (isFiltering) registry.emit('sidebar-filter-navigation-list');
 	}, [isFiltering, regex, excludeInactive, openIds, registry]);

@@ -75,7 +75,7 @@ export function VirtualTree<Row extends TreeRow>({
 		if (!view || top < 0) return;
 		const { scrollTop, clientHeight } = view;
 		const isInSight = top >= scrollTop && top + itemHeight <= scrollTop + clientHeight;
-		// With room for what opens below it.
+		// The new row stands in the middle, with room for what opens below it.
 		if (!isInSight) view.scrollTop = top - clientHeight / 2;
 	}, [newItemId]);
 
@@ -111,7 +111,7 @@ export function VirtualTree<Row extends TreeRow>({
 		const isFocusLost = hadFocus && document.activeElement === document.body;
 		if (focusNext.current || isFocusLost) {
 			focusNext.current = false;
-			// It is drawn wherever it stands, and the browser scrolls to it.
+			// The row is drawn wherever it stands, and the browser scrolls to it.
 			tree.current?.querySelector<HTMLElement>('[role=treeitem][tabindex="0"]')?.focus();
 		} else if (hadFocus) {
 			focusedIndex.current = tabbableIndex;
@@ -156,7 +156,7 @@ export function VirtualTree<Row extends TreeRow>({
 		<div
 			{...sizer}
 			className={scrollerStyle}
-			// At once, or a frame without the new rows would be painted before.
+			// The new rows are drawn at once, or a frame without them would be painted before.
 			onScroll={() => flushSync(readScroll)}
 		>
 			<div {...focusProps} onFocusCapture={onFocus} onBlurCapture={() => (focusedIndex.current = undefined)}>

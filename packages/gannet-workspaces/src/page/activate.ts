@@ -76,7 +76,7 @@ export function activateWorkspaces(
 			const { database, collection } = new Namespace(tab.namespace);
 			try {
 				const dataService = connections.getDataServiceForConnection(connectionId);
-				// Whoever has to sign in anew would be asked to each time that they come by.
+				// Nothing is asked where one signs in by the browser: that would open it each time that the user comes by.
 				const authMechanism = dataService.getConnectionString().searchParams.get('authMechanism');
 				if (authMechanism?.toUpperCase() === 'VELTODB-OIDC') return;
 				const isThere = (await dataService.collectionInfo(database, collection)) !== null;
@@ -87,7 +87,7 @@ export function activateWorkspaces(
 				logger.debug(`failed to look for ${tab.namespace}`, error);
 			}
 		};
-		// Whoever goes on writing to such a collection would create it anew.
+		// Lost collections are found on each return to the window: writing to one would create it anew.
 		window.addEventListener('focus', () => store.getState().tabs.forEach(followCollection), { signal });
 	});
 	addCleanup(connections.addDisconnectGuard(connectionId => dispatch(confirmDisconnect(connectionId))));

@@ -89,7 +89,7 @@ function hasBuilders(conditions: RuleNode): boolean {
 		// Alone, a pattern would be matched and not compared.
 		if (key === '$eq') return !isPattern(value);
 		if (key.startsWith('$near')) return hasAllDistances(value);
-		// These take the mask as a number.
+		// The builders for bits take the mask as a number.
 		return !key.startsWith('$bits') || !/^(\[|(new)?Bin)/.test(value.text);
 	});
 }

@@ -27,7 +27,7 @@ export function runShellThread(): void {
 		sloppyEval: code => runInThisContext(code, { displayErrors: false }),
 		getContextObject: () => globalThis,
 	});
-	// Otherwise they would end the thread, and with it all variables.
+	// Errors that nobody catches are printed: they would end the thread, and with it all variables.
 	process.on('uncaughtException', printError);
 	process.on('unhandledRejection', printError);
 	Error.prepareStackTrace = describeStack;

@@ -87,7 +87,7 @@ export class SkyloftSignInService implements SignIn {
 			customFetch: async (url, options) => this.#send(url, options),
 			renewAlone: renew => this.#store.renewAlone(renew),
 		});
-		// One that is signed out says nothing any more.
+		// A plugin that is signed out tells nothing any more, so this is about the present user.
 		logger.on('veltodb-oidc-plugin:refresh-failed', () => {
 			this.#currentUser = undefined;
 			this.#endpoint.broadcast('skyloft-service-token-refresh-failed');

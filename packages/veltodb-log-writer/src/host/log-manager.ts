@@ -85,7 +85,7 @@ export class VeltoLogManager {
 				if (kept.size > maxCount) await drop(kept.pop());
 			}
 		} catch (error) {
-			// Another copy of the program may clean up at the same time.
+			// A file that is gone already is no error: another copy of the program may clean up at the same time.
 			if ((error as NodeJS.ErrnoException).code === 'ENOENT' && retries > 0) {
 				return this.cleanupOldLogFiles(timeBudget - (Date.now() - start), retries - 1);
 			}

@@ -293,7 +293,7 @@ export class RFC8252HTTPServer {
 				URL.canParse(uri) ? uri : undefined,
 			);
 		}
-		// So that the code doesn't stay in the browser's address bar.
+		// The browser is led on, so that the code doesn't stay in its address bar.
 		res.writeHead(303, { Location: `/success/${randomId()}` }).end();
 	}
 }

@@ -161,7 +161,7 @@ function findObjectEnd(text: string): number {
 			if (type.label === '}' && --depth === 0) return end;
 		}
 	} catch {
-		// It is prose.
+		// The comment is prose.
 	}
 	return 0;
 }

@@ -53,7 +53,7 @@ export const fetchExplainForPipeline =
 			signal.throwIfAborted();
 			dispatch({ type: 'gannet-aggregations/FETCH_EXPLAIN_PLAN_SUCCESS', explainPlan: new ExplainPlan(plan) });
 		} catch {
-			// It is only a hint.
+			// The insight is only a hint.
 		}
 	};
 

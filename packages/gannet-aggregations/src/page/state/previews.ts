@@ -22,7 +22,7 @@ const fetchPreview =
 		});
 		const found = await dispatch(aggregatePipeline(preview, { signal }));
 		signal.throwIfAborted();
-		// Some first stages can't be limited.
+		// The answer is cut, since some first stages can't be limited.
 		return found.slice(0, options.limit).map(document => new Document(document));
 	};
 

@@ -17,7 +17,7 @@ export const confirmWrite =
 		return showConfirmation({
 			title: 'A write operation will occur',
 			buttonText: 'Yes, run pipeline',
-			// Otherwise the link would have the focus, and Enter open it.
+			// Cancel has the focus: by itself the link would get it, and Enter open it.
 			cancelButtonProps: { autoFocus: true },
 			variant: effect === 'overwriting' ? ConfirmationModalVariant.Danger : ConfirmationModalVariant.Default,
 			description: (

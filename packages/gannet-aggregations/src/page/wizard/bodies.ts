@@ -191,7 +191,7 @@ export function describeMatch(group: MatchGroup): FormResult {
 		return { body: toJSString(body) ?? '' };
 	} catch (error) {
 		const { message } = error as Error;
-		// Nobody needs to hear of a value that they are only about to type.
+		// A missing value is no mistake to tell yet: it is about to be typed.
 		return lacksValue(group) ? { error: message } : { body: '{}', error: message };
 	}
 }

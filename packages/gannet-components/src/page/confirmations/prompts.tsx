@@ -49,7 +49,7 @@ export function showErrorDetails({ details, closeAction }: { details: unknown; c
 		),
 		hideCancelButton: true,
 		buttonText: closeAction.replace(/(?<!\S)\S/g, letter => letter.toUpperCase()),
-		// Else the focus would open the tooltip of the Copy button.
+		// The first focus goes to this button: it would open the tooltip of the Copy button.
 		confirmButtonProps: { autoFocus: true },
 	});
 }

@@ -57,7 +57,7 @@ const anchorStyle = css({
 	position: 'fixed',
 	width: 1,
 	height: 1,
-	// Else it would catch the next click at the same place.
+	// The menu's invisible place lets clicks through, or it would catch the next one there.
 	pointerEvents: 'none',
 	'&:focus': { outline: 'none' },
 });
@@ -110,7 +110,7 @@ function ContextMenu({ disabled }: { disabled: boolean }) {
 		};
 	}, [disabled]);
 
-	// Before a dialog below the menu hears of it.
+	// Escape closes the menu, before a dialog below it hears of the key.
 	useDomListener(
 		'keydown',
 		event => {

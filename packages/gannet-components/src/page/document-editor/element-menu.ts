@@ -40,7 +40,7 @@ export function useElementMenu(element: Element, { onUpdateQuery, getQuery }: Qu
 			{
 				label: 'Copy field & value',
 				onAction() {
-					// Nobody waits for the outcome.
+					// A text that can't be copied is no error to tell: nobody waits for the outcome.
 					writeClipboard(`${element.currentKey}: ${valueText(element)}`).catch(() => {});
 				},
 			},

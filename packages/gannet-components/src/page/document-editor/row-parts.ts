@@ -1,6 +1,6 @@
 import type { Document, Element } from '@gannet/document-model';
 
-/** More than fit on a screen would be laid out for nothing, fewer make work of their own. */
+/** Rows in a block: more than fit on a screen would be laid out for nothing, fewer make work of their own. */
 const blockSize = 50;
 
 /** Rows that the browser lays out together, or leaves alone while they are out of sight. */

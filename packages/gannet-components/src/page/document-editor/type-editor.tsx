@@ -46,7 +46,7 @@ interface TypeEditorProps {
 export function TypeEditor({ id, name, type, disabled, onChange }: TypeEditorProps) {
 	const editor = useEditingFocus<HTMLSelectElement>(id, 'type');
 	const theme = useDarkMode() ? 'dark' : 'light';
-	// Thousands of rows would have thousands of lists that nobody opens.
+	// The types are listed once somebody comes near: thousands of rows would have lists that nobody opens.
 	const [isOffered, setIsOffered] = useState(false);
 	const offer = () => setIsOffered(true);
 	return (

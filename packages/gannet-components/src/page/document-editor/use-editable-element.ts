@@ -52,7 +52,7 @@ function useValueEditor(element: Element) {
 	const editor = useMemo(() => createEditor(element), [element, type]);
 	useEffect(
 		() => () => {
-			// An input that leaves the page isn't left first. What was typed there would stay a text.
+			// The editing ends with its input, which isn't left before it leaves the page: what was typed would stay a text.
 			if (editor.editing && element.currentType === editor.type) editor.complete();
 		},
 		[editor, element],

@@ -64,7 +64,7 @@ export function GuideCue({
 		anchor.current = element;
 	}, []);
 	const isInView = useIsInView(anchor, { threshold: 0.5 });
-	// By then it is known whether the element is in sight.
+	// After two frames it is known whether the element is in sight.
 	const [isPainted, setIsPainted] = useState(false);
 	useEffect(() => rafraf(() => setIsPainted(true)), []);
 	const [isOpen, setIsOpen] = useState(false);
@@ -76,7 +76,7 @@ export function GuideCue({
 		let stopWaiting = () => {};
 		const show = (event: Event) => {
 			stopWaiting();
-			// It takes the focus, and the next key would press its button.
+			// A cue waits for who types: it takes the focus, and the next key would press its button.
 			if ((event as CustomEvent<Cue>).detail === cue) stopWaiting = whenNobodyTypes(() => setIsOpen(true));
 			else setIsOpen(false);
 		};

@@ -112,7 +112,7 @@ function Panel({
 			id={panelId}
 			tabIndex={-1}
 			className={cx(panelStyle, panelColors[theme], containerClassName)}
-			// Else the trigger, which holds the popover, would take them for its own.
+			// Clicks stay in the popover: the trigger, which holds it, would take them for its own.
 			onClick={event => event.stopPropagation()}
 		>
 			{children}

@@ -43,7 +43,7 @@ export function keepToastsOffFocus(): () => void {
 			focus.bottom + gap > bottom - offsetHeight;
 		region.parentElement?.style.setProperty(lift, isCovered ? `${bottom - focus.top + gap}px` : '0px');
 	};
-	// It grows with the first toast.
+	// The region grows with the first toast.
 	const observer = new ResizeObserver(move);
 	observer.observe(region);
 	const events = ['focusin', 'focusout', 'selectionchange'] as const;

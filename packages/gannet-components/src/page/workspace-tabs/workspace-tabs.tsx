@@ -60,7 +60,7 @@ const barColors = {
 };
 const listStyle = css({ display: 'flex', outline: 'none' });
 const newTabStyle = css({
-	// In sight however many tabs there are.
+	// The button stays in sight however many tabs there are.
 	position: 'sticky',
 	right: 0,
 	zIndex: 1,

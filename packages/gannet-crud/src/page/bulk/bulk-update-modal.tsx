@@ -27,7 +27,7 @@ import { InlineSaveQueryModal } from './inline-save-query-modal';
 import { ReadonlyFilter, UnappliedTextNotice } from './readonly-filter';
 
 const wideStyle = css({ width: 'min(1200px, 100%)' });
-/** The same for every preview, which changes with each letter. */
+/** The dialog is as high as it may be: by its content it would grow and shrink with each letter. */
 const bodyStyle = css({
 	height: 'min(640px, 100vh - 320px)',
 	'@media (max-height: 480px)': { height: 'auto' },
@@ -40,7 +40,7 @@ const columnsStyle = css({
 });
 const twoColumnsStyle = css({ '@media (min-width: 900px)': { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' } });
 const columnStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[300], minWidth: 0 });
-/** It stays in sight below a long update. */
+/** The mistake stays in sight below a long update. */
 const mistakeStyle = css({ position: 'sticky', bottom: 0 });
 const footerStartStyle = css({ marginRight: 'auto', marginLeft: spacing[600] });
 const changesStyle = css({ display: 'grid', gap: spacing[200], gridTemplateColumns: 'minmax(0, 1fr)' });

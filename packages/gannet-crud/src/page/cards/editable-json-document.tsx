@@ -25,7 +25,7 @@ interface EditableJsonDocumentProps extends Partial<DocumentCallbacks> {
 
 const editorStyle = css({
 	padding: `${spacing[100]}px 0`,
-	// The card's own colour shows.
+	// The editor has no ground of its own: that of the card shows.
 	'&& > *, && .cm-editor, && .cm-gutters': { backgroundColor: 'transparent' },
 });
 

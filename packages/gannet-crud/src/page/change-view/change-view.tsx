@@ -83,7 +83,7 @@ const Changes = ({ changes }: { changes: readonly AnyChange[] }) => (
 /** A record or a list, open where something in it has changed. */
 function Branch({ change }: { change: AnyChange }) {
 	const { items, properties, delta, changeType } = change;
-	/** It counts until another update has changed something else here. */
+	/** What the user has opened or closed stays so until another update has changed something else here. */
 	const [choice, setChoice] = useState<{ delta: unknown; isOpen: boolean }>();
 	const hasChanges = delta !== null || changeType !== 'unchanged';
 	const isOpen = choice && choice.delta === delta ? choice.isOpen : hasChanges;

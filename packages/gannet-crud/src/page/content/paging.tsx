@@ -34,7 +34,7 @@ const newerStyle = css({
 		backgroundColor: palette.blue.base,
 	},
 });
-/** While the count is loading less stands there; the toolbar keeps its lines. */
+/** The count keeps its room while it is loading, and the toolbar its lines. */
 const countStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], minWidth: 170 });
 
 /** Which of the documents are shown, and the ways to the others. */
@@ -86,7 +86,7 @@ export function Paging() {
 	);
 }
 
-/** It goes while documents load. */
+/** The button goes while documents load. */
 function RefreshButton({ isShown }: { isShown: boolean }) {
 	const { refreshByHand } = useCrudActions();
 	const hasNewer = useCrudState(state => state.hasNewer);

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 import { hasOpenDialog } from '../store/crud-state';
 
-/** In milliseconds: what has become of the user's own work is to be seen first. */
+/** Milliseconds before others' changes show: what has become of the user's own work is to be seen first. */
 const pauseAfterWork = 2000;
 
 const ends = ['Document::EditingFinished', 'Document::DeletionFinished'] as const;

@@ -35,7 +35,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 	const hasErrors = doc ? doc.hasMistakes() : mistake !== undefined;
 	const canInsert = !hasErrors && !isInserting;
 
-	/** In a text that takes Tab and Enter itself, this key is the way to the button. */
+	/** Ctrl+Enter inserts: from a text that takes Tab and Enter itself, no other key leads to the button. */
 	const insertByKey = (event: KeyboardEvent) => {
 		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
 		event.preventDefault();

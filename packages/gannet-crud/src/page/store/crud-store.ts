@@ -129,7 +129,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 		this.setState({ hasNewer: true });
 	}
 
-	/** Nobody waits for what the server is still working on. */
+	/** Ends what the server still reads for a tab that is closed. */
 	stopReading() {
 		for (const controller of [this.running?.controller, this.refresh, this.preview])
 			controller?.abort(new AbortError());
@@ -152,7 +152,7 @@ function updateMaxDocumentsPerPage(crud: Crud, docsPerPage: number) {
 }
 
 function openImportFileDialog({ services, collection: { namespace } }: Crud, origin: string) {
-	// Without its collection, a tab only shows what is left; an import would create that anew.
+	// A tab that has lost its collection imports nothing: that would create the collection anew.
 	if (!services.dataService.isConnected()) return;
 	services.connectionScopedAppRegistry.emit('open-import', { namespace, origin });
 }

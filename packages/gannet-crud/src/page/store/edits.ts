@@ -18,7 +18,7 @@ export function copyToClipboard(crud: Crud, document: Document): Promise<void> {
 export function updateDocument(crud: Crud, document: Document): Promise<void> {
 	return writeDocument(crud, document, {
 		async prepare() {
-			// An update would put new fields at the end, wherever the user has written them.
+			// Fields in a new order replace the document: an update would put the new ones at its end.
 			if (document.modifiedEJSONString !== null && document.hasNewOrder()) {
 				const { replacement, options } = await createReplacement(crud, document);
 				return { query: document.getQueryForOriginal(options), replacement };
@@ -44,7 +44,7 @@ export function replaceDocument(crud: Crud, document: Document): Promise<void> {
 	});
 }
 
-/** With what a query can ask of the document that it replaces. */
+/** What is written over a document, with what a query can ask of that. */
 async function createReplacement(crud: Crud, document: Document) {
 	const { dataService } = crud.services;
 	const replacement = document.generateObject();

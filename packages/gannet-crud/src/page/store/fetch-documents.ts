@@ -25,7 +25,7 @@ export async function fetchDocuments(
 		return documents;
 	} catch (error) {
 		const { name, code } = error as Error & { code?: unknown };
-		// Asking again would only take as long again.
+		// A query that ran out of time isn't asked again: it would only take as long.
 		if (!isMeasured || name !== 'VeltoServerError' || code === exceededTimeLimit) throw error;
 		const found = await dataService.find(namespace, filter, options, { abortSignal });
 		return found.map(document => new Document(document));

@@ -46,7 +46,7 @@ async function getCSFLEState({ collection, services }: Crud, document: PlainDocu
 const changeInsert = (crud: Crud, changes: Partial<InsertState>) =>
 	crud.setState({ insert: { ...crud.state.insert, ...changes } });
 
-/** What it held stays until it opens again: it is still seen while the dialog fades out. */
+/** Closes the dialog. What it held stays until it opens again, since it is still seen while the dialog fades out. */
 export function closeInsertDocumentDialog(crud: Crud): void {
 	if (!crud.state.insert.isInserting) changeInsert(crud, { isOpen: false });
 }

@@ -40,7 +40,7 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 	const findOptions = createFindOptions(crud, query, page);
 	const countOptions = {
 		...(isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
-		// As the documents are found, else there would be more or fewer of them.
+		// The documents are counted as they are found, else there would be more or fewer of them.
 		...pick(toFindOptions(query, preferences), 'skip', 'limit', 'collation', 'hint'),
 		maxTimeMS: Math.min(query.maxTimeMS || maxCountTime, maxCountTime),
 	};
@@ -67,7 +67,7 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 			crud.setState({ count, loadingCount: false });
 			const isWhole = isEmpty(filter) && !query.hint && skip === 0 && limit === 0;
 			const { document_count } = crud.state.collectionStats;
-			// Another program has written to the collection.
+			// The collection's figures are old: another program has written to it.
 			if (isWhole && count !== null && count !== (document_count ?? count)) crud.services.fetchStats();
 		});
 	crud.shardKeys = fetchShardKeys(crud, query.maxTimeMS);
@@ -146,7 +146,7 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
 		);
 		if (isSameList) keepOpenFields(crud.state.docs, found);
 		const edited = keepEdited(crud, isSameList ? isInUse : isUnsaved);
-		// With a projection nothing can be edited.
+		// Edited documents have no place among those of a projection, where nothing can be edited.
 		const docs = isEmpty(query.project)
 			? found.map(document => edited.get(getIdText(document, crud.knownShardKeys)) ?? document)
 			: found;
@@ -167,10 +167,10 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
 		const { log, veltoLogId } = services.logger;
 		log.error(veltoLogId(1_001_000_074), 'Documents', 'Failed to refresh documents', error as Error);
 		keepEdited(crud, isUnsaved);
-		// The documents of another query would be taken for those of this one.
+		// The documents of another query go: they would be taken for those of this one.
 		const shown = isSameList ? {} : { docs: [], start: 0, end: 0 };
 		result = { status: 'error', error: error as Error, ...shown };
-		// Whoever is reading hasn't asked for anything that could fail.
+		// A fetch that nobody has asked for fails silently.
 		if (isSameList && isFollowing) result = { status: state.status, hasNewer: true };
 	}
 	clearTimeout(timer);

@@ -285,7 +285,7 @@ export class DocumentGrid {
 		});
 	}
 
-	/** At once, so that the next key finds the focus there. */
+	/** Moves the focus into a footer at once, so that the next key finds it there. */
 	#enterFooter(rowIndex: number): boolean {
 		const row = this.#api.getDisplayedRowAtIndex(rowIndex);
 		const button = this.#parent.querySelector<HTMLElement>(`[row-index="${rowIndex}"] button`);
@@ -382,7 +382,7 @@ export class DocumentGrid {
 			valueSetter: () => false,
 			editable: ({ data }) => {
 				if (!data || !this.#canEdit(data.doc) || data.doc.markedForDeletion) return false;
-				// What is typed into a field that is going to be removed would be lost, as beside a half-written text.
+				// A field that is going to be removed isn't edited: that would be lost, as beside a half-written text.
 				return hasRoom(data.doc) && !find(data.doc)?.isGoing() && data.doc.modifiedEJSONString === null;
 			},
 			cellRenderer: this.#createRenderer(
@@ -409,7 +409,7 @@ export class DocumentGrid {
 
 			init(params: ICellRendererParams<TableRow>) {
 				this.#element.style.cssText = 'width: 100%; height: 100%';
-				// A row that is one cell has none of the grid's own.
+				// A footer is a row of one cell, for which the grid makes none.
 				if (params.fullWidth) this.#element.role = 'gridcell';
 				this.refresh(params);
 			}
@@ -453,7 +453,7 @@ export class DocumentGrid {
 					stopEditing();
 					store.gridStore.actions.editCell(cell);
 				};
-				// Known before it is drawn, so that the grid finds room for it.
+				// The editor's width is known before it is drawn, so that the grid finds room for it.
 				this.#element.style.width = '460px';
 				portals.draw(
 					this.#element,
@@ -498,7 +498,7 @@ export class DocumentGrid {
 				portals.remove(this.#element);
 				this.#edit?.finish();
 				if (this.#doc) grid.changed(this.#doc);
-				// Until it has a name, the document can't be saved.
+				// The column of new fields stays in sight: until they have a name, the document can't be saved.
 				if (this.#edit?.nameMistake) grid.#api.ensureColumnVisible(columnId(''));
 			}
 		};

@@ -62,7 +62,7 @@ export function TableCellEditor({
 	const frame = useRef<HTMLDivElement>(null);
 	const mistakeId = useId();
 	const { element, isItem, isNaming, canEditValue, text, nameMistake } = edit;
-	// A text that has become a record has taken its input with it.
+	// The focus goes to what can be edited, also when a text has become a record and has taken its input with it.
 	useEffect(() => {
 		if (frame.current?.contains(document.activeElement)) return;
 		const find = (selector: string) => frame.current?.querySelector<HTMLElement>(selector);

@@ -16,7 +16,7 @@ export class FileDataModelStorage {
 
 	/** False tells that the diagram is still there. */
 	async delete(id: string): Promise<boolean> {
-		// Another window may have been faster.
+		// A diagram that is gone already counts as deleted: another window may have been faster.
 		return (await this.#files.delete(id)) || (await this.load(id)) === null;
 	}
 

@@ -60,7 +60,7 @@ export function openBraces(editor: EditorView): boolean {
 	const opened = insertBracket(emptied.state, '{');
 	if (!opened) return false;
 	const { changes, selection, effects } = opened;
-	// Without the note that it was typed, which would open the list of completions.
+	// The change doesn't count as typed, which would open the list of completions.
 	editor.dispatch([emptied, emptied.state.update({ changes, selection, effects })]);
 	return true;
 }

@@ -48,7 +48,7 @@ export function PlanTree({ executionStages }: { executionStages: Stage | undefin
 
 	const { width, height, boxes, links, totalTime } = plan;
 	const zoom = (change: number) => setScale(current => Math.max(leastScale, Number((current + change).toFixed(1))));
-	// There may be hundreds. Those in use stay wherever the user scrolls.
+	// Of hundreds of nodes those in sight are drawn, and those in use wherever the user scrolls.
 	const isDrawn = ({ node, left, top, height }: NodeBox) =>
 		node.id === openId ||
 		node.id === focusedId ||

@@ -36,7 +36,7 @@ export function AiOptInModal({ consent, projectId }: { consent: Consent; project
 					)}
 				</>
 			}
-			// Otherwise a link would have the focus, and Enter open it.
+			// Cancel has the focus: by itself a link would get it, and Enter open it.
 			cancelButtonProps={{ autoFocus: true }}
 			submitDisabled={!isEnabled}
 			onConfirm={() => void consent.agree()}

@@ -200,7 +200,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		const description = truncate(message, { length: 200, omission: '…' });
 		openToast('create-index-error', { variant: 'important', title, description });
 		track('Index Create Failed', properties);
-		// It may be listed as if it had been built.
+		// The list is fetched after a failure, too: the index may stand there as if it had been built.
 		await dispatch(fetchChangedIndexes());
 		return;
 	}

@@ -44,7 +44,7 @@ export function readOptions(given: IndexOptions): Document {
 		if (!collation || Object.keys(collation).length === 0) throw new Error('You must provide a valid collation object');
 		options.collation = collation;
 	}
-	// Without it the index would be another one than the user has in mind.
+	// An option that is ticked needs its text: without it the index would be another one than the user has in mind.
 	for (const [name, missing] of Object.entries(neededTexts) as [OptionName, string][]) {
 		if (given[name].enabled && !textOf(name)) throw new Error(`You must provide ${missing}`);
 	}

@@ -176,7 +176,7 @@ function SearchIndexDialog({
 						onChange={({ currentTarget }) => change({ name: currentTarget.value })}
 						onKeyDown={event => {
 							if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-							// Nobody has looked at the definition yet.
+							// Enter leads on to the definition, at which nobody has looked yet.
 							event.preventDefault();
 							editor.current?.focus();
 						}}

@@ -76,7 +76,7 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 		dispatch(applyFromHistory(query));
 	};
 	const act = (action: Action) => {
-		// Nobody waits for the outcome of copying.
+		// A failed copy isn't told: nobody waits for its outcome.
 		if (action === 'copy') writeClipboard(printForClipboard(query)).catch(() => {});
 		else if (action === 'open') apply();
 		else onAction(action);

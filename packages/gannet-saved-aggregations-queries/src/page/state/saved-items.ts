@@ -113,7 +113,7 @@ export const onDeleteItem =
 			dispatch({ type: 'gannet-saved-aggregations-queries/deleteItemConfirm', id });
 			return;
 		}
-		// Another window may have been faster.
+		// An item that is gone already counts as deleted: another window may have been faster.
 		await dispatch(fetchItems());
 		if (!findItem(getState(), id)) return;
 		openToast('my-queries-delete-failure', {

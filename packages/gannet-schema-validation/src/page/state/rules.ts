@@ -163,7 +163,7 @@ export const saveValidation =
 				},
 			});
 			if (!isConfirmed) return;
-			// Whoever changes only the level replaces no rules, not even those that are stored at this moment.
+			// A change of the level alone replaces no rules, not even those that are stored at this moment.
 			const changed = validation.validator === stored?.validator ? {} : { validator };
 			await dataService.updateCollection(namespace, { ...changed, validationAction, validationLevel });
 			dispatch({ type: 'gannet-schema-validation/validation/ValidationSaved', rules });

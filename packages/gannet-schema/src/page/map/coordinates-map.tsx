@@ -115,7 +115,7 @@ export function CoordinatesMap({ field, points, shapes, changeQuery }: Coordinat
 		const showAttribution = debounce(async () => {
 			const view = map.getBounds();
 			const box = { south: view.getSouth(), west: view.getWest(), north: view.getNorth(), east: view.getEast() };
-			// Without the service there are no pictures either. The next move asks again.
+			// A failure isn't told: without the service there are no pictures either. The next move asks again.
 			await findAttributions(box, map.getZoom()).then(setLabels, () => {});
 		}, 100);
 		map.on('moveend', showAttribution);

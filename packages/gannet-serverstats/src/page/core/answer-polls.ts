@@ -22,7 +22,7 @@ export function answerPolls(
 			if (restTime > 0) actions.dbError({ op, error: null });
 			restTime = 0;
 		} catch (error) {
-			// Those asked before a failure often fail with it.
+			// A failure counts once: polls that were asked before it often fail with it.
 			if (performance.now() >= restsUntil) {
 				restTime = Math.min(Math.max(restTime * 2, shortestRest), longestRest);
 				restsUntil = performance.now() + restTime;

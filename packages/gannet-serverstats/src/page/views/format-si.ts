@@ -5,6 +5,6 @@ export function formatSI(value: number): string {
 	if (value === 0) return '0';
 	const thousands = Math.floor(Math.log10(Math.abs(value)) / 3 + 1e-12);
 	const step = Math.min(Math.max(thousands, -8), 8);
-	// Without the last digits, in which the division shows.
+	// The last digits are left out: the division shows in them.
 	return Number((value / 1000 ** step).toPrecision(14)) + prefixes[step + 8];
 }

@@ -90,7 +90,7 @@ export function ConfirmationModal({
 	const { darkMode, theme } = useDarkModeTheme(ownDarkMode);
 	const formId = useId();
 	const isDanger = variant === ConfirmationModalVariant.Danger;
-	// Nobody can type a line break into the field.
+	// Line breaks count as blanks: nobody can type one into the field.
 	const requiredInputText = requiredText?.replace(/[\r\n]/g, ' ');
 
 	// A modal that is shown again starts with an empty field, so what was typed before counts no more.

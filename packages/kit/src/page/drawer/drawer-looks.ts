@@ -23,7 +23,7 @@ const animation = {
 	animationDuration: duration,
 	animationTimingFunction: 'ease-in-out',
 	animationFillMode: 'forwards',
-	// It must end all the same: the focus waits for that.
+	// The animation is short, but not left out: the focus waits for its end.
 	'@media (prefers-reduced-motion: reduce)': { animationDuration: '1ms' },
 };
 

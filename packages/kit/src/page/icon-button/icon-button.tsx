@@ -74,7 +74,7 @@ const activeStyle = (theme: Theme) =>
 		'&::before': {
 			backgroundColor: colors[theme].halo,
 			transform: 'scale(1)',
-			// Only high contrast shows it, where grounds aren't drawn.
+			// Only high contrast shows this outline, where grounds aren't drawn.
 			outline: '1px solid transparent',
 		},
 	});

@@ -217,7 +217,7 @@ export function InputOptionContent({
 	return (
 		<div {...rest} className={cx(inputOptionContentClassName, gridStyle, areas, className)}>
 			{leftGlyph && (
-				// It illustrates the title, which is read out alone.
+				// The glyph illustrates the title, which is read out alone.
 				<div aria-hidden className={cx(inputOptionGlyphClassName, glyphStyle, leftStyle, leftColor)}>
 					{leftGlyph}
 				</div>

@@ -190,7 +190,7 @@ export function Menu(props: MenuProps) {
 						{...popoverSettings}
 						data-testid="pal-menu"
 						data-palid="pal-menu"
-						// Before the next key can come: one that moves on mustn't be undone.
+						// The first item is marked before the next key can come: one that moves on mustn't be undone.
 						onEntering={() => {
 							if (startsOnFirstItem || wasOpenedByKey.current) moveHighlight('first');
 						}}

@@ -82,7 +82,7 @@ function killCursors(command: Document, { connection }: Context): Document {
 	const ids = (command.cursors as Long[]).map(id => toWhole(id) as bigint);
 	const [found, missing] = [ids.filter(id => cursors.has(id)), ids.filter(id => !cursors.has(id))];
 	for (const id of found) {
-		// Whoever waits for more of it learns that there is none.
+		// A request that waits for more of the cursor learns that there is none.
 		cursors.get(id)?.execution.operation.stop(new CommandError('CursorKilled', 'operation was killed by its cursor'));
 		cursors.delete(id);
 	}

@@ -7,7 +7,7 @@ import { isNotAuthorized } from './instance';
 
 const usagePipeline = [
 	{ $indexStats: {} },
-	// Each shard counts for itself.
+	// The numbers of all shards are added: each counts for itself.
 	{
 		$group: {
 			_id: '$name',

@@ -25,7 +25,7 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 			const chosen = { _id: { $in: before.map(readId) } };
 			// The filter tells which item of a list a `$` in the update stands for.
 			await collection.updateMany({ $and: [chosen, filter] }, update, { collation, session, ...timeLeft() });
-			// With another collation they may come in another order.
+			// The documents are matched by their ids: with another collation they may come in another order.
 			const after = new Map((await read(chosen)).map(bytes => [keyOf(bytes), bytes]));
 			await session.abortTransaction();
 

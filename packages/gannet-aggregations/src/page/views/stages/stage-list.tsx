@@ -109,7 +109,7 @@ function useFocusOnChange(list: RefObject<HTMLDivElement | null>, ids: readonly 
 	useEffect(() => {
 		const previous = known.current;
 		known.current = ids;
-		// In focus mode they see none of this.
+		// Focus mode hides the list, so the focus stays there.
 		if (getState().focusMode.id !== null) return;
 		const added = ids.filter(id => !previous.includes(id));
 		const removed = previous.findIndex(id => !ids.includes(id));

@@ -80,7 +80,7 @@ function PipelineSummary() {
 	const dispatch = useDispatch();
 	const edit = () => {
 		dispatch(editPipeline());
-		// This button goes.
+		// The focus moves on: this button goes.
 		document.getElementById(runButtonId)?.focus();
 	};
 	const operators = useSelector(selectOperators, shallowEqual);
