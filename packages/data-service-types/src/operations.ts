@@ -235,7 +235,8 @@ export interface Operations {
 	dropSearchIndex(ns: string, name: string): Promise<void>;
 
 	serverStatus(): Promise<ServerStatus>;
-	top(): Promise<Document>;
+	/** How long each collection was read and written, and in a replica set by which member. */
+	top(): Promise<{ totals?: Document; host?: string }>;
 	currentOp(): Promise<{ inprog: Document[] }>;
 	killOp(id: number | string, comment?: string): Promise<Document>;
 

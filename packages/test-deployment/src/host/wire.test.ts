@@ -92,6 +92,14 @@ test.each(['standalone', 'replicaSet', 'router'] as const)('poses as %s', async 
 	expect(connectionString).toMatch(/^veltodb:\/\/127\.0\.0\.1:\d+\//);
 });
 
+test('every router takes writes, and has counters of its own', async () => {
+	await start({ topology: 'router', members: 2 });
+	const { send } = await open(deployment, 1);
+	expect(await send({ insert: 'c', documents: [{}] })).toMatchObject({ ok: 1 });
+	const counters = [await send({ serverStatus: 1, $db: 'admin' }), await deployment.run('admin', { serverStatus: 1 })];
+	expect(counters.map(({ opcounters }) => opcounters.insert)).toEqual([1, 0]);
+});
+
 test('a secondary refuses writes, and reads that want the primary', async () => {
 	await start({ members: 2 });
 	await deployment.run('test', { insert: 'c', documents: [{ _id: 1 }] });

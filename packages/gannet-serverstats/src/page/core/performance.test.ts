@@ -13,16 +13,18 @@ afterEach(() => void vi.useRealTimers());
 const seconds = (date: Date) => (date.getTime() - Date.UTC(2027, 0, 1, 10)) / 1000;
 
 /** A page whose server has these figures, and its answer to the next question. */
-function createPage(cores: number | undefined = 4) {
+function createPage(cores: number | undefined = 4, isCluster = false) {
 	const dataService = new FakeDataService();
+	if (isCluster) dataService.changeTopology('Sharded', ['Veltos']);
 	const server = {
 		status: { opcounters: { insert: 0 }, mem: { resident: 1500, virtual: 3000 } } as ServerStatus,
+		host: 'a',
 		totals: {} as Record<string, object | string>,
 		inprog: [] as object[],
 		killed: [] as unknown[],
 	};
 	dataService.answers.serverStatus = async () => ({ localTime: new Date(), ...server.status });
-	dataService.answers.top = async () => ({ totals: server.totals });
+	dataService.answers.top = async () => ({ totals: server.totals, host: server.host });
 	dataService.answers.currentOp = async () => ({ inprog: server.inprog });
 	dataService.answers.killOp = async id => server.killed.push(id) as never;
 	const host = { cpu_cores: cores };
@@ -184,6 +186,11 @@ test('the load of a collection is its share of the time that has passed', async 
 	expect(topStore.completeness.state.topUnableToRetrieveSomeCollections).toBe(true);
 	await pass();
 	expect(topStore.state.list[0].loadPercent).toBe(0);
+
+	server.host = 'b'; // an election
+	server.totals = { 'shop.orders': timesOf(9e9, 0, 0) };
+	await pass();
+	expect(topStore.state.list[0].loadPercent).toBe(0);
 });
 
 test('without a number of processors there is no load, but an order', async () => {
@@ -219,6 +226,29 @@ test('operations of the users are listed, the longest first', async () => {
 		false,
 		true,
 	]);
+});
+
+test('when the server gets stuck, the list from before says that it waits', async () => {
+	const { dataService, server, poll, pass, currentOpStore } = createPage();
+	const { currentOp } = dataService.answers;
+	server.inprog = [{ opid: 1, ns: 'shop.orders' }];
+	await poll();
+	await pass();
+	dataService.answers.currentOp = () => new Promise(() => {});
+	for (const isLoading of [false, false, false, true, true]) {
+		await pass();
+		expect(currentOpStore.state).toMatchObject({ isLoading, list: [{ opid: 1 }] });
+	}
+	dataService.answers.currentOp = currentOp;
+	server.inprog = [];
+	await pass(1500);
+	await pass();
+	expect(currentOpStore.state).toMatchObject({ isLoading: false, list: [] });
+});
+
+test('of a cluster nobody knows which collections are hot', () => {
+	const { topStore } = createPage(4, true);
+	expect(topStore.state).toMatchObject({ isLoading: false, error: expect.any(Error) });
 });
 
 test('an operation is killed on the server of its own page, and a refusal stays in sight', async () => {

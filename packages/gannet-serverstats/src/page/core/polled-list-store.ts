@@ -5,12 +5,15 @@ import { pollInterval } from './polls';
 import { Timeline } from './timeline';
 
 interface ListState<Item> {
-	/** Nothing has been heard yet. */
+	/** The server has told nothing yet, or nothing new for a while. */
 	isLoading: boolean;
 	/** Why there is no list. */
 	error: Error | null;
 	list: readonly Item[];
 }
+
+/** Milliseconds without any answer after which the list says that it waits. */
+const patience = 3000;
 
 /** A list that is made anew each second. The user sees the one of the moment that they point at in the charts. */
 export class PolledListStore<Item> extends StateStore<ListState<Item>> {
@@ -38,12 +41,22 @@ export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 
 	/** While nothing is asked, there is still an entry for each second of the charts. */
 	protected poll(op: PolledCommand, ask: () => Promise<void>): void {
+		let waitsSince: number | undefined;
 		answerPolls(this.actions, op, {
-			ask: () =>
-				ask().catch(error => {
-					this.record({ error });
+			ask: async () => {
+				const now = performance.now();
+				waitsSince ??= now;
+				// What was true before the server got stuck may no longer be.
+				if (now - waitsSince >= patience) this.record({ ...this.#latest, isLoading: true });
+				try {
+					await ask();
+				} catch (error) {
+					this.record({ error: error as Error });
 					throw error;
-				}),
+				} finally {
+					waitsSince = undefined;
+				}
+			},
 			rest: () => this.record(this.#latest),
 		});
 	}

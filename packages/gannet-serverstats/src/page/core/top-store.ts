@@ -28,6 +28,7 @@ interface Times {
 interface Sample {
 	/** Milliseconds of the page's clock. */
 	time: number;
+	host: string | undefined;
 	times: ReadonlyMap<string, Times>;
 }
 
@@ -45,17 +46,17 @@ export class TopStore extends PolledListStore<HotCollection> {
 	constructor(
 		actions: PerformanceActions,
 		dataService: Pick<DataService, 'top' | 'isVeltos'>,
-		{ host }: Pick<VeltoDBInstance, 'host'>,
+		instance: Pick<VeltoDBInstance, 'host'>,
 	) {
 		super(actions);
 		const isVeltos = dataService.isVeltos();
 		if (isVeltos) {
-			this.record({}); // routers don't know the command
+			this.record({ error: new Error("Routers don't know the command") });
 			return;
 		}
 		this.poll('top', async () => {
-			const { totals = {} } = await dataService.top();
-			this.#add({ time: performance.now(), times: this.#readTimes(totals) }, host.cpu_cores);
+			const { totals = {}, host } = await dataService.top();
+			this.#add({ time: performance.now(), host, times: this.#readTimes(totals) }, instance.host.cpu_cores);
 		});
 	}
 
@@ -78,7 +79,8 @@ export class TopStore extends PolledListStore<HotCollection> {
 		// Of answers that come together, the time between them is unknown.
 		if (previous && elapsed < 500) return;
 		this.#previous = sample;
-		if (!previous) return;
+		// Another server has counters of its own.
+		if (previous?.host !== sample.host || !previous) return;
 		const used = [...sample.times].map(([collectionName, times]) => {
 			const before = previous.times.get(collectionName) ?? nothing;
 			// A server that was started again counts from 0.

@@ -1,4 +1,4 @@
-import { deserialize } from '@gannet/bson';
+import { type Document, deserialize } from '@gannet/bson';
 import pick from 'lodash/pick';
 import type { OperationTable } from '../operation';
 import { readListing } from '../read-listing';
@@ -26,7 +26,12 @@ export const administration = {
 	top: {
 		logId: 1_001_000_062,
 		describe,
-		run: async ({ client }) => runCommand(client.db('admin'), { top: 1 }, options),
+		async run({ client }) {
+			const ask = (command: Document) => runCommand(client.db('admin'), command, options);
+			// The answer doesn't say whose counters these are.
+			const [{ totals }, { me: host }] = await Promise.all([ask({ top: 1 }), ask({ ismaster: 1 })]);
+			return { totals, host };
+		},
 	},
 	currentOp: {
 		logId: 1_001_000_053,
