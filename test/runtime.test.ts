@@ -185,8 +185,9 @@ test('a page gets data from the hosts that it may ask, and from no other', async
 test('a host that dies is reported, and a reload replaces it', async () => {
 	const window = await getWindow(await start());
 	await window.evaluate(() => void (globalThis as unknown as TestGlobals).service.crash().catch(() => {}));
+	const loaded = window.waitForEvent('load');
 	await window.getByRole('alertdialog').getByRole('button', { name: 'Reload' }).click();
-	await window.getByRole('alertdialog').waitFor({ state: 'detached' });
+	await loaded;
 	await window.locator('[data-ready]').waitFor();
 	const echo = () => (globalThis as unknown as TestGlobals).service.echo(new Uint8Array([7])).then(bytes => bytes[0]);
 	expect(await window.evaluate(echo)).toBe(7);
