@@ -1,6 +1,8 @@
 import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
+import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CSVAnalysis, FieldAnalysis } from '../../csv-analysis';
@@ -323,6 +325,20 @@ test('a failure stays on the screen, with what the server says of the document a
 	await screen.getByTestId('import-error-details-button').click();
 	await expect.element(screen.getByTestId('error-details-json')).toHaveTextContent('no name');
 	await screen.getByRole('button', { name: 'Close', exact: true }).click();
+});
+
+test('an import whose dialog was open when the user chose read-only mode writes nothing', async () => {
+	const importFile = vi.fn(async () => done);
+	const preferences = new ReadOnlyPreferenceAccess();
+	const services = { importer: createImporter(json, { importFile }), preferences };
+	const { screen, globalAppRegistry } = await renderDialogs(ImportPlugin, services, { path: '/orders' });
+	open(globalAppRegistry);
+	const button = screen.getByTestId('import-button');
+	await expect.element(button).toBeEnabled();
+	vi.spyOn(preferences, 'getPreferences').mockReturnValue({ ...preferences.getPreferences(), readOnly: true });
+	await button.click();
+	await expect.element(screen.getByTestId('toast-import-toast')).toHaveTextContent(readOnlyMessage);
+	expect(importFile).not.toHaveBeenCalled();
 });
 
 test('the dialog is accessible in the dark, too', async () => {
