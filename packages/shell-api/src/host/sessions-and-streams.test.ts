@@ -51,6 +51,49 @@ test('what happens in a session is seen by others when its transaction is commit
 	await expect(own.findOne()).rejects.toThrow('session');
 });
 
+const change = { $set: { rank: 9 } };
+const known = { _id: expect.anything(), rank: 1 };
+const [insertion, deletion] = [{ insertOne: { document: {} } }, { deleteOne: { filter: {} } }];
+
+test.each<[name: string, args: unknown[], says: Document, changes: number]>([
+	['insertOne', [{}], { insertedId: expect.anything() }, 1],
+	['insertMany', [[{}, {}]], { insertedIds: { 1: expect.anything() } }, 2],
+	['insert', [[{}, {}]], { insertedIds: { 1: expect.anything() } }, 2],
+	['updateOne', [{}, change], { modifiedCount: 1 }, 1],
+	['updateMany', [{}, change], { modifiedCount: 3 }, 3],
+	['update', [{}, change, { multi: true }], { modifiedCount: 3 }, 3],
+	['replaceOne', [{}, { name: 'Ann' }], { modifiedCount: 1 }, 1],
+	['findOneAndUpdate', [{}, change], known, 1],
+	['findOneAndReplace', [{}, { name: 'Ann' }], known, 1],
+	['findOneAndDelete', [{}], known, 1],
+	['findAndModify', [{ query: {}, update: change }], known, 1],
+	['deleteOne', [{}], { deletedCount: 1 }, 1],
+	['deleteMany', [{}], { deletedCount: 3 }, 3],
+	['remove', [{}], { deletedCount: 3 }, 3],
+	['bulkWrite', [[insertion, deletion]], { insertedCount: 1, deletedCount: 1 }, 2],
+])(
+	'%s changes as many documents as it says, and none when its transaction is given up',
+	async (name, args, says, changes) => {
+		const stored = async (): Promise<Map<string, string>> => {
+			const { cursor } = await deployment.run('test', { find: 'crew' });
+			return new Map(cursor.firstBatch.map((document: Document) => [String(document._id), JSON.stringify(document)]));
+		};
+		await crew.insertMany([1, 2, 3].map(_id => ({ _id, rank: 1 })));
+		const before = await stored();
+		const session = shell.context.db.getVelto().startSession();
+		session.startTransaction();
+		expect(await session.getDatabase('test').crew[name](...args)).toMatchObject(says);
+		await session.abortTransaction();
+		expect(await stored()).toEqual(before);
+
+		expect(await crew[name](...args)).toMatchObject(says);
+		const after = await stored();
+		const ids = new Set([...before.keys(), ...after.keys()]);
+		expect([...ids].filter(id => before.get(id) !== after.get(id))).toHaveLength(changes);
+		await session.endSession();
+	},
+);
+
 test.each([
 	['a collection', () => crew.watch([], { maxAwaitTimeMS: 50 }), 'crew'],
 	['a database', () => shell.context.db.watch({ maxAwaitTimeMS: 50 }), 'test'],
