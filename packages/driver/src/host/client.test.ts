@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { inspect } from 'node:util';
-import { type Document, ObjectId } from '@gannet/bson';
+import { Binary, type Document, ObjectId } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { CancellationToken } from './cancellation-token';
@@ -337,6 +337,34 @@ test('a client goes on with a deployment that was set up anew at its address', a
 	await second.close();
 });
 
+test.each(['replicaSet', 'router'] as const)(
+	'a client forgets the time of a %s that was set up anew: the new servers lack the keys that have signed it',
+	async topology => {
+		const users = [{ name: 'me', password: 'sesame' }];
+		const first = await startDeployment({ topology, users });
+		first.advance(3_600_000);
+		const port = Number(first.servers[0]?.address.split(':')[1]);
+		const auth = { username: 'me', password: 'sesame' };
+		const client = new VeltoClient(first.connectionString, {
+			auth,
+			heartbeatFrequencyMS: 50,
+			minHeartbeatFrequencyMS: 50,
+		});
+		const collection = client.db('db').collection('c');
+		const session = client.startSession();
+		await collection.insertOne({ _id: 1 }, { session });
+		await first.close();
+
+		const second = await startDeployment({ topology, users, port });
+		const received = second.record();
+		expect(await collection.find({}, { session }).toArray()).toEqual([]);
+		await collection.insertOne({ _id: 1 });
+		expect(received.filter(({ command }) => command.readConcern?.afterClusterTime)).toHaveLength(1);
+		await client.close();
+		await second.close();
+	},
+);
+
 test('a client and its objects can be printed without the password', async () => {
 	const auth = { username: 'me', password: 'sesame' };
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'sesame' }] });
@@ -504,6 +532,15 @@ test('a wrong password is told as such', async () => {
 	const deployment = await startDeployment({ users: [{ name: 'me', password: 'right' }] });
 	const client = new VeltoClient(deployment.connectionString, { auth: { username: 'me', password: 'wrong' } });
 	await expect(client.connect()).rejects.toMatchObject({ name: 'VeltoServerError', codeName: 'AuthenticationFailed' });
+	await deployment.close();
+});
+
+test('a server that doesn’t know the password isn’t accepted', async () => {
+	const deployment = await startDeployment({ users: [{ name: 'me', password: 'right' }] });
+	const client = new VeltoClient(deployment.connectionString, { auth: { username: 'me', password: 'right' } });
+	const signature = Buffer.from(`v=${Buffer.alloc(32).toString('base64')}`);
+	deployment.disturb('saslContinue', { answer: { conversationId: 1, done: true, payload: new Binary(signature) } });
+	await expect(client.connect()).rejects.toThrow('couldn’t show that it knows the password');
 	await deployment.close();
 });
 

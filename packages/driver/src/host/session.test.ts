@@ -47,6 +47,38 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		expect(() => session.startTransaction()).toThrow(/^Cannot use a session that has ended$/);
 	});
 
+	test('transactions follow each other in one session, and read in several batches', async () => {
+		await collection.insertMany([{ _id: 2 }, { _id: 3 }]);
+		const session = client.startSession();
+		for (const n of [1, 2]) {
+			session.startTransaction();
+			await collection.updateMany({}, { $set: { n } }, { session });
+			const found = await collection.find({}, { session, batchSize: 1 }).toArray();
+			expect(found.map(document => document.n)).toEqual([n, n, n]);
+			await session.commitTransaction();
+		}
+		await session.endSession();
+	});
+
+	test('a commit that the server refuses fails', async () => {
+		const session = client.startSession();
+		session.startTransaction();
+		await collection.updateOne({}, { $set: { n: 1 } }, { session });
+		await collection.updateOne({}, { $set: { n: 2 } });
+		await expect(session.commitTransaction()).rejects.toMatchObject({ code: 112 });
+		expect(await collection.findOne()).toEqual({ _id: 1, n: 2 });
+		await session.endSession();
+	});
+
+	test('a session that reads from a snapshot sees the moment of its first read', async () => {
+		const session = client.startSession({ snapshot: true });
+		expect(await collection.find({}, { session }).toArray()).toHaveLength(1);
+		await collection.insertMany([{ _id: 2 }, { _id: 3 }]);
+		expect(await collection.find({}, { session, batchSize: 1 }).toArray()).toHaveLength(1);
+		expect(await collection.distinct('_id', {}, { session })).toEqual([1]);
+		await session.endSession();
+	});
+
 	test('withTransaction commits, unless the callback has ended the transaction itself', async () => {
 		const session = client.startSession();
 		const result = await session.withTransaction(async () => {

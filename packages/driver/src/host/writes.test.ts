@@ -71,6 +71,14 @@ test('updates and replacements can’t be taken for each other', async () => {
 	expect(received).toEqual([]);
 });
 
+test('an update changes just the elements that its filters choose', async () => {
+	await collection.insertOne({ _id: 4, sizes: [1, 5, 9] });
+	const arrayFilters = [{ size: { $gt: 4 } }];
+	const update = { $set: { 'sizes.$[size]': 0 } };
+	expect(await collection.updateOne({ _id: 4 }, update, { arrayFilters })).toMatchObject({ modifiedCount: 1 });
+	expect(await collection.findOne({ _id: 4 })).toEqual({ _id: 4, sizes: [1, 0, 0] });
+});
+
 test('an explained write tells the plan and writes nothing', async () => {
 	const explain = 'queryPlanner';
 	const before = await all();
