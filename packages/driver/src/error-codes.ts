@@ -31,6 +31,7 @@ export const VELTODB_ERROR_CODES = Object.freeze({
 	ReadConcernMajorityNotAvailableYet: 134,
 	StaleEpoch: 150,
 	PrimarySteppedDown: 189,
+	KeyNotFound: 211,
 	RetryChangeStream: 234,
 	ExceededTimeLimit: 262,
 	ReauthenticationRequired: 391,

@@ -132,6 +132,11 @@ export class ClientSession {
 		if (!this.operationTime || time.toBigInt() > this.operationTime.toBigInt()) this.operationTime = time;
 	}
 
+	forgetTime(): void {
+		this.clusterTime = undefined;
+		this.operationTime = undefined;
+	}
+
 	/** Writes into a command what ties it to this session. */
 	decorate(command: Document, { willRetryWrite, txnNumber, transaction }: SessionPlace): void {
 		if (this.hasEnded && !isTransactionCommand(command)) {

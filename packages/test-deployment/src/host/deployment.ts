@@ -74,6 +74,8 @@ export class Deployment {
 	primary: Server | undefined;
 	/** How many there have been. */
 	elections = 0;
+	/** The latest cluster time that a client was told. */
+	toldTime = 0n;
 	#wake: (() => void)[] = [];
 	lastId = 0;
 	#clockOffset = 0;

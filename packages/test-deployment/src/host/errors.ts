@@ -33,6 +33,7 @@ const codes = {
 	InvalidPipelineOperator: 168,
 	CannotIndexParallelArrays: 171,
 	InvalidIndexSpecificationOption: 197,
+	KeyNotFound: 211,
 	TransactionTooOld: 225,
 	CursorKilled: 237,
 	NotImplemented: 238,

@@ -57,6 +57,7 @@ export interface ServerContext {
 	topologyType: () => TopologyType;
 	clusterTime: () => ClusterTime | undefined;
 	advanceClusterTime: (time: ClusterTime) => void;
+	forgetClusterTime: () => void;
 	/** Takes what a server or the lack of one tells; gives how long the next check may wait. */
 	update: (description: ServerDescription) => number;
 }
@@ -193,6 +194,10 @@ export class Server {
 				await this.authenticateAgain(connection);
 				reply = await connection.send(db, prepared, sending);
 			}
+			if (reply?.number('code') === VELTODB_ERROR_CODES.KeyNotFound && prepared.$clusterTime) {
+				this.forgetTime(prepared, options.session);
+				reply = await connection.send(db, prepared, sending);
+			}
 			session?.observe(reply, this.readClusterTime(reply));
 			const error = reply && failureIn(reply);
 			if (error) throw error;
@@ -258,6 +263,16 @@ export class Server {
 		const newer = offered.decode() as ClusterTime;
 		this.context.advanceClusterTime(newer);
 		return newer;
+	}
+
+	/** The deployment was set up anew: it lacks the keys that have signed the time, and refuses whatever comes with it. */
+	private forgetTime(command: Document, session: ClientSession | undefined): void {
+		this.context.forgetClusterTime();
+		session?.forgetTime();
+		delete command.$clusterTime;
+		if (!command.readConcern) return;
+		const { afterClusterTime, ...readConcern } = command.readConcern;
+		command.readConcern = readConcern;
 	}
 
 	private async authenticateAgain(connection: Connection): Promise<void> {

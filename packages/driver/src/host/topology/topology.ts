@@ -61,6 +61,9 @@ export class Topology {
 			topologyType: () => this.description.type,
 			clusterTime: () => this.clusterTime,
 			advanceClusterTime: time => _advanceClusterTime(this, time),
+			forgetClusterTime: () => {
+				this.clusterTime = undefined;
+			},
 			update: description => this.update(description),
 		};
 		const type: TopologyType = options.loadBalanced

@@ -1,4 +1,4 @@
-import { BSONError, type Document } from '@gannet/bson';
+import { BSONError, type Document, type Timestamp } from '@gannet/bson';
 import type { Connection } from '../connection';
 import type { Deployment } from '../deployment';
 import type { Disturbance } from '../disturbance';
@@ -88,6 +88,7 @@ export async function runCommand(
 		);
 	if (deployment.topology === 'standalone') return reply;
 	const { clusterTime } = deployment;
+	deployment.toldTime = clusterTime.toBigInt();
 	return { ...reply, operationTime: clusterTime, $clusterTime: { clusterTime } };
 }
 
@@ -135,8 +136,10 @@ function findCommand(name: string, command: Document, connection: Connection, da
 	if (command.help === true) return { run: () => ({ help: `help for: ${name} no help defined` }) };
 	const { action, on, beforeLogin, writes, options } = found;
 	const { deployment, server, user, isInternal } = connection;
-	if (deployment.needsLogin && !isInternal && !user && !beforeLogin)
-		throw new CommandError('Unauthorized', `Command ${name} requires authentication`);
+	if (deployment.needsLogin && !isInternal && !beforeLogin) {
+		if (!user) throw new CommandError('Unauthorized', `Command ${name} requires authentication`);
+		checkClusterTime(command, deployment);
+	}
 	if (options) checkOptions(command, options);
 	if (action) authorize(command, action, on, { connection, database });
 	if (deployment.isWritable(server)) return found;
@@ -144,4 +147,14 @@ function findCommand(name: string, command: Document, connection: Connection, da
 	if (action && !on && (command.$readPreference?.mode ?? 'primary') === 'primary')
 		throw new CommandError('NotPrimaryNoSecondaryOk', 'not primary and secondaryOk=false');
 	return found;
+}
+
+/** A later time than the servers have told must be signed, and only another deployment can have done that. */
+function checkClusterTime({ $clusterTime, readConcern }: Document, { topology, toldTime }: Deployment) {
+	if (topology === 'standalone') return;
+	const isUnknown = (time?: Timestamp) => time !== undefined && time.toBigInt() > toldTime;
+	if (isUnknown($clusterTime?.clusterTime))
+		throw new CommandError('KeyNotFound', 'No keys found that have signed the cluster time');
+	if (isUnknown(readConcern?.afterClusterTime))
+		throw new CommandError('InvalidOptions', 'afterClusterTime must not be later than the cluster time');
 }
