@@ -7,7 +7,7 @@ import { type InstanceValues, VeltoDBInstance } from '@gannet/instance-model';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getConnectionInfoTerms } from './connection-info-modal';
 import { getSidebarConnections } from './connections';
-import { activateSidebar, type SidebarInstance } from './store';
+import { activateSidebar, type SidebarInstance, type SidebarState } from './store';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -50,6 +50,11 @@ test('the copies follow their deployment until it is gone; what comes late bring
 	expect(getState().instance).toEqual({});
 });
 
+function describeConnection(state: SidebarState) {
+	const connectionInfo = { id: 'a', connectionOptions: { connectionString: 'veltodb://a' } };
+	return getSidebarConnections([{ connectionInfo, connectionStatus: 'connected' }], state, true)[0];
+}
+
 test.each([
 	['not authorized', 'Unauthorized', true],
 	['CMD_NOT_ALLOWED', 'SkyloftError', false],
@@ -60,8 +65,9 @@ test.each([
 		throw Object.assign(new Error(message), { codeName });
 	};
 	const { getState } = open(dataService);
+	expect(describeConnection(getState())).toMatchObject({ isPerformanceTabSupported: true });
 	await vi.advanceTimersByTimeAsync(0);
-	expect(getState().isPerformanceTabSupported).toEqual({ a: isSupported });
+	expect(describeConnection(getState())).toMatchObject({ isPerformanceTabSupported: isSupported });
 });
 
 test.each([
@@ -83,10 +89,7 @@ test.each([
 	const { instance, getState } = open();
 	instance.set({ topologyDescription: { type: 'Single', servers: types.map(type => server(type)) as never } });
 	await vi.advanceTimersByTimeAsync(1000);
-	const connectionInfo = { id: 'a', connectionOptions: { connectionString: 'veltodb://a' } };
-	expect(getSidebarConnections([{ connectionInfo, connectionStatus: 'connected' }], getState(), true)).toMatchObject([
-		{ isLost },
-	]);
+	expect(describeConnection(getState())).toMatchObject({ isLost });
 });
 
 const describeInstance = (values: Omit<InstanceValues, 'preferences'>, databases: number[] = []) => {
