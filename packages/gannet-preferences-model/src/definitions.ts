@@ -37,6 +37,15 @@ export interface PreferenceDefinition {
 	};
 }
 
+/** Developer tools would get past these restrictions. */
+const whileDataIsOpen = onlyWhile(
+	'enableDevTools',
+	['protectConnectionStrings', false],
+	['readOnly', false],
+	['enableShell', true],
+	['maxTimeMS', false],
+);
+
 const environment = (globalThis as { process?: { env: Record<string, string | undefined> } }).process?.env ?? {};
 
 const internal = { ui: false, cli: false, global: false, description: null };
@@ -217,18 +226,14 @@ export const storedPreferences = {
 	},
 	enableDevTools: {
 		...everywhere,
-		...boolean(environment.APP_ENV === 'webdriverio'),
+		...boolean(false),
 		description: {
 			short: 'Enable DevTools',
 			long: "Enable the browser's developer tools, with which the windows of Gannet can be debugged.",
 		},
-		deriveValue: onlyWhile(
-			'enableDevTools',
-			['protectConnectionStrings', false],
-			['readOnly', false],
-			['enableShell', true],
-			['maxTimeMS', false],
-		),
+		// Tests have them without a setting, which would stay on in the file.
+		deriveValue: (value, state) =>
+			whileDataIsOpen(key => value(key) || (key === 'enableDevTools' && environment.APP_ENV === 'webdriverio'), state),
 	},
 	showKerberosPasswordField: {
 		...everywhere,

@@ -111,8 +111,12 @@ test('an access works as soon as there are preferences, and its sandbox changes 
 	expect(access.getPreferencesUser()).toEqual({ id: 'old', createdAt: new Date(0) });
 });
 
-test('the environment decides at each start whether old servers are warned of, whatever an earlier one has stored', () => {
+test('the environment counts at each start, whatever it was at an earlier one', () => {
 	onTestFinished(() => void vi.unstubAllEnvs());
+	for (const enableDevTools of [true, false]) {
+		vi.stubEnv('APP_ENV', enableDevTools ? 'webdriverio' : undefined);
+		expect(createPreferences().getPreferences()).toMatchObject({ enableDevTools });
+	}
 	for (const stored of [true, false]) {
 		const preferences = createPreferences({ showEndOfLifeConnectionModal: stored });
 		vi.stubEnv('GANNET_DISABLE_END_OF_LIFE_CONNECTION_MODAL', 'true');
