@@ -54,7 +54,8 @@ export async function analyzeCSVFields(
 			const dateOrder = type === 'string' && detectDateOrder(value);
 			if (dateOrder) field.dateOrders.add(dateOrder);
 			if (!field.code && isCode(value, type)) field.code = { firstRowIndex: analysis.totalRows, firstValue: value };
-			if (!field.earlyNumber && isNumber(type) && leadsInto1970(value)) field.earlyNumber = value;
+			const isAnyNumber = isNumber(type) || type === 'leadingZeros';
+			if (!field.earlyNumber && isAnyNumber && leadsInto1970(value)) field.earlyNumber = value;
 			const met = field.types.get(type);
 			if (met) met.count++;
 			else {

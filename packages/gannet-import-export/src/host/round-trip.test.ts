@@ -71,6 +71,26 @@ test('canonical JSON keeps every value of every type', async () => {
 	expect(await read('copies')).toEqual(documents);
 });
 
+test('an exported query and an exported pipeline reach the server with all their options', async () => {
+	const { dataServiceId, exporter } = await open();
+	const received = deployment.record();
+	const options = { collation: { locale: 'en', strength: 2 }, hint: '_id_', maxTimeMS: 5000 };
+	const request = {
+		dataServiceId,
+		ns: 'examples.types',
+		filePath: join(folder, 'file'),
+		format: { fileType: 'csv' },
+	} as const;
+	const execution = { signal: new AbortController().signal, onStart() {}, onProgress() {} };
+	await exporter.exportDocuments({ ...request, query: { filter: {}, ...options } }, execution);
+	await exporter.exportDocuments({ ...request, query: {}, aggregation: { stages: [], options } }, execution);
+	const sent = received.filter(({ name }) => name === 'find' || name === 'aggregate').map(({ command }) => command);
+	expect(JSON.parse(JSON.stringify(sent))).toMatchObject([
+		{ find: 'types', ...options },
+		{ aggregate: 'types', ...options },
+	]);
+});
+
 test('an import tells what the server has refused or not answered, and can be stopped while it writes', async () => {
 	const { importFile } = await open();
 	const fileName = join(folder, 'lines.json');

@@ -155,7 +155,7 @@ const delimiterSelectStyle = css({ minWidth: 130 });
 function ImportOptions() {
 	const dispatch = useDispatch();
 	const isCSV = useSelector(state => state.fileType === 'csv');
-	const delimiter = useSelector(state => state.delimiter);
+	const delimiter = useSelector(state => state.delimiter) ?? ',';
 	const ignoreBlanks = useSelector(state => state.ignoreBlanks);
 	const stopOnErrors = useSelector(state => state.stopOnErrors);
 	return (
@@ -182,6 +182,8 @@ function ImportOptions() {
 										{name}
 									</Option>
 								))}
+								{/* A file can name another one. */}
+								{!Object.values(delimiters).includes(delimiter) && <Option value={delimiter}>{delimiter}</Option>}
 							</Select>
 						</div>
 						<Checkbox

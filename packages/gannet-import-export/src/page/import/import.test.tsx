@@ -291,10 +291,13 @@ test.each<[what: string, tell: (registry: AppRegistry, connectionId: string) => 
 		(registry, connectionId) => registry.emit('collection-dropped', 'shop.orders', { connectionId }),
 	],
 	['shop was dropped.', (registry, connectionId) => registry.emit('database-dropped', 'shop', { connectionId })],
-])('an import ends when its collection is gone: %s', async (what, tell) => {
+])('an import ends when its collection is gone, and its dialog tells that: %s', async (what, tell) => {
 	const outcome = defer<ImportOutcome>();
 	const importFile = vi.fn((_: ImportRequest, _options: ImportOptions) => outcome.promise);
 	const { screen, globalAppRegistry } = await openImport(createImporter(json, { importFile }));
+	await expect.element(screen.getByTestId('import-button')).toBeVisible();
+	tell(globalAppRegistry, 'a');
+	await expect.element(screen.getByTestId('import-modal')).toHaveTextContent(what);
 	await screen.getByTestId('import-button').click();
 	await expect.poll(() => importFile.mock.calls.length).toBe(1);
 	const [, { signal }] = importFile.mock.calls[0] as [ImportRequest, ImportOptions];

@@ -225,10 +225,12 @@ function DetectedTypes({ field, children }: { field: ImportField; children: Reac
 
 function MixedTypes({ field }: { field: ImportField }) {
 	const code = field.result && findCodeAmongNumbers(field.result);
+	const types = [...(field.result?.types.keys() ?? [])].filter(type => type !== 'blank');
+	const kind = field.type === 'number' ? 'mixed numeric types' : 'mixed data types';
 	return (
 		<>
 			<DetectedTypes field={field}>
-				This field has {field.type === 'number' ? 'mixed numeric types' : 'mixed data types'}:
+				{types.length > 1 ? `This field has ${kind}:` : 'In the part of the file that was scanned, this field has:'}
 			</DetectedTypes>
 			{code && (
 				<p>

@@ -28,12 +28,16 @@ export const cancelImport = (): ImportThunk => (dispatch, getState) => {
 	getState().abortController?.abort();
 };
 
-/** Ends an import whose collection is gone: it would go on in one that it makes anew. */
+/** Ends an import whose collection is gone, as it would go on in one that it makes anew, and warns before one begins. */
 export const leaveCollection =
-	(connectionId: string, isGone: (namespace: string) => boolean, reason: string): ImportThunk =>
-	(_dispatch, getState) => {
-		const { abortController, ...state } = getState();
-		if (connectionId === state.connectionId && isGone(state.namespace)) abortController?.abort(new Error(reason));
+	(connectionId: string, isGone: (namespace: string) => boolean, message: string): ImportThunk =>
+	(dispatch, getState) => {
+		const { abortController, isOpen, fileName, ...state } = getState();
+		if (connectionId !== state.connectionId || !isGone(state.namespace)) return;
+		abortController?.abort(new Error(message));
+		if (isOpen && fileName) {
+			dispatch({ type: 'import-export/import/FILE_SELECT_ERROR', error: { name: 'Error', message } });
+		}
 	};
 
 function toFormat({ fileType, fileIsMultilineJSON, delimiter = ',' }: ImportState): FileFormat {
