@@ -6,9 +6,11 @@ import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
 import { DocumentsTab } from '.';
+import { InlineSaveQueryModal } from './bulk/inline-save-query-modal';
 
 beforeEach(() => localStorage.clear());
 
@@ -597,6 +599,23 @@ test('a bulk update says what it is for and what nobody knows, takes what is typ
 	await question.getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(question).not.toBeInTheDocument();
 	await expect.element(dialog.getByRole('textbox')).toHaveTextContent('$set: {a: 1 }');
+});
+
+test('the name for a saved update outlives Escape, and goes when it is used', async () => {
+	const onSave = vi.fn();
+	const screen = await render(<InlineSaveQueryModal onSave={onSave} />);
+	const opener = screen.getByTestId('inline-save-query-modal-opener');
+	const name = screen.getByRole('textbox', { name: 'Saved query name' });
+	await opener.click();
+	await name.fill('spring sale');
+	await userEvent.keyboard('{Escape}');
+	await expect.element(name).not.toBeInTheDocument();
+	await opener.click();
+	await expect.element(name).toHaveValue('spring sale');
+	await userEvent.keyboard('{Enter}');
+	expect(onSave.mock.calls).toEqual([['spring sale']]);
+	await opener.click();
+	await expect.element(name).toHaveValue('');
 });
 
 test('whoever fills an empty collection goes on in its first document', async () => {

@@ -2,7 +2,7 @@ import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
-import { openToast, protectWork } from '@gannet/gannet-components/page';
+import { describeDialog, openToast, protectWork } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionScopedAppRegistryLocator,
@@ -66,6 +66,12 @@ const GannetDocuments = registerGannetPlugin(
 			});
 			addCleanup(
 				protectWork(() => store.hasUnsavedEdits() && `unsaved documents of ${props.namespace}`, workspaces.tabId),
+			);
+			addCleanup(
+				protectWork(() => {
+					const title = store.getEditedDialog();
+					return title !== undefined && describeDialog(title);
+				}, workspaces.tabId),
 			);
 			addCleanup(() => store.stopReading());
 			on(services.localAppRegistry, 'favorites-open-bulk-update-favorite', store.actions.openSavedUpdate);

@@ -1,5 +1,6 @@
 import { FakeDataService, type IndexDefinition, type SearchIndex } from '@gannet/data-service-types';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
+import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
 import type { AllPreferences } from '@gannet/gannet-preferences-model';
@@ -128,6 +129,11 @@ test('an index that is being described is not thrown away by Escape', async () =
 		.getByRole('button', { name: 'Cancel' })
 		.click();
 	await expect.element(dialog.getByRole('textbox').first()).toHaveValue('size');
+
+	// A notice can open another tab meanwhile.
+	(page.getByRole('button', { name: 'Create new tab' }).element() as HTMLElement).click();
+	await expect.element(dialog).not.toBeInTheDocument();
+	expect(findWork()).toEqual(['what you have written in "Create Index"']);
 });
 
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {

@@ -3,16 +3,17 @@ import { connectionSupports } from '@gannet/connection-info';
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { collectionModelLocator, veltoDBInstanceLocator } from '@gannet/gannet-app-stores/page';
 import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
-import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
+import { describeDialog, loadWhenDrawn, openToast, protectWork } from '@gannet/gannet-components/page';
 import {
 	connectionInfoRefLocator,
 	connectionTelemetryLocator,
 	dataServiceLocator,
 } from '@gannet/gannet-connections/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
+import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { cloudServicesLocator } from '@gannet/skyloft-service/page';
 import type { ReactNode } from 'react';
-import { openCreateIndex } from './state/create-index';
+import { isIndexEdited, openCreateIndex } from './state/create-index';
 import { refetch, stopPolling } from './state/polling';
 import { RollingIndexesService } from './state/rolling-indexes';
 import { createInitialState, indexesStore } from './state/store';
@@ -25,7 +26,7 @@ const GannetIndexes = registerGannetPlugin(
 		component: ({ children }: CollectionTabProps & { children?: ReactNode }) => children,
 		activate(
 			{ namespace, serverVersion, isReadonly, isSearchIndexesSupported },
-			{ globalAppRegistry, localAppRegistry, instance, collection, cloud, ...services },
+			{ globalAppRegistry, localAppRegistry, instance, collection, cloud, workspaces, ...services },
 			{ on, addCleanup, cleanup, signal },
 		) {
 			const { preferences, connectionInfoRef } = services;
@@ -62,6 +63,12 @@ const GannetIndexes = registerGannetPlugin(
 				if (status !== 'ready') return;
 				dispatch({ type: 'gannet-indexes/CollectionStatsFetchedCollection', collection: pickStats() });
 			});
+			addCleanup(
+				protectWork(() => {
+					const state = activation.store.getState();
+					return state.createIndex.isVisible && isIndexEdited(state) && describeDialog('Create Index');
+				}, workspaces.tabId),
+			);
 			addCleanup(() => dispatch(stopPolling('regular-indexes')));
 			addCleanup(() => dispatch(stopPolling('search-indexes')));
 			return { ...activation, deactivate: cleanup };
@@ -75,6 +82,7 @@ const GannetIndexes = registerGannetPlugin(
 		collection: collectionModelLocator,
 		preferences: preferencesLocator,
 		cloud: cloudServicesLocator,
+		workspaces: workspacesServiceLocator,
 	},
 );
 

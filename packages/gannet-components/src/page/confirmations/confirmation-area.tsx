@@ -26,6 +26,7 @@ function CurrentConfirmation() {
 			title={request.title ?? 'Are you sure?'}
 			variant={request.variant}
 			requiredInputText={request.requiredInputText}
+			shouldClose={request.shouldClose}
 			data-testid={request['data-testid'] ?? 'confirmation-modal'}
 			confirmButtonProps={{
 				className: request.hideConfirmButton ? hiddenStyle : undefined,

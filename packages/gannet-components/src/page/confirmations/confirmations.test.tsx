@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { GannetComponentsProvider } from '../provider/provider';
+import { findWork } from '../work/work';
 import { showConfirmation } from './confirmations';
 import { showErrorDetails, showPrompt } from './prompts';
 
@@ -95,6 +96,22 @@ test('showPrompt gives the text, or null', async () => {
 	await field.fill('c');
 	await cancel.click();
 	expect(await cancelled).toBeNull();
+});
+
+test('Escape loses what was typed in a prompt only when the user says so', async () => {
+	const field = page.getByRole('textbox', { name: 'Name' });
+	const answer = showPrompt({ title: 'Rename', label: 'Name', defaultValue: 'a' });
+	expect(findWork()).toEqual([]);
+	await field.fill('orders of spring');
+	expect(findWork()).toEqual(['what you have written in "Rename"']);
+	await userEvent.keyboard('{Escape}');
+	await expect.element(page.getByRole('dialog', { name: 'Are you sure you want to close the dialog?' })).toBeVisible();
+	await cancel.click();
+	await expect.element(field).toHaveValue('orders of spring');
+	await userEvent.keyboard('{Escape}');
+	await page.getByRole('button', { name: 'Close dialog' }).click();
+	expect(await answer).toBeNull();
+	expect(findWork()).toEqual([]);
 });
 
 test('showErrorDetails shows the details as JSON, with one button', async () => {

@@ -14,6 +14,8 @@ export interface ConfirmationRequest {
 	cancelButtonProps?: ButtonProps;
 	/** What the user has to type before the question can be confirmed. */
 	requiredInputText?: string;
+	/** Has a say before Escape or the X closes the question. */
+	shouldClose?: () => boolean;
 	/** Takes the question back: the promise rejects with the signal's reason. */
 	signal?: AbortSignal;
 	'data-testid'?: string;
@@ -67,6 +69,15 @@ export function showConfirmation(request: ConfirmationRequest): Promise<boolean>
 		show(confirmation);
 	});
 }
+
+/** Asks before a dialog takes along what was typed there. */
+export const confirmClosingDialog = (): Promise<boolean> =>
+	showConfirmation({
+		title: 'Are you sure you want to close the dialog?',
+		description: 'You will lose what you have written if you close it.',
+		buttonText: 'Close dialog',
+		variant: 'danger',
+	});
 
 /**
  * Waits until the dialog that was answered just now has given the focus back. Whoever changes what stands there does so

@@ -1,7 +1,8 @@
 import { Code, Language } from '@gannet/kit/page';
 import { FormFieldContainer } from '../form-blocks/form-field-container';
+import { describeDialog, protectWork } from '../work/work';
 import { TextInput } from '../wrappers/text-input';
-import { type ConfirmationRequest, showConfirmation } from './confirmations';
+import { type ConfirmationRequest, confirmClosingDialog, showConfirmation } from './confirmations';
 
 const promptFormId = 'prompt-form';
 
@@ -14,28 +15,42 @@ export async function showPrompt({
 	...request
 }: ConfirmationRequest & { label: string; defaultValue?: string }): Promise<string | null> {
 	let answer = defaultValue;
-	const isConfirmed = await showConfirmation({
-		...request,
-		// As the form's button it is also clicked by Enter in the field.
-		confirmButtonProps: { type: 'submit', form: promptFormId, ...confirmButtonProps },
-		description: (
-			<>
-				{description && <div>{description}</div>}
-				<form id={promptFormId} noValidate onSubmit={event => event.preventDefault()}>
-					<FormFieldContainer>
-						<TextInput
-							label={label}
-							defaultValue={defaultValue}
-							onChange={event => {
-								answer = event.currentTarget.value;
-							}}
-						/>
-					</FormFieldContainer>
-				</form>
-			</>
-		),
-	});
-	return isConfirmed ? answer : null;
+	let isClosed = false;
+	const ask = () => {
+		isClosed = false;
+		return showConfirmation({
+			...request,
+			shouldClose: () => (isClosed = true),
+			// As the form's button it is also clicked by Enter in the field.
+			confirmButtonProps: { type: 'submit', form: promptFormId, ...confirmButtonProps },
+			description: (
+				<>
+					{description && <div>{description}</div>}
+					<form id={promptFormId} noValidate onSubmit={event => event.preventDefault()}>
+						<FormFieldContainer>
+							<TextInput
+								label={label}
+								defaultValue={answer}
+								onChange={event => {
+									answer = event.currentTarget.value;
+								}}
+							/>
+						</FormFieldContainer>
+					</form>
+				</>
+			),
+		});
+	};
+	const release = protectWork(() => answer !== defaultValue && describeDialog(String(request.title ?? label)));
+	try {
+		while (!(await ask())) {
+			// Escape may have been meant for something else, as in other dialogs. Cancel says what it does.
+			if (!isClosed || answer === defaultValue || (await confirmClosingDialog())) return null;
+		}
+		return answer;
+	} finally {
+		release();
+	}
 }
 
 /** Shows all that is known of an error. */

@@ -8,10 +8,10 @@ import {
 	spacing,
 } from '@gannet/kit/page';
 import { useRef } from 'react';
-import { showConfirmation } from '../confirmations/confirmations';
+import { confirmClosingDialog } from '../confirmations/confirmations';
 import { useScrollbars } from '../global-styles/scrollbars';
 import { withStackedStyles } from '../theme/stacking';
-import { useProtectedWork } from '../work/work';
+import { describeDialog, useProtectedWork } from '../work/work';
 
 const StackedModal = withStackedStyles(KitModal);
 
@@ -52,16 +52,10 @@ export function Modal({
 	useProtectedWork(() => {
 		if (!props.open || !isEdited) return false;
 		const title = content.current?.querySelector('h1, h2, h3')?.textContent;
-		return title ? `what you have written in "${title}"` : 'what you have written in a dialog';
+		return title ? describeDialog(title) : 'what you have written in a dialog';
 	});
 	const askToClose = async () => {
-		const isConfirmed = await showConfirmation({
-			title: 'Are you sure you want to close the dialog?',
-			description: 'You will lose what you have written if you close it.',
-			buttonText: 'Close dialog',
-			variant: 'danger',
-		});
-		if (isConfirmed) props.setOpen?.(false);
+		if (await confirmClosingDialog()) props.setOpen?.(false);
 	};
 	return (
 		<StackedModal

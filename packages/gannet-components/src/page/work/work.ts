@@ -27,6 +27,9 @@ export const findWork = (place?: string): string[] => [
 	...new Set([...list].map(describe => describe(place)).filter(work => work !== false)),
 ];
 
+/** What is typed in a dialog. A store that keeps it while another tab is shown names it in the same words, so it is told once. */
+export const describeDialog = (title: string): string => `what you have written in "${title}"`;
+
 /** The id of the tab around, which everything inside ends with. Outside of tabs there is only the window. */
 export const WorkPlace = createContext('');
 

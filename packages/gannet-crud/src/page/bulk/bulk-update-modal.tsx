@@ -23,6 +23,7 @@ import { useFavoriteQueryStorageAccess } from '@gannet/my-queries-storage/page';
 import { useId, useMemo } from 'react';
 import { ChangeView } from '../change-view/change-view';
 import { useCrudActions, useCrudState } from '../crud-context';
+import { getUpdateTitle, hasUnsavedUpdate } from '../store/bulk';
 import { InlineSaveQueryModal } from './inline-save-query-modal';
 import { ReadonlyFilter, UnappliedTextNotice } from './readonly-filter';
 
@@ -49,20 +50,21 @@ const emptyStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[2
 /** Where the user writes an update for all documents that are found, and sees first what it would do. */
 export function BulkUpdateModal({ namespace }: { namespace: string }) {
 	const { closeBulkUpdateModal, updateBulkUpdatePreview, runBulkUpdate, saveUpdateQuery } = useCrudActions();
-	const { isOpen, updateText, initialText, syntaxError, serverError } = useCrudState(state => state.bulkUpdate);
+	const bulkUpdate = useCrudState(state => state.bulkUpdate);
+	const { isOpen, updateText, syntaxError, serverError } = bulkUpdate;
 	const filter = useCrudState(state => state.query.filter);
 	const count = useCrudState(state => state.count);
 	const isPreviewed = useCrudState(state => state.isUpdatePreviewSupported);
 	const canSave = useFavoriteQueryStorageAccess() !== undefined;
 	const editorId = useId();
 	const annotations = useMemo(() => locate(syntaxError), [syntaxError]);
-	const title = count === null ? 'Update documents' : `Update ${count} document${count === 1 ? '' : 's'}`;
+	const title = getUpdateTitle(count);
 	const hasError = Boolean(syntaxError ?? serverError);
 	return (
 		<Modal
 			open={isOpen}
 			setOpen={() => closeBulkUpdateModal()}
-			isEdited={updateText !== initialText}
+			isEdited={hasUnsavedUpdate(bulkUpdate)}
 			initialFocus=".cm-content"
 			contentClassName={cx(isPreviewed && wideStyle)}
 			data-testid="bulk-update-dialog"

@@ -21,8 +21,9 @@ export function InlineSaveQueryModal({ disabled = false, onSave }: InlineSaveQue
 	const [isOpen, setIsOpen] = useState(false);
 	const [name, setName] = useState('');
 	const labelId = useId();
-	const setOpen = (open: boolean) => {
-		setIsOpen(open);
+	/** Only this loses the name: Escape may have been meant for something else. */
+	const finish = () => {
+		setIsOpen(false);
 		setName('');
 	};
 	const save = (event: FormEvent) => {
@@ -30,12 +31,12 @@ export function InlineSaveQueryModal({ disabled = false, onSave }: InlineSaveQue
 		event.stopPropagation();
 		if (!name.trim()) return;
 		onSave(name.trim());
-		setOpen(false);
+		finish();
 	};
 	return (
 		<InteractivePopover
 			open={isOpen}
-			setOpen={setOpen}
+			setOpen={setIsOpen}
 			align="top"
 			hideCloseButton
 			trigger={({ onClick, ref, children }) => (
@@ -64,7 +65,7 @@ export function InlineSaveQueryModal({ disabled = false, onSave }: InlineSaveQue
 				<Button size="small" variant="primary" type="submit" disabled={!name.trim()}>
 					Save
 				</Button>
-				<Button size="small" onClick={() => setOpen(false)}>
+				<Button size="small" onClick={finish}>
 					Cancel
 				</Button>
 			</form>

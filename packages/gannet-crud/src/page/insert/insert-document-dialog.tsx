@@ -17,7 +17,7 @@ import { CodemirrorMultilineEditor, type EditorAnnotation, type EditorHandle } f
 import { type KeyboardEvent, useEffect, useId, useMemo, useReducer, useRef, useState } from 'react';
 import { useCrudActions, useCrudState } from '../crud-context';
 import type { InsertState } from '../store/crud-state';
-import { hasUnsavedInsert } from '../store/insert';
+import { hasUnsavedInsert, insertTitle } from '../store/insert';
 import { useJSONMistake } from '../use-json-mistake';
 import { InsertCSFLEWarningBanner } from './insert-csfle-warning-banner';
 
@@ -46,7 +46,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 		<FormModal
 			open={isOpen}
 			isEdited={hasUnsavedInsert(insert)}
-			title="Insert Document"
+			title={insertTitle}
 			subtitle={
 				<>
 					To collection <PlacedNamespace namespace={namespace} />

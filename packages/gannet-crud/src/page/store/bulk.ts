@@ -94,6 +94,13 @@ export async function openSavedUpdate(
 	await openBulkUpdateModal(crud, updateText);
 }
 
+export const getUpdateTitle = (count: number | null): string =>
+	count === null ? 'Update documents' : `Update ${count} document${count === 1 ? '' : 's'}`;
+
+/** Closing the dialog would lose something. */
+export const hasUnsavedUpdate = ({ isOpen, updateText, initialText }: BulkUpdateState): boolean =>
+	isOpen && updateText !== initialText;
+
 export function closeBulkUpdateModal(crud: Crud): void {
 	crud.preview?.abort(new AbortError());
 	changeUpdate(crud, { isOpen: false });

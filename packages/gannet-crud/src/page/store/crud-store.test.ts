@@ -644,11 +644,12 @@ test('a bulk update that runs or has failed keeps its notice while another one c
 
 test('a file gets the documents that are shown, in their order', async () => {
 	const { apply, store, events } = create({ preferences: { defaultSortOrder: '{ _id: -1 }' } });
-	await apply({ filter: { a: 1 }, limit: 5 });
+	const [collation, hint] = [{ locale: 'de' }, { a: 1 }];
+	await apply({ filter: { a: 1 }, limit: 5, collation, hint });
 	store.actions.openExportFileDialog(false);
 	expect(events).toHaveBeenCalledWith('open-export', {
 		namespace,
-		query: { filter: { a: 1 }, sort: { _id: -1 }, limit: 5, maxTimeMS: 60_000 },
+		query: { filter: { a: 1 }, sort: { _id: -1 }, limit: 5, maxTimeMS: 60_000, collation, hint },
 		exportFullCollection: false,
 		origin: 'crud-toolbar',
 	});
@@ -781,6 +782,12 @@ test('a saved update opens over the documents that it was saved for, also while 
 	expect(store.state.bulkUpdate.updateText).toMatch('b: 1');
 	await store.actions.openSavedUpdate({ update: { $set: { b: 1 } }, updateText: '{ $set: { b: Double(1) } }' });
 	expect(store.state.bulkUpdate.updateText).toBe('{ $set: { b: Double(1) } }');
+
+	expect(store.getEditedDialog()).toBeUndefined();
+	await store.actions.updateBulkUpdatePreview('{ $set: { b: Double(2) } }');
+	expect(store.getEditedDialog()).toBe('Update 100 documents');
+	store.actions.closeBulkUpdateModal();
+	expect(store.getEditedDialog()).toBeUndefined();
 });
 
 test('no documents are none to insert', async () => {
@@ -794,7 +801,7 @@ test('no documents are none to insert', async () => {
 test('the dialog changes between text and fields', async () => {
 	const { store } = create();
 	await store.actions.openInsertDocumentDialog({ a: new Double(1) });
-	expect(store.hasUnsavedEdits()).toBe(false);
+	expect(store.getEditedDialog()).toBeUndefined();
 	store.actions.toggleInsertDocument('List');
 	store.state.insert.doc?.insertEnd('b', 'new');
 	store.actions.toggleInsertDocument('JSON');
@@ -808,7 +815,7 @@ test('the dialog changes between text and fields', async () => {
 	expect(store.state.insert.doc?.get('a')?.currentType).toBe('Int64');
 	store.actions.toggleInsertDocument('JSON');
 
-	expect(store.hasUnsavedEdits()).toBe(true);
+	expect(store.getEditedDialog()).toBe('Insert Document');
 	store.actions.updateJsonDoc('[{}, {}]');
 	store.actions.toggleInsertDocument('List');
 	expect(store.state.insert).toMatchObject({ doc: null, jsonView: false, jsonDoc: '[{}, {}]' });

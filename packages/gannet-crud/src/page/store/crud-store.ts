@@ -9,6 +9,8 @@ import {
 	closeBulkUpdateModal,
 	closedBulkDelete,
 	closedBulkUpdate,
+	getUpdateTitle,
+	hasUnsavedUpdate,
 	openBulkDeleteDialog,
 	openBulkUpdateModal,
 	openDeleteQueryExportToLanguageDialog,
@@ -34,6 +36,7 @@ import {
 	closeInsertDocumentDialog,
 	hasUnsavedInsert,
 	insertDocuments,
+	insertTitle,
 	openInsertDocumentDialog,
 	toggleInsertDocument,
 	updateJsonDoc,
@@ -135,7 +138,14 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 			controller?.abort(new AbortError());
 	}
 
-	hasUnsavedEdits = () => hasUnsavedEdits(this) || hasUnsavedInsert(this.state.insert);
+	hasUnsavedEdits = () => hasUnsavedEdits(this);
+
+	/** The title of a dialog that would lose something. It stays open while another tab is shown, but isn't drawn then. */
+	getEditedDialog(): string | undefined {
+		const { insert, bulkUpdate, count } = this.state;
+		if (hasUnsavedInsert(insert)) return insertTitle;
+		return hasUnsavedUpdate(bulkUpdate) ? getUpdateTitle(count) : undefined;
+	}
 }
 
 /** When the user asks for the same query again. */

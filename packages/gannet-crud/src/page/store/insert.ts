@@ -51,6 +51,8 @@ export function closeInsertDocumentDialog(crud: Crud): void {
 	if (!crud.state.insert.isInserting) changeInsert(crud, { isOpen: false });
 }
 
+export const insertTitle = 'Insert Document';
+
 /** Closing the dialog would lose something. */
 export const hasUnsavedInsert = ({ isOpen, doc, jsonDoc, source }: InsertState): boolean =>
 	isOpen && (doc?.toEJSON() ?? jsonDoc) !== source?.toEJSON();
