@@ -51,7 +51,10 @@ export function activateWorkspaces(
 				const { model: old } = getNamespaceMemory(tab.id);
 				if (old) old.parent = model.parent;
 			}
-			if (tabIds.length) dispatch({ type: 'gannet-workspaces/CollectionReturned', tabIds });
+			if (!tabIds.length) return;
+			dispatch({ type: 'gannet-workspaces/CollectionReturned', tabIds });
+			// Nothing was fetched for these tabs meanwhile.
+			globalAppRegistry.emit('documents-written', { ns: model.ns }, { connectionId });
 		});
 		on(instance, 'remove:databases', ({ name }: DatabaseModel) =>
 			dispatch({ type: 'gannet-workspaces/DatabaseRemoved', connectionId, namespace: name }),

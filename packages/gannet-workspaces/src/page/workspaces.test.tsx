@@ -311,9 +311,12 @@ test('a collection that another program has dropped is missed when the user come
 
 	// It comes back, also with a database that was gone as a whole, and what was typed can be saved.
 	await screen.getByText('Clicked 0 times').click();
+	const onWritten = vi.fn();
+	globalAppRegistry.on('documents-written', onWritten);
 	databases.shop = { people: {}, unsaved: {} };
 	window.dispatchEvent(new FocusEvent('focus'));
 	await expect.element(banner).not.toBeInTheDocument();
+	expect(onWritten.mock.calls).toEqual([[{ ns: 'shop.unsaved' }, { connectionId: 'one' }]]);
 	expect(await dataService.listDatabases()).toHaveLength(2);
 	delete databases.shop;
 	globalAppRegistry.emit('refresh-databases', { connectionId: 'one' });
