@@ -96,6 +96,31 @@ test('writes tell what they have done', async () => {
 	expect(await dataService.count(ns, {})).toBe(0);
 });
 
+test('with a collation, writes change just the documents that a find shows with it', async () => {
+	const options = { collation: { locale: 'en', strength: 2 } };
+	const ns = 'shop.people';
+	await insert('people', [{ name: 'Ann' }, { name: 'ANN' }, { name: 'bo' }]);
+	const shown = await dataService.find(ns, { name: 'ann' }, options);
+	expect(shown).toHaveLength(2);
+	const update = { $set: { age: 5 } };
+	expect(await dataService.updateMany(ns, { name: 'ann' }, update, options)).toMatchObject({ modifiedCount: 2 });
+	expect(await dataService.deleteMany(ns, { name: 'ann' }, options)).toMatchObject({ deletedCount: 2 });
+	expect(await dataService.find(ns, {}, { projection: { _id: 0 } })).toEqual([{ name: 'bo' }]);
+});
+
+test('an answer that needs several messages of the server arrives whole', async () => {
+	const text = 'x'.repeat(1_000_000);
+	await insert(
+		'texts',
+		range(18).map(_id => ({ _id, text })),
+	);
+	const found = await dataService.find('shop.texts', {});
+	expect(found.map(document => document._id)).toEqual(range(18));
+	expect(found.every(document => document.text === text)).toBe(true);
+});
+	expect(found.map(({ text }) => texts.indexOf(text))).toEqual([0, 1]);
+});
+
 test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
 	['find', abortSignal => dataService.find('shop.orders', {}, {}, { abortSignal })],
 	['aggregate', abortSignal => dataService.aggregate('shop.orders', [], {}, { abortSignal })],
