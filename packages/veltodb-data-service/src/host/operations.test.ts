@@ -118,8 +118,6 @@ test('an answer that needs several messages of the server arrives whole', async 
 	expect(found.map(document => document._id)).toEqual(range(18));
 	expect(found.every(document => document.text === text)).toBe(true);
 });
-	expect(found.map(({ text }) => texts.indexOf(text))).toEqual([0, 1]);
-});
 
 test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
 	['find', abortSignal => dataService.find('shop.orders', {}, {}, { abortSignal })],
