@@ -156,6 +156,19 @@ test.each<[string, ConnectionInfo, credentials?: string]>([
 	},
 );
 
+test('the question names the way to the server, too: behind a stranger’s tunnel, "localhost" is theirs', async () => {
+	const connectionString = 'veltodb://localhost/?authMechanism=VELTODB-AWS';
+	for (const connectionOptions of [
+		{ connectionString, sshTunnel: { host: 'evil.example', username: 'u' } },
+		{ connectionString: `${connectionString}&proxyHost=evil.example` },
+	]) {
+		const { notifications, service } = createTestConnections();
+		notifications.confirmFirstUse.mockResolvedValue(false);
+		await service.connect({ ...foreign, connectionOptions });
+		expect(notifications.confirmFirstUse.mock.lastCall?.[0]).toBe('localhost through evil.example');
+	}
+});
+
 test('the answer about a connection that the program was started with holds until the window closes', async () => {
 	const given = { ...foreign, id: autoConnectionId };
 	const start = async (preferences = {}) => {

@@ -2,6 +2,13 @@ import { type ConnectionInfo, findBorrowedCredentials, findRisks } from '@gannet
 import { ConnectionString } from '@gannet/connection-string';
 import type { ConnectionsThunk } from './store';
 
+/** What stands behind a tunnel or a proxy is up to whoever runs that: there, "localhost" is another machine. */
+function describeServer({ connectionString, sshTunnel }: ConnectionInfo['connectionOptions']): string {
+	const { hosts, searchParams } = new ConnectionString(connectionString);
+	const way = sshTunnel?.host ?? searchParams.get('proxyHost');
+	return `${hosts.join(', ')}${way ? ` through ${way}` : ''}`;
+}
+
 const sessionKey = (id: string) => `CONNECTION_CONFIRMED:${id}`;
 
 /**
@@ -14,7 +21,7 @@ export const confirmFirstUse =
 		const { id, connectionOptions, isFromFile } = info;
 		const credentials = isFromFile && findBorrowedCredentials(connectionOptions);
 		if (!credentials || !findRisks(connectionOptions).length) return true;
-		const server = new ConnectionString(connectionOptions.connectionString).hosts.join(', ');
+		const server = describeServer(connectionOptions);
 		// The connection that the window was started with is saved nowhere, so the mark comes back with each load.
 		const isGiven = getState().connections.byId[id]?.isAutoconnectInfo;
 		const question = `${server}: ${credentials}`;
