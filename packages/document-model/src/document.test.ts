@@ -476,6 +476,8 @@ test('applied fields replace those of the document, also removed ones', () => {
 	expect(document.generateObject()).toEqual({ n: new Int32(0), a: 1, c: new Int32(3), d: 5 });
 	document.apply({ d: 5, c: 3, a: 1, n: 0 });
 	expect([...document.elements].map(element => element.currentKey)).toEqual(['d', 'c', 'a', 'b', 'n']);
+	document.cancel();
+	expect([document.toEJSON(), document.isModified()]).toEqual([new Document({ a: 0, b: 2, d: 4 }).toEJSON(), false]);
 });
 
 test('documents are read from text', () => {

@@ -43,6 +43,8 @@ export class Document extends Emitter<DocumentEventArguments> {
 	updating = false;
 	/** The text of the JSON view while it isn't saved. */
 	modifiedEJSONString: string | null = null;
+	/** The fields have taken over an order that was written as text. */
+	#isArranged = false;
 
 	constructor(doc: PlainDocument, cloned = false) {
 		super();
@@ -78,7 +80,7 @@ export class Document extends Emitter<DocumentEventArguments> {
 	}
 
 	isModified(): boolean {
-		return this.#touchedElements().some(element => element.isModified());
+		return this.hasNewOrder() || this.#touchedElements().some(element => element.isModified());
 	}
 
 	/** Whether a part of it can't be saved as it is. */
@@ -137,8 +139,8 @@ export class Document extends Emitter<DocumentEventArguments> {
 		});
 		const isKept = new Set(kept);
 		for (const element of [...this.elements]) if (!isKept.has(element)) element.remove();
-		this.elements.arrange(kept);
-		this.emitVisibleElementsChanged();
+		this.#arrange(kept);
+		this.#isArranged = true;
 	}
 
 	/**
@@ -185,8 +187,9 @@ export class Document extends Emitter<DocumentEventArguments> {
 		};
 	}
 
-	/** Whether the fields stand in another order than an update of the changed ones would give them. */
+	/** Whether the text has put fields where an update of the changed ones would leave none. */
 	hasNewOrder(): boolean {
+		if (!this.#isArranged) return false;
 		const names = Object.keys(this.generateObject());
 		const originals = Object.keys(this.doc).filter(name => names.includes(name));
 		const added = names.filter(name => !Object.hasOwn(this.doc, name)).sort();
@@ -225,6 +228,8 @@ export class Document extends Emitter<DocumentEventArguments> {
 
 	cancel() {
 		for (const element of this.#touchedElements()) element.cancel();
+		if (this.#isArranged) this.#arrange(Object.keys(this.doc).flatMap(key => this.get(key) ?? []));
+		this.#isArranged = false;
 		this.emit('Document::Cancel');
 	}
 
@@ -324,6 +329,11 @@ export class Document extends Emitter<DocumentEventArguments> {
 
 	_bubbleUp<Name extends keyof ElementEventArguments>(event: Name, ...args: ElementEventArguments[Name]) {
 		this.emit(event, ...(args as DocumentEventArguments[Name]));
+	}
+
+	#arrange(elements: readonly Element[]) {
+		this.elements.arrange(elements);
+		this.emitVisibleElementsChanged();
 	}
 
 	#changeValues(change: (value: unknown, key: string) => unknown) {

@@ -550,7 +550,8 @@ test('a text in which fields were put in other places replaces the document, unl
 	answers.findOneAndReplace = replace;
 	doc.startEditing();
 	doc.setModifiedEJSONString('{ "_id": 1, "b": 2, "a": 1 }');
-	doc.apply({ _id: new Int32(1), b: new Int32(2), a: new Int32(1) });
+	store.actions.viewChanged('Table');
+	expect(store.hasUnsavedEdits()).toBe(true);
 	await store.actions.updateDocument(doc);
 	const [, query, replacement] = replace.mock.calls[0] as unknown as [string, PlainDocument, PlainDocument];
 	expect(Object.keys(replacement)).toEqual(['_id', 'b', 'a']);

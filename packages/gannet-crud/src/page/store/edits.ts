@@ -19,7 +19,7 @@ export function updateDocument(crud: Crud, document: Document): Promise<void> {
 	return writeDocument(crud, document, {
 		async prepare() {
 			// Fields in a new order replace the document: an update would put the new ones at its end.
-			if (document.modifiedEJSONString !== null && document.hasNewOrder()) {
+			if (document.hasNewOrder()) {
 				const { replacement, options } = await createReplacement(crud, document);
 				return { query: document.getQueryForOriginal(options), replacement };
 			}
