@@ -323,11 +323,28 @@ test('documents that are read while another one is written are read once more', 
 	expect(store.state.docs.map(({ doc }) => doc)).toEqual([{ _id: 1, a: 2 }]);
 });
 
+test('an edit whose answer got lost is no change of somebody else when it is saved again', async () => {
+	const { answers, apply, store } = create();
+	await apply();
+	const [doc] = store.state.docs;
+	doc.get('size')?.edit(new Int32(5));
+	answers.findOneAndUpdate = async () => null;
+	const blocked = vi.fn();
+	doc.on('Document::UpdateBlocked', blocked);
+	answers.find = async () => [{ _id: new Int32(0), size: new Int32(6) }];
+	await store.actions.updateDocument(doc);
+	expect(blocked).toHaveBeenCalledOnce();
+	answers.find = async () => [{ _id: new Int32(0), size: new Int32(5) }];
+	await store.actions.updateDocument(doc);
+	expect(blocked).toHaveBeenCalledOnce();
+	expect(store.state.news).toBe('Document updated.');
+});
+
 test('a document that is gone is not replaced, and the user hears of it', async () => {
 	const { answers, apply, store } = create();
 	await apply();
 	const [doc] = store.state.docs;
-	answers.findOneAndReplace = async () => null;
+	Object.assign(answers, { findOneAndReplace: async () => null, find: async () => [] });
 	const failed = vi.fn();
 	doc.on('Document::UpdateError', failed);
 	await store.actions.replaceDocument(doc);

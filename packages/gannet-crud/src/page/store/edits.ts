@@ -5,7 +5,7 @@ import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { getIdText, getOriginalId } from './document-id';
-import { findAndModifyWithFallback, lacksFieldExpressions, type Write } from './find-and-modify';
+import { findAndModifyWithFallback, findWritten, lacksFieldExpressions, type Write } from './find-and-modify';
 import { keepOpenFields } from './keep-open-fields';
 import { getPage } from './refresh';
 
@@ -91,7 +91,9 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		}
 		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
 		const { namespace } = crud.collection;
-		const written = await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud));
+		const written =
+			(await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud))) ??
+			(await findWritten(dataService, namespace, write, edited));
 		if (!written) {
 			// Somebody else has changed it: that is fetched when the user has decided what to do.
 			crud.setState({ hasNewer: true });

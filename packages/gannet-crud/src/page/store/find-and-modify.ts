@@ -1,5 +1,6 @@
 import type { Document as PlainDocument } from '@gannet/bson';
 import type { DataService } from '@gannet/data-service-types';
+import { Document } from '@gannet/document-model';
 
 /** A write to the one document that the query finds. */
 export type Write = { query: PlainDocument } & (
@@ -42,6 +43,21 @@ export async function findAndModifyWithFallback(
 		: dataService.replaceOne(ns, query, write.replacement));
 	if (matchedCount === 0) return null;
 	// The write is done, whether or not the document can be read again.
-	const [written] = await dataService.find(ns, { _id: query._id }, valueOptions).catch(() => []);
-	return written ?? edited;
+	return (await readAgain(dataService, ns, query)) ?? edited;
+}
+
+async function readAgain(dataService: DataService, ns: string, { _id }: PlainDocument): Promise<PlainDocument | null> {
+	const [stored] = await dataService.find(ns, { _id }, valueOptions).catch(() => []);
+	return stored ?? null;
+}
+
+/** Gives the document when it is stored just as the write would leave it: the answer to an earlier attempt got lost. */
+export async function findWritten(
+	dataService: DataService,
+	ns: string,
+	{ query }: Write,
+	edited: PlainDocument,
+): Promise<PlainDocument | null> {
+	const stored = await readAgain(dataService, ns, query);
+	return stored && new Document(stored).toEJSON() === new Document(edited).toEJSON() ? stored : null;
 }
