@@ -1,6 +1,5 @@
 import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import { Emitter } from '@gannet/gannet-utils';
-import isEqual from 'lodash/isEqual';
 import { toCanonicalEJSONString } from './canonical-ejson';
 import { holdsDecrypted, isDecrypted } from './decrypted-keys';
 import type { Document } from './document';
@@ -13,6 +12,7 @@ import {
 	defaultValueForType,
 	isExpandable,
 	isInternalFieldKey,
+	isSameValue,
 	type Members,
 	readTyped,
 	toTyped,
@@ -479,11 +479,11 @@ export class Element extends Emitter<ElementEventArguments> {
 
 	/** Whether this is the element's value already, perhaps as a text. Of records and lists nobody knows. */
 	#holds(value: unknown): boolean {
-		return !this.elements && this.currentTypeValid && isEqual(this.#finishedValue(), value);
+		return !this.elements && this.currentTypeValid && isSameValue(this.#finishedValue(), value);
 	}
 
 	#hasChangedValue(): boolean {
-		return !isEqual(this.value, this.#finishedValue());
+		return !isSameValue(this.value, this.#finishedValue());
 	}
 
 	/** The current value. A text that is still being typed counts as what it is going to be. */

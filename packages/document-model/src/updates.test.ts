@@ -1,4 +1,4 @@
-import { BSONRegExp, Int32, kDecoratedKeys } from '@gannet/bson';
+import { BSONRegExp, Double, Int32, kDecoratedKeys } from '@gannet/bson';
 import { expect, test } from 'vitest';
 import { Document, type Element } from './index';
 
@@ -40,6 +40,15 @@ test.each<[string, Case]>([
 				$set: { a: new Int32(5), 'b.c': new Int32(4), e: new Int32(3), f: 'x' },
 				$unset: { d: true },
 			},
+		},
+	],
+	[
+		'a zero without its sign',
+		{
+			doc: { a: new Double(-0) },
+			edit: document => at(document, 'a').editText('0'),
+			query: { a: just(new Double(-0)) },
+			updateDoc: { $set: { a: new Double(0) } },
 		},
 	],
 	['no change', { doc: { a: 'x' }, edit: document => at(document, 'a').edit('x') }],

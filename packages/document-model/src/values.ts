@@ -1,5 +1,7 @@
+import { Double } from '@gannet/bson';
 import { BsonTypeCaster, plainText } from '@gannet/bson-type-checker';
 import { isPlainRecord } from '@gannet/gannet-utils';
+import isEqual from 'lodash/isEqual';
 
 /** The members of a record or a list as it came, from which the elements are made. */
 export type Members = Record<string, unknown> | unknown[];
@@ -12,6 +14,10 @@ export const typeOf = (value: unknown) => (isPlainRecord(value) ? 'Object' : Bso
 /** Plain numbers get a type of their own, as all others have one. */
 export const toTyped = (value: unknown) =>
 	typeof value === 'number' ? BsonTypeCaster.cast(value, BsonTypeCaster.type(value)) : value;
+
+/** Whether nothing would change with the other value. A zero has a sign. */
+export const isSameValue = (one: unknown, other: unknown): boolean =>
+	one instanceof Double && other instanceof Double ? Object.is(one.value, other.value) : isEqual(one, other);
 
 /** The value with which a field of the type begins. */
 export function defaultValueForType(type: string): unknown {
