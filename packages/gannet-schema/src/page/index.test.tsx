@@ -1,4 +1,4 @@
-import { type Document, Int32 } from '@gannet/bson';
+import { Decimal128, type Document, Double, Int32, Long, Timestamp } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
 import { serve } from '@gannet/ferrule-ipc';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
@@ -121,6 +121,20 @@ test('values are put into the filter by pointer and keyboard, and charts show wh
 	expect(filter.element().textContent).toBe(before);
 	await screen.getByRole('button', { name: 'Add City' }).first().click();
 	await expectFilter('"place.city":"City');
+});
+
+test('however rare types are, their names can be read within their column', async () => {
+	const rare = ['a', true, new Date(), /a/, new Double(0.5), new Long(1), new Decimal128('1'), new Timestamp(1n)];
+	const documents = Array.from({ length: 500 }, (_, index) => ({ size: rare[index] ?? new Int32(index) }));
+	const { screen, analyze } = await open({ sampler: createSampler(documents) });
+	await analyze();
+	const types = screen.getByTestId('schema-field-type-list');
+	await expect.element(types.getByRole('button', { name: 'String (0.2%)' })).toBeVisible();
+	const { right } = types.element().getBoundingClientRect();
+	const names = [...types.element().querySelectorAll('button > :first-child')];
+	expect(names).toHaveLength(9);
+	expect(names.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)).toEqual([]);
+	expect(Math.max(...names.map(name => name.getBoundingClientRect().right))).toBeLessThanOrEqual(right);
 });
 
 test('an analysis can be stopped while it samples; failures tell what to do', async () => {

@@ -25,7 +25,7 @@ const columnsStyle = css({
 	'@media (max-width: 800px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
 });
 const nameLineStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], minHeight: 28 });
-const nameStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: 'bold' });
+const nameStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'pre', fontWeight: 'bold' });
 const nestedStyle = css({ display: 'grid', gap: spacing[200], marginTop: spacing[400] });
 
 const isAbsence = ({ name }: AnalyzedType) => name === 'Undefined';

@@ -18,8 +18,8 @@ interface TypeBarsProps {
 	isInArray?: boolean;
 }
 
-const listStyle = css({ display: 'flex', margin: 0, padding: 0, listStyle: 'none' });
-/** However rare a type is, its name can be read. */
+/** However rare a type is, its name can be read. Many of them take several lines. */
+const listStyle = css({ display: 'flex', flexWrap: 'wrap', margin: 0, padding: 0, listStyle: 'none' });
 const typeStyle = css({ minWidth: 'min-content' });
 const barStyle = css({
 	display: 'flex',
@@ -79,7 +79,7 @@ export function TypeBars({ types, active, onActivate, isInArray = false }: TypeB
 					),
 				};
 				return (
-					<li key={name} className={typeStyle} style={{ width: `${probability * 100}%` }}>
+					<li key={name} className={typeStyle} style={{ flex: `${probability * 100} 0 0` }}>
 						{isAbsence ? (
 							<div {...bar} />
 						) : (
