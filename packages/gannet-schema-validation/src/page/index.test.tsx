@@ -160,6 +160,18 @@ test('rules that could not be read cannot be replaced', async () => {
 	await expect.element(editor).toHaveTextContent('owner');
 });
 
+test('rules that the server refuses stay in the editor, with its reason', async () => {
+	const { screen, dataService, editor, write, press, apply } = await open({ owner });
+	dataService.answers.updateCollection = async () => {
+		throw new Error('unknown top level operator: $size');
+	};
+	await press('Edit rules');
+	await write('{ $size: 1 }');
+	await apply();
+	await expect.element(screen.getByText('unknown top level operator: $size')).toBeVisible();
+	await expect.element(editor).toHaveTextContent('{ $size: 1 }');
+});
+
 test('a stopped generation leaves everything as it was; a finished one is there to be reviewed', async () => {
 	const finish: (() => void)[] = [];
 	const { screen, editor, press } = await open(
@@ -220,6 +232,9 @@ test('documents of an earlier preview are not shown', async () => {
 	};
 	await press('Preview documents');
 	await expect.element(failed).toHaveTextContent('operation exceeded time limit');
+	dataService.answers.aggregate = async () => [{ _id: 'late' }];
+	await failed.getByRole('button', { name: 'Try again' }).click();
+	await expect.element(failed).toHaveTextContent('late');
 });
 
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {

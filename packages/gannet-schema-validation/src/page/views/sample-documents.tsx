@@ -32,7 +32,8 @@ const columnsStyle = css({
 });
 const headingStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200], marginBottom: spacing[200] });
 const previewStyle = css({ height: 192, overflow: 'auto' });
-const emptyStyle = css({ display: 'grid', placeItems: 'center', height: 192 });
+const emptyStyle = css({ display: 'grid', placeItems: 'center', height: 192, overflow: 'auto' });
+const failureStyle = css({ display: 'grid', justifyItems: 'center', gap: spacing[200], overflowWrap: 'anywhere' });
 
 /** What the rules in the editor mean for documents that are there already. */
 export function SampleDocuments() {
@@ -88,6 +89,7 @@ interface PreviewProps {
 }
 
 function Preview({ state, document, error }: PreviewProps) {
+	const dispatch = validationStore.useDispatch();
 	if (document) {
 		return (
 			<KeylineCard className={previewStyle} data-testid="document-preview">
@@ -98,7 +100,14 @@ function Preview({ state, document, error }: PreviewProps) {
 	return (
 		<KeylineCard className={emptyStyle} data-testid="load-sample-no-preview">
 			{state === 'loading' && <span role="status">Searching…</span>}
-			{state === 'error' && `It isn't known whether there is one: ${error?.message}`}
+			{state === 'error' && (
+				<div className={failureStyle}>
+					It isn't known whether there is one: {error?.message}
+					<Button size="xsmall" onClick={() => dispatch(fetchSampleDocuments())}>
+						Try again
+					</Button>
+				</div>
+			)}
 			{state === 'success' && 'No Preview Documents'}
 		</KeylineCard>
 	);
