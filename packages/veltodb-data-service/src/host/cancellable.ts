@@ -3,7 +3,7 @@ import { raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import type { DeploymentConnection } from './deployment-connection';
 import { runCommand } from './run-command';
 
-/** So long the caller waits for the server to hear that the operation is cancelled. */
+/** So long the caller waits for the server to hear that a write is cancelled: what was written is shown after that. */
 const farewellMS = 1000;
 
 /** Runs an operation that can be ended: then it has a session of its own, and what the server does for that is killed. */
@@ -11,28 +11,26 @@ export async function runCancellable<T>(
 	{ client, log }: DeploymentConnection,
 	signal: AbortSignal | undefined,
 	run: (session?: ClientSession) => Promise<T>,
-	stop?: () => Promise<void>,
+	{ stop, isWriting = false }: { stop?: () => Promise<void>; isWriting?: boolean } = {},
 ): Promise<T> {
 	if (!signal) return run();
 	throwIfAborted(signal);
 	const session = client.startSession();
+	const leave = async () => {
+		try {
+			if (!signal.aborted) return;
+			await stop?.();
+			await runCommand(client.db('admin'), { killSessions: [session.id] });
+		} catch (error) {
+			log.warn(1_001_000_140, 'Attempting to kill the operation failed', { error: (error as Error).message });
+		} finally {
+			void session.endSession(); // a transaction that is still open takes a request, which nobody needs to wait for
+		}
+	};
 	try {
 		return await raceWithAbort(run(session), signal);
-	} catch (error) {
-		if (signal.aborted) {
-			const kill = async () => {
-				await stop?.();
-				await runCommand(client.db('admin'), { killSessions: [session.id] });
-			};
-			try {
-				await raceWithAbort(kill(), AbortSignal.timeout(farewellMS));
-			} catch (killError) {
-				const { message } = killError as Error;
-				log.warn(1_001_000_140, 'Attempting to kill the operation failed', { error: message });
-			}
-		}
-		throw error;
 	} finally {
-		void session.endSession(); // a transaction that is still open takes a request, which nobody needs to wait for
+		const farewell = leave();
+		if (isWriting && signal.aborted) await raceWithAbort(farewell, AbortSignal.timeout(farewellMS)).catch(() => {});
 	}
 }

@@ -134,7 +134,7 @@ test.each<[string, (signal: AbortSignal) => Promise<unknown>]>([
 	await vi.waitFor(() => expect(received(name)).toBeDefined());
 	controller.abort();
 	await expect(running).rejects.toMatchObject({ name: 'AbortError' });
-	expect(received('killSessions')?.killSessions).toEqual([received(name)?.lsid]);
+	await vi.waitFor(() => expect(received('killSessions')?.killSessions).toEqual([received(name)?.lsid]));
 	await expect(run(controller.signal)).rejects.toMatchObject({ name: 'AbortError' });
 });
 
@@ -150,6 +150,28 @@ test('a cancelled call gives its connection back though the server never answers
 	await expect(finding).rejects.toMatchObject({ name: 'AbortError' });
 	expect(await narrow.find('shop.orders', {})).toEqual([]);
 	await narrow.disconnect();
+});
+
+test('whoever cancels doesn’t wait for a server that has fallen silent, unless something was being written', async () => {
+	const silence = { delay: new Promise(() => {}) };
+	await insert('orders', [{ _id: 1 }]);
+	const received = deployment.record();
+	const durations: number[] = [];
+	for (const pipeline of [[{ $match: {} }], [{ $out: 'copy' }]]) {
+		onTestFinished(deployment.disturb('aggregate', silence));
+		onTestFinished(deployment.disturb('killSessions', silence));
+		const controller = new AbortController();
+		const running = dataService.aggregate('shop.orders', pipeline, {}, { abortSignal: controller.signal });
+		await vi.waitFor(() =>
+			expect(received.filter(({ name }) => name === 'aggregate')).toHaveLength(durations.length + 1),
+		);
+		const start = performance.now();
+		controller.abort();
+		await expect(running).rejects.toMatchObject({ name: 'AbortError' });
+		durations.push(performance.now() - start);
+	}
+	expect(durations[0]).toBeLessThan(500);
+	expect(durations[1]).toBeGreaterThan(900);
 });
 
 test('whoever cancels doesn’t wait for a server that is gone', async () => {

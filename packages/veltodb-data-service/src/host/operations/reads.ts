@@ -1,5 +1,11 @@
 import type { Document } from '@gannet/bson';
-import type { AggregateOptions, ExplainOptions, SampleOptions, SampleQuery } from '@gannet/data-service-types';
+import {
+	type AggregateOptions,
+	type ExplainOptions,
+	isWriting,
+	type SampleOptions,
+	type SampleQuery,
+} from '@gannet/data-service-types';
 import type * as driver from '@gannet/driver/host';
 import { formatSort } from '@gannet/driver/host';
 import { runCancellable } from '../cancellable';
@@ -39,7 +45,11 @@ const forReader =
 
 /** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
 const through =
-	<Query, T>(open: Open<Query>, read: (cursor: Cursor, execution: Execution) => Promise<T>) =>
+	<Query, T>(
+		open: Open<Query>,
+		read: (cursor: Cursor, execution: Execution) => Promise<T>,
+		writes = (_query: Query) => false,
+	) =>
 	async (service: HostDataService, ns: string, query: Query, options?: TimeLimit, execution: Execution = {}) => {
 		let cursor: Cursor | undefined;
 		const run = (session?: driver.ClientSession) => {
@@ -47,7 +57,8 @@ const through =
 			cursor = open(service, ns, query, { ...options, ...ours });
 			return read(cursor, execution);
 		};
-		return runCancellable(service, execution.abortSignal, run, async () => cursor?.close());
+		const stop = async () => cursor?.close();
+		return runCancellable(service, execution.abortSignal, run, { stop, isWriting: writes(query) });
 	};
 
 /** Gives the documents, or hands each over as soon as it is there. */
@@ -84,7 +95,11 @@ export const reads = {
 		run: through(openFind, readAll),
 	},
 	findCursor: { logId: 1_001_000_043, run: forReader(openFind) },
-	aggregate: { logId: 1_001_000_181, describe: describeAggregate, run: through(openAggregate, readAll) },
+	aggregate: {
+		logId: 1_001_000_181,
+		describe: describeAggregate,
+		run: through(openAggregate, readAll, pipeline => isWriting('aggregate', ['', pipeline])),
+	},
 	aggregateCursor: { logId: 1_001_000_041, describe: describeAggregate, run: forReader(openAggregate) },
 	explainFind: { logId: 1_001_000_046, describe: describeExplain, run: through(openFind, explain) },
 	explainAggregate: { logId: 1_001_000_177, describe: describeExplain, run: through(openAggregate, explain) },
