@@ -13,7 +13,7 @@ interface BreadcrumbsProps {
 }
 
 const trailStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[100], minWidth: 0 });
-const ellipsis = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' } as const;
+const ellipsis = { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'pre' } as const;
 const nameStyle = css({ ...ellipsis, minWidth: 0, fontWeight: 'bold' });
 // Only long names are cut off, so that "local" can be told from "live" beside them.
 const shortNameStyle = css({ flexShrink: 0 });

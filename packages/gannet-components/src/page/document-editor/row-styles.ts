@@ -97,7 +97,7 @@ export const keyTextStyle = css({
 	maxWidth: '100%',
 	overflow: 'hidden',
 	textOverflow: 'ellipsis',
-	whiteSpace: 'nowrap',
+	whiteSpace: 'pre',
 });
 export const separatorStyle = css({ flex: 'none', userSelect: 'none' });
 export const valueStyle = css({ flex: 1, minWidth: 0 });

@@ -7,7 +7,7 @@ interface IndexKey {
 	value: unknown;
 }
 
-const badgeStyle = css({ gap: spacing[100], textTransform: 'none' });
+const badgeStyle = css({ gap: spacing[100], textTransform: 'none', whiteSpace: 'pre' });
 const listStyle = css({
 	display: 'inline-flex',
 	gap: spacing[100],

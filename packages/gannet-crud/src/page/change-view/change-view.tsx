@@ -30,7 +30,7 @@ const caretStyle = css({
 	color: 'inherit',
 	cursor: 'pointer',
 });
-const keyStyle = css({ flex: 'none', fontWeight: 'bold' });
+const keyStyle = css({ flex: 'none', fontWeight: 'bold', whiteSpace: 'pre' });
 const valueStyle = css({ minWidth: 0, '& > *': { display: 'inline-block', maxWidth: '100%', verticalAlign: 'top' } });
 
 const marks = {

@@ -523,7 +523,7 @@ function createHeader(name: string, getType?: () => string, getMark?: (cell: Cel
 			const label = document.createElement('b');
 			label.textContent = `${name} `;
 			const hidden = getType ? '' : '; clip-path: inset(50%)';
-			this.#element.style.cssText = `padding: 0 8px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap${hidden}`;
+			this.#element.style.cssText = `padding: 0 8px; overflow: hidden; text-overflow: ellipsis; white-space: pre${hidden}`;
 			this.#element.append(label, this.#type);
 			this.refresh(params);
 		}

@@ -30,7 +30,7 @@ const selectedStyle = css({
 	[fromAfar]: { boxShadow: 'inset 0 0 0 10px var(--diagram-selection)' },
 	[inHighContrast]: { outline: '4px solid Highlight', outlineOffset: -4 },
 });
-const cutStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
+const cutStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'pre' });
 const titleStyle = css({
 	height: titleHeight,
 	boxSizing: 'border-box',

@@ -104,6 +104,7 @@ function createEditorTheme(theme: EditorTheme) {
 				textOverflow: 'ellipsis',
 				lineHeight: '110%',
 			},
+			'.cm-completionIcon-field + *, .cm-completionIcon-property + *': { whiteSpace: 'pre' },
 			'.cm-completionDetail': { margin: '0 1em', fontStyle: 'normal', opacity: 0.5 },
 			'.cm-completionMatchedText': {
 				color: colors.autocompleteMatchColor,

@@ -76,7 +76,7 @@ export const chipStyle = css({
 	alignItems: 'center',
 	boxSizing: 'border-box',
 	overflow: 'hidden',
-	whiteSpace: 'nowrap',
+	whiteSpace: 'pre',
 	borderRadius: 4,
 	fontFamily: fontFamilies.default,
 	transition: backgroundTransition,

@@ -173,6 +173,7 @@ const leftStyle = css({ gridArea: 'left-glyph' });
 const rightStyle = css({ gridArea: 'right-glyph' });
 const textStyle = css({ gridArea: 'text', lineHeight: '16px' });
 const titleStyle = css({
+	whiteSpace: 'pre-wrap',
 	overflowWrap: 'anywhere',
 	fontSize: 'inherit',
 	lineHeight: 'inherit',

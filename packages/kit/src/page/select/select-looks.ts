@@ -58,7 +58,7 @@ export const buttonTextStyle = css({
 	overflow: 'hidden',
 	textAlign: 'left',
 	textOverflow: 'ellipsis',
-	whiteSpace: 'nowrap',
+	whiteSpace: 'pre',
 });
 
 const pressed = '&:hover, &:active';
