@@ -151,6 +151,19 @@ export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 		);
 	}
 
+	/** Lists databases and collections anew, and fetches the statistics of all databases. */
+	async refreshDatabases({ dataService }: LoadOptions): Promise<void> {
+		const options = { dataService, force: true };
+		await load(this, 'refreshingStatus', async () => {
+			await this.fetchDatabases(options);
+			const failures = await fetchEach(this.databases, async database => {
+				await Promise.all([database.fetchCollections(options), database.fetch(options)]);
+			});
+			// What the user may not see of single ones is no failure.
+			if (failures.length > 0 && failures.length === this.databases.length) throw failures[0];
+		});
+	}
+
 	async getIsSearchSupported({ ns, dataService, force = false }: FetchOptions & { ns: string }): Promise<boolean> {
 		if (this.isSearchIndexesSupported === undefined || force) {
 			this.set({ isSearchIndexesSupported: await dataService.isListSearchIndexesSupported(ns) });

@@ -1,5 +1,5 @@
 import { createServiceProvider, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
-import { LoadingError, openToast } from '@gannet/gannet-components/page';
+import { LoadingState, openToast } from '@gannet/gannet-components/page';
 import { connectionsLocator, dataServiceLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -62,5 +62,5 @@ export const NamespaceProvider = createServiceProvider(function NamespaceProvide
 	const { model, error, retry } = useNamespaceModel(namespace, deployment, onNamespaceFallbackSelect, memory);
 	if (model) return <NamespaceModelContext value={model}>{children}</NamespaceModelContext>;
 	// The title of a tab has no room for it.
-	return error && onNamespaceFallbackSelect && <LoadingError subject={namespace} message={error} onRetry={retry} />;
+	return onNamespaceFallbackSelect && <LoadingState subject={namespace} error={error} onRetry={retry} />;
 });

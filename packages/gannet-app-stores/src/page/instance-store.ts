@@ -139,13 +139,9 @@ export function activateInstanceStore(
 
 	on(globalAppRegistry, 'refresh-data', () => refreshAll());
 
-	react('refresh-databases', [1_001_000_296, 'Failed to refresh databases'], async ({ instance, dataService }) => {
-		const options = { dataService, force: true };
-		await instance.fetchDatabases(options);
-		await fetchEach(instance.databases, async database => {
-			await Promise.all([database.fetchCollections(options), database.fetch(options)]);
-		});
-	});
+	react('refresh-databases', [1_001_000_296, 'Failed to refresh databases'], ({ instance, dataService }) =>
+		instance.refreshDatabases({ dataService }),
+	);
 
 	on(globalAppRegistry, 'sidebar-filter-navigation-list', () => {
 		for (const connectionId of instancesManager.listVeltoDBInstances().keys()) fetchAllCollections(connectionId);

@@ -1,15 +1,6 @@
 import type { CollectionTabProps } from '@gannet/collection-tab-contracts';
 import type { CollectionInfo } from '@gannet/data-service-types';
-import {
-	css,
-	cx,
-	ErrorBoundary,
-	LoadingError,
-	lateLoaderStyle,
-	SpinLoaderWithLabel,
-	spacing,
-	TabNavBar,
-} from '@gannet/gannet-components/page';
+import { css, ErrorBoundary, LoadingState, spacing, TabNavBar } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
@@ -19,8 +10,6 @@ import type { ReactNode } from 'react';
 import { CollectionHeader } from './collection-header';
 import { useCollectionTabs } from './collection-tabs';
 import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
-
-const loaderStyle = css({ justifyContent: 'center', height: '100%', margin: '0 auto' });
 
 /** Everything in the tab depends on what kind of collection this is, so nothing else shows before that is known. */
 export function CollectionTab(props: WorkspaceProps<'Collection'>) {
@@ -38,9 +27,7 @@ export function CollectionTab(props: WorkspaceProps<'Collection'>) {
 			/>
 		);
 	}
-	if (metadataError === null)
-		return <SpinLoaderWithLabel progressText="Loading collection" className={cx(lateLoaderStyle, loaderStyle)} />;
-	return <LoadingError subject="the collection" message={metadataError} onRetry={() => dispatch(fetchMetadata())} />;
+	return <LoadingState subject="the collection" error={metadataError} onRetry={() => dispatch(fetchMetadata())} />;
 }
 
 interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
@@ -50,7 +37,7 @@ interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 }
 
 // Whoever zooms in scrolls the tab as a whole, instead of having toolbars without documents.
-const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 720, minHeight: 440 });
+const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 640, minHeight: 440 });
 const modalsStyle = css({ position: 'relative', zIndex: 100 });
 
 function LoadedCollectionTab({ metadata, editedView, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {

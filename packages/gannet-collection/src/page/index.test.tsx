@@ -86,11 +86,11 @@ test('a collection that loads slowly says so; one that cannot be loaded says why
 	const [call, secondCall] = [dataService.hold('collectionInfo'), dataService.hold('collectionInfo')];
 	const screen = await open('shop.orders', { dataService });
 	await call.called;
-	await expect.element(screen.getByText('Loading collection')).toBeVisible();
+	await expect.element(screen.getByText('Loading the collection')).toBeVisible();
 	call.fail(new Error('connection timed out'));
 	await expect.element(screen.getByText(/loading the collection: connection timed out/)).toBeVisible();
 	await screen.getByRole('button', { name: 'Try again' }).click();
-	await expect.element(screen.getByText('Loading collection')).toBeVisible();
+	await expect.element(screen.getByText('Loading the collection')).toBeVisible();
 	secondCall.release();
 	await expect.element(screen.getByText('Content of Documents')).toBeVisible();
 });

@@ -1,6 +1,6 @@
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { useCanWrite } from '@gannet/gannet-app-stores/page';
-import { LoadingError, WorkspaceTab } from '@gannet/gannet-components/page';
+import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
@@ -35,7 +35,7 @@ const heights = { withStats: { grid: 238, list: 118 }, plain: { grid: 88, list: 
 
 export function CollectionsView({ namespace }: { namespace: string }) {
 	const collections = collectionsStore.useSelector(state => state.collections);
-	const { status, error } = collectionsStore.useSelector(state => state.collectionsLoadingStatus);
+	const loading = collectionsStore.useSelector(state => state.collectionsLoadingStatus);
 	const dispatch = collectionsStore.useDispatch();
 	const globalAppRegistry = useGlobalAppRegistry();
 	const connection = useConnectionInfo();
@@ -48,14 +48,12 @@ export function CollectionsView({ namespace }: { namespace: string }) {
 	const refresh = () => dispatch(refreshCollections());
 	const create = () => globalAppRegistry.emit('open-create-collection', new Namespace(namespace), about);
 	const drop = (id: string) => globalAppRegistry.emit('open-drop-collection', new Namespace(id), about);
-	if (status === 'error' && !collections.length)
-		return <LoadingError subject="collections" message={error} onRetry={refresh} />;
 	return (
 		<NamespaceItemsGrid
 			itemType="collection"
 			namespace={namespace}
 			items={collections}
-			error={error}
+			loading={loading}
 			sortBy={[
 				{ name: 'name', label: 'Collection Name' },
 				{ name: 'document_count', label: 'Documents' },

@@ -9,7 +9,6 @@ import {
 	EmptyContent,
 	Icon,
 	Link,
-	LoadingError,
 	PerformanceSignals,
 	spacing,
 	WorkspaceTab,
@@ -23,7 +22,7 @@ import { Namespace } from '@gannet/veltodb-ns';
 import { type DatabaseRecord, databasesStore } from './databases-store';
 import { formatCompactNumber } from './format-compact-number';
 import { NamespaceItemCard, type NamespaceParam } from './namespace-item-card';
-import { type NamespaceGridHandlers, NamespaceItemsGrid } from './namespace-items-grid';
+import { isListed, type Loading, type NamespaceGridHandlers, NamespaceItemsGrid } from './namespace-items-grid';
 
 export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
 	const { title } = useConnectionInfo();
@@ -41,7 +40,7 @@ export function DatabasesTabTitle(props: WorkspaceTabHeaderProps) {
 
 export function DatabasesView() {
 	const databases = databasesStore.useSelector(state => state.databases);
-	const { status, error } = databasesStore.useSelector(state => state.databasesLoadingStatus);
+	const loading = databasesStore.useSelector(state => state.databasesLoadingStatus);
 	const isGenuineVeltoDB = databasesStore.useSelector(state => state.isGenuineVeltoDB);
 	const canWrite = useCanWrite();
 	const connection = useConnectionInfo();
@@ -51,17 +50,15 @@ export function DatabasesView() {
 	const about = { connectionId: connection.id };
 	const refresh = () => globalAppRegistry.emit('refresh-databases', about);
 	const create = canWrite ? () => globalAppRegistry.emit('open-create-database', about) : undefined;
-	if (status === 'fetching') return null;
-	if (status === 'error' && !databases.length)
-		return <LoadingError subject="databases" message={error} onRetry={refresh} />;
-	if (databases.length === 0 && !isGenuineVeltoDB) return <NonGenuineWarning />;
+	const isEmpty = databases.length === 0 && isListed(loading);
+	if (isEmpty && !isGenuineVeltoDB) return <NonGenuineWarning />;
 	const { skyloftMetadata: cluster } = connection;
-	if (databases.length === 0 && cluster) return <AddDataZeroState cluster={cluster} onCreateClick={create} />;
+	if (isEmpty && cluster) return <AddDataZeroState cluster={cluster} onCreateClick={create} />;
 	const drop = (name: string) => globalAppRegistry.emit('open-drop-database', name, about);
 	return (
 		<DatabasesGrid
 			databases={databases}
-			error={error}
+			loading={loading}
 			onRefreshClick={refresh}
 			onCreateItemClick={create}
 			onDeleteItemClick={canWrite ? drop : undefined}
@@ -73,7 +70,7 @@ const heights = { withStats: { grid: 154, list: 118 }, plain: { grid: 69, list: 
 
 interface DatabasesGridProps extends NamespaceGridHandlers {
 	databases: readonly DatabaseRecord[];
-	error: string | null;
+	loading: Loading;
 }
 
 function DatabasesGrid({ databases, onDeleteItemClick, ...handlers }: DatabasesGridProps) {

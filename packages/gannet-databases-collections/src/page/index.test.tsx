@@ -92,6 +92,20 @@ test('the view that was chosen is the one that the next tab begins with', async 
 	await expect.element(next.getByTestId('collection-grid-item').first()).toBeVisible();
 });
 
+test('a list that loads slowly says so below its title; one that cannot be loaded says why, and loads when it is tried again', async () => {
+	const dataService = new FakeDataService({ shop });
+	const [list, secondList] = [dataService.hold('listCollections'), dataService.hold('listCollections')];
+	const screen = await openShop({ dataService });
+	const loading = screen.getByText('Loading', { exact: false });
+	await expect.element(loading).toBeVisible();
+	list.fail(new Error('timed out'));
+	await expect.element(screen.getByText(/timed out/)).toBeVisible();
+	await screen.getByRole('button', { name: 'Try again' }).click();
+	await expect.element(loading).toBeVisible();
+	secondList.release();
+	await expect.element(screen.getByText('people')).toBeVisible();
+});
+
 test('a refresh shows what has changed, or why it failed', async () => {
 	const databases: FakeDatabases = { shop: { ...shop } };
 	const dataService = new FakeDataService(databases);

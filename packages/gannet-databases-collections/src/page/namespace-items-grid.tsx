@@ -1,6 +1,7 @@
 import {
 	Banner,
 	css,
+	LoadingState,
 	type SortState,
 	useDOMRect,
 	useSortControls,
@@ -12,6 +13,7 @@ import {
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { useTabState } from '@gannet/gannet-workspaces/page';
+import type { LoadStatus } from '@gannet/instance-model';
 import { type ReactNode, useId } from 'react';
 import { NamespaceItemsToolbar, ViewControl } from './namespace-items-toolbar';
 import { useViewType, type ViewType } from './view-type';
@@ -29,6 +31,16 @@ export interface NamespaceGridHandlers {
 	onDeleteItemClick?: (id: string) => void;
 }
 
+/** How the load of a list stands. An error stays until the next load has ended. */
+export interface Loading {
+	status: LoadStatus;
+	error: string | null;
+}
+
+/** Whether the server has told what there is, if only some time ago. */
+export const isListed = ({ status, error }: Loading): boolean =>
+	status === 'ready' || (status === 'refreshing' && error === null);
+
 interface NamespaceItemsGridProps<Item extends { _id: string }>
 	extends Pick<NamespaceGridHandlers, 'onRefreshClick' | 'onCreateItemClick'> {
 	itemType: 'database' | 'collection';
@@ -39,8 +51,7 @@ interface NamespaceItemsGridProps<Item extends { _id: string }>
 	/** Of a card, in pixels. */
 	itemHeights: Record<ViewType, number>;
 	renderItem: (item: Item, cell: NamespaceCellProps) => ReactNode;
-	/** Why the items couldn't be loaded again. */
-	error: string | null;
+	loading: Loading;
 	banner?: ReactNode;
 }
 
@@ -57,7 +68,7 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 	sortBy,
 	itemHeights,
 	renderItem,
-	error,
+	loading,
 	banner,
 	...handlers
 }: NamespaceItemsGridProps<Item>) {
@@ -79,7 +90,12 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 	const gridId = useId();
 	const toolbar = (
 		<>
-			<NamespaceItemsToolbar itemType={itemType} namespace={namespace} {...handlers}>
+			<NamespaceItemsToolbar
+				itemType={itemType}
+				namespace={namespace}
+				isRefreshing={loading.status === 'refreshing'}
+				{...handlers}
+			>
 				{items.length > 0 && (
 					<>
 						{sortControls}
@@ -87,15 +103,23 @@ export function NamespaceItemsGrid<Item extends { _id: string }>({
 					</>
 				)}
 			</NamespaceItemsToolbar>
-			{error && (
+			{loading.error && items.length > 0 && (
 				<Banner variant="danger">
-					This list may be outdated. An error occurred while loading {itemType}s: {error}
+					This list may be outdated. An error occurred while loading {itemType}s: {loading.error}
 				</Banner>
 			)}
 			{banner}
 			<div {...sizer} />
 		</>
 	);
+	if (items.length === 0 && !isListed(loading)) {
+		const error = loading.status === 'error' ? loading.error : null;
+		return (
+			<WorkspaceContainer toolbar={toolbar}>
+				<LoadingState subject={`${itemType}s`} error={error} onRetry={handlers.onRefreshClick} />
+			</WorkspaceContainer>
+		);
+	}
 	return (
 		<WorkspaceContainer toolbar={toolbar}>
 			{topRef => (

@@ -4,6 +4,7 @@ import {
 	Button,
 	css,
 	Icon,
+	RefreshIcon,
 	SegmentedControl,
 	SegmentedControlOption,
 	spacing,
@@ -19,6 +20,7 @@ interface NamespaceItemsToolbarProps extends Pick<NamespaceGridHandlers, 'onRefr
 	itemType: 'database' | 'collection';
 	/** The database whose collections are shown. */
 	namespace?: string;
+	isRefreshing: boolean;
 	/** Sort and view, or nothing when there is nothing to sort. */
 	children?: ReactNode;
 }
@@ -43,6 +45,7 @@ const actionsStyle = css({
 export function NamespaceItemsToolbar({
 	itemType,
 	namespace,
+	isRefreshing,
 	onRefreshClick,
 	onCreateItemClick,
 	children,
@@ -73,7 +76,7 @@ export function NamespaceItemsToolbar({
 							Create {itemType}
 						</Button>
 					)}
-					<Button size="small" leftGlyph={<Icon glyph="Refresh" />} onClick={onRefreshClick}>
+					<Button size="small" leftGlyph={<RefreshIcon isRefreshing={isRefreshing} />} onClick={onRefreshClick}>
 						Refresh
 					</Button>
 				</div>

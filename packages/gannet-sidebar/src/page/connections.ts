@@ -27,6 +27,8 @@ export interface OpenConnection extends ConnectionFields {
 	/** How many there are, also while a filter leaves some out. */
 	databasesLength: number;
 	databasesStatus: LoadStatus | undefined;
+	/** The lists, or their statistics, are being fetched. */
+	isRefreshing: boolean;
 	isGenuineVeltoDB: boolean;
 	csfleMode: CSFLEMode | undefined;
 }
@@ -62,10 +64,12 @@ export function getSidebarConnections(
 			isLost: instance?.isLost ?? false,
 			canWrite: instance?.canWrite ?? false,
 			isPerformanceTabAvailable,
-			isPerformanceTabSupported: !isDataLake && Boolean(state.isPerformanceTabSupported[id]),
+			// A server that takes its time to say so may well support it.
+			isPerformanceTabSupported: !isDataLake && state.isPerformanceTabSupported[id] !== false,
 			databases,
 			databasesLength: databases.length,
 			databasesStatus: instance?.databasesStatus,
+			isRefreshing: instance?.isRefreshing ?? false,
 			isGenuineVeltoDB: instance?.genuineVeltoDB.isGenuine ?? true,
 			csfleMode: instance?.csfleMode,
 		};

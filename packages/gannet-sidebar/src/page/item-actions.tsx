@@ -1,5 +1,5 @@
 import { isConnectable } from '@gannet/connection-info';
-import { type ItemAction, type ItemActions, splitBySeparator } from '@gannet/gannet-components/page';
+import { type ItemAction, type ItemActions, RefreshIcon, splitBySeparator } from '@gannet/gannet-components/page';
 import compact from 'lodash/compact';
 import { ConnectButton } from './connect-button';
 import { type CollectionTreeItem, type ConnectionTreeItem, getConnectionItem, type NamedTreeItem } from './tree-items';
@@ -104,7 +104,12 @@ function getConnectionActions(item: ConnectionTreeItem): Controls {
 	if (connection.connectionStatus !== 'connected') {
 		return { actions: getClosedConnectionActions(item), collapseAfter: 1 };
 	}
-	const buttons = compact([refresh, !hasWriteActionsDisabled && createDatabase, isShellEnabled && openShell]);
+	const { isRefreshing } = connection;
+	const buttons = compact([
+		{ ...refresh, icon: <RefreshIcon isRefreshing={isRefreshing} size="xsmall" /> },
+		!hasWriteActionsDisabled && createDatabase,
+		isShellEnabled && openShell,
+	]);
 	const menu = compact([
 		connection.isPerformanceTabAvailable && { ...showMetrics, isDisabled: !connection.isPerformanceTabSupported },
 		!connection.connectionInfo.skyloftMetadata && showInfo,

@@ -134,6 +134,21 @@ test('a search that waits for the lists of a server does not look as if it had f
 	await expect.element(loading).not.toBeInTheDocument();
 });
 
+test('the icon turns while databases are refreshed; that it failed is said', async () => {
+	const { row, dataService } = await openSidebar();
+	const list = dataService.hold('listDatabases');
+	await row(connection).hover();
+	const refresh = row(connection).getByRole('button', { name: 'Refresh databases' });
+	const isTurning = () => refresh.element().getAnimations({ subtree: true }).length > 0;
+	await expect.poll(isTurning).toBe(false);
+	await refresh.click();
+	await expect.poll(isTurning).toBe(true);
+	list.fail(new Error('timed out'));
+	await expect.element(page.getByTestId('toast-databases-not-refreshed--a')).toBeInTheDocument();
+	await expect.poll(isTurning).toBe(false);
+	await expect.element(row('shop')).toBeVisible();
+});
+
 test('each row has the actions that its kind and the rights allow', async () => {
 	const { dataService, row, getMenu, getButtons } = await openSidebar();
 	expect(await getButtons(connection)).toEqual([

@@ -1,4 +1,4 @@
-import type { ConnectionInfo } from '@gannet/connection-info';
+import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { useGlobalAppRegistry } from '@gannet/gannet-app-registry/page';
 import { openToast } from '@gannet/gannet-components/page';
@@ -10,6 +10,7 @@ import { wrapField } from '@gannet/query-vocabulary';
 import { getUseCommand, Namespace } from '@gannet/veltodb-ns';
 import type { SidebarAction } from './item-actions';
 import type { OnItemAction } from './navigation-item';
+import { refreshDatabases, sidebarStore } from './store';
 import { getConnectionItem, type NamedTreeItem } from './tree-items';
 
 interface Dialogs {
@@ -20,6 +21,7 @@ interface Dialogs {
 /** Gives the function that does what an item's button or menu says. */
 export function useItemAction({ onOpenConnectionInfo, onOpenCsfleModal }: Dialogs): OnItemAction {
 	const registry = useGlobalAppRegistry();
+	const dispatch = sidebarStore.useDispatch();
 	const connections = useConnectionActions();
 	const workspaces = useOpenWorkspace();
 	const copyConnectionString = useCopyConnectionString();
@@ -35,7 +37,7 @@ export function useItemAction({ onOpenConnectionInfo, onOpenCsfleModal }: Dialog
 			'select-database': () => workspaces.openCollectionsWorkspace(id, namespace.database),
 			'select-collection': () => workspaces.openCollectionWorkspace(id, namespace.ns),
 			'open-in-new-tab': () => workspaces.openCollectionWorkspace(id, namespace.ns, { newTab: true }),
-			'refresh-databases': () => registry.emit('refresh-databases', about),
+			'refresh-databases': () => dispatch(refreshDatabases(id, getConnectionTitle(info))),
 			'create-database': () => registry.emit('open-create-database', about),
 			'create-collection': () => registry.emit('open-create-collection', namespace, about),
 			'rename-collection': () => registry.emit('open-rename-collection', namespace, about),

@@ -34,4 +34,6 @@ export const countChange = <List extends FetchedList<unknown>>(list: List): List
 
 /** Only who sees nothing yet has to know. */
 export const failFetch = <List extends FetchedList<unknown>>(list: List, error: string): List =>
-	list.status === 'FETCHING' ? { ...list, status: 'ERROR', error } : { ...list, status: 'READY' };
+	list.status === 'FETCHING' || list.error !== null
+		? { ...list, status: 'ERROR', error }
+		: { ...list, status: 'READY' };

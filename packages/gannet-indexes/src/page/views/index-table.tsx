@@ -1,7 +1,11 @@
 import {
 	css,
+	cx,
+	LoadingState,
 	ModelTable,
+	palette,
 	spacing,
+	useDarkMode,
 	useKeptFocus,
 	usePalisadeTable,
 	VisuallyHidden,
@@ -9,8 +13,15 @@ import {
 import { useTabState } from '@gannet/gannet-workspaces/page';
 import type { ColumnDef, Row as EngineRow, SortingState } from '@tanstack/react-table';
 import type { ReactNode } from 'react';
+import type { FetchedList } from '../state/fetching';
+import { refreshView } from '../state/polling';
+import { indexesStore } from '../state/store';
 
 const frameStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px` });
+/** The buttons stay in sight beside columns that are wider than the window. */
+const actionsStyle = (backgroundColor: string) =>
+	css({ '& :is(th, td):last-of-type:not(:first-of-type)': { position: 'sticky', right: 0, backgroundColor } });
+const actionsStyles = { light: actionsStyle(palette.white), dark: actionsStyle(palette.black) };
 
 /** The greater value comes first; rows without one are equal to all others. */
 export function greaterFirst<Item>(a: EngineRow<Item>, b: EngineRow<Item>, column: string): number {
@@ -27,6 +38,17 @@ export const sortable = { enableSorting: true, sortUndefined: false, sortDescFir
 
 /** The column of buttons needs no title that can be seen. */
 export const actionsColumn = { id: 'actions', header: () => <VisuallyHidden>Actions</VisuallyHidden>, size: 90 };
+
+/** Stands there until there is a list. */
+export function MissingIndexes({ subject, list }: { subject: string; list: FetchedList<unknown> }) {
+	const dispatch = indexesStore.useDispatch();
+	const { status, error } = list;
+	if (status === 'NOT_READY') return null;
+	const isLoading = status === 'FETCHING' || status === 'REFRESHING';
+	return (
+		<LoadingState subject={subject} error={isLoading ? null : error} onRetry={() => void dispatch(refreshView())} />
+	);
+}
 
 interface IndexTableProps<Item> {
 	'aria-label': string;
@@ -55,8 +77,10 @@ export function IndexTable<Item extends { renderExpandedContent: () => ReactNode
 		enableSortingRemoval: false,
 	});
 
+	const hasActions = columns.some(({ id }) => id === actionsColumn.id);
+	const theme = useDarkMode() ? 'dark' : 'light';
 	return (
-		<div {...useKeptFocus<HTMLDivElement>()} className={frameStyle}>
+		<div {...useKeptFocus<HTMLDivElement>()} className={cx(frameStyle, hasActions && actionsStyles[theme])}>
 			<ModelTable {...rest} table={table} rowTestId="index-row" shouldTruncate={false} verticalAlignment="middle" />
 		</div>
 	);

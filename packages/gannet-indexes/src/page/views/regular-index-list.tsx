@@ -22,7 +22,7 @@ import { removeFailedIndex } from '../state/regular-indexes';
 import { indexesStore } from '../state/store';
 import { getIndexPage } from './index-docs';
 import { getPropertyKey, type IndexRow, toIndexRows } from './index-rows';
-import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table';
+import { actionsColumn, greaterFirst, IndexTable, MissingIndexes, sortable } from './index-table';
 
 type ListedIndex = IndexRow & { renderExpandedContent: () => ReactNode };
 
@@ -97,6 +97,12 @@ const SizeCell = ({ size, relativeSize = 0 }: IndexRow) =>
 		</Tooltip>
 	);
 
+/** Breaks after the day of the week, so that a narrow column has two lines. */
+function describeStart(since: Date): string {
+	const [weekday, ...date] = since.toDateString().split(' ');
+	return `(since\u00a0${weekday} ${date.join('\u00a0')})`;
+}
+
 function UsageCell({ index }: IndexRow) {
 	const count = index?.usageCount;
 	if (count === undefined) {
@@ -109,8 +115,8 @@ function UsageCell({ index }: IndexRow) {
 	return (
 		<Tooltip
 			trigger={
-				<span className={lineStyle}>
-					{count}&nbsp;{index?.usageSince && `(since ${index.usageSince.toDateString()})`}
+				<span>
+					{count}&nbsp;{index?.usageSince && describeStart(index.usageSince)}
 				</span>
 			}
 		>
@@ -240,7 +246,7 @@ export function RegularIndexList() {
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
 		[indexes, inProgressIndexes, rollingIndexes, canChange],
 	);
-	if (!hasContent(regularIndexes)) return null;
+	if (!hasContent(regularIndexes)) return <MissingIndexes subject="indexes" list={regularIndexes} />;
 	return (
 		<IndexTable
 			aria-label="Indexes"

@@ -22,7 +22,7 @@ import { startPolling, stopPolling } from '../state/polling';
 import { dropSearchIndex } from '../state/search-indexes';
 import { indexesStore } from '../state/store';
 import { indexDocs } from './index-docs';
-import { actionsColumn, greaterFirst, IndexTable, sortable } from './index-table';
+import { actionsColumn, greaterFirst, IndexTable, MissingIndexes, sortable } from './index-table';
 import { getVectorSearchPipeline } from './vector-search-pipeline';
 
 type ListedIndex = SearchIndex & { renderExpandedContent: () => ReactNode };
@@ -34,7 +34,7 @@ const detailsStyle = css({
 	gap: spacing[100],
 	padding: `${spacing[200]}px ${spacing[1600]}px`,
 });
-const fieldStyle = css({ textTransform: 'none' });
+const fieldStyle = css({ textTransform: 'none', whiteSpace: 'pre' });
 const definitionStyle = css({ margin: 0, whiteSpace: 'pre-wrap' });
 const hiddenStyle = css({ visibility: 'hidden' });
 
@@ -162,7 +162,7 @@ export function SearchIndexList() {
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
 		[indexes, canChange],
 	);
-	if (!hasContent(searchIndexes)) return null;
+	if (!hasContent(searchIndexes)) return <MissingIndexes subject="search indexes" list={searchIndexes} />;
 	if (indexes.length === 0) return <NoSearchIndexes canCreate={canChange} />;
 	return (
 		<IndexTable

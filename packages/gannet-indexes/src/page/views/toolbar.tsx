@@ -3,7 +3,6 @@ import {
 	Button,
 	css,
 	DropdownMenuButton,
-	ErrorSummary,
 	Icon,
 	PerformanceSignals,
 	SegmentedControl,
@@ -80,7 +79,6 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 				)}
 				{hasSearchIndexes && <ViewControl listId={listId} />}
 			</div>
-			{error !== null && <ErrorSummary errors={error} data-testid="indexes-error" />}
 		</div>
 	);
 }

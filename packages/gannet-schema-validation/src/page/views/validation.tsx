@@ -7,10 +7,9 @@ import {
 	EmptyContent,
 	ErrorSummary,
 	Link,
-	LoadingError,
+	LoadingState,
 	RulesIcon,
 	rafraf,
-	SpinLoaderWithLabel,
 	spacing,
 	useKeptFocus,
 	WarningSummary,
@@ -71,16 +70,16 @@ function Content() {
 	const isZeroState = useSelector(state => state.isZeroState);
 	const isGenerating = useSelector(state => state.rulesGeneration.isInProgress);
 	const editor = useRef<EditorHandle>(null);
-	if (!isLoaded && error) {
+	if (!isLoaded) {
 		return (
-			<LoadingError
+			<LoadingState
 				subject="the validation rules"
-				message={error.message}
+				progressText="Loading Validation"
+				error={error?.message}
 				onRetry={() => void dispatch(fetchValidation())}
 			/>
 		);
 	}
-	if (!isLoaded) return <SpinLoaderWithLabel className={centredStyle} progressText="Loading Validation" />;
 	if (!isZeroState) {
 		return (
 			<>

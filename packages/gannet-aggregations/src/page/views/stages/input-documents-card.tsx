@@ -4,9 +4,8 @@ import {
 	Icon,
 	IconButton,
 	KeylineCard,
-	LoadingError,
+	LoadingState,
 	Overline,
-	SpinLoaderWithLabel,
 	spacing,
 } from '@gannet/gannet-components/page';
 import { refreshInputDocuments } from '../../state/input-documents';
@@ -44,9 +43,16 @@ export function InputDocumentsCard() {
 			{isExpanded && (
 				<div className={contentStyle}>
 					<Overline>Preview of documents</Overline>
-					{isLoading && <SpinLoaderWithLabel progressText="Sampling Documents..." />}
-					{!isLoading && error && <LoadingError subject="the sample" message={error.message} onRetry={refresh} />}
-					{!isLoading && !error && <DocumentStrip docs={documents} />}
+					{isLoading || error ? (
+						<LoadingState
+							subject="the sample"
+							progressText="Sampling Documents..."
+							error={isLoading ? null : error?.message}
+							onRetry={refresh}
+						/>
+					) : (
+						<DocumentStrip docs={documents} />
+					)}
 				</div>
 			)}
 		</KeylineCard>
