@@ -1,8 +1,6 @@
-import { setTimeout as startTimer } from 'node:timers';
 import { runInThisContext } from 'node:vm';
 import { type MessagePort, parentPort } from 'node:worker_threads';
 import { connect } from '@gannet/ferrule-ipc';
-import { forwardLogLines } from '@gannet/gannet-logging';
 import { useSystemCertificatesOf } from '@gannet/ridgeline-proxy-support/host';
 import { makePrintableBson } from '@gannet/shell-service-provider';
 import { interruptions } from '..';
@@ -19,43 +17,18 @@ export function runShellThread(): void {
 		onMessage: listener => void port.on('message', listener),
 		onClosed: listener => void port.once('close', listener),
 	});
-	forwardLogLines(collectLines(text => parent.send(text)));
 	useSystemCertificatesOf(parent);
 	makePrintableBson();
 	deferCallbacks();
-	const { printError, describeStack } = serveShell(parent, {
+	const { printError, describeStack, flushLog } = serveShell(parent, {
 		sloppyEval: code => runInThisContext(code, { displayErrors: false }),
 		getContextObject: () => globalThis,
 	});
 	// Errors that nobody catches are printed: they would end the thread, and with it all variables.
 	process.on('uncaughtException', printError);
 	process.on('unhandledRejection', printError);
+	process.on('exit', flushLog);
 	Error.prepareStackTrace = describeStack;
-}
-
-/** In milliseconds. */
-const longestCollection = 100;
-
-/**
- * Each call of a script logs a line, and each message on the way to the log file goes through four processes: the script would
- * wait for that. Like other callbacks, the timer only starts a promise; it isn't one that ends with an interruption.
- */
-function collectLines(send: (text: string) => void): (line: string) => void {
-	let collected = '';
-	let end = 0;
-	const sendCollected = () => {
-		const text = collected;
-		collected = '';
-		if (text) send(text);
-	};
-	process.on('exit', sendCollected);
-	return line => {
-		collected += line;
-		const now = performance.now();
-		if (now < end) return;
-		end = now + longestCollection;
-		startTimer(() => void Promise.resolve().then(sendCollected), longestCollection);
-	};
 }
 
 type Callback = (...args: unknown[]) => unknown;

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { type Connection, serve } from '@gannet/ferrule-ipc';
-import { createLogger } from '@gannet/gannet-logging';
+import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import type { EvaluationListener } from '@gannet/shell-api';
 import { uncatchable } from '@gannet/shell-errors';
@@ -15,6 +15,7 @@ import {
 	type ShellListener,
 } from '..';
 import { describeStack } from '../script-stack';
+import { collectLines } from './log-lines';
 import { toSendable } from './sendable-result';
 import { shellWorkerName } from './worker-service';
 
@@ -46,10 +47,14 @@ interface ServedShell {
 	printError(error: unknown): void;
 	/** To be given to the engine as `Error.prepareStackTrace`. */
 	describeStack(error: Error, calls: readonly CallSite[]): string;
+	/** Sends what is left of the log before the thread ends. */
+	flushLog(): void;
 }
 
 /** Runs a shell for whoever is at the other end. */
 export function serveShell(caller: Connection, environment: InterpreterEnvironment): ServedShell {
+	const log = collectLines(text => caller.send(text));
+	forwardLogLines(log.add);
 	let open: { runtime: OpenContextRuntime; listener: WorkerListener; tellWrites(): void } | undefined;
 
 	const getRuntime = () => {
@@ -89,7 +94,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 		},
 		getCompletions: async line => getRuntime().getCompletions(line),
 		getShellPrompt: async () => getRuntime().getShellPrompt(),
-		async ping() {},
+		ping: async () => log.flush(),
 		async interrupt() {
 			const { instanceState } = getRuntime();
 			const globals = environment.getContextObject() as { [interruptions]?: number };
@@ -105,6 +110,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			void open?.listener.print([{ type: null, printable: error }]);
 		},
 		describeStack: (error, calls) => describeStack(error, calls, call => open?.runtime.findPlace(call)),
+		flushLog: log.flush,
 	};
 }
 

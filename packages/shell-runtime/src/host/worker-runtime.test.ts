@@ -129,6 +129,14 @@ test('much is printed in few messages, in its order and before the result', asyn
 	expect(messages.mock.calls.length).toBeLessThan(300);
 });
 
+test('lines of the log go together, and the last ones come before the shell ends', async () => {
+	await run('for (let i = 0; i < 300; i++) db.orders.findOne({ i })');
+	runtime.terminate();
+	const countCalls = () => logged.join('').match(/"method":"findOne"/g)?.length;
+	await expect.poll(countCalls).toBe(300);
+	expect(logged.length).toBeLessThan(300);
+});
+
 test('of a long list only what is shown leaves the shell; a log is shown whole', async () => {
 	const { type, printable } = await run('[...Array(5000).keys()]');
 	expect([type, String(printable).split('\n').slice(-3)]).toEqual([

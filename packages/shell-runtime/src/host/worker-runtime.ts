@@ -145,6 +145,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	#end(session: Session, reason: unknown): void {
 		if (this.#session === session) this.#session = undefined;
 		for (const fail of session.waiting) fail(reason);
-		session.thread.terminate();
+		// The rest of its log comes first, unless it is busy.
+		void settles(session.worker.ping()).then(() => session.thread.terminate());
 	}
 }

@@ -17,7 +17,7 @@ export interface ShellWorker {
 	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult>;
 	getCompletions(line: string): Promise<{ completion: string }[]>;
 	getShellPrompt(): Promise<string>;
-	/** Answers unless a script keeps the thread busy. */
+	/** Answers unless a script keeps the thread busy. All that was logged comes before the answer. */
 	ping(): Promise<void>;
 	/** Ends all evaluations, and what they have started on the server. */
 	interrupt(): Promise<boolean>;
