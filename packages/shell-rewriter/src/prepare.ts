@@ -46,9 +46,11 @@ export function prepare(script: FunctionNode, rewriting: Rewriting): void {
 			case 'ObjectExpression':
 				return tellSources(node, around);
 			case 'Identifier':
-				if (!evaluators.has(node)) return node;
-				if (node.name === 'eval' && !isDirectEval(parent)) return t.identifier(names.EVALUATE);
-				return node.name === 'Function' && key === 'callee' ? t.identifier(names.CREATE_FUNCTION) : node;
+			case 'MemberExpression': {
+				const evaluator = evaluators.get(node);
+				if (evaluator === 'eval' && !isDirectEval(parent)) return t.identifier(names.EVALUATE);
+				return evaluator === 'Function' && key === 'callee' ? t.identifier(names.CREATE_FUNCTION) : node;
+			}
 			case 'CallExpression':
 				if (isRest(node)) return call('COPIED', node, t.cloneNode(node.arguments[0] as t.Identifier));
 				if (isDirectEval(node))

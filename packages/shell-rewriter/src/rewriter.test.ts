@@ -144,10 +144,11 @@ describe('waiting', () => {
 		['eval(later("later(1) + 1"))', 2],
 		['eval("({ \\"a\\": [1] })").a.concat(eval(5), eval())', [1, 5, null]],
 		[
-			'function h(k) { return [(0, eval)("typeof k"), eval?.("later(2)"), [eval][0]("later(3)")] } h(1)',
-			['undefined', 2, 3],
+			'function h(k) { return [(0, eval)("typeof k"), eval?.("later(2)"), [eval][0]("later(3)"), globalThis.eval("later(4)")] } h(1)',
+			['undefined', 2, 3, 4],
 		],
 		['new Function("a", "b = 1", "return later(a) ? b : 0")(false)', 0],
+		['new globalThis.Function("return later(false) ? 1 : 0")()', 0],
 		[
 			'[Function("return this")() === globalThis, Function()() === undefined, Function instanceof Function]',
 			[true, true, true],

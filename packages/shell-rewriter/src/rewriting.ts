@@ -2,18 +2,27 @@ import { type NodePath, types as t } from '@babel/core';
 import { standardGlobals } from './standard-globals';
 import { type Name, nameHints } from './templates';
 
+type Evaluator = 'eval' | 'Function';
+const isEvaluator = (name: string): name is Evaluator => name === 'eval' || name === 'Function';
+
 /** What a script uses of the global scope. */
 function findGlobals(program: NodePath<t.Program>) {
 	/** They may have been defined anywhere. */
 	const unbound = new Set<t.Node>();
-	/** The language's `eval` and `Function`. */
-	const evaluators = new Set<t.Node>();
+	/** Where the language's `eval` and `Function` stand, also as in `globalThis.eval(text)`. */
+	const evaluators = new Map<t.Node, Evaluator>();
 	/** Assignments to what the shell needs itself. */
 	const replacements = new Set<t.Node>();
 	program.traverse({
 		ReferencedIdentifier({ node, scope }) {
 			if (!scope.hasBinding(node.name)) unbound.add(node);
-			else if (/^(eval|Function)$/.test(node.name) && !scope.getBinding(node.name)) evaluators.add(node);
+			else if (isEvaluator(node.name) && !scope.getBinding(node.name)) evaluators.set(node, node.name);
+		},
+		MemberExpression({ node, key, scope }) {
+			const { object, property } = node;
+			if (key !== 'callee' || node.computed || !t.isIdentifier(object) || !t.isIdentifier(property)) return;
+			const isGlobal = /^global(This)?$/.test(object.name) && !scope.getBinding(object.name);
+			if (isGlobal && isEvaluator(property.name)) evaluators.set(node, property.name);
 		},
 		AssignmentExpression({ node, scope }) {
 			const { left, operator } = node;

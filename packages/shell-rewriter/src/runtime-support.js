@@ -142,7 +142,7 @@ function isJSON(text) {
 }
 
 /**
- * What \`eval\` gets, so that it waits for the database, too. Mere data has nothing to wait for, and may be large. Outside of
+ * What `eval` gets, so that it waits for the database, too. Mere data has nothing to wait for, and may be large. Outside of
  * functions the text goes without its declarations: what it assigns to becomes global, and lasts.
  */
 function rewritten(isGlobal, text) {
@@ -151,7 +151,7 @@ function rewritten(isGlobal, text) {
 	return isGlobal ? code.replace(/^var [^;]+;/, '') : code;
 }
 
-/** What scripts get for \`eval\` where they don't call it by its name: it knows the global scope only. */
+/** What scripts get for `eval` where they don't call it by its name: it knows the global scope only. */
 function evaluate(text) {
 	// biome-ignore lint/security/noGlobalEval: a script's
 	// biome-ignore lint/complexity/noCommaOperator: otherwise the text would see what stands here
