@@ -53,17 +53,28 @@ const terminalKeys: KeyBinding[] = [
 	{ key: 'Ctrl-w', run: deleteGroupBackward },
 ].map(binding => ({ ...binding, preventDefault: true }));
 
-/** Whether something must follow the text, such as a bracket. What is wrong otherwise has its error elsewhere, or isn't empty. */
+/** Commands end with their line, whatever they name: `use shop-`. */
+const endsWithCommand = /(^|\n)[ \t]*(use|show)[ \t]+[^\s=(;][^\n;]*$/;
+
+/**
+ * Whether the text goes on in a new line, since something such as a bracket must follow. What is wrong otherwise has its error
+ * elsewhere, or isn't empty. Nothing in a new line can end a text in quotes.
+ */
 function isUnfinished(state: EditorState): boolean {
 	const end = state.doc.length;
+	const text = state.doc.toString().trimEnd();
+	if (endsWithCommand.test(text)) return false;
 	let isMissing = false;
+	let isWrong = false;
 	ensureSyntaxTree(state, end, 1000)?.iterate({
-		from: end,
-		enter({ type, from }) {
+		from: text.length,
+		enter({ type, from, to, node }) {
 			isMissing ||= type.isError && from === end;
+			isMissing ||= type.name === 'FunctionDeclaration' && !node.getChild('Block');
+			isWrong ||= type.name === 'String' && !/^(["']).*\1$/s.test(state.sliceDoc(from, to));
 		},
 	});
-	return isMissing;
+	return isMissing && !isWrong;
 }
 
 /** A completion is what the line up to the cursor becomes, with the rest of the name that the cursor is in. */

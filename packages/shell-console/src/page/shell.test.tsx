@@ -124,6 +124,9 @@ test('while something runs it can only be interrupted', async () => {
 	expect(history[0]).toBe('loop');
 	await userEvent.keyboard('more{Enter}{Control>}l{/Control}{Control>}c{/Control}');
 	expect(runtime.interrupts).toBe(1);
+	(shell.element() as HTMLElement).focus();
+	await userEvent.keyboard('{Control>}c{/Control}');
+	expect(runtime.interrupts).toBe(2);
 	fail(Object.assign(new Error('was interrupted'), { codeName: 'Stopped', errInfo: { a: 1 }, effect: 'unsure' }));
 	await expect.element(shell).toHaveTextContent(/loopError\[Stopped\]: was interrupted\. The server may have/);
 	await page.getByRole('button', { name: 'Error[Stopped]:' }).click();
@@ -133,7 +136,7 @@ test('while something runs it can only be interrupted', async () => {
 	await expect.element(input).toHaveTextContent(/^more$/);
 	await input.click();
 	await userEvent.keyboard('text{Control>}c{/Control}');
-	expect(runtime.interrupts).toBe(1);
+	expect(runtime.interrupts).toBe(2);
 });
 
 test('Enter submits what was typed; a completion has to be chosen', async () => {
@@ -187,11 +190,16 @@ test('what is unfinished goes on in a new line, wherever Enter is pressed', asyn
 	// A mistake has to be seen.
 	await userEvent.keyboard('f()){Enter}');
 	await expect.poll(() => runtime.inputs[1]).toBe('f())');
+	await userEvent.keyboard("f('a{Enter}use shop-{Enter}");
+	await expect.poll(() => runtime.inputs.slice(2)).toEqual(["f('a", 'use shop-']);
+	// A function's body may have its brace in the next line.
+	await userEvent.keyboard('function f() {Enter}{{}{Enter}');
+	await expect.poll(() => runtime.inputs[4]).toBe('function f() \n{}');
 	// Nor does a list of completions change that.
 	await userEvent.keyboard('f(db.o');
 	await expect.element(page.getByRole('option')).toBeVisible();
 	await userEvent.keyboard('{Enter}){Enter}');
-	await expect.poll(() => runtime.inputs[2]).toMatch(/^f\(db\.o\n\s*\)$/);
+	await expect.poll(() => runtime.inputs[5]).toMatch(/^f\(db\.o\n\s*\)$/);
 });
 
 test.each([

@@ -260,16 +260,18 @@ export function Shell({
 		[],
 	);
 
-	/** After output was selected or an error looked at, the focus is there. What is typed or pasted then is for the input. */
-	function typeIntoInput({ target, key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
-		const isTyped = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;
-		const isPasted = ((ctrlKey || metaKey) && key.toLowerCase() === 'v') || (shiftKey && key === 'Insert');
-		if ((isTyped || isPasted) && !isField(target as Element)) focusInput();
-	}
-
 	const interrupt = () => {
 		if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
 	};
+	/** After output was selected or an error looked at, the focus is there. What is typed or pasted then is for the input. */
+	function handleKey({ target, key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
+		if (isField(target as Element)) return;
+		const isTyped = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;
+		const isPasted = ((ctrlKey || metaKey) && key.toLowerCase() === 'v') || (shiftKey && key === 'Insert');
+		if (isTyped || isPasted) focusInput();
+		else if (ctrlKey && key === 'c' && getSelection()?.isCollapsed) interrupt();
+	}
+
 	const closeQuestion = () => {
 		onQuestionChanged?.(null);
 		setTimeout(() => editor.current?.focus(), 1);
@@ -288,7 +290,7 @@ export function Shell({
 				// biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it
 				tabIndex={0}
 				data-testid="shell"
-				onKeyDown={typeIntoInput}
+				onKeyDown={handleKey}
 			>
 				<ShellOutput output={output} />
 				<div ref={inputArea}>
