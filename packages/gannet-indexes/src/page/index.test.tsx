@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import { FakeDataService, type IndexDefinition, type SearchIndex } from '@gannet/data-service-types';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { findWork } from '@gannet/gannet-components/page';
@@ -40,6 +41,10 @@ async function open(preferences: Partial<AllPreferences> = {}, cloud?: CloudServ
 		indexes: async () => indexes,
 		dropIndex: async (_ns: string, dropped: string) => {
 			indexes = indexes.filter(({ name }) => name !== dropped);
+			return {};
+		},
+		updateCollection: async (_ns: string, { index: { name, hidden } }: Document) => {
+			indexes = indexes.map(index => (index.name === name ? { ...index, extra: { ...index.extra, hidden } } : index));
 			return {};
 		},
 		isListSearchIndexesSupported: async () => true,
@@ -89,7 +94,17 @@ test('indexes are sorted, opened, and dropped by whoever types their name', asyn
 	await row.getByRole('button', { name: 'Expand row' }).click();
 	await expect.element(page.getByTestId('index-keys')).toHaveTextContent('big');
 	expect(page.getByRole('button', { name: 'Drop Index _id_' }).query()).toBeNull();
-	await expect.element(page.getByRole('button', { name: 'Unhide Index big' })).toBeVisible();
+	for (const [action, name] of [
+		['Unhide', 'big'],
+		['Hide', 'small'],
+	]) {
+		await press(`${action} Index ${name}`);
+		await page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click();
+		const other = action === 'Hide' ? 'Unhide' : 'Hide';
+		await expect.element(page.getByRole('button', { name: `${other} Index ${name}` })).toBeVisible();
+	}
+	await expect.element(page.getByTestId('index-row-big')).not.toHaveTextContent('HIDDEN');
+	await expect.element(page.getByTestId('index-row-small')).toHaveTextContent('HIDDEN');
 
 	await press('Drop Index big');
 	const question = page.getByRole('dialog', { name: 'Drop Index' });

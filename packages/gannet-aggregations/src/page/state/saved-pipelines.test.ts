@@ -90,7 +90,8 @@ test('what others have saved since a pipeline was opened is replaced only when t
 	expect(asked).not.toHaveBeenCalled();
 	expect(storage.createOrUpdate).toHaveBeenCalledTimes(1);
 
-	storage.loadOne.mockResolvedValue({ ...stored, pipelineText: '[]', lastModified: new Date(1) });
+	const later = new Date(Date.now() + 1000);
+	storage.loadOne.mockResolvedValue({ ...stored, pipelineText: '[]', lastModified: later });
 	await dispatch(savePipeline(stored.name));
 	expect(asked).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`"${stored.name}" was saved elsewhere`));
 	expect(storage.createOrUpdate).toHaveBeenCalledTimes(1);

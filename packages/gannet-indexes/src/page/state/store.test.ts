@@ -192,19 +192,24 @@ test('the lists show what a change has done that has failed for all that is know
 	await dispatch(fetchIndexes('INITIAL_FETCH'));
 	await dispatch(fetchSearchIndexes('INITIAL_FETCH'));
 	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
-	const lose = async () => {
+	const lose = vi.fn(async (..._args: unknown[]): Promise<never> => {
 		throw new Error('connection closed');
-	};
+	});
 	Object.assign(answers, { updateCollection: lose, dropIndex: lose, dropSearchIndex: lose });
 	answers.indexes = async () => [listed('_id_'), { ...listed('a_1'), extra: { hidden: true } }];
 	await dispatch(changeVisibility('a_1', 'hide'));
+	expect(lose).toHaveBeenLastCalledWith('shop.orders', { index: { name: 'a_1', hidden: true } });
 	expect(getState().regularIndexes.indexes[1]?.extra).toEqual({ hidden: true });
 	answers.indexes = async () => [listed('_id_')];
 	await dispatch(dropIndex('a_1'));
 	answers.getSearchIndexes = async () => [];
 	await dispatch(dropSearchIndex('default'));
 	expect([getState().regularIndexes.indexes.length, getState().searchIndexes.indexes.length]).toEqual([1, 0]);
-	expect(toasts).toHaveLength(3);
+	expect(toasts).toMatchObject([
+		{ title: 'Failed to hide the index' },
+		{ title: 'Failed to drop index "a_1"', description: 'connection closed' },
+		{ description: expect.stringContaining('connection closed') },
+	]);
 });
 
 test('so is a dropped search index', async () => {

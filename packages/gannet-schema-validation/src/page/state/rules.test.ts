@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import { type CollectionInfo, FakeDataService } from '@gannet/data-service-types';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
@@ -8,15 +9,10 @@ import { fetchValidation, initialValidation, saveValidation } from './rules';
 import { initialSamples } from './sample-documents';
 import { validationStore } from './store';
 
-test('rules that change again while the user is asked about them are asked about again', async () => {
-	const orders: Pick<CollectionInfo, 'validation'> = { validation: { validator: { a: 0 } } };
+function open(validator: Document) {
+	const orders: Pick<CollectionInfo, 'validation'> = { validation: { validator } };
 	const dataService = new FakeDataService({ shop: { orders } });
-	const saved: unknown[] = [];
-	dataService.answers.updateCollection = async (_ns, rules) => {
-		saved.push(rules);
-		return {};
-	};
-	const { dispatch, getState } = validationStore.activate(
+	const { store } = validationStore.activate(
 		{
 			namespace: 'shop.orders',
 			serverVersion: '7.0.0',
@@ -44,7 +40,17 @@ test('rules that change again while the user is asked about them are asked about
 			signal: new AbortController().signal,
 			current: { reads: 0 },
 		},
-	).store;
+	);
+	return { ...store, orders, dataService };
+}
+
+test('rules that change again while the user is asked about them are asked about again', async () => {
+	const { dispatch, getState, orders, dataService } = open({ a: 0 });
+	const saved: unknown[] = [];
+	dataService.answers.updateCollection = async (_ns, rules) => {
+		saved.push(rules);
+		return {};
+	};
 	let questions = 0;
 	const stopAsking = showConfirmationsWith(question => {
 		if (!question) return;
@@ -61,4 +67,18 @@ test('rules that change again while the user is asked about them are asked about
 	expect(questions).toBe(3);
 	expect(saved).toEqual([{ validator: { a: 0 }, validationAction: 'error', validationLevel: 'off' }]);
 	expect(getState().validation.error).toBeUndefined();
+});
+
+test('an older answer replaces no newer rules', async () => {
+	const { dispatch, getState, dataService } = open({ a: 'new' });
+	const { collectionInfo } = dataService.answers;
+	dataService.answers.collectionInfo = async (...args) =>
+		({ ...(await collectionInfo?.(...args)), validation: { validator: { a: 'old' } } }) as CollectionInfo;
+	const late = dataService.hold('collectionInfo');
+	const older = dispatch(fetchValidation());
+	dataService.answers.collectionInfo = collectionInfo;
+	await dispatch(fetchValidation());
+	late.release();
+	await older;
+	expect(getState().validation.validator).toContain('new');
 });
