@@ -26,6 +26,7 @@ describe('parsing', () => {
 		['veltodb://localhost', 'veltodb://localhost/'],
 		['veltodb://u:p@ss@h/my db?appName=Velto+DB', 'veltodb://u:p%40ss@h/my%20db?appName=Velto%20DB'],
 		['veltodb://u:100%@h/', 'veltodb://u:100%25@h/'],
+		['veltodb://u:x@y%2541z@h/', 'veltodb://u:x%40y%2541z@h/'],
 		['veltodb://u@h/?authSource=$external&x=a%26b', 'veltodb://u@h/?authSource=%24external&x=a%26b'],
 		['veltodb://h/?readPreferenceTags=dc:ny,rack:1', 'veltodb://h/?readPreferenceTags=dc:ny,rack:1'],
 		['veltodb+srv://h.example/?a=x@y', 'veltodb+srv://h.example/?a=x%40y'],
@@ -132,7 +133,7 @@ describe('redaction', () => {
 	});
 
 	// Each secret is a chain of marked pieces joined by what could end it early.
-	const joints = ['', '@', '/', '?', ':', '#', '%', '%40', ' ', '\n', '\r\n', ',', '[', ']', '=', '$', 'ü'];
+	const joints = ['', '@', '/', '?', ':', '#', '%', '%40', '%41', ' ', '\n', '\r\n', ',', '[', ']', '=', '$', 'ü'];
 	const secrets = joints.flatMap(one => joints.map(other => `SECRET${one}SECRET${other}SECRET`));
 	const places: ((secret: string) => string)[] = [
 		secret => `veltodb://user:${secret}@host/db?tls=true`,

@@ -400,9 +400,9 @@ test('a window finds the connection that it opens by itself', async () => {
 
 	expect(await storage.getAutoConnectInfo({ shouldAutoConnect: false, file: one })).toBeUndefined();
 	expect(await find({ positionalArguments: [getId(1)], username: 'ignored' })).toEqual(infos[1]);
-	expect(await find({ positionalArguments: ['veltodb://a'], username: 'ä@', password: 'p:' })).toEqual({
+	expect(await find({ positionalArguments: ['veltodb://a'], username: 'ä@', password: 'x@y%41z' })).toEqual({
 		id: 'autoconnection',
-		connectionOptions: { connectionString: 'veltodb://%C3%A4%40:p%3A@a/' },
+		connectionOptions: { connectionString: 'veltodb://%C3%A4%40:x%40y%2541z@a/' },
 	});
 	expect(await find({ file: one, passphrase: 'x' })).toEqual(infos[1]);
 	// It leads elsewhere than the saved one with the same id, and must not be taken for that.

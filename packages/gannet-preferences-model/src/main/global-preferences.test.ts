@@ -47,6 +47,7 @@ test.each<[argv: string[], cli: object, errors?: string[]]>([
 			name => `${name}: Invalid input: expected boolean, received string ${fromCommandLine}`,
 		),
 	],
+	[['--username=ann', '--password', 'x@y%41z'], { username: 'ann', password: 'x@y%41z' }],
 	[['--', '--readOnly=yes'], { positionalArguments: ['--readOnly=yes'] }],
 	[['--no-sandbox', '--squirrel-install', '1.0.0'], {}],
 	[['--disable-gpu', 'veltodb://localhost'], { positionalArguments: ['veltodb://localhost'] }],

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
@@ -29,7 +29,9 @@ test('keeps a record as it was given and reads it as the validator gives it', as
 	const things = open();
 	const record = { name: 'a', unknown: true };
 	expect(await things.write('one', record)).toBe(true);
-	expect(await readFile(join(basePath, 'Things', 'one.json'), 'utf8')).toBe(JSON.stringify(record, null, 2));
+	const file = join(basePath, 'Things', 'one.json');
+	expect(await readFile(file, 'utf8')).toBe(JSON.stringify(record, null, 2));
+	if (process.platform !== 'win32') expect((await stat(file)).mode & 0o777).toBe(0o600);
 	expect(await things.readOne('one')).toEqual({ name: 'a', size: 1 });
 	await expect(things.write('one', { name: 1 } as never)).rejects.toThrow(z.ZodError);
 	expect(await things.delete('one')).toBe(true);
