@@ -37,7 +37,7 @@ test('no password of a connection string survives', () => {
 			'(sesame)',
 			"se'same",
 			'ses%40me',
-			's@me%41sesame',
+			's@m%41!same',
 			'x,sesame;y',
 			'1.2.3.4sesame',
 			'ses/home/ame',
