@@ -72,7 +72,7 @@ function getPipelineStats(explain: Document): Document {
 }
 
 /** What the cluster does with the documents of its shards without changing their number. */
-const keepsNumber = (stage: Document) => '$mergeCursors' in stage || '$sort' in stage;
+const keepsNumber = ({ $mergeCursors, $sort }: Document) => Boolean($mergeCursors ?? ($sort && !$sort.limit));
 
 /** Makes statistics of all shards, in the form in which the server gives them for a find. */
 function getShardedPipelineStats({ shards: byName, splitPipeline }: Document): Document {

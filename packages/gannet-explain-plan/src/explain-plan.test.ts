@@ -86,7 +86,7 @@ function explainShardedFind(...shards: Document[]) {
 			veltosPlannerVersion: 1,
 			winningPlan: { stage: 'SHARD_MERGE', shards: named.map(shard => ({ ...planner, winningPlan: shard })) },
 		},
-		executionStats: { totalDocsExamined: 1, executionStages: { stage: 'SHARD_MERGE', shards: named } },
+		executionStats: { totalDocsExamined: 0, executionStages: { stage: 'SHARD_MERGE', shards: named } },
 	};
 }
 
@@ -94,6 +94,7 @@ test.each([
 	['different indexes', [fetch(indexScan('a')), fetch(indexScan('b'))], 'MULTIPLE', ['a', 'b']],
 	['the same index', [fetch(indexScan('a')), fetch(indexScan('a'))], 'INDEX', ['a', 'a']],
 	['no index', [{ stage: 'COLLSCAN' }, { stage: 'COLLSCAN' }], 'COLLSCAN', [null, null]],
+	['nothing', [{ stage: 'EOF' }, { stage: 'EOF' }], 'UNAVAILABLE', [null, null]],
 ])('two shards that use %s', (_, shards, indexType, indexes) => {
 	const plan = new ExplainPlan(explainShardedFind(...shards));
 	expect(plan).toMatchObject({ indexType, numShards: 2, namespace: 'shop.orders' });
@@ -115,6 +116,16 @@ test('a pipeline counts what comes out at its end', () => {
 	expect(plan).toMatchObject({ nReturned: 3, totalDocsExamined: 10, executionTimeMillis: 0, isCollectionScan: true });
 	expect(plan.usedIndexes).toEqual([{ index: 'x', shard: null, fields: {} }]);
 	expect(() => new ExplainPlan({ stages: [{ $match: {} }] })).toThrow('Can not find a cursor stage.');
+});
+
+test('an index that a later step uses, too, keeps its keys', () => {
+	const executionStats = { executionStages: fetch(indexScan('_id_')) };
+	const $cursor = { queryPlanner: { ...planner, winningPlan: fetch(indexScan('_id_')) }, executionStats };
+	const plan = new ExplainPlan({ stages: [{ $cursor }, { $lookup: {}, indexesUsed: ['_id_', 'x'] }] });
+	expect(plan.usedIndexes.map(({ index, fields }) => [index, fields])).toEqual([
+		['_id_', { _id_: 1 }],
+		['x', {}],
+	]);
 });
 
 test('the later steps of a pipeline count as much as its first, on each shard', () => {
@@ -194,6 +205,9 @@ test('a pipeline on several shards is summed up', () => {
 		},
 	};
 	expect(new ExplainPlan(grouped)).toMatchObject({ nReturned: undefined, executionTimeMillis: 30 });
+	const countAfter = ($sort: Document) =>
+		new ExplainPlan({ ...grouped, splitPipeline: { mergerPart: [{ $mergeCursors: {} }, { $sort }] } }).nReturned;
+	expect([countAfter({ sortKey: { n: 1 } }), countAfter({ sortKey: { n: 1 }, limit: 2 })]).toEqual([6, undefined]);
 	expect(plan.usedIndexes).toEqual([
 		{ index: 'x', shard: 'a', fields: {} },
 		{ index: null, shard: 'b', fields: {} },

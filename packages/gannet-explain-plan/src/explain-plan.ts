@@ -56,19 +56,22 @@ export class ExplainPlan {
 		return this.#shards?.length ?? 0;
 	}
 
+	get #indexScans(): Stage[] {
+		return ['IXSCAN', 'EXPRESS_IXSCAN', 'COUNT_SCAN', 'DISTINCT_SCAN'].flatMap(name => this.findAllStagesByName(name));
+	}
+
 	/** Each index once for every shard that used it, and every shard that used none. */
 	get usedIndexes(): UsedIndex[] {
 		const idHack = this.findStageByName('IDHACK');
 		const used: UsedIndex[] = [
-			...(this.executionStats?.stageIndexes ?? []),
-			...['IXSCAN', 'EXPRESS_IXSCAN', 'COUNT_SCAN', 'DISTINCT_SCAN']
-				.flatMap(name => this.findAllStagesByName(name))
-				.map(stage => ({
-					index: stage.indexName ?? null,
-					shard: this.#getShardName(stage),
-					fields: readKeyPattern(stage.keyPattern),
-				})),
+			...this.#indexScans.map(stage => ({
+				index: stage.indexName ?? null,
+				shard: this.#getShardName(stage),
+				fields: readKeyPattern(stage.keyPattern),
+			})),
 			...(idHack ? [{ index: '_id_', shard: this.#getShardName(idHack), fields: { _id: 1 } }] : []),
+			// Without their keys, so they stand last
+			...(this.executionStats?.stageIndexes ?? []),
 		];
 		for (const { shardName } of this.#shards ?? []) {
 			if (!used.some(({ shard }) => shard === shardName)) used.push({ index: null, shard: shardName, fields: {} });
@@ -86,7 +89,7 @@ export class ExplainPlan {
 	get isCovered(): boolean {
 		// A query that finds nothing reads no document either.
 		if (this.totalDocsExamined || this.findStageByName('IDHACK')) return false;
-		const scans = ['IXSCAN', 'EXPRESS_IXSCAN', 'DISTINCT_SCAN'].flatMap(name => this.findAllStagesByName(name));
+		const scans = this.#indexScans;
 		const readsDocuments = (scan: Stage) =>
 			scan.projectionCovered === false || ExplainPlan.getParentStages(scan).some(({ stage }) => stage === 'FETCH');
 		return !scans.some(readsDocuments);
@@ -132,6 +135,7 @@ export class ExplainPlan {
 		const usedByShards = Object.values(byShard).map(used => JSON.stringify(used.map(({ index }) => index)));
 		if (new Set(usedByShards).size > 1) return 'MULTIPLE';
 		if (this.isCollectionScan) return 'COLLSCAN';
+		if (usedIndexes.every(({ index }) => index === null)) return 'UNAVAILABLE';
 		return this.isCovered ? 'COVERED' : 'INDEX';
 	}
 

@@ -124,16 +124,17 @@ function IndexVerdict({ plan }: { plan: Document }) {
 				</InlineDefinition>
 			</Body>
 			<div className={indexesStyle} data-testid="explain-index-keys">
-				{indexes.map(
-					({ index, fields }) =>
-						!isEmpty(fields) && (
-							// biome-ignore lint/a11y/useSemanticElements: badges are no list items of their own.
-							<div key={index} role="list" aria-label={index ?? undefined} className={keysStyle}>
-								{Object.entries(fields).map(([field, value]) => (
-									<IndexBadge key={field} field={field} value={value} />
-								))}
-							</div>
-						),
+				{indexes.map(({ index, fields }) =>
+					isEmpty(fields) ? (
+						index && <div key={index}>{index}</div>
+					) : (
+						// biome-ignore lint/a11y/useSemanticElements: badges are no list items of their own.
+						<div key={index} role="list" aria-label={index ?? undefined} className={keysStyle}>
+							{Object.entries(fields).map(([field, value]) => (
+								<IndexBadge key={field} field={field} value={value} />
+							))}
+						</div>
+					),
 				)}
 			</div>
 		</>
