@@ -429,6 +429,21 @@ test('the place in a list is found again, and another page begins at its top', a
 	await expect.element(refresh).toHaveFocus();
 });
 
+test('whoever saves or cancels in the table goes on in the same document', async () => {
+	const dataService = createDataService();
+	dataService.answers.findOneAndUpdate = async () => ({ _id: 1, size: 5 });
+	const { screen } = await open(dataService);
+	await screen.getByLabelText('Table View').click();
+	await expect.poll(() => findCell('size'), { timeout: 10_000 }).not.toBeNull();
+	for (const button of ['cancel-button', 'update-button']) {
+		await userEvent.dblClick(document.querySelector('[row-index="1"] [col-id="field:size"]') as Element);
+		await userEvent.keyboard('5{Enter}');
+		await screen.getByTestId(button).click();
+		await expect.poll(() => document.activeElement?.getAttribute('col-id')).toBe('field:_id');
+		expect(document.activeElement?.textContent).toBe('1');
+	}
+});
+
 test('in the table a late count closes no editor, and a field keeps its value when its name is taken', async () => {
 	const dataService = createDataService([{ _id: 0, size: new Double(1) }]);
 	const { screen } = await open(dataService);

@@ -272,16 +272,20 @@ export class DocumentGrid {
 		this.#api.refreshCells({ force: true });
 	};
 
-	/** Whoever pressed a button of a row that goes now stays in its place. */
+	/** Whoever pressed a button of a row that goes now stays in its place, and from a footer gets back to its document. */
 	#keepFocus() {
 		const focused = document.activeElement;
-		const rowIndex = Number(focused?.closest('[row-index]')?.getAttribute('row-index') ?? Number.NaN);
-		if (!this.#parent.contains(focused) || Number.isNaN(rowIndex)) return;
+		const place = Number(focused?.closest('[row-index]')?.getAttribute('row-index') ?? Number.NaN);
+		if (!this.#parent.contains(focused) || Number.isNaN(place)) return;
+		const isFooter = this.#api.getDisplayedRowAtIndex(place)?.data?.isFooter;
 		requestAnimationFrame(() => {
-			if (document.activeElement !== document.body || this.#api.isDestroyed()) return;
+			if (focused?.isConnected || this.#api.isDestroyed()) return;
+			// The grid itself goes on from a footer in the next document.
+			const isLost =
+				document.activeElement === document.body || (isFooter && this.#parent.contains(document.activeElement));
 			const last = this.#api.getDisplayedRowCount() - 1;
 			const column = this.#findFirstField();
-			if (column && last >= 0) this.#api.setFocusedCell(Math.min(rowIndex, last), column);
+			if (isLost && column && last >= 0) this.#api.setFocusedCell(Math.min(isFooter ? place - 1 : place, last), column);
 		});
 	}
 
