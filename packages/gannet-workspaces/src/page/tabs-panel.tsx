@@ -8,13 +8,14 @@ import {
 	palette,
 	spacing,
 	useDarkMode,
+	useFocusOnChange,
 	WorkspaceTab,
 	WorkspaceTabs,
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoForId } from '@gannet/gannet-connections/page';
 import { useLogger } from '@gannet/gannet-logging/page';
 import { Namespace } from '@gannet/veltodb-ns';
-import { memo, type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { memo, type ReactNode, useMemo, useRef } from 'react';
 import { isLost, LostCollectionBanner } from './lost-collection';
 import { getNamespaceId, type WorkspacesState } from './reducer';
 import { closeAllOtherTabs, closeTab, workspacesStore } from './store';
@@ -81,13 +82,8 @@ export function WorkspaceTabsPanel({ openOnEmptyWorkspace = { type: 'My Queries'
 	);
 
 	const content = useRef<HTMLDivElement>(null);
-	const shownTabId = useRef(activeTabId);
-	useEffect(() => {
-		if (shownTabId.current === activeTabId) return;
-		shownTabId.current = activeTabId;
-		// What had the focus went with the tab before, and the next key would begin at the top of the window.
-		if (document.activeElement === document.body) content.current?.focus();
-	}, [activeTabId]);
+	// What had the focus went with the tab before, and the next key would begin at the top of the window.
+	useFocusOnChange(activeTabId, () => content.current?.focus());
 
 	return (
 		<div className={panelStyle} data-testid="workspace-tabs-container">

@@ -15,7 +15,7 @@ import { transparentize } from 'polished';
 import { Fragment, type KeyboardEvent, type ReactElement, useEffect, useRef, useState } from 'react';
 import { useHotkeys } from '../hotkeys/use-hotkeys';
 import { isDialogOpen } from '../interaction/is-dialog-open';
-import { useEffectOnChange } from '../interaction/use-effect-on-change';
+import { useFocusOnChange } from '../interaction/use-focus-in-place';
 import { FocusState, useFocusState } from '../interaction/use-focus-state';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -106,10 +106,8 @@ export function WorkspaceTabs({
 		if (hasFocus) tab?.focus();
 	}, [hasFocus, selectedTabIndex, selectedId]);
 	const newTabButton = useRef<HTMLButtonElement>(null);
-	useEffectOnChange(() => {
-		// The last tab took it along.
-		if (!tabs.length && document.activeElement === document.body) newTabButton.current?.focus();
-	}, tabs.length);
+	// The last tab took it along.
+	useFocusOnChange(tabs.length, () => !tabs.length && newTabButton.current?.focus());
 
 	const shortcut = (act: () => void) => (event: Event) => {
 		event.preventDefault();

@@ -24,7 +24,7 @@ export function StageList() {
 	const dispatch = useDispatch();
 	const ids = useSelector(state => state.cards.map(({ id }) => id), shallowEqual);
 	const list = useRef<HTMLDivElement>(null);
-	useFocusOnChange(list, ids);
+	useFocusOnCards(list, ids);
 	return (
 		<div ref={list}>
 			<SortableContext items={ids} strategy={verticalListSortingStrategy}>
@@ -103,7 +103,7 @@ const Gap = memo(function Gap({ after, hasButton = false }: { after: ListPositio
 });
 
 /** Leads the user to a card that is new, and to the place of one that is gone. */
-function useFocusOnChange(list: RefObject<HTMLDivElement | null>, ids: readonly number[]) {
+function useFocusOnCards(list: RefObject<HTMLDivElement | null>, ids: readonly number[]) {
 	const { getState } = useStore();
 	const known = useRef(ids);
 	useEffect(() => {
