@@ -355,6 +355,7 @@ test('a document that is gone is not replaced, and the user hears of it', async 
 test.each([
 	['has changed the document', { matchedCount: 1 }, [{ _id: 0, size: 5 }], 'Document::UpdateSuccess'],
 	['has changed a document that cannot be read again', { matchedCount: 1 }, null, 'Document::UpdateSuccess'],
+	['has changed one of two with the same id', { matchedCount: 1 }, [{ _id: 0 }, { _id: 0 }], 'Document::UpdateSuccess'],
 	['has found nothing', { matchedCount: 0 }, [], 'Document::UpdateBlocked'],
 ] as const)('a sharded collection is written to in two steps: the write %s', async (_name, result, reread, event) => {
 	const { answers, apply, store } = create();
@@ -435,6 +436,12 @@ test('in a sharded collection a document is told from those with the same id in 
 	await store.actions.removeDocument(second);
 	expect(deleteOne.mock.calls).toEqual([[namespace, { 'at.region': 'us', _id: 1 }]]);
 	expect(regions()).toEqual(['eu']);
+
+	// A document without the field is that of no region.
+	answers.find = async ns => (ns === namespace ? [{ _id: 1 }] : [{ key: { 'at.region': 1 } }]);
+	await apply();
+	await store.actions.removeDocument(store.state.docs[0]);
+	expect(deleteOne).toHaveBeenLastCalledWith(namespace, { 'at.region': { $eq: null, $exists: false }, _id: 1 });
 });
 
 test('a page whose last document was deleted gives way to the one before it', async () => {

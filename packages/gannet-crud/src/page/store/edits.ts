@@ -4,7 +4,7 @@ import type { FailedWrite } from '@gannet/driver';
 import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
-import { getIdText, getOriginalId } from './document-id';
+import { getIdentity, getIdText, getOriginalId } from './document-id';
 import { findAndModifyWithFallback, findWritten, lacksFieldExpressions, type Write } from './find-and-modify';
 import { keepOpenFields } from './keep-open-fields';
 import { getPage } from './refresh';
@@ -81,7 +81,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 	try {
 		const write = await prepare();
 		const id = getOriginalId(document);
-		write.query._id = id;
+		Object.assign(write.query, getIdentity(document, await crud.shardKeys));
 		if ('replacement' in write && id instanceof Map && !document.get('_id')?.isModified()) write.replacement._id = id;
 		logger.debug(`Performing findOneAnd${'update' in write ? 'Update' : 'Replace'}`, write);
 		if (!(await isUpdateAllowed(crud, document))) {
@@ -149,7 +149,7 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 		const alwaysIncludeKeys = await getShardKeyPaths(crud);
 		const query = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys({ alwaysIncludeKeys });
 		const { acknowledged, deletedCount } = await services.dataService
-			.deleteOne(collection.namespace, { ...query, _id: getOriginalId(document) })
+			.deleteOne(collection.namespace, { ...query, ...getIdentity(document, await crud.shardKeys) })
 			.catch(noteFailure(crud));
 		if (acknowledged && deletedCount === 0) {
 			crud.setState({ hasNewer: true });

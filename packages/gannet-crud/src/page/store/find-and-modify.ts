@@ -42,14 +42,14 @@ export async function findAndModifyWithFallback(
 		? dataService.updateOne(ns, query, write.update)
 		: dataService.replaceOne(ns, query, write.replacement));
 	if (matchedCount === 0) return null;
-	// The write is done, whether or not the document can be read again.
-	return (await readAgain(dataService, ns, query)) ?? edited;
+	const stored = await readAgain(dataService, ns, query);
+	// The write is done, whether or not the document can be told among those that are read.
+	return stored.length === 1 ? stored[0] : edited;
 }
 
-async function readAgain(dataService: DataService, ns: string, { _id }: PlainDocument): Promise<PlainDocument | null> {
-	const [stored] = await dataService.find(ns, { _id }, valueOptions).catch(() => []);
-	return stored ?? null;
-}
+/** In a sharded collection several documents may have the same id. */
+const readAgain = (dataService: DataService, ns: string, { _id }: PlainDocument): Promise<PlainDocument[]> =>
+	dataService.find(ns, { _id }, valueOptions).catch(() => []);
 
 /** Gives the document when it is stored just as the write would leave it: the answer to an earlier attempt got lost. */
 export async function findWritten(
@@ -57,7 +57,7 @@ export async function findWritten(
 	ns: string,
 	{ query }: Write,
 	edited: PlainDocument,
-): Promise<PlainDocument | null> {
-	const stored = await readAgain(dataService, ns, query);
-	return stored && new Document(stored).toEJSON() === new Document(edited).toEJSON() ? stored : null;
+): Promise<PlainDocument | undefined> {
+	const text = new Document(edited).toEJSON();
+	return (await readAgain(dataService, ns, query)).find(stored => new Document(stored).toEJSON() === text);
 }
