@@ -126,7 +126,11 @@ test('an earlier query comes back from the history, gets a name and is deleted',
 
 	await button('Open query history').click();
 	await panel.getByRole('button', { name: 'Favorite Query' }).click();
-	await userEvent.keyboard('twos{Enter}');
+	await userEvent.keyboard('tw{Escape}');
+	await expect.element(panel).not.toBeInTheDocument();
+	await button('Open query history').click(); // the name is still there
+	await expect.element(panel.getByRole('textbox', { name: 'Name' })).toHaveFocus();
+	await userEvent.keyboard('os{Enter}');
 	await expect.element(panel.getByRole('button', { name: 'twos' })).toBeVisible();
 	expect(onApply).not.toHaveBeenCalled();
 	await panel.getByRole('button', { name: 'Delete Query from List' }).click();

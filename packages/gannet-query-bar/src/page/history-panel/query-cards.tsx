@@ -14,10 +14,10 @@ import {
 } from '@gannet/gannet-components/page';
 import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { type FavoriteQuery, printForClipboard, printOptions, type RecentQuery } from '@gannet/my-queries-storage/page';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery } from '../history';
 import { queryBarStore } from '../store';
-import { SaveQueryForm } from './save-query-form';
+import { type Naming, SaveQueryForm } from './save-query-form';
 
 const cardStyle = css({
 	display: 'grid',
@@ -114,28 +114,39 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 	);
 }
 
-/** A query that the user ran. `onSaved` tells that it has become a favourite. */
-export function RecentCard({
-	query,
-	onSaved,
-	onClose,
-}: {
+interface RecentCardProps {
 	query: RecentQuery;
+	naming?: Naming;
+	setNaming: (naming?: Naming) => void;
+	/** It has become a favourite. */
 	onSaved: () => void;
 	onClose: () => void;
-}) {
+}
+
+/** A query that the user ran. */
+export function RecentCard({ query, naming, setNaming, onSaved, onClose }: RecentCardProps) {
 	const dispatch = queryBarStore.useDispatch();
 	const track = useConnectionTelemetry();
-	const [isNaming, setIsNaming] = useState(false);
+	const setName = (name: string) => setNaming({ queryId: query._id, name });
 	return (
 		<QueryCard
 			query={query}
 			title={useFormattedDate(query._lastExecuted.getTime())}
 			actions={['favorite', 'copy', 'delete']}
-			onAction={action => (action === 'favorite' ? setIsNaming(true) : void dispatch(deleteRecentQuery(query._id)))}
+			onAction={action => (action === 'favorite' ? setName('') : void dispatch(deleteRecentQuery(query._id)))}
 			onApply={() => track('Query History Recent Used', { isUpdateQuery: !!query.update })}
 			onClose={onClose}
-			form={isNaming && <SaveQueryForm query={query} onSaved={onSaved} onCancel={() => setIsNaming(false)} />}
+			form={
+				naming?.queryId === query._id && (
+					<SaveQueryForm
+						query={query}
+						name={naming.name}
+						onNameChange={setName}
+						onSaved={onSaved}
+						onCancel={() => setNaming()}
+					/>
+				)
+			}
 		/>
 	);
 }

@@ -8,19 +8,26 @@ import { queryBarStore } from '../store';
 const formStyle = css({ display: 'flex', gap: spacing[200] });
 const inputStyle = css({ flex: 1 });
 
+/** The name that is being typed for a new favourite. It outlives Escape, which closes the whole history. */
+export interface Naming {
+	queryId: string;
+	name: string;
+}
+
 interface SaveQueryFormProps {
 	query: RecentQuery;
+	name: string;
+	onNameChange: (name: string) => void;
 	onSaved: () => void;
 	onCancel: () => void;
 }
 
 /** Asks for the name of a new favourite. */
-export function SaveQueryForm({ query, onSaved, onCancel }: SaveQueryFormProps) {
+export function SaveQueryForm({ query, name, onNameChange, onSaved, onCancel }: SaveQueryFormProps) {
 	const dispatch = queryBarStore.useDispatch();
 	const track = useConnectionTelemetry();
 	const input = useRef<HTMLInputElement>(null);
 	const labelId = useId();
-	const [name, setName] = useState('');
 	const [hasFailed, setHasFailed] = useState(false);
 	useEffect(() => input.current?.focus(), []);
 
@@ -44,7 +51,7 @@ export function SaveQueryForm({ query, onSaved, onCancel }: SaveQueryFormProps) 
 				placeholder="Favorite Name"
 				value={name}
 				state={hasFailed ? 'error' : 'none'}
-				onChange={({ currentTarget }) => setName(currentTarget.value)}
+				onChange={({ currentTarget }) => onNameChange(currentTarget.value)}
 			/>
 			<Button size="small" variant="primary" type="submit">
 				Save
