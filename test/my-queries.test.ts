@@ -1,3 +1,4 @@
+import { VeltoClient } from '@gannet/driver/host';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
@@ -67,12 +68,10 @@ test('a saved query and a saved pipeline are opened in another collection', asyn
 
 test('a slow operation is seen and ended', async () => {
 	const { deployment, window, connection } = await start();
-	await connection.click();
-	await window.getByRole('gridcell', { name: 'shop', exact: true }).click();
+	const client = new VeltoClient(deployment.connectionString);
+	onTestFinished(() => client.close());
 	deployment.disturb('find', { delay: 120_000 });
-	await window.getByRole('gridcell', { name: 'orders', exact: true }).click();
-	const getFinds = () => [...deployment.operations].filter(({ command }) => command.find === 'orders');
-	await expect.poll(getFinds).toHaveLength(1);
+	const finding = expect(client.db('shop').collection('orders').findOne()).rejects.toThrow('operation was interrupted');
 
 	await connection.hover();
 	await connection.getByRole('button').last().click();
@@ -80,5 +79,5 @@ test('a slow operation is seen and ended', async () => {
 	await window.getByRole('button', { name: 'shop.orders' }).click();
 	await window.getByRole('button', { name: 'Kill Op' }).click();
 	await window.getByTestId('no-slow-operations').waitFor();
-	expect(getFinds()).toEqual([]);
+	await finding;
 });
