@@ -50,8 +50,9 @@ async function readSnapshot({ run }: Command, command: Document, { snapshots }: 
 /** A client that lost the reply to a write sends it again, under the same number. */
 async function runOnce({ run }: Command, command: Document, number: bigint, session: Session, base: Base) {
 	checkNumbered(command);
-	const { lastWrite } = session;
-	if (lastWrite?.number !== number) takeNumber(session, number);
+	const { lastWrite, lastNumber } = session;
+	const isRepeated = number === lastNumber && number === lastWrite?.number;
+	if (!isRepeated) takeNumber(session, number);
 	else if (lastWrite.reply) return lastWrite.reply;
 	const reply = run(command, { ...base, transaction: undefined });
 	const write: Session['lastWrite'] = { number, reply };
