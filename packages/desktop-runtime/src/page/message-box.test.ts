@@ -26,3 +26,12 @@ test('a question may begin with its harmless button, and the focus comes back af
 	expect(await answer).toMatchObject({ button: 0 });
 	expect(document.activeElement).toBe(input);
 });
+
+test('question and buttons stay in sight around a long list of what would be lost', async () => {
+	const answer = showMessageBox({ message: 'Quit?', detail: 'a document\n'.repeat(200) });
+	const button = page.getByRole('button', { name: 'OK' });
+	expect(page.getByText('Quit?').element().getBoundingClientRect().top).toBeGreaterThan(0);
+	expect(button.element().getBoundingClientRect().bottom).toBeLessThan(innerHeight);
+	await button.click();
+	await answer;
+});

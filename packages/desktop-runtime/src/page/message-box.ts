@@ -3,13 +3,15 @@ import { addShadowElement, createElement, handleOwnKeys } from './shadow';
 
 const styles = `
 	dialog { width: min(480px, calc(100vw - 32px)); max-height: calc(100vh - 32px); }
-	dialog[open] { display: grid; grid-template: auto auto minmax(0, 1fr) auto auto / auto 1fr; row-gap: 8px; }
+	dialog[open] { display: grid; grid-template: auto auto minmax(0, 1fr) auto auto / auto 1fr; }
+	/* Each in its own row, also where others are missing: only the details give way in a low window. */
+	.title, .message, .detail, label { grid-column: 2; margin-bottom: 8px; }
 	.icon { grid-row: 1 / 4; width: 48px; height: 48px; margin-right: 16px; }
-	.message { grid-column: 2; font-weight: 600; font-size: 15px; white-space: pre-wrap; overflow-wrap: anywhere; }
-	.detail { grid-column: 2; white-space: pre-wrap; overflow: auto; overflow-wrap: anywhere; user-select: text; }
-	.title { grid-column: 2; color: light-dark(#5c6c75, #c1c7c6); }
-	label { grid-column: 2; display: flex; gap: 8px; align-items: center; }
-	.buttons { grid-column: 1 / 3; display: flex; gap: 8px; justify-content: flex-end; flex-wrap: wrap; margin-top: 8px; }
+	.message { grid-row: 2; font-weight: 600; font-size: 15px; white-space: pre-wrap; overflow-wrap: anywhere; }
+	.detail { grid-row: 3; white-space: pre-wrap; overflow: auto; overflow-wrap: anywhere; user-select: text; }
+	.title { grid-row: 1; color: light-dark(#5c6c75, #c1c7c6); }
+	label { grid-row: 4; display: flex; gap: 8px; align-items: center; }
+	.buttons { grid-area: 5 / 1 / 6 / 3; display: flex; gap: 8px; justify-content: flex-end; flex-wrap: wrap; margin-top: 8px; }
 	button { min-width: 80px; }
 `;
 
