@@ -21,7 +21,7 @@ import { useId } from 'react';
 const contentStyle = css({ display: 'flex', flexDirection: 'column', gap: spacing[400] });
 const tableStyle = css({ maxHeight: '50vh', overflow: 'auto' });
 
-const keyStyle = css({ width: 144 });
+const keyStyle = css({ width: 152 });
 const descriptionStyle = css({ '& *': { whiteSpace: 'normal' } });
 
 const shortcuts = [
