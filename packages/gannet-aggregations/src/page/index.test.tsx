@@ -188,6 +188,36 @@ test('stages are moved, added and deleted by the keyboard, and the focus stays w
 	await expect.element(screen.getByRole('textbox', { name: 'Body of stage 1' })).toHaveTextContent("'n'");
 });
 
+test('a form of the wizard is given up only with a question once something is chosen there', async () => {
+	const { screen } = await open('[]');
+	const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
+	const refuse = async (title: string, text: string) => {
+		const question = screen.getByRole('dialog', { name: title });
+		await expect.element(question).toHaveTextContent(text);
+		await question.getByRole('button', { name: 'Cancel' }).click();
+		await expect.element(question).not.toBeInTheDocument();
+	};
+	const asText = screen.getByRole('tab', { name: 'Text' });
+	const addForm = () => screen.getByTestId('aggregation-side-panel').getByText('Join documents').click();
+	await press('Toggle Stage Wizard');
+	await addForm();
+	await asText.click();
+	await screen.getByRole('tab', { name: 'Stages' }).click();
+	await addForm();
+
+	const name = screen.getByRole('textbox', { name: 'Name of the array' });
+	await name.fill('customers');
+	await asText.click();
+	await refuse('Are you sure you want to edit the pipeline as text?', 'will be lost');
+	await press('Create new');
+	await refuse('Are you sure you want to create a new pipeline?', 'abandon unsaved changes');
+	await screen.getByTestId('workspace-tab-button').hover();
+	await press('Close Tab');
+	await refuse('', 'the unsaved pipeline of shop.orders');
+	await expect.element(name).toHaveValue('customers');
+	await press('Hide Stage Wizard'); // it would be open in the next tab, too
+});
+
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
 	const { screen } = await open("[{ $match: { a: } }, { $out: 'copy' }]");

@@ -18,6 +18,7 @@ import { activateAggregations } from './state/activate';
 import { acceptGeneratedPipeline, takeFromQuery } from './state/generated-pipeline';
 import { handOverStore } from './state/hand-over';
 import { editorViewTypeOf } from './state/pipeline-mode';
+import { hasUnsavedChanges } from './state/saved-pipelines';
 import { Aggregations } from './views/aggregations';
 
 /** The pipeline of one collection's tab. */
@@ -72,7 +73,7 @@ export const GannetAggregations = registerGannetPlugin(
 			});
 			addCleanup(
 				protectWork(
-					() => getState().saved.isModified && `the unsaved pipeline of ${props.namespace}`,
+					() => hasUnsavedChanges(getState()) && `the unsaved pipeline of ${props.namespace}`,
 					workspaces.tabId,
 				),
 			);

@@ -34,6 +34,8 @@ export interface WizardItem {
 	readonly type: 'wizard';
 	readonly id: number;
 	readonly useCase: UseCase;
+	/** The user has chosen something there. */
+	readonly isEdited?: boolean;
 }
 
 export type Card = StageItem | WizardItem;
@@ -46,6 +48,10 @@ export const copyStage = ({ operator, value, syntaxError, disabled, isEmpty }: P
 	disabled,
 	empty: isEmpty,
 });
+
+/** Whether something was chosen in a form that isn't a stage yet. */
+export const hasEditedForm = (cards: readonly Card[]): boolean =>
+	cards.some(card => card.type === 'wizard' && card.isEdited);
 
 export const toStageItem = (stage: PipelineStage, idxInPipeline: PipelineIndex): StageItem => ({
 	type: 'stage',

@@ -1,9 +1,10 @@
 import type { Document } from '@gannet/bson';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import type { PipelineBuilder } from '../pipeline/pipeline-builder';
 import type { PipelineStage } from '../pipeline/pipeline-stage';
 import { stageOperatorOf } from '../pipeline/stage-table';
-import { isStageItem } from './cards';
+import { hasEditedForm, isStageItem } from './cards';
 import { refreshPreviews } from './previews';
 import type { AggregationsAction, AggregationsState, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
@@ -75,9 +76,15 @@ export const editorViewTypeOf = ({ pipelineMode, focusMode }: AggregationsState)
 
 /** Goes on with the same pipeline in the other form. One that can't be read stays as it is. */
 export const changePipelineMode =
-	(mode: PipelineMode): AggregationsThunk =>
-	(dispatch, getState, { pipelineBuilder }) => {
+	(mode: PipelineMode): AggregationsThunk<Promise<void>> =>
+	async (dispatch, getState, { pipelineBuilder }) => {
 		if (mode === getState().pipelineMode || hasSyntaxErrors(getState())) return;
+		const question = {
+			title: 'Are you sure you want to edit the pipeline as text?',
+			description: 'What you have filled in in the Stage Wizard, but not applied, will be lost.',
+			buttonText: 'Edit as text',
+		};
+		if (hasEditedForm(getState().cards) && !(await showConfirmation(question))) return;
 		if (mode === 'as-text') pipelineBuilder.stagesToSource();
 		else pipelineBuilder.sourceToStages();
 		dispatch({ type: 'gannet-aggregations/pipelineModeToggled', mode, ...contentOf(pipelineBuilder) });

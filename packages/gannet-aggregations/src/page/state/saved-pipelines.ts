@@ -2,6 +2,7 @@ import { ObjectId } from '@gannet/bson';
 import { ConfirmationModalVariant, confirmReplacement, showConfirmation } from '@gannet/gannet-components/page';
 import type { SavedPipeline } from '@gannet/my-queries-storage/page';
 import omit from 'lodash/omit';
+import { hasEditedForm } from './cards';
 import {
 	contentOf,
 	editorViewTypeOf,
@@ -11,7 +12,7 @@ import {
 } from './pipeline-mode';
 import { refreshPreviews } from './previews';
 import { editPipeline } from './results';
-import type { AggregationsAction, AggregationsThunk } from './store';
+import type { AggregationsAction, AggregationsState, AggregationsThunk } from './store';
 import { trackEvent } from './track-event';
 
 /** Under which name the pipeline is kept. */
@@ -74,11 +75,15 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 
 export const createId = () => new ObjectId().toHexString();
 
+/** Whether something would be lost with the pipeline. */
+export const hasUnsavedChanges = ({ saved, cards }: AggregationsState): boolean =>
+	saved.isModified || hasEditedForm(cards);
+
 /** Makes room for another pipeline. Asks before unsaved edits are lost, and only then. */
 export const leavePipeline =
 	(screen: string, question: Parameters<typeof showConfirmation>[0]): AggregationsThunk<Promise<boolean>> =>
 	async (dispatch, getState) => {
-		if (getState().saved.isModified) {
+		if (hasUnsavedChanges(getState())) {
 			dispatch(trackEvent('Screen', { name: screen }));
 			if (!(await showConfirmation(question))) return false;
 		}

@@ -66,6 +66,8 @@ export function reduceCards(cards: readonly Card[], action: AggregationsAction):
 			return numberStages(moveCard(cards, action.from, action.to));
 		case 'gannet-aggregations/pipeline-builder/stage-wizard/WizardAdded':
 			return cards.toSpliced(action.after + 1, 0, action.wizard);
+		case 'gannet-aggregations/pipeline-builder/stage-wizard/WizardEdited':
+			return cards.map(card => (card.id === action.id && card.type === 'wizard' ? { ...card, isEdited: true } : card));
 		case 'gannet-aggregations/pipeline-builder/stage-wizard/WizardRemoved':
 			return cards.toSpliced(action.at, 1);
 		case 'gannet-aggregations/pipeline-builder/stage-wizard/wizardToStageClicked':

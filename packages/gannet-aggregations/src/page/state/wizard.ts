@@ -14,6 +14,7 @@ type Type<Name extends string> = `gannet-aggregations/pipeline-builder/stage-wiz
 
 export type WizardAction =
 	| { type: Type<'WizardAdded'>; after: ListPosition; wizard: WizardItem }
+	| { type: Type<'WizardEdited'>; id: number }
 	| { type: Type<'WizardRemoved'>; at: ListPosition }
 	| { type: Type<'wizardToStageClicked'>; at: ListPosition; stage: StageItem };
 

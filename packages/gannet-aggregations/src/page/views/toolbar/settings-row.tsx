@@ -92,7 +92,7 @@ export function SettingsRow() {
 					aria-controls={workspaceId}
 					size="xsmall"
 					value={mode}
-					onChange={value => dispatch(changePipelineMode(value as PipelineMode))}
+					onChange={value => void dispatch(changePipelineMode(value as PipelineMode))}
 				>
 					<SegmentedControlOption
 						value="builder-ui"

@@ -61,12 +61,14 @@ export function WizardCard({ card: { id, useCase }, position, sortable }: Wizard
 	const [{ body, error }, setResult] = useTabState(`wizard result ${id}`, { body: '', error: '' });
 	const opener = useRef(document.activeElement as HTMLElement | null);
 	const Form = forms[useCase.id];
-	const change = (result: FormResult) =>
+	const change = (result: FormResult) => {
+		dispatch({ type: 'gannet-aggregations/pipeline-builder/stage-wizard/WizardEdited', id });
 		setResult(current =>
 			result.body === undefined
 				? { body: current.body, error: result.error }
 				: { body: result.body, error: result.error ?? findError(result.body) },
 		);
+	};
 	return (
 		<KeylineCard data-testid="wizard-card">
 			<div {...getDragListeners(sortable)} className={headerStyle}>
