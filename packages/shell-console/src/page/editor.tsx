@@ -91,9 +91,9 @@ interface EditorProps {
 	value: string;
 	onChange(text: string): void;
 	onEnter(): void;
-	/** Tells whether the text was replaced. */
-	onArrowUpOnFirstLine(): boolean;
-	onArrowDownOnLastLine(): boolean;
+	/** Gives the text that takes the place of this one, if any. */
+	onArrowUpOnFirstLine(): string | undefined;
+	onArrowDownOnLastLine(): string | undefined;
 	onClearCommand(): void;
 	onSigInt(): void;
 	operationInProgress: boolean;
@@ -124,11 +124,16 @@ export function Editor(props: EditorProps) {
 	}, []);
 
 	const commands = useMemo((): KeyBinding[] => {
-		const recall = (edge: 'first' | 'last', replace: () => boolean) => (view: EditorView) => {
+		const recall = (edge: 'first' | 'last', getText: () => string | undefined) => (view: EditorView) => {
 			const { doc, selection } = view.state;
 			const { number } = doc.lineAt(selection.main.head);
 			if (!selection.main.empty || number !== (edge === 'first' ? 1 : doc.lines)) return false;
-			if (!latest.current.operationInProgress && replace()) moveToEnd(view);
+			const text = latest.current.operationInProgress ? undefined : getText();
+			if (text === undefined) return true;
+			// Together: quick hands go on typing at the end.
+			const insert = view.state.toText(text);
+			const changes = { from: 0, to: doc.length, insert };
+			view.dispatch({ changes, selection: { anchor: insert.length }, scrollIntoView: true });
 			return true;
 		};
 		return [
@@ -237,7 +242,3 @@ export function Editor(props: EditorProps) {
 		/>
 	);
 }
-
-/** The new text gets into the editor a little later. */
-const moveToEnd = (view: EditorView) =>
-	requestAnimationFrame(() => view.dispatch({ selection: { anchor: view.state.doc.length }, scrollIntoView: true }));

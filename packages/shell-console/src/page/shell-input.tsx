@@ -42,14 +42,12 @@ export function ShellInput({
 		onTextChange(next);
 	}
 
-	function go(step: 1 | -1): boolean {
+	/** Gives the text to go on with. */
+	function go(step: 1 | -1): string | undefined {
 		const index = recall.index + step;
-		if (index < 0 || index > history.length) return false;
-		const next = (index ? history[index - 1] : recall.typed) ?? '';
+		if (index < 0 || index > history.length) return undefined;
 		setRecall({ ...recall, index });
-		setText(next);
-		onTextChange(next);
-		return true;
+		return index ? history[index - 1] : recall.typed;
 	}
 
 	function submit() {

@@ -110,6 +110,11 @@ test('the arrow keys lead through the history and back to what was being typed',
 	await expect.element(input).toHaveTextContent('older');
 	await userEvent.keyboard('{ArrowDown}s{Enter}');
 	await expect.poll(() => runtime.inputs).toEqual(['drafts']);
+	// At once: what quick hands type next comes at its end.
+	const arrowUp = new KeyboardEvent('keydown', { key: 'ArrowUp', keyCode: 38, bubbles: true, cancelable: true });
+	input.element().dispatchEvent(arrowUp);
+	document.execCommand('insertText', false, '.x');
+	await expect.element(input).toHaveTextContent(/^drafts\.x$/);
 });
 
 test('while something runs it can only be interrupted', async () => {
