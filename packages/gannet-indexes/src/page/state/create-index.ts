@@ -1,6 +1,6 @@
 import { type Document, ObjectId } from '@gannet/bson';
 import type { IndexKeyPair } from '@gannet/data-service-types';
-import { VeltoNetworkError } from '@gannet/driver';
+import { isRetryableReadError, VeltoError } from '@gannet/driver';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
 import truncate from 'lodash/truncate';
 import { openGuidance } from './guidance';
@@ -134,8 +134,8 @@ function readFields(fields: readonly KeyField[]): IndexKeyPair[] {
 const rollingTimeout = 15_000;
 
 /**
- * Asks again whenever the connection breaks or is idle for too long during a long build: the server goes on with it, and
- * whoever asks for the same index waits for it. Gives up where three attempts end at once.
+ * Asks again whenever the connection breaks or is idle for too long during a long build, and after an election: the servers go
+ * on with it, and whoever asks for the same index waits for it. Gives up where three attempts in a row end at once.
  */
 async function createDespiteBreaks(create: () => Promise<unknown>): Promise<void> {
 	let briefAttempts = 0;
@@ -145,8 +145,10 @@ async function createDespiteBreaks(create: () => Promise<unknown>): Promise<void
 			await create();
 			return;
 		} catch (error) {
-			if (performance.now() - start < 1000) briefAttempts++;
-			if (!(error instanceof VeltoNetworkError) || briefAttempts === 3) throw error;
+			briefAttempts = performance.now() - start < 1000 ? briefAttempts + 1 : 0;
+			// What is there already isn't built twice, so this may be repeated as freely as a read.
+			const mayGoOn = error instanceof VeltoError && isRetryableReadError(error);
+			if (!mayGoOn || briefAttempts === 3) throw error;
 		}
 	}
 }

@@ -1,5 +1,5 @@
 import { FakeDataService, type IndexDefinition, type IndexKeyPair } from '@gannet/data-service-types';
-import { VeltoNetworkError } from '@gannet/driver';
+import { VeltoNetworkError, VeltoServerError } from '@gannet/driver';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -131,14 +131,16 @@ test('a failure is told even when the server has listed the index while it was b
 	expect(inProgress()).toEqual([]);
 });
 
-test('an index is there although the connection broke while it was built', async () => {
+test('an index is there although the connection broke and another primary was elected while it was built', async () => {
 	const { dataService, created, dispatch, compose, rows, toasts } = activate();
 	compose([['a', '1 (asc)']]);
-	const attempts = [1, 2].map(() => dataService.hold('createIndex'));
+	const election = { code: 11602, errmsg: 'operation was interrupted' };
+	const failures = [new VeltoNetworkError('closed'), new VeltoServerError(election)];
+	const attempts = failures.map(error => ({ error, ...dataService.hold('createIndex') }));
 	const submission = dispatch(submitIndex());
-	for (const attempt of attempts) {
-		await attempt.called;
-		attempt.fail(new VeltoNetworkError('closed'));
+	for (const { called, fail, error } of attempts) {
+		await called;
+		fail(error);
 	}
 	await submission;
 	expect(created).toEqual([{ key: [['a', 1]], options: {} }]);
