@@ -119,6 +119,8 @@ const runtime = `
 interface Console {
 	log(...values: any[]): void;
 	info(...values: any[]): void;
+	debug(...values: any[]): void;
+	dir(value: any): void;
 	warn(...values: any[]): void;
 	error(...values: any[]): void;
 	clear(): void;
