@@ -50,9 +50,11 @@ const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(prin
 /** Brings an applied query to the top of the history. */
 export const recordQuery = (applied: AppliedQuery) =>
 	attempt('Failed to save recent query', async (dispatch, getState, services) => {
-		const { favoriteQueries, recentQueries, namespace: _ns, host } = getState();
 		const options = toStoredQuery(applied);
 		if (isEmpty(options)) return;
+		// Another tab may have recorded it since.
+		await dispatch(fetchRecentQueries());
+		const { favoriteQueries, recentQueries, namespace: _ns, host } = getState();
 		const query = { ...options, texts: pick(getTypedTexts(applied), Object.keys(options)) };
 		// The same text is the same query: with `new Date()` in it, it was another one when it ran before.
 		const isSame = (stored: RecentQuery) =>

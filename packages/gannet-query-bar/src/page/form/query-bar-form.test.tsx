@@ -72,6 +72,17 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 	await expect.element(option('Limit')).toHaveValue('');
 });
 
+test('a query is recorded once, whoever runs it twice', async () => {
+	await open();
+	await enter('Filter');
+	await userEvent.keyboard('a: 1{Enter}{Enter}');
+	await new RecentQueryStorage(backend).saveQuery({ _ns: 'shop.orders', filter: { b: 1 } }); // in another tab
+	await option('Filter').fill('{ b: 1 }');
+	await button('Find').dblClick();
+	await button('Open query history').click();
+	await expect.poll(() => page.getByTestId('query-history').getByRole('listitem').length).toBe(2);
+});
+
 test('the braces also come around what quick hands have typed before them', async () => {
 	await open();
 	await expect.element(option('Filter')).toBeVisible();
