@@ -37,7 +37,7 @@ interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 }
 
 // Whoever zooms in scrolls the tab as a whole, instead of having toolbars without documents.
-const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 640, minHeight: 440 });
+const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 680, minHeight: 440 });
 const modalsStyle = css({ position: 'relative', zIndex: 100 });
 
 function LoadedCollectionTab({ metadata, editedView, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {

@@ -17,10 +17,29 @@ import type { FetchedList } from '../state/fetching';
 import { refreshView } from '../state/polling';
 import { indexesStore } from '../state/store';
 
-const frameStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px` });
+const frameStyle = css({
+	padding: `0 ${spacing[400]}px ${spacing[400]}px`,
+	// Long names have several lines rather than columns out of sight.
+	'& td:first-of-type': { overflowWrap: 'anywhere' },
+	// Rows with one line are as high as in other tables.
+	'& td:not([colspan])': {
+		paddingBlock: spacing[100],
+		overflow: 'visible',
+		'& > div': { minHeight: 40 - 2 * spacing[100], overflow: 'visible' },
+	},
+	// Somebody who has zoomed in sees them all, too.
+	'@media (max-width: 1024px)': { '& :is(th, td):not(:first-of-type)': { paddingInline: spacing[100] } },
+});
 /** The buttons stay in sight beside columns that are wider than the window. */
 const actionsStyle = (backgroundColor: string) =>
-	css({ '& :is(th, td):last-of-type:not(:first-of-type)': { position: 'sticky', right: 0, backgroundColor } });
+	css({
+		'& :is(th, td):last-of-type:not(:first-of-type)': {
+			position: 'sticky',
+			right: 0,
+			paddingRight: spacing[200],
+			backgroundColor,
+		},
+	});
 const actionsStyles = { light: actionsStyle(palette.white), dark: actionsStyle(palette.black) };
 
 /** The greater value comes first; rows without one are equal to all others. */

@@ -91,6 +91,8 @@ const contentStyle = css({
 	height: '100%',
 	boxSizing: 'border-box',
 	zIndex: 0,
+	// There is no room for a second line.
+	whiteSpace: 'nowrap',
 	userSelect: 'none',
 	// Clicks land on the ripple's layer behind the content.
 	pointerEvents: 'none',

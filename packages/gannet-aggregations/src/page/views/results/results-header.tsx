@@ -36,7 +36,7 @@ const groupStyle = css({
 
 function getShownRange({ page, documents }: Pick<Aggregation, 'page' | 'documents'>): [first: number, last: number] {
 	const before = (page - 1) * resultsPerPage;
-	return [before + 1, before + (documents.length || resultsPerPage)];
+	return [before + 1, before + documents.length];
 }
 
 /** Tells whoever can't see it what has come of a run. Errors are told where they are shown. */
@@ -98,9 +98,11 @@ function Pagination() {
 		<>
 			{!error && (
 				<>
-					<span data-testid="aggregation-results-range">
-						Showing {first} – {last}
-					</span>
+					{documents.length > 0 && (
+						<span data-testid="aggregation-results-range">
+							Showing {first} – {last}
+						</span>
+					)}
 					<ResultsCount />
 				</>
 			)}

@@ -22,8 +22,9 @@ const bodyStyle = css({
 	borderRadius: '0 0 8px 8px',
 	overflow: 'hidden',
 });
-const wideStyle = css({ flex: 1, minWidth: 0 });
-const editorColumnStyle = css({ paddingRight: spacing[100] });
+/** A narrow card takes the room that the preview needs from the editor. */
+const wideStyle = css({ flex: 1, minWidth: 128 });
+const editorColumnStyle = css({ flexShrink: 1, paddingRight: spacing[100] });
 const disabledStyle = css({ opacity: 0.6 });
 
 interface StageCardProps {

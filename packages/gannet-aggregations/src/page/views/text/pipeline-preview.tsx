@@ -15,8 +15,8 @@ const paneStyle = css({
 	gap: spacing[300],
 	padding: spacing[300],
 });
-const headerStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[300] });
-const sampleStyle = css({ flex: 1 });
+const headerStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[300] });
+const sampleStyle = css({ flex: 'auto' });
 const messageStyle = css({
 	display: 'grid',
 	placeContent: 'center',

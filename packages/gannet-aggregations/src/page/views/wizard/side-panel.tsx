@@ -22,6 +22,7 @@ import { ResizableColumn } from '../resizable-column';
 const columnStyle = css({ padding: `0 ${spacing[400]}px ${spacing[400]}px ${spacing[100]}px` });
 const panelStyle = css({
 	display: 'grid',
+	gridTemplateColumns: 'minmax(0, 1fr)',
 	alignContent: 'start',
 	gap: spacing[300],
 	boxSizing: 'border-box',
