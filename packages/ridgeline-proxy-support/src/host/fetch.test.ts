@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { createReadStream, mkdtempSync, rmSync } from 'node:fs';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
@@ -122,10 +122,15 @@ test('a script server that falls silent holds up only those who ask at that time
 const greedy = 'const all = []; while (true) all.push(new Array(1e5).fill(1));';
 
 test.each([
-	['goes on allocating memory', greedy, 'gave no answer within 10 seconds'],
-	['has no end', `${'x'.repeat(2 ** 20)}/`.repeat(11), 'The proxy script is longer than 10 MB'],
-])('a proxy script that %s is given up, and disturbs nobody meanwhile', async (_, script, message) => {
-	const fetch = fetchWith({ proxy: `pac+data:,${encodeURIComponent(script)}` });
+	['goes on allocating memory', `data:,${encodeURIComponent(greedy)}`, 'gave no answer within 10 seconds'],
+	['is a device without an end', 'file:///dev/zero', 'The proxy script is longer than 10 MB'],
+	['comes from a server without an end', 'http://localhost:', 'The proxy script is longer than 10 MB'],
+])('a proxy script that %s is given up, and disturbs nobody meanwhile', async (_, address, message) => {
+	const endless = http.createServer((_, response) => void createReadStream('/dev/zero').pipe(response));
+	await once(endless.listen(0, 'localhost'), 'listening');
+	onTestFinished(() => void endless.close());
+	const { port } = endless.address() as AddressInfo;
+	const fetch = fetchWith({ proxy: `pac+${address.replace(/:$/, `:${port}/`)}` });
 	onTestFinished(() => fetch.agent.destroy());
 	const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(1000));
 	onTestFinished(() => limit.mockRestore());

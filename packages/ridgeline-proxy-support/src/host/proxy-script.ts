@@ -43,6 +43,8 @@ export class ProxyScript {
 	readonly #signal: AbortSignal;
 	readonly #options: object;
 	#thread?: Worker;
+	/** What has ended the last thread before somebody else did. */
+	#failure?: Error;
 
 	constructor(
 		private readonly address: string,
@@ -73,7 +75,9 @@ export class ProxyScript {
 		ours.close();
 		this.#signal.throwIfAborted();
 		if (!reply) {
+			await thread.terminate(); // by then it is known why it has ended
 			const seconds = longestAnswerMS / 1000;
+			if (this.#failure && !limit.aborted) throw this.#failure;
 			throw new Error(`The script that chooses the proxy gave no answer within ${seconds} seconds`);
 		}
 		if (reply.error !== undefined) throw new Error(reply.error);
@@ -85,7 +89,9 @@ export class ProxyScript {
 		const workerData = { library, address: this.address, options: this.#options, longestMB };
 		const thread = new Worker(threadCode, { eval: true, name: 'Proxy Script', workerData });
 		thread.unref();
-		thread.on('error', () => {}); // its end says enough
+		thread.on('error', error => {
+			this.#failure = error;
+		});
 		thread.on('exit', () => this.#end(thread));
 		return thread;
 	}
