@@ -45,7 +45,7 @@ export async function handleInstallerEvent(
 }
 
 /** The installer's own program, in the folder above that of the version. */
-export const updateExePath = () => join(dirname(dirname(process.execPath)), 'Update.exe');
+const updateExePath = () => join(dirname(dirname(process.execPath)), 'Update.exe');
 
 async function runUpdateExe(...args: string[]) {
 	const path = updateExePath();

@@ -14,10 +14,10 @@ export interface MainEvent {
 }
 
 /** Gets what a window has sent under a name. */
-export type MainListener = (event: MainEvent, ...args: never[]) => unknown;
+type MainListener = (event: MainEvent, ...args: never[]) => unknown;
 
 /** Answers an invoke request; the signal aborts when the window no longer wants the answer. */
-export type InvokeHandler = (event: { windowId: number; signal: AbortSignal }, ...args: never[]) => unknown;
+type InvokeHandler = (event: { windowId: number; signal: AbortSignal }, ...args: never[]) => unknown;
 
 /** The half of the messaging that the main process has. */
 export interface MainEndpoint {

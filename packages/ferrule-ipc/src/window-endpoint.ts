@@ -5,7 +5,7 @@ import { type ErrorRecord, fromErrorRecord } from './errors';
 const debug = createDebug('ferrule-ipc:renderer');
 
 /** Gets what the main process has sent under a name. */
-export type WindowListener = (event: { name: string }, ...args: never[]) => void;
+type WindowListener = (event: { name: string }, ...args: never[]) => void;
 
 /** The half of the messaging that a window's page and its host have. */
 export interface WindowEndpoint {

@@ -11,7 +11,7 @@ export interface CallSite {
 }
 
 /** Where a call stands in what the user has typed. */
-export interface ScriptPlace {
+interface ScriptPlace {
 	line: number;
 	/** Whether it stands in the inner function to which the statements of the user's have moved. */
 	isInner: boolean;

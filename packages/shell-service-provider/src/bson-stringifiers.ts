@@ -3,7 +3,7 @@ import { type BSONLibrary, bson } from './bson-library';
 
 type Print = (value: unknown, options?: object) => string;
 /** Called on a value by whoever prints objects. */
-export type Stringifier = (this: unknown, depth?: number, options?: object, print?: Print) => string;
+type Stringifier = (this: unknown, depth?: number, options?: object, print?: Print) => string;
 
 const inspectHook = Symbol.for('nodejs.util.inspect.custom');
 const listPlainly: Print = values => `[ ${Array.from(values as Iterable<number>).join(', ')} ]`;

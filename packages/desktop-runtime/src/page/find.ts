@@ -16,13 +16,13 @@ export interface FoundText {
 }
 
 /** A text of which the page shows only what is in view. Its owner marks places in it, and brings the user to one. */
-export interface LongText {
+interface LongText {
 	read(): string;
 	mark(places: readonly FoundText[], current?: FoundText): void;
 }
 
 /** A text that isn't drawn before it is needed. `draw` does it at once; from then on it is searched where it stands. */
-export interface UndrawnText {
+interface UndrawnText {
 	read(): string;
 	draw(): void;
 }

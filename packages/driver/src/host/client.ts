@@ -21,7 +21,7 @@ import type { ChangeStreamOptions, ClientBulkWriteModel, ClientBulkWriteOptions,
 const farewellMS = 1000;
 
 /** Encrypts and decrypts for a client. */
-export interface AutoEncrypter {
+interface AutoEncrypter {
 	cryptSharedLibVersionInfo?: Document;
 	/** Tells it which fields of a collection are encrypted. */
 	metadataClient: {

@@ -6,7 +6,7 @@ import type { Logger } from '@gannet/gannet-logging';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import { ExplainPlan } from '..';
 
-export interface ExplainPlanState {
+interface ExplainPlanState {
 	readonly namespace: string;
 	readonly isDataLake: boolean;
 	readonly isModalOpen: boolean;
@@ -35,7 +35,7 @@ interface Services {
 	run: { id: number; controller?: AbortController };
 }
 
-export type ExplainPlanThunk<Result = void> = FeatureThunk<Result, ExplainPlanState, Services, ExplainPlanAction>;
+type ExplainPlanThunk<Result = void> = FeatureThunk<Result, ExplainPlanState, Services, ExplainPlanAction>;
 
 export const explainPlanStore = createFeatureStore<ExplainPlanState, Services, ExplainPlanAction>((state, action) => {
 	switch (action.type) {

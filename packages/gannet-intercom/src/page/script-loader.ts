@@ -24,7 +24,7 @@ declare global {
 const { log, veltoLogId, debug } = createLogger('GANNET-INTERCOM');
 const scriptId = 'intercom-script';
 
-export const widgetAddress = `https://${messagingHost}/widget/${buildSettings.FERRULE_METRICS_INTERCOM_APP_ID}`;
+const widgetAddress = `https://${messagingHost}/widget/${buildSettings.FERRULE_METRICS_INTERCOM_APP_ID}`;
 
 /** Puts the widget into the page and takes it away again, one after the other in the order of the calls. */
 export class IntercomScriptLoader {

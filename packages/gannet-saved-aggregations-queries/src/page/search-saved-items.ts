@@ -2,7 +2,7 @@ import Fuse from 'fuse.js';
 import type { SavedItem } from './state/saved-items';
 
 /** Of the items to show. What is empty counts for nothing. */
-export interface ItemConditions {
+interface ItemConditions {
 	search: string;
 	database: string;
 	collection: string;

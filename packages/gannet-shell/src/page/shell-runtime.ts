@@ -2,7 +2,7 @@ import type { EvaluationListener, ShellResult } from '@gannet/shell-api';
 import type { Runtime } from '@gannet/shell-runtime';
 import type { Shells } from '..';
 
-export interface ShellRuntime extends Runtime {
+interface ShellRuntime extends Runtime {
 	terminate(): void;
 	/** Whether something that the user has typed is being evaluated. */
 	isRunning(): boolean;

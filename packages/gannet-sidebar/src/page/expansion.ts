@@ -11,9 +11,9 @@ interface ExpansionState {
 }
 
 /** By connection, for those that are connected. */
-export type Expansions = Readonly<Record<string, ExpansionState>>;
+type Expansions = Readonly<Record<string, ExpansionState>>;
 
-export type ExpansionAction =
+type ExpansionAction =
 	| { type: 'sidebar/active-connections/CONNECTIONS_CHANGED'; connectionIds: readonly string[] }
 	| { type: 'sidebar/active-connections/CONNECTION_TOGGLE'; connectionId: string; expand: boolean }
 	| { type: 'sidebar/active-connections/DATABASE_TOGGLE'; connectionId: string; databaseId: string; expand: boolean }

@@ -38,7 +38,7 @@ type SidebarAction = { connectionId: string } & (
 	| { type: 'gannet-sidebar/SET_IS_PERFORMANCE_TAB_SUPPORTED'; isSupported: boolean }
 );
 
-export interface SidebarServices {
+interface SidebarServices {
 	connections: Pick<ConnectionsService, 'getDataServiceForConnection'>;
 	globalAppRegistry: Pick<AppRegistry, 'emit'>;
 	instancesManager: Pick<VeltoDBInstancesManager, 'listVeltoDBInstances' | 'on' | 'removeListener' | 'events'>;

@@ -24,7 +24,7 @@ export interface ConnectionTreeItem extends ItemFields {
 	canCreateConnections: boolean;
 }
 
-export interface DatabaseTreeItem extends ItemFields {
+interface DatabaseTreeItem extends ItemFields {
 	type: 'database';
 	connectionItem: ConnectionTreeItem;
 	dbName: string;

@@ -2,7 +2,7 @@ import type { Document } from '@gannet/bson';
 import { coerceToNumber, dataFormat } from './sharding';
 
 /** One shard's part of a collection. */
-export interface ShardPart {
+interface ShardPart {
 	id: string;
 	/** Nothing for a shard that the cluster doesn't list. */
 	host: string | null;

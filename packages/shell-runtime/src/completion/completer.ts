@@ -24,7 +24,7 @@ import { getUseCommand } from '@gannet/veltodb-ns';
 import { type CallChain, findCallChain } from './call-chain';
 
 /** Lines that the input could become, and the input. "exclusive" when nothing else could complete it. */
-export type CompleterResult = [completions: string[], line: string, marker?: 'exclusive'];
+type CompleterResult = [completions: string[], line: string, marker?: 'exclusive'];
 export type Completer = (line: string) => Promise<CompleterResult>;
 
 const BASE_COMPLETIONS: readonly CompletionRow[] = [

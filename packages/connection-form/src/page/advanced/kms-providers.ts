@@ -4,7 +4,7 @@ import { type ConnectionFormError, errorMessageByFieldName, fieldHasError } from
 
 export type KMSProviderType = 'local' | 'aws' | 'gcp' | 'azure' | 'kmip';
 
-export interface KMSField {
+interface KMSField {
 	name: string;
 	label: string;
 	description: string;

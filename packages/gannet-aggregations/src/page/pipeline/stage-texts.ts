@@ -18,7 +18,7 @@ export interface StageText {
 }
 
 /** The comments of a pipeline that belong to no stage. */
-export interface PipelineComments {
+interface PipelineComments {
 	above: readonly string[];
 	afterStages: readonly string[];
 	below: readonly string[];

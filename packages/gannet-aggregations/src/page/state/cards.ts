@@ -7,7 +7,7 @@ declare const counted: unique symbol;
 /** Where a card stands in the list, wizard cards included. */
 export type ListPosition = number & { readonly [counted]?: 'cards' };
 /** Where a stage stands in the pipeline, which knows nothing of wizard cards. */
-export type PipelineIndex = number & { readonly [counted]?: 'stages' };
+type PipelineIndex = number & { readonly [counted]?: 'stages' };
 
 /** What the list shows of a stage. */
 export interface StageItem {

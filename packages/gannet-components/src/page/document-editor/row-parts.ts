@@ -13,7 +13,7 @@ export interface RowBlock {
 }
 
 /** What a document shows from top to bottom: blocks of rows, and after the members of an open element their end. */
-export type RowPart = RowBlock | { key: string; parent: Element };
+type RowPart = RowBlock | { key: string; parent: Element };
 
 /** An element opens and closes without moving others than those of its own block. */
 export function getRowParts(document: Document): RowPart[] {

@@ -32,9 +32,9 @@ const textStyle = css({ flex: 1, minWidth: 80 });
 const valueStyle = css({ height: 'auto', minHeight: 24, maxHeight: 120, resize: 'none', fieldSizing: 'content' });
 const mistakeColors = { light: css({ color: red.dark2 }), dark: css({ color: red.light1 }) };
 
-export type CellToGoOnIn = 'this' | 'next' | 'previous';
+type CellToGoOnIn = 'this' | 'next' | 'previous';
 
-export interface TableCellEditorProps {
+interface TableCellEditorProps {
 	edit: CellEdit;
 	/** The user has begun to type. */
 	isBegun: boolean;

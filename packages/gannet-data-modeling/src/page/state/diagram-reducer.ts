@@ -2,7 +2,7 @@ import { buildModelFromEdits, type DataModelDescription, type DiagramEdit } from
 import type { DataModelingAction } from './actions';
 
 /** A collection by its namespace, or a relationship by its id. */
-export interface SelectedItem {
+interface SelectedItem {
 	readonly type: 'collection' | 'relationship';
 	readonly id: string;
 }

@@ -14,7 +14,7 @@ import { EncryptionFields } from './encryption-fields';
 import { locales } from './locales';
 import { createNamespaceStore } from './store';
 
-export function useCollectionForm() {
+function useCollectionForm() {
 	const form = createNamespaceStore.useSelector(state => state.form);
 	const dispatch = createNamespaceStore.useDispatch();
 	const change = (changes: Partial<CollectionForm>) =>

@@ -16,7 +16,7 @@ import {
 } from './collection-form';
 
 /** What the dialog was opened for. */
-export interface CreateRequest {
+interface CreateRequest {
 	readonly connectionId: string;
 	/** Null to create a database with its first collection. */
 	readonly databaseName: string | null;

@@ -40,7 +40,7 @@ export type GlobalWritesState = Facts &
 export type ShardingStatus = GlobalWritesState['status'];
 export type StateWithShardKey = Extract<GlobalWritesState, { status: KeyStatus }>;
 
-export type GlobalWritesAction =
+type GlobalWritesAction =
 	| { type: 'global-writes/LoadingStarted' }
 	| { type: 'global-writes/LoadingFailed'; error: string }
 	| { type: 'global-writes/ManagedNamespaceFetched'; managedNamespace?: ManagedNamespace }
@@ -132,7 +132,7 @@ function reduce(state: GlobalWritesState, action: GlobalWritesAction): GlobalWri
 	}
 }
 
-export interface GlobalWritesServices {
+interface GlobalWritesServices {
 	globalWritesService: SkyloftGlobalWritesService;
 	connectionInfoRef: { readonly current: ConnectionInfo };
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;

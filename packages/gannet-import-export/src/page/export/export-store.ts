@@ -140,7 +140,7 @@ function reduce(state: ExportState, action: ExportAction): ExportState {
 	}
 }
 
-export interface ExportServices {
+interface ExportServices {
 	exporter: Exporter;
 	connections: Pick<ConnectionsService, 'getDataServiceForConnection' | 'getConnectionById'>;
 	preferences: PreferencesAccess;

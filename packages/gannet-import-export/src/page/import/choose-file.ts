@@ -85,7 +85,7 @@ const loadCSVPreview =
 	};
 
 /** Columns that only differ in their positions are one field. */
-export function arrangePreview({ headers, rows }: CSVPreview): Pick<ImportState, 'values'> & { fields: ImportField[] } {
+function arrangePreview({ headers, rows }: CSVPreview): Pick<ImportState, 'values'> & { fields: ImportField[] } {
 	const columnsByPath = new Map<string, number[]>();
 	for (const [index, header] of headers.entries()) {
 		const path = generalizeFieldPath(header);

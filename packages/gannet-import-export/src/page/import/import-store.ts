@@ -88,7 +88,7 @@ export const initialImportState: ImportState = {
 
 type Named<Name extends string, Payload = unknown> = { type: `import-export/import/${Name}` } & Payload;
 
-export type ImportAction =
+type ImportAction =
 	| Named<'OPEN', { namespace: string; connectionId: string }>
 	| Named<'CLOSE'>
 	| Named<'OPEN_IN_PROGRESS_MESSAGE'>
@@ -119,7 +119,7 @@ const withoutAnalysis = {
 	analyzeError: undefined,
 } satisfies Partial<ImportState>;
 
-export function reduceImport(state: ImportState, action: ImportAction): ImportState {
+function reduceImport(state: ImportState, action: ImportAction): ImportState {
 	const choose = (path: string, choice: FieldChoice) => ({
 		...state,
 		choices: new Map(state.choices).set(path, { ...state.choices.get(path), ...choice }),
@@ -188,7 +188,7 @@ export function reduceImport(state: ImportState, action: ImportAction): ImportSt
 	}
 }
 
-export interface ImportServices {
+interface ImportServices {
 	importer: Importer;
 	connections: Pick<ConnectionsService, 'getDataServiceForConnection' | 'getConnectionById'>;
 	workspaces: Pick<WorkspacesService, 'openCollectionWorkspace'>;

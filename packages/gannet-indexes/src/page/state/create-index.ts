@@ -9,7 +9,7 @@ import { fetchChangedIndexes, type InProgressIndex } from './regular-indexes';
 import type { IndexesAction, IndexesState, IndexesThunk } from './store';
 
 /** One line of the form. Both texts are empty until they are chosen. */
-export interface KeyField {
+interface KeyField {
 	/** Tells the line from others for as long as the form is there. */
 	readonly id: number;
 	readonly name: string;

@@ -51,7 +51,7 @@ export type IndexesAction =
 	| CreateIndexAction
 	| GuidanceAction;
 
-export interface IndexesServices {
+interface IndexesServices {
 	dataService: DataService;
 	collection: Pick<CollectionModel, 'fetch'>;
 	connectionInfoRef: { readonly current: ConnectionInfo };

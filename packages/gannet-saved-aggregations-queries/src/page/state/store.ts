@@ -18,7 +18,7 @@ export interface MyQueriesState {
 
 export type MyQueriesAction = SavedItemsAction | OpenItemAction | EditItemAction;
 
-export interface MyQueriesServices {
+interface MyQueriesServices {
 	connections: Pick<ConnectionsService, 'getConnectionById' | 'getDataServiceForConnection'>;
 	instancesManager: Pick<VeltoDBInstancesManager, 'getVeltoDBInstanceForConnection'>;
 	logger: Pick<Logger, 'log' | 'veltoLogId'>;

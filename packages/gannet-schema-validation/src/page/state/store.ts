@@ -9,7 +9,7 @@ import { type RulesGeneration, reduceGeneration } from './generation';
 import { reduceValidation, type Validation } from './rules';
 import { initialSamples, reduceSamples, type SampleDocuments } from './sample-documents';
 
-export interface ValidationState {
+interface ValidationState {
 	readonly namespace: string;
 	readonly serverVersion: string;
 	readonly validation: Validation;
@@ -22,7 +22,7 @@ export interface ValidationState {
 	readonly editMode: EditMode;
 }
 
-export interface ValidationServices extends AnalysisServices {
+interface ValidationServices extends AnalysisServices {
 	dataService: Pick<DataService, 'id' | 'collectionInfo' | 'updateCollection' | 'aggregate'>;
 	track: TrackFunction;
 	openToast: typeof openToast;

@@ -27,7 +27,7 @@ export interface FieldCondition {
 }
 
 /** Where a bar begins and ends, in pixels from the left. */
-export interface Span {
+interface Span {
 	start: number;
 	end: number;
 }

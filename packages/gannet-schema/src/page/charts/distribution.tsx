@@ -45,7 +45,7 @@ const drawings = {
 	objectid: TimeChart,
 };
 
-export type ChartKind = keyof typeof drawings;
+type ChartKind = keyof typeof drawings;
 export const isChartKind = (name: string): name is ChartKind => Object.hasOwn(drawings, name);
 
 const height = 100;

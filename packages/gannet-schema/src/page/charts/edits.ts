@@ -8,7 +8,7 @@ export type FilterEdit = {
 }[keyof FilterEdits];
 
 /** A field whose bars are chosen one by one, or from one to another. */
-export interface ChosenField {
+interface ChosenField {
 	field: string;
 	isRange: boolean;
 }

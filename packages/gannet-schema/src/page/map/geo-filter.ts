@@ -8,7 +8,7 @@ interface Place {
 export type Shape = { center: Place /** Metres */; radius: number } | { rings: readonly (readonly Place[])[] };
 
 /** What the user has drawn on the map of a field. */
-export interface DrawnShape {
+interface DrawnShape {
 	field: string;
 	shape: Shape;
 }

@@ -8,7 +8,7 @@ import type { DrawnShapes } from '../map/geo-filter';
 import { type AnalysisAction, reduceAnalysis, type SchemaAnalysisState } from './analysis';
 import { type ExportAction, reduceExport, type SchemaExportState } from './export';
 
-export interface SchemaState {
+interface SchemaState {
 	readonly schemaAnalysis: SchemaAnalysisState;
 	readonly schemaExport: SchemaExportState;
 }
