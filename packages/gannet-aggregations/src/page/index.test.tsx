@@ -144,6 +144,7 @@ test('a pipeline is written and run by keys, and what comes of it is told', asyn
 	const stopped = dataService.hold('aggregate');
 	await screen.getByRole('button', { name: 'Run aggregation' }).click();
 	await stopped.called;
+	await expect.element(screen.getByTestId('aggregation-results-range')).not.toBeInTheDocument();
 	screen.getByRole('button', { name: 'Stop' }).element().focus();
 	await userEvent.keyboard('{Enter}{Tab}');
 	await expect.element(screen.getByRole('button', { name: 'RETRY' })).toHaveFocus();

@@ -103,7 +103,7 @@ function Pagination() {
 							Showing {first} – {last}
 						</span>
 					)}
-					<ResultsCount />
+					{(documents.length > 0 || count === undefined) && <ResultsCount />}
 				</>
 			)}
 			<IconButton
