@@ -1,5 +1,0 @@
-/** A text file that the build puts into the program */
-declare module '*?raw' {
-	const text: string;
-	export default text;
-}
