@@ -66,7 +66,7 @@ abstract class TypedTextEditor extends StandardEditor {
 	override complete() {
 		super.complete();
 		const { element, valueType } = this;
-		// What was pasted may be a record.
+		// Only a value of this type is read: what was pasted may be a record.
 		const isTyped = element.currentType === valueType && element.isCurrentTypeValid();
 		if (isTyped && typeOf(element.currentValue) !== valueType) element.edit(readTyped(element.currentValue, valueType));
 	}

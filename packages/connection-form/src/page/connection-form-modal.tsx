@@ -27,7 +27,8 @@ export function ConnectionFormModal({ isOpen, isUnsaved = false, setOpen, ...pro
 			open={isOpen}
 			setOpen={setOpen}
 			isEdited={isUnsaved || isTouched}
-			// Neither a link nor the button that disconnects: whoever presses Enter twice would lose their work.
+			// A field has the focus first, not a link or the button that disconnects: whoever presses Enter twice would
+			// lose their work.
 			initialFocus=':is(input, textarea):enabled:not([aria-disabled="true"])'
 			className={marginStyle}
 			contentClassName={cx(modalStyle, isTall && tallStyle)}

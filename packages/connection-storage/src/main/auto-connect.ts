@@ -17,7 +17,8 @@ export async function findAutoConnectInfo(
 		const options = { passphrase, trackingProps: { context: 'Autoconnect' } };
 		const connections = await readConnectionsFile(await readFile(file, 'utf8'), options);
 		const chosen = applyCredentials(chooseConnection(connections, file, argument), credentials);
-		// Its id is that of the connection that it was exported from, which may lead to another server by now.
+		// The id is that of the connection that this one was exported from. What is saved under it may lead to another
+		// server by now.
 		const namesake = await loadSaved(chosen.id);
 		return namesake && isSameServer(chosen, namesake) ? namesake : { ...chosen, id: autoConnectionId };
 	}

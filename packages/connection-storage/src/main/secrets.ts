@@ -67,7 +67,7 @@ export function extractSecrets(original: ConnectionInfo): {
 			kmsProviders: takeProviderSecrets(kmsProviders, getKmsSecretFields),
 			tlsOptions: takeProviderSecrets(tlsOptions, getTlsSecretFields),
 		};
-		// Whether these are kept is for the user to say.
+		// The keys for encryption are kept if the user says so.
 		if (fleOptions.storeCredentials) secrets.autoEncryption = omitBy(autoEncryption, isEmpty);
 	}
 	connectionString.password = '';

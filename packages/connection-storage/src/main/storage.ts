@@ -79,7 +79,8 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		const stored = await this.#find(id);
 		if (!stored) return undefined;
 		if (stored.connectionSecrets || this.#remembered.size) await this.#unlock();
-		// The user may have taken a while to unlock the keyring, and what it seals then is in the file.
+		// The record is read again: the user may have taken a while to unlock the keyring, and what it seals then is in
+		// the file.
 		return this.#toInfo((await this.#find(id)) ?? stored);
 	}
 
@@ -130,7 +131,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 	}
 
 	async lockSignIn({ id, signal }: { id: string } & Cancellable): Promise<string | undefined> {
-		// Other copies of the program may have the same tokens.
+		// The lock counts for all copies of the program, as they may have the same tokens.
 		const lockName = `Sign-in of ${id} in ${this.#basePath ?? getStoragePath()}`;
 		const unlock = await waitForLock(lockName, longestRenewalMS);
 		if (signal?.aborted) unlock?.();
@@ -241,7 +242,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		const failures: string[] = [];
 		for (const info of infos) {
 			throwIfAborted(signal);
-			// Secrets that are saved under the same id may belong to another server.
+			// Stored without what is there: secrets that are saved under the same id may belong to another server.
 			await this.#store(withName(info)).catch(error => {
 				const reason = error instanceof z.ZodError ? error.issues[0].message : error.message;
 				failures.push(`"${getConnectionTitle(info)}" can't be saved: ${reason}`);

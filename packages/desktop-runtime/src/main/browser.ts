@@ -106,7 +106,8 @@ export function startBrowser(
 			output = error.message;
 			end(true);
 		});
-		// What it has started may still hold its output, such as a dialog that nobody answers.
+		// The exit of the browser is enough: what it has started may still hold its output, such as a dialog that
+		// nobody answers.
 		child.on('exit', code => setTimeout(end, 100, code !== 0));
 		child.on('close', code => end(code !== 0));
 	});

@@ -182,7 +182,7 @@ export class DesktopWindow extends EventEmitter<Events> {
 		this.zoomLevel = level;
 		this.#tellScale();
 		return this.#attempt(async ({ send }) => {
-			// Asked before the first change, while the page still has the screen's own number.
+			// The pixel ratio is read before the first change, while the page still has the screen's own.
 			this.#pixelRatio ??= await getPixelRatio(send);
 			const scale = this.#scale;
 			const metrics = { width: 0, height: 0, mobile: false, scale, deviceScaleFactor: scale * this.#pixelRatio };

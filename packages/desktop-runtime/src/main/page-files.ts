@@ -61,7 +61,7 @@ export function openBuiltPages(folder: string): PageFiles {
 /** The pages as a development server makes them from their sources, so that a change shows at once. */
 export function openDevelopmentPages(address: string): PageFiles {
 	const { protocol, hostname, host, port } = new URL(address);
-	// What comes from there gets the rights of the program: the user's files, passwords and databases.
+	// Pages get the rights of the program: to the user's files, passwords and databases.
 	if (protocol !== 'http:' || !['localhost', '127.0.0.1'].includes(hostname))
 		throw new Error(`The windows take their pages only from a server on this machine, not from ${address}`);
 	const toServerHeaders = ({ cookie, ...headers }: IncomingMessage['headers']) => ({ ...headers, host });

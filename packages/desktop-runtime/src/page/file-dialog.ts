@@ -86,7 +86,7 @@ export function chooseFiles(service: WindowService, mode: 'open' | 'save', optio
 		{ ariaLabel: 'Parent folder', onclick: () => enter(folder.parent) },
 		'↑',
 	);
-	// Stands there from the start: a name that comes later would get in the way of what the user types.
+	// The name stands there from the start: one that comes later would get in the way of what the user types.
 	const defaultName = defaultPath.replace(/^.*[\\/]/, '');
 	const nameInput = createElement('input', {
 		ariaLabel: 'File name',

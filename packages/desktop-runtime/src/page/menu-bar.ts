@@ -112,7 +112,7 @@ function createFocusLoan() {
 				const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
 				giveBack = () => {
 					move(owner === document.body ? null : owner);
-					// Fields keep their selection themselves.
+					// The selection is given back, but not to fields, which keep theirs themselves.
 					if (anchorNode?.isConnected && focusNode?.isConnected && !owner?.matches('input, textarea'))
 						selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 				};
@@ -209,7 +209,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 	};
 	const isInMenu = (event: Event) => event.composedPath().includes(root);
 
-	// Caught before anything of the page, which may hold on to the focus or to the mouse.
+	// The mouse is heard before anything of the page, which may hold on to it or to the focus.
 	function handleMouse(event: MouseEvent) {
 		if (!isInMenu(event)) {
 			if (event.type === 'mousedown') close();

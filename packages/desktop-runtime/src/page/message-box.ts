@@ -38,7 +38,7 @@ export function showMessageBox(options: MessageBoxOptions) {
 		if (icon) dialog.append(createElement('img', { className: 'icon', src: icon, alt: '' }));
 		if (title) dialog.append(createElement('div', { className: 'title' }, title));
 		dialog.append(question, ...details);
-		// Told after the name.
+		// Screen readers read this out after the dialog's name.
 		dialog.ariaDescribedByElements = title ? [question, ...details] : details;
 		if (checkboxLabel) dialog.append(createElement('label', {}, checkbox, checkboxLabel));
 		const buttonElements = buttons.map((label, index) =>

@@ -50,7 +50,7 @@ export class VeltoClient extends EventEmitter<VeltoClientEvents> {
 
 	constructor(connectionString: string, options?: VeltoClientOptions) {
 		super();
-		// it knows the password, and clients get printed
+		// the topology is hidden: it knows the password, and clients get printed
 		Object.defineProperty(this, 'topology', { enumerable: false });
 		this.options = parseOptions(connectionString, options);
 		if (this.options.srvHost) this.#findHosts = () => resolveOptions(connectionString, options);

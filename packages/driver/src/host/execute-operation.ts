@@ -160,7 +160,7 @@ async function tryOperation<Result>(
 			throw (!isAnswer && unsureFailure) || lastError;
 		}
 
-		// a server that fails at once would be asked thousands of times a second
+		// a pause, or a server that fails at once would be asked thousands of times a second
 		if (failures > 1) await setTimeout(Math.min(2 ** failures * 5, longestPauseMS), undefined, { signal });
 		if (lastError instanceof VeltoNetworkError && operation.hasAspect('CURSOR_CREATING') && session.isPinned) {
 			if (!session.inTransaction()) session.unpin({ force: true, forceClear: true });

@@ -30,7 +30,8 @@ export const inheritable = (options: DbOptions): Inherited => ({
 
 /** The options of a call over the inherited ones; an option given as undefined counts as not given. */
 export function inherit<Options extends object>(inherited: Inherited, options?: Options): Options {
-	// here and in the other steps of every operation: a spread object that gets further fields costs a hundred times as much
+	// assigned and not spread, as in the other steps of every operation: a spread object that gets further fields costs
+	// a hundred times as much
 	const merged: Document = Object.assign({}, inherited);
 	const { session } = (options ?? {}) as { session?: ClientSession };
 	if (session?.inTransaction()) {

@@ -216,7 +216,7 @@ export class ClientSession {
 	/** Gives up an open transaction, which would keep its documents from others; `signal` ends the wait for that. */
 	async endSession({ signal }: { signal?: AbortSignal } = {}): Promise<void> {
 		if (this.hasEnded) return;
-		this.hasEnded = true; // a write that begins while the transaction is given up would be there to stay
+		this.hasEnded = true; // set first: a write that begins while the transaction is given up would stay
 		try {
 			if (this.inTransaction()) await this.giveUpTransaction(signal);
 		} finally {
@@ -228,7 +228,7 @@ export class ClientSession {
 		this.client.sessions.delete(this);
 		this.unpin({ force: true });
 		if (!this.serverSession) return;
-		// what still runs may be killed by the session's id, and must not take others with it
+		// the server's session isn't used again while something runs in it: to kill that by its id would end others, too
 		if (this.running) this.serverSession.isDirty = true;
 		this.client.serverSessions.release(this.serverSession);
 	}
@@ -290,7 +290,7 @@ export class ClientSession {
 		} catch (error) {
 			if (!(error instanceof VeltoError) || !isRetryableWriteError(error)) throw error;
 			this.unpin({ force: true });
-			// the first try may have succeeded on a server that is gone: only a majority knows
+			// the second commit asks for a majority: the first may have succeeded on a server that is gone
 			await commit(true);
 		}
 	}

@@ -32,7 +32,7 @@ export const GannetAggregations = registerGannetPlugin(
 			{ on, addCleanup, cleanup, signal },
 		) {
 			const { connectionInfoRef, workspaces, globalAppRegistry } = services;
-			// A view has none, though the server says 0.
+			// A view has no number of documents, though the server says 0.
 			const countDocuments = () => (props.isReadonly ? undefined : collection.document_count);
 			const facts = { ...props, env: instance.env, documentCount: countDocuments() };
 			const aiPrompt: AiPrompt | undefined =

@@ -61,6 +61,6 @@ export const NamespaceProvider = createServiceProvider(function NamespaceProvide
 	const deployment = { dataService, instance };
 	const { model, error, retry } = useNamespaceModel(namespace, deployment, onNamespaceFallbackSelect, memory);
 	if (model) return <NamespaceModelContext value={model}>{children}</NamespaceModelContext>;
-	// The title of a tab has no room for it.
+	// The tab's content says that its collection is being loaded, or why it can't be: the title has no room for it.
 	return onNamespaceFallbackSelect && <LoadingState subject={namespace} error={error} onRetry={retry} />;
 });

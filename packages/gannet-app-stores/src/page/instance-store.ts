@@ -105,7 +105,7 @@ export function activateInstanceStore(
 		dataService.on('topologyDescriptionChanged', ({ newDescription }) =>
 			instance.set({ topologyDescription: followTopology(newDescription) }),
 		);
-		// What it was to create, rename or drop may be as it was or not.
+		// The lists are loaded again: what the write was to create, rename or drop may be as it was or not.
 		dataService.on('writeUnsure', () => globalAppRegistry.emit('refresh-databases', { connectionId }));
 	});
 	addCleanup(() => {
@@ -155,7 +155,7 @@ export function activateInstanceStore(
 				.get(name)
 				?.fetchCollections({ dataService })
 				.catch((error: Error) => {
-					// The sidebar has no room for it, and without it the database would look empty.
+					// A notice tells the error: the sidebar has no room for it, and the database would only look empty.
 					const title = `Failed to load the collections of ${name}`;
 					openToast('collections-not-loaded', { title, description: error.message, variant: 'important' });
 					throw error;
@@ -207,7 +207,7 @@ export function activateInstanceStore(
 		async ({ instance, dataService }, { ns }) => {
 			const options = { dataService, force: true };
 			const findDatabase = () => instance.databases.get(new Namespace(ns).database);
-			// What was written may be the first that there is.
+			// The database may be new: what was written can be the first that it holds.
 			if (!findDatabase()) await instance.fetchDatabases(options);
 			const database = findDatabase();
 			if (!database?.collections.get(ns)) await database?.fetchCollections(options);

@@ -36,7 +36,7 @@ interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 	onSelectSubtab: (name: CollectionSubtab) => void;
 }
 
-// Whoever zooms in scrolls the tab as a whole, instead of having toolbars without documents.
+// The tab has a least size: whoever zooms in scrolls it as a whole, instead of having toolbars without documents.
 const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 680, minHeight: 440 });
 const modalsStyle = css({ position: 'relative', zIndex: 100 });
 

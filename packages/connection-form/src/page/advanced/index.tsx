@@ -36,7 +36,7 @@ export function AdvancedOptionsTabs(props: TabProps) {
 	const [selected, setSelected] = useState(0);
 	const strip = useRef<HTMLDivElement>(null);
 	useEffectOnChange(() => {
-		// What the tab holds lies below the window's lower edge.
+		// The tabs move to the top of a small window: what they hold lies below its lower edge.
 		if (matchMedia(smallWindow).matches) strip.current?.scrollIntoView();
 	}, [selected]);
 	return (

@@ -157,7 +157,7 @@ export class Connection {
 		}
 		if (reply && !reply.number('ok')) fail(new VeltoServerError(reply.decode()));
 		else {
-			// listeners look on: a document with a fault is for its reader to judge
+			// texts aren't checked for listeners, who only look on: a document with a fault is for its reader to judge
 			const read = () => reply?.decode({ enableUtf8Validation: false }) ?? { ok: 1 };
 			emit(COMMAND_SUCCEEDED, () => new CommandSucceededEvent(this, request, read, startTime, serverConnectionId));
 		}

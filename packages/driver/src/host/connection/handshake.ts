@@ -62,7 +62,7 @@ export async function handshake(
 	const { command, asQuery } = firstHello(options);
 	const context: AuthContext = { connection, credentials, options: { hostAddress }, reauthenticating: false };
 	let prepared: Document = command;
-	// what begins with the greeting saves a round trip, if the guess is right
+	// the login begins with the greeting, which saves a round trip if the guess is right
 	const guessed = credentials?.mechanism === 'DEFAULT' ? 'SCRAM-SHA-256' : credentials?.mechanism;
 	if (credentials && guessed) {
 		const { mechanism, source, username } = credentials;

@@ -57,7 +57,7 @@ export class ConnectionPool {
 	 */
 	clear(cause: Error, { serviceId, interrupt }: { serviceId?: ObjectId; interrupt?: boolean } = {}): void {
 		if (this.state === 'closed') return;
-		// also where it has been known for a while that nothing new should be sent
+		// commands under way also end in a pool that has been paused for a while
 		if (interrupt) for (const connection of this.borrowed) connection.close(this.clearedError(cause));
 		const key = serviceId?.toHexString();
 		this.generations.set(key, this.generation(serviceId) + 1);
@@ -74,7 +74,7 @@ export class ConnectionPool {
 			else this.idle.push(connection);
 		}
 		if (serviceId) return;
-		// one of them hears what became of the connection that was opened for it
+		// one of those who wait hears what became of the connection that was opened for it
 		if (cause instanceof VeltoNetworkError && cause.hasErrorLabel('HandshakeError'))
 			this.waiters.shift()?.reject(cause);
 		for (const waiter of this.waiters.splice(0)) waiter.reject(this.pausedError(cause));
@@ -127,7 +127,7 @@ export class ConnectionPool {
 		);
 		connection.lastUsed = performance.now();
 		if (this.state === 'closed') this.end(connection, 'poolClosed');
-		// the answer that a busy one still waits for would reach the next borrower
+		// a busy connection ends: the answer that it still waits for would reach the next borrower
 		else if (connection.closed || connection.isBusy) this.end(connection, 'error');
 		else if (this.isStale(connection)) this.end(connection, 'stale');
 		else this.idle.push(connection);

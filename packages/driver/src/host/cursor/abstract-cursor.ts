@@ -262,7 +262,7 @@ export abstract class AbstractCursor<T = Document> implements AsyncIterable<T> {
 		const { id, session } = this;
 		const server = this.#server;
 		try {
-			// a server that can't be reached ends the cursor by itself
+			// the server is told to drop the cursor; one that can't be reached does so by itself
 			if (id?.value && server && server.description.type !== 'Unknown' && this.client.topology) {
 				const options = session?.hasEnded ? {} : { session };
 				const operation = new KillCursorsOperation(id, this.namespace, server, options);

@@ -45,7 +45,7 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 		this.server = server;
 		const { options, explain, writes, writeConcern } = this;
 		const command: Document = { aggregate: this.ns.collection ?? 1, pipeline: this.pipeline };
-		// the cursor is an answer, also where writes ask for none
+		// a write concern that asks for no answer is left out: the cursor is one
 		if (writes && writeConcern && writeConcern.w !== 0 && !explain) command.writeConcern = writeConcern.toJSON();
 		if (options.bypassDocumentValidation === true) command.bypassDocumentValidation = true;
 		if (typeof options.allowDiskUse === 'boolean') command.allowDiskUse = options.allowDiskUse;

@@ -117,7 +117,7 @@ export class Server {
 			connection = new Connection(id, this.description.address, socket, options.connectTimeoutMS, listener);
 			connection.generation = generation;
 			await handshake(connection, this.hostAddress, options, providers);
-			connection.throwIfClosed(); // one that is over before its first command would only be opened again
+			connection.throwIfClosed(); // a connection that is over before its first command would only be opened again
 			if (connection.serviceId) connection.generation = this.pool.generation(connection.serviceId);
 			return connection;
 		} catch (error) {
@@ -307,7 +307,7 @@ export class Server {
 		reply?: RawDocument,
 	): void {
 		const { address, topologyVersion } = this.description;
-		if (generation !== this.pool.generation(serviceId)) return; // it tells of a state that is known to be over
+		if (generation !== this.pool.generation(serviceId)) return; // the error tells of a state that is known to be over
 		if (this.loadBalanced && !serviceId) return; // nobody knows which server behind the load balancer it was
 		if (error instanceof VeltoNetworkError) {
 			// The command may only be slow, or a working server let nobody else in: the monitor finds out whether it is silent.

@@ -133,7 +133,7 @@ export class Topology {
 	): Server | undefined {
 		const { description, options } = this;
 		if (description.compatibilityError) throw description.compatibilityError;
-		// nobody is left who could name another one
+		// without any server there is nothing to wait for: nobody could name another one
 		if (!description.servers.size) throw new VeltoServerSelectionError(description.summary);
 		if (session?.pinnedAddress) {
 			const pinned = this.servers.get(session.pinnedAddress);
@@ -225,7 +225,7 @@ export class Topology {
 		if (offered.$clusterTime) _advanceClusterTime(this, offered.$clusterTime);
 		const { error } = offered;
 		if (error instanceof VeltoNetworkError) {
-			// from a server that has fallen silent no answer will come
+			// commands under way end with a server that has fallen silent: no answer will come
 			const interrupt = error instanceof VeltoNetworkTimeoutError;
 			this.servers.get(offered.address)?.pool.clear(error, { interrupt });
 		}

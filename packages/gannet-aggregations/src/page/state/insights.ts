@@ -46,7 +46,7 @@ export const fetchExplainForPipeline =
 			const plan = await dataService.explainAggregate(
 				namespace,
 				pipeline.filter(stage => !isOutputStage(stageOperatorOf(stage))),
-				// An index serves only whoever compares as it does.
+				// The collation counts, too: an index serves only whoever compares as it does.
 				{ ...(maxTimeMS ? { maxTimeMS } : {}), ...(collation && { collation }) },
 				{ explainVerbosity: 'queryPlanner', abortSignal: signal },
 			);

@@ -72,7 +72,7 @@ function readCollation(text: string, previous: CollationString): CollationString
 
 /** A view without a collation compares like `simple`, whatever the collection does that it shows. */
 export function fixCollation(collation: Document | null): CollationString {
-	// Servers add the version of their library.
+	// The version is left out: servers add that of their library.
 	const { version: _, ...value } = collation ?? { locale: 'simple' };
 	return { text: stringify(withPlainNumbers(value)) ?? '', value, isValid: true, isFixed: true };
 }
@@ -82,7 +82,7 @@ export function reduceOptions(state: PipelineOptions, action: AggregationsAction
 	const edit = (changes: Partial<PendingSettings>) => ({ ...state, settings: { ...settings, ...changes } });
 	switch (action.type) {
 		case 'aggregations/settings/TOGGLE_IS_EXPANDED': {
-			// The panel begins with what counts now.
+			// The panel begins with the settings that are in force.
 			const inForce = { isCommentMode: comments, sampleSize: limit, limit: largeLimit, isDirty: false };
 			return edit({ isExpanded: !settings.isExpanded, ...inForce });
 		}
@@ -110,7 +110,7 @@ export function reduceOptions(state: PipelineOptions, action: AggregationsAction
 			return { ...defaultOptions, collationString: readCollation('', state.collationString) };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { collationString = '', comments = true, autoPreview = false } = action.storedOptions;
-			// The pipeline that was open before leaves nothing of its own here, also when this one can't be read.
+			// The collation of the pipeline that was open before goes, also when this one's can't be read.
 			const none = readCollation('', state.collationString);
 			return { ...state, comments, autoPreview, collationString: readCollation(collationString, none) };
 		}

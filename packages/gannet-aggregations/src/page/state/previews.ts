@@ -59,7 +59,7 @@ const previewWaitingStages =
 		try {
 			await abortableWait(pause, previews.start('pause'));
 		} catch {
-			return; // Another edit has followed.
+			return; // another edit has followed
 		}
 		for (const card of getState().cards) {
 			if (isStageItem(card) && card.loading && isUsable(card) && !previews.has(card.id)) {
@@ -91,9 +91,9 @@ export const previewTextPipeline =
 	(): AggregationsThunk<Promise<void>> =>
 	async (dispatch, getState, { previews, pipelineBuilder }) => {
 		const { textEditor, options } = getState();
-		if (textEditor.syntaxErrors.length > 0) return; // What the last whole text gives stays.
+		if (textEditor.syntaxErrors.length > 0) return; // the preview of the last whole text stays
 		const pipeline = withoutOutputStage(pipelineBuilder.getPipelineFromSource());
-		// As a text, since the order of fields matters.
+		// Pipelines are compared as texts, since the order of fields matters.
 		const printedPipeline = toJSString(pipeline) ?? '';
 		if (textEditor.previewedPipeline === printedPipeline) return;
 		previews.stop('text');

@@ -105,7 +105,7 @@ function FocusedEditor({ card }: { card: StageItem }) {
 	const { id, stageOperator, disabled } = card;
 	const container = useRef<HTMLDivElement>(null);
 	const isNew = !stageOperator;
-	// Whoever comes to a stage goes on writing, and begins a new one with its operator.
+	// The focus goes into the stage's text, and of a new stage to its operator.
 	useEffect(
 		() =>
 			rafraf(() => {
@@ -129,7 +129,7 @@ function FocusedEditor({ card }: { card: StageItem }) {
 			dispatch(addStageInFocus('before'));
 			return true;
 		};
-		// Elsewhere the editor lays out its text with this key.
+		// The key is taken from the editor, which elsewhere lays out its text with it.
 		return [{ key: 'Mod-Shift-b', run }];
 	}, [dispatch]);
 	return (

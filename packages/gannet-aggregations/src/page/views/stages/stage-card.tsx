@@ -46,10 +46,11 @@ export function StageCard({ card, position, sortable }: StageCardProps) {
 			if (template) editor.current?.applySnippet(template);
 		});
 	}, []);
-	// A long pipeline would draw a thousand documents that nobody sees. Editors stay: they know what can be undone.
+	// Previews are drawn near the window only: a long pipeline has a thousand documents. Editors stay: they know what
+	// can be undone.
 	const [body, isNear] = useIsNear<HTMLDivElement>();
 	const hasBeenNear = useRef(false);
-	// Whoever has just added a stage may type faster than it scrolls into view.
+	// A new stage has its editor at once: whoever has added it may type faster than it scrolls into view.
 	hasBeenNear.current ||= isNear || card.empty;
 	return (
 		<KeylineCard

@@ -29,7 +29,7 @@ export function StageEditor({ card, elementId, commands, ref }: StageEditorProps
 	const syntaxError = empty ? null : card.syntaxError;
 	const serverError = empty ? null : card.serverError;
 	const reported = useRef(value);
-	// Whoever has just chosen an operator is on the way to the editor, and hasn't forgotten the value.
+	// A mistake is told once something was written: whoever has just chosen an operator hasn't forgotten the value.
 	const [isBegun, setIsBegun] = useState(value !== '');
 	return (
 		<EditorWithErrors className={columnStyle} error={isBegun ? (syntaxError ?? serverError)?.message : undefined}>

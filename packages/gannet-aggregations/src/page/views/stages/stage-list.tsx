@@ -117,7 +117,7 @@ function useFocusOnCards(list: RefObject<HTMLDivElement | null>, ids: readonly n
 		if (added.length === 1) {
 			const card = find(`[data-card-id="${added[0]}"]`);
 			card?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-			// How conditions are joined stands before the first of them, and matters only later.
+			// The focus skips how conditions are joined, which stands before the first of them and matters only later.
 			const form = card?.querySelector('[data-wizard-start]') ?? card?.querySelector('[data-wizard-form]');
 			const first = form ? 'input, select, textarea, button' : '[role=combobox] input';
 			(form ?? card)?.querySelector<HTMLElement>(first)?.focus({ preventScroll: true });

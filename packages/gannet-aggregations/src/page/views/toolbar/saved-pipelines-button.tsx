@@ -46,7 +46,7 @@ export function SavedPipelinesButton() {
 		<InteractivePopover
 			open={isOpen}
 			setOpen={setIsOpen}
-			// The questions that the list asks
+			// The questions that the list asks belong to it.
 			containedElements={['[role=dialog]']}
 			trigger={({ onClick, ref, children }) => (
 				<Button

@@ -87,7 +87,7 @@ export function AggregationSidePanel() {
 function DraggableUseCase({ useCase }: { useCase: UseCase }) {
 	const dispatch = aggregationsStore.useDispatch();
 	const { listeners, setNodeRef, isDragging } = useDraggable({ id: useCase.id, data: { useCase } });
-	// The keyboard chooses it.
+	// Keys choose a use case, and don't drag it.
 	const { onKeyDown: _, ...pointerListeners } = listeners ?? {};
 	const choose = () => dispatch(addWizardAfter(useCase));
 	return (
