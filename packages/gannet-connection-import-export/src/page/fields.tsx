@@ -69,7 +69,7 @@ export function PassphraseInput({
 	onChange: (passphrase: string) => void;
 }) {
 	const input = useRef<HTMLInputElement>(null);
-	// The passphrase is what comes next, after the choice of a file.
+	// The field gets the focus: after the choice of a file, the passphrase is what comes next.
 	useEffect(() => {
 		if (required) input.current?.focus();
 	}, [required]);

@@ -16,10 +16,10 @@ export const autoConnect =
 			if (!found) return;
 			const id = found.id === autoConnectionId ? getOwnConnectionId() : found.id;
 			const saved = id === found.id ? found : await connectionStorage.load({ id });
-			// Saved as it is, it has what the editor adds, too.
+			// The editor would add `favorite`: the connection may be saved as it is.
 			const connectionInfo = saved ?? { favorite: { name: '' }, ...found, id };
 			dispatch({ type: 'ConnectionAutoconnectCheck', connectionInfo, isSaved: saved !== undefined });
-			// The user may open it again.
+			// What the user has closed stays closed; it can be opened again.
 			if (doNotReconnectDisconnected && wasDisconnected(id)) return;
 			await dispatch(connect(connectionInfo));
 		} catch (error) {

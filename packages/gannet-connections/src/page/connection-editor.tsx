@@ -65,10 +65,10 @@ function writeInDialog(text: string, isEntered: boolean) {
 		const field = document.activeElement;
 		if (!field?.matches('[role=dialog] :is(input, textarea)')) return;
 		removeEventListener('focusin', write);
-		// Once the text that it takes the place of is selected.
+		// The text is written once the one is selected whose place it takes.
 		queueMicrotask(() => {
 			if (text) document.execCommand('insertText', false, text);
-			// Once the form knows the text.
+			// The form is sent once it knows the text.
 			if (isEntered) setTimeout(() => (field as HTMLInputElement).form?.requestSubmit());
 		});
 	};

@@ -37,7 +37,8 @@ const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 	},
 	connectInNewWindow: ({ id }: ConnectionInfo) =>
 		dispatch((_dispatch, getState, { globalAppRegistry }) => {
-			// Only the program itself can give another window what is saved nowhere.
+			// A connection that is saved nowhere has an id of its own: only the program itself can give it to another
+			// window.
 			const { isAutoconnectInfo } = getState().connections.byId[id] ?? {};
 			globalAppRegistry.emit('connect-in-new-window', isAutoconnectInfo ? autoConnectionId : id);
 		}),

@@ -38,7 +38,7 @@ export function EditConnectionModal() {
 			disableEditingConnectedConnection={isConnected}
 			onCancel={cancel}
 			onSaveClicked={saveEditedConnection}
-			// What has never been saved would be gone after a connect without saving.
+			// A new connection can't connect without being saved: it would be gone after that.
 			onConnectClicked={isConnected || isBeingCreated ? undefined : startAnew(connect)}
 			onSaveAndConnectClicked={isConnected ? undefined : startAnew(saveAndConnect)}
 			onDisconnectClicked={() => disconnect(info.id)}

@@ -48,14 +48,15 @@ export const GannetConnections = registerGannetPlugin(
 				...props,
 				notifications,
 			});
-			// Whoever listens to connections has to be there before the first one opens.
+			// The first connection opens a moment later: whoever listens to connections has to be there before.
 			const start = setTimeout(() => {
 				store.dispatch(loadConnections());
 				const { onAutoconnectInfoRequest, doNotReconnectDisconnectedAutoconnectInfo } = props;
 				if (!onAutoconnectInfoRequest) return;
 				store.dispatch(autoConnect(onAutoconnectInfoRequest, doNotReconnectDisconnectedAutoconnectInfo));
 			});
-			// Other windows save whole connections, too: whoever works with an old one would undo what was done there.
+			// Each return to the window reads the connections again: others save whole ones, too, and whoever works
+			// with an old one would undo what was done there.
 			let isRefreshDue = false;
 			const refresh = () => {
 				isRefreshDue = store.getState().isEditingConnectionInfoModalOpen;

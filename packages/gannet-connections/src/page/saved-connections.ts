@@ -161,7 +161,7 @@ const parseName = (name: string): { base: string; count: number } => {
 export const duplicateConnection =
 	(id: string, { autoDuplicate = false } = {}): ConnectionsThunk<Promise<void>> =>
 	async (dispatch, getState) => {
-		// The copy can't get them later, as the original does.
+		// Missing secrets are fetched first: the copy can't get them later, as the original does.
 		await dispatch(findMissingSecrets(id));
 		const { connections, isEditingConnectionInfoModalOpen } = getState();
 		const original = connections.byId[id]?.info;

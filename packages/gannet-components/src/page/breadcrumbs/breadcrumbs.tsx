@@ -30,7 +30,7 @@ export function Breadcrumbs({ items, className }: BreadcrumbsProps) {
 		<div data-testid="breadcrumbs" className={cx(trailStyle, className)}>
 			{items.map(({ name, onClick }, index) => {
 				const style = cx(nameStyle, name.length <= longestShortName && shortNameStyle);
-				// A collection may be called like its database.
+				// The current item is known by its place: a collection may be called like its database.
 				return index === items.length - 1 ? (
 					<Body key={String(index)} title={name} className={cx(style, current)}>
 						{name}

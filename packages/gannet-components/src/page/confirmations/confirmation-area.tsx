@@ -7,7 +7,7 @@ const hiddenStyle = css({ display: 'none' });
 
 function CurrentConfirmation() {
 	const [isOpen, setIsOpen] = useState(false);
-	// Stays while the modal fades out.
+	// The last question stays while the modal fades out.
 	const [latest, setLatest] = useState<Confirmation>();
 	useLayoutEffect(
 		() =>

@@ -21,7 +21,7 @@ export async function showPrompt({
 		return showConfirmation({
 			...request,
 			shouldClose: () => (isClosed = true),
-			// As the form's button it is also clicked by Enter in the field.
+			// The button is the form's, so that Enter in the field clicks it, too.
 			confirmButtonProps: { type: 'submit', form: promptFormId, ...confirmButtonProps },
 			description: (
 				<>
@@ -44,7 +44,8 @@ export async function showPrompt({
 	const release = protectWork(() => answer !== defaultValue && describeDialog(String(request.title ?? label)));
 	try {
 		while (!(await ask())) {
-			// Escape may have been meant for something else, as in other dialogs. Cancel says what it does.
+			// Escape is asked about, as in other dialogs: it may have been meant for something else. Cancel says what
+			// it does.
 			if (!isClosed || answer === defaultValue || (await confirmClosingDialog())) return null;
 		}
 		return answer;

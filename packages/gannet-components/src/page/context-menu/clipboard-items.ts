@@ -16,10 +16,10 @@ export function getClipboardItems(target: Element): ContextMenuItem[] {
 		label,
 		isDisabled: !isEnabled,
 		onAction() {
-			// Some fields go when the keyboard leads from them into the menu.
+			// The field may be gone: some go when the keyboard leads from them into the menu.
 			if (field?.isConnected === false) return;
 			field?.focus({ preventScroll: true });
-			// Inputs keep theirs.
+			// The selection is given back, but not to inputs, which keep theirs.
 			if (!isInput(field) && anchorNode?.isConnected && focusNode?.isConnected)
 				selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 			void runEditCommand(command);

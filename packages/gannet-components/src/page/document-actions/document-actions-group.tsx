@@ -19,7 +19,7 @@ const groupStyle = css({
 	'& > *': { pointerEvents: 'auto' },
 });
 const spacerStyle = css({ flex: 1, '&&': { pointerEvents: 'none' } });
-// They keep their place in the order of the keyboard.
+// Buttons that are out of sight keep their place in the order of the keyboard.
 const hiddenStyle = css({ '& > [data-action-item]': { opacity: 0 } });
 const expandIconStyle = css({ padding: '0 3px' });
 
@@ -32,7 +32,7 @@ function useIsCardHovered() {
 		if (!card) return;
 		const enter = () => setIsHovered(true);
 		const leave = () => setIsHovered(false);
-		// A card that is drawn under the pointer isn't entered any more.
+		// The card is asked at first: when it is drawn under the pointer, nothing enters it any more.
 		setIsHovered(card.matches(':hover'));
 		card.addEventListener('mouseenter', enter);
 		card.addEventListener('mouseleave', leave);

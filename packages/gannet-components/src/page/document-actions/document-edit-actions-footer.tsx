@@ -23,7 +23,7 @@ const messages: Partial<Record<DocumentEditStatus, string>> = {
 
 const barStyle = css(textScales.body1, {
 	fontFamily: fontFamilies.default,
-	// Of a long document, and of one at the window's edge, it stays in sight.
+	// The bar stays in sight below a long document, and below one at the window's edge.
 	position: 'sticky',
 	bottom: 0,
 	zIndex: 1,
@@ -95,7 +95,7 @@ function useUpdateKey(bar: RefObject<HTMLElement | null>, isShown: boolean, onPr
 	useEffect(() => {
 		const { current } = bar;
 		const card = isShown ? (current?.closest<HTMLElement>('[role=group]') ?? current?.parentElement) : undefined;
-		// Ahead of editors, in which the key begins a line.
+		// The key is heard before editors get it, in which it begins a line.
 		card?.addEventListener('keydown', press, true);
 		return () => card?.removeEventListener('keydown', press, true);
 	}, [bar, isShown]);
@@ -122,7 +122,7 @@ export function DocumentEditActionsFooter({
 	const force = alwaysForceUpdate || status === 'UpdateBlocked';
 	const messageId = useId();
 	const bar = useRef<HTMLDivElement>(null);
-	// What others have written is overwritten by the button alone, which says so.
+	// The key doesn't overwrite what others have written: that takes the button, which says so.
 	useUpdateKey(bar, editing, () => {
 		if (status === 'Modified' || status === 'UpdateError') onUpdate(force);
 	});

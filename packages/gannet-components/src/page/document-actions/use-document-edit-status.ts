@@ -66,7 +66,7 @@ export function useDocumentEditStatus(
 			'Document::RemoveStarted': () => updateStatus('DeleteStart'),
 			'Document::RemoveSuccess': () => updateStatus('DeleteSuccess'),
 			'Document::RemoveError': fail('DeleteError'),
-			// Each success ends the editing, and is to be seen all the same.
+			// A success stays in sight, though it ends the editing.
 			'Document::EditingFinished': () =>
 				setProgress(progress => (progress.status === 'UpdateSuccess' ? progress : { status: 'Initial' })),
 		};

@@ -26,7 +26,7 @@ const documentStyle = css(codeText, { position: 'relative' });
 function useRowChanges(document: DocumentModel) {
 	const [, update] = useReducer((count: number) => count + 1, 0);
 	useLayoutEffect(() => {
-		// What an open record or list has become has other rows, or none.
+		// An open record or list that has become something else has other rows, or none.
 		const followEdit = (element: Element) => {
 			if (element.expanded) update();
 		};

@@ -96,7 +96,8 @@ export const EditableElement = memo(function EditableElement({
 			data-testid="ferrule-document-element"
 			data-field={key.value}
 			data-id={id}
-			// Reached by the arrows, where the list of documents knows them, and by Enter from its own fields.
+			// The row gets the focus by the arrows, where the list of documents knows them, and by Enter from its own
+			// fields.
 			tabIndex={-1}
 			className={rowLook}
 			style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}

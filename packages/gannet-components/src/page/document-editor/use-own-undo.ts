@@ -22,7 +22,7 @@ export function useOwnUndo(input: RefObject<HTMLElement | null>, value: string, 
 	});
 
 	useEffect(() => {
-		// The window's menu asks in this way.
+		// The window's menu asks for undo and redo by this event.
 		const takeOver = (event: InputEvent) => {
 			if (event.inputType !== 'historyUndo' && event.inputType !== 'historyRedo') return;
 			event.preventDefault();

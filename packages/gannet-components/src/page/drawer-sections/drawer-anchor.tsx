@@ -9,7 +9,7 @@ export const drawerAnchorClassName = 'gannet-drawer-anchor';
 const layoutStyle = css({
 	'& > :first-child': { display: 'flex', alignItems: 'stretch', overflow: 'auto' },
 	'& > :first-child > *': { flex: '1 1 auto', minWidth: 0 },
-	// Its border lies over that of the tabs above.
+	// The drawer's border lies over that of the tabs above.
 	'& > :nth-child(2)': { marginTop: -1 },
 });
 const emptyStyle = css({ transition: 'none', '& > :nth-child(2)': { animation: 'none' } });
@@ -25,7 +25,7 @@ function SectionTarget({ id }: { id: string }) {
 function DrawerAnchorBridge({ children }: { children?: ReactNode }) {
 	const { openDrawer, closeDrawer } = useDrawerToolbarContext();
 	const { connect } = useContext(DrawerRegistryContext);
-	// Not in an effect: those of the children come first, and may open the drawer already.
+	// Connected while it is drawn, not in an effect: those of the children come first, and may open the drawer already.
 	connect({ openDrawer, closeDrawer });
 	return children;
 }

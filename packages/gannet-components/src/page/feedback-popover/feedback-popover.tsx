@@ -39,7 +39,7 @@ export function FeedbackPopover({
 	);
 	const pressKey = (event: KeyboardEvent) => {
 		if (event.key !== 'Escape') return;
-		// The cue would take the key for its button.
+		// The key ends here: the cue would take it for its button.
 		event.stopPropagation();
 		if (event.nativeEvent.isComposing) return; // the key ends an input method's text alone
 		event.preventDefault();

@@ -103,7 +103,7 @@ export function FilePickerDialog({
 	useEffect(() => backend?.onFilesChosen(onChange), [backend, onChange]);
 	const hasOpened = useRef(false);
 	useEffect(() => {
-		// Once, whatever changes later; strict mode comes here twice.
+		// The dialog opens once, whatever changes later; strict mode comes here twice.
 		if (autoOpen && !hasOpened.current) choose();
 		hasOpened.current = true;
 	}, []);
@@ -131,7 +131,7 @@ export function FilePickerDialog({
 					{!link && description && <Description data-testid="file-input-description">{description}</Description>}
 				</div>
 				<input
-					// A new one forgets the files of the old one.
+					// Other files come with a new input, which forgets the old ones.
 					key={fileNames}
 					ref={input}
 					type="file"

@@ -19,7 +19,7 @@ export function FileSelector({
 				hidden
 				onChange={event => {
 					onSelect(Array.from(event.currentTarget.files ?? []));
-					// Or the same file could not be chosen again.
+					// The input forgets the file, or the same one could not be chosen again.
 					event.currentTarget.value = '';
 				}}
 			/>

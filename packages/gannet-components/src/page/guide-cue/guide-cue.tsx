@@ -37,7 +37,7 @@ function whenNobodyTypes(callback: () => void): () => void {
 		stop();
 		callback();
 	};
-	// The focus may be on its way to the next field.
+	// The check waits a little: the focus may be on its way to the next field.
 	const wait = () => {
 		clearTimeout(timer);
 		timer = setTimeout(check, 300);

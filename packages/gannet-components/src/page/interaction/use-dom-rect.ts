@@ -11,7 +11,7 @@ export function useDOMRect<E extends Element = HTMLDivElement, Value = DOMRectRe
 	const ref = useRef<E>(null);
 	const [value, setValue] = useState(() => read(new DOMRectReadOnly()));
 	useLayoutEffect(() => {
-		// Drawn at once, or a frame with the old size would be painted before.
+		// The new size is drawn at once, or a frame with the old one would be painted before.
 		const observer = new ResizeObserver(([entry]) => flushSync(() => setValue(read(entry.contentRect))));
 		if (ref.current) observer.observe(ref.current);
 		return () => observer.disconnect();

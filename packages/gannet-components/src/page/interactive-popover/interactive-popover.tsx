@@ -95,7 +95,7 @@ function Panel({
 	const ownFallback = `#${CSS.escape(hideCloseButton ? panelId : closeButtonId)}`;
 	useFocusTrap(panel, { active: open, fallbackFocus: customFocusTrapFallback ?? ownFallback });
 
-	// A menu or select inside takes the key first.
+	// Escape closes a menu or select inside first.
 	const { isPopoverOpen } = usePopoverOpenState();
 	useEscapeKeyHandler(onClose, { enabled: open && !isPopoverOpen });
 	const closeFromOutside = ({ target }: Event) => {

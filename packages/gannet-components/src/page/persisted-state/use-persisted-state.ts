@@ -29,7 +29,7 @@ export function usePersistedState<T>(
 		return initial instanceof Function ? initial() : initial;
 	});
 	useEffect(() => {
-		// Nothing is stored for undefined, which JSON has no text for.
+		// An empty text stands for undefined, which JSON has no text for.
 		place.storage.setItem(place.key, JSON.stringify(value) ?? '');
 	}, [place, value]);
 	return [value, setValue];

@@ -54,7 +54,7 @@ export function ResizeHandle({ direction, value, minValue, maxValue, onChange, t
 			max={maxValue}
 			value={value}
 			onChange={event => onChange(event.currentTarget.valueAsNumber)}
-			// The slider would take the place of the press on its few pixels for a value.
+			// The slider doesn't get the press: it would take the place on its few pixels for a value.
 			onMouseDown={event => event.preventDefault()}
 			onPointerDown={event => {
 				if (event.button !== 0) return;

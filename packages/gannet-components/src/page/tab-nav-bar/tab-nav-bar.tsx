@@ -21,7 +21,7 @@ const containerStyle = css({
 const tabsStyle = css({
 	flexShrink: 0,
 	padding: `0 ${spacing[400]}px`,
-	// The content has the room below the tabs to itself, which their own panels wouldn't give it.
+	// The tabs' own panels are hidden: the content has the room below the tabs to itself, which they wouldn't give it.
 	'& [role=tabpanel]': { display: 'none' },
 });
 const tabsColors = {

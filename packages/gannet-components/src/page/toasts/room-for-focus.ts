@@ -19,7 +19,7 @@ function findFocus(): Pick<DOMRect, 'left' | 'top' | 'bottom'> | undefined {
 	const caret = focused.matches('[contenteditable=true]') && getSelection()?.focusNode;
 	const text = caret && (caret instanceof Element ? caret : caret.parentElement);
 	const { top, bottom, height } = text && text !== focused ? text.getBoundingClientRect() : box;
-	// Larger ones are areas that scroll.
+	// Larger elements are areas that scroll.
 	return height < highestControl ? { left: box.left, top, bottom } : undefined;
 }
 
@@ -31,7 +31,7 @@ export function keepToastsOffFocus(): () => void {
 	const region = document.getElementById(toastRegionId);
 	if (!region) return () => {};
 	const move = () => {
-		// Nor do they move away from somebody who wants to click them.
+		// Toasts don't move away from somebody who wants to click them.
 		if (!hasOpenToasts() || region.matches(':hover, :focus-within')) return;
 		const { offsetLeft, offsetWidth, offsetHeight } = region;
 		const bottom = innerHeight - Number.parseFloat(getComputedStyle(region).bottom);
@@ -43,7 +43,7 @@ export function keepToastsOffFocus(): () => void {
 			focus.bottom + gap > bottom - offsetHeight;
 		region.parentElement?.style.setProperty(lift, isCovered ? `${bottom - focus.top + gap}px` : '0px');
 	};
-	// The region grows with the first toast.
+	// The region's size is followed: it grows with the first toast.
 	const observer = new ResizeObserver(move);
 	observer.observe(region);
 	const events = ['focusin', 'focusout', 'selectionchange'] as const;

@@ -39,7 +39,7 @@ export function openToast(id: string, properties: ToastProperties): void {
 		...toast,
 		id,
 		'data-testid': `toast-${id}`,
-		// Its time runs here, whether or not the pointer rests on the toasts.
+		// The kit's timer is off: a toast's time runs here, whether or not the pointer rests on it.
 		timeout: null,
 		onClose(event) {
 			closeToast(id);

@@ -25,7 +25,7 @@ interface GridNavigation {
 export function useGridNavigation({ grid, itemsCount, rowCount, colCount, resetActiveItemOnBlur }: GridNavigation) {
 	const [isInside, setIsInside] = useState(false);
 	const [activeItem, setActiveItem] = useState(0);
-	// Items may have gone since.
+	// The active item may have gone since.
 	const current = Math.min(activeItem, itemsCount - 1);
 	const tabbableItem = isInside ? current : -1;
 
@@ -35,7 +35,8 @@ export function useGridNavigation({ grid, itemsCount, rowCount, colCount, resetA
 		if (!cell || cell.contains(document.activeElement)) return;
 		cell.focus({ preventScroll: true });
 		cell.scrollIntoView({ block: 'nearest' });
-		// Also when the item that had the focus has gone, and another one stands in its place
+		// The number of items counts, too: the one that had the focus may have gone, and another one stand in its
+		// place.
 	}, [grid, tabbableItem, itemsCount]);
 
 	function moveTo(key: string, withCtrl: boolean): number | undefined {

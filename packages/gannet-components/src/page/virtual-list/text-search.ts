@@ -17,7 +17,7 @@ function subscribe(listener: () => void) {
 export const useTextSearch = () =>
 	useEffect(() => {
 		let timer: ReturnType<typeof setTimeout>;
-		// The caller is seen first: somebody types into it already.
+		// The caller is drawn first: somebody types into it already.
 		const frame = requestAnimationFrame(() => {
 			timer = setTimeout(setSearching, 0, true);
 		});

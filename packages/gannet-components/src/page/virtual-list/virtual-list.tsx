@@ -154,7 +154,7 @@ export function VirtualList<T>({
 	const getItemSize = (index: number) => getHeight(index) + (index < items.length - 1 ? rowGap : 0);
 	const [meanSize] = useState(() => items.reduce((sum, _, index) => sum + getItemSize(index), 0) / items.length);
 
-	// The last item has no gap below it, until others follow.
+	// Sizes change with the number of items: the last one has no gap below it.
 	const count = useRef(items.length);
 	useLayoutEffect(() => {
 		const firstIndex = Math.min(count.current, items.length) - 1;
@@ -170,7 +170,8 @@ export function VirtualList<T>({
 	const mergedListRef = useMergeRefs([list, listRef]);
 	const mergedScrollerRef = useMergeRefs([scroller, scrollableContainerRef]);
 
-	// An editor that grows scrolls to its cursor at once. By its old height the item would be out of view, and go.
+	// The item with the focus is measured at once: an editor that grows scrolls to its cursor, and by its old height
+	// the item would be out of view, and go.
 	const measureEdited = () => heights.measureAround(document.activeElement);
 
 	return (

@@ -80,7 +80,7 @@ const tabStyle = css({
 	outline: 'none',
 	'&::before': { content: '""', gridColumn: '1 / -1', alignSelf: 'stretch' },
 	'&:focus-visible': { outline: line, outlineOffset: -1 },
-	// The tooltip lies over the names of the sub-tabs.
+	// The tooltip lets clicks through: it lies over the names of the sub-tabs.
 	'& [popover]': { pointerEvents: 'none' },
 });
 

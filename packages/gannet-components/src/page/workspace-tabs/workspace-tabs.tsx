@@ -99,14 +99,14 @@ export function WorkspaceTabs({
 	const [focusHandlers, focusState] = useFocusState();
 	const hasFocus = focusState !== FocusState.NoFocus;
 	const selectedId = tabs[selectedTabIndex]?.id;
-	// A tab that is moved loses the focus, like one that is closed.
+	// The tab gets the focus back: one that is moved loses it, like one that is closed.
 	useEffect(() => {
 		const tab = list.current?.querySelector<HTMLElement>('[role=tab][aria-selected=true]');
 		tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 		if (hasFocus) tab?.focus();
 	}, [hasFocus, selectedTabIndex, selectedId]);
 	const newTabButton = useRef<HTMLButtonElement>(null);
-	// The last tab took it along.
+	// The button gets the focus that the last tab took along.
 	useFocusOnChange(tabs.length, () => !tabs.length && newTabButton.current?.focus());
 
 	const shortcut = (act: () => void) => (event: Event) => {

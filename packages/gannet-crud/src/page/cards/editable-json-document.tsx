@@ -51,7 +51,7 @@ export function EditableJsonDocument({
 
 	const isDrawn = useRef(false);
 	useEffect(() => {
-		// The editor itself begins folded or unfolded.
+		// The first time is left out: the editor itself begins folded or unfolded.
 		if (isDrawn.current) expanded ? editor.current?.unfoldAll() : editor.current?.foldAll();
 		isDrawn.current = true;
 	}, [expanded]);

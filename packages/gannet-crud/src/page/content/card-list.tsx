@@ -56,7 +56,8 @@ export function CardList({ list, count, children }: CardListProps) {
 			const card = focused.closest<HTMLElement>('[data-card]');
 			if (card) current.current = Number(card.dataset.card);
 		};
-		// A button that was pressed may go with what it did. The user goes on in its card, or in the one that took its place.
+		// The focus stays in the list: a button that was pressed may go with what it did. The user goes on in its card,
+		// or in the one that took its place.
 		const observer = new MutationObserver(() => {
 			if (!focused || focused.isConnected || document.activeElement !== document.body) return;
 			focused = null;

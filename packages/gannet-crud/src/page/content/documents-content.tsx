@@ -22,7 +22,7 @@ import { useFocusAfterLast } from './use-focus-after-last';
 import { useNewer } from './use-newer';
 import { type DocumentsProps, VirtualizedDocumentJsonView, VirtualizedDocumentListView } from './virtualized-documents';
 
-// The margin of what stands there instead of documents belongs to the height.
+// The height includes the margin of what stands there instead of documents.
 const documentsStyle = css({ display: 'flow-root', height: '100%' });
 const centredStyle = css({ display: 'grid', placeItems: 'center', height: '100%' });
 
@@ -47,11 +47,11 @@ function Status() {
 export function DocumentsContent({ namespace, isReadonly, isTimeSeries }: CollectionTabProps) {
 	const canWrite = useCanWrite();
 	const hasObstacle = useWriteObstacle() !== null;
-	// Written back, documents of which only some fields were read would lose the others.
+	// Parts of documents can't be edited: written back, they would lose the other fields.
 	const isProjected = useCrudState(({ query }) => Object.keys(query.project ?? {}).length > 0);
 	const isFixed = isReadonly || isProjected;
 	const isEditable = canWrite && !isFixed;
-	// What the user was writing when that became impossible stays in sight.
+	// An open dialog stays when writing becomes impossible, with what was typed there.
 	const hasDialog = useCrudState(hasOpenDialog);
 	const documentsId = useId();
 	useNewer();

@@ -22,7 +22,7 @@ export function useFocusAfterLast(documents: RefObject<HTMLElement | null>): voi
 			if (document.activeElement === document.body)
 				frame?.querySelector<HTMLElement>(next)?.focus({ preventScroll: true });
 		};
-		// A new list draws its documents one frame later, when it knows its height.
+		// The focus waits two frames: a new list draws its documents one frame later, when it knows its height.
 		requestAnimationFrame(() => requestAnimationFrame(goOn));
 	}, [isEmpty, isFetching, documents]);
 }

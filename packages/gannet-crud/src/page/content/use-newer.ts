@@ -17,7 +17,7 @@ export function useNewer(): void {
 	useEffect(() => {
 		if (hasNewer) void showNewer();
 	}, [hasNewer, showNewer]);
-	// Each of these may be the end of the user's work.
+	// The newer documents come after the user's work, which each of these events may end.
 	useEffect(() => {
 		if (!hasNewer) return;
 		let timer: ReturnType<typeof setTimeout>;

@@ -102,7 +102,7 @@ interface TreeOrTextProps extends DocumentCallbacks, QueryLink {
 /** What the user began to write as text goes on as text, since it may be no document yet. */
 function TreeOrText({ namespace, ...props }: TreeOrTextProps) {
 	const { editing, deleting } = useDocumentState(props.doc);
-	// Edits from before the read-only mode aren't to pass for what is stored.
+	// What is being edited stays so in read-only mode: it mustn't pass for what is stored.
 	const editable = props.editable || editing || deleting;
 	if (props.doc.modifiedEJSONString === null) return <DocumentView {...props} editable={editable} />;
 	const { getQuery, onUpdateQuery, ...textProps } = props;

@@ -132,7 +132,7 @@ function JSONEditor({ insert, mistake }: { insert: InsertState; mistake: ReturnT
 				updateJsonDoc(changed.slice(comment.length));
 			}}
 			onLoad={({ state, dispatch }) => {
-				// A copy is there to be changed.
+				// The example is selected, so that typing replaces it. A copy is there to be changed.
 				const head = isClone ? comment.length + 1 : state.doc.length;
 				dispatch({ selection: { anchor: isClone ? head : comment.length, head } });
 			}}

@@ -53,7 +53,7 @@ async function createReplacement(crud: Crud, document: Document) {
 		const { hasSchema, encryptedFields } = await dataService.knownSchemaForCollection(crud.collection.namespace);
 		options.includableEncryptedKeys = encryptedFields.equalityQueryableEncryptedFields;
 		options.alwaysIncludeKeys.push(...options.includableEncryptedKeys);
-		// The server writes this field itself.
+		// The field `__safeContent__` is left out, since the server writes it itself.
 		const { __safeContent__ } = document.generateOriginalObject();
 		if (hasSchema && isEqual(replacement.__safeContent__, __safeContent__)) delete replacement.__safeContent__;
 	}
@@ -95,7 +95,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 			(await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud))) ??
 			(await findWritten(dataService, namespace, write, edited));
 		if (!written) {
-			// Somebody else has changed it: that is fetched when the user has decided what to do.
+			// Somebody else has changed the document: that is fetched when the user has decided what to do.
 			crud.setState({ hasNewer: true });
 			return onNotFound();
 		}
