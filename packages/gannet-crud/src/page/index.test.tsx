@@ -407,6 +407,7 @@ test('a new item of an inner list stands behind the others, whatever the outer o
 	await userEvent.keyboard('new{Enter}');
 	await expect.poll(() => findCell('2')?.textContent).toBe('"new"');
 	expect(findCell('0').textContent).toBe('"first"');
+	expect(document.querySelector('[col-id="$_id"][role=columnheader]')?.textContent).toContain('_id Int32');
 });
 
 test('the place in a list is found again, and another page begins at its top', async () => {

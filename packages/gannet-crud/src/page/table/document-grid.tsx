@@ -22,8 +22,9 @@ import {
 	themeQuartz,
 } from 'ag-grid-community';
 import type { ReactNode } from 'react';
+import { topOfDocuments } from '../store/crud-state';
 import type { CrudStore } from '../store/crud-store';
-import { type GridColumn, getContainer, type TablePlace } from '../store/grid-store';
+import { type GridColumn, getContainer, readColumns, type TablePlace } from '../store/grid-store';
 import { CellEdit, canHold, findElement } from './cell-edit';
 import type { Portals } from './portals';
 import { readCell, TableCell } from './table-cell';
@@ -361,11 +362,12 @@ export class DocumentGrid {
 	}
 
 	#createIdColumn(): Column {
+		const getType = () => readColumns(this.#docs, topOfDocuments).find(({ key }) => key === '_id')?.type ?? '';
 		return {
 			colId: '$_id',
 			headerName: '_id',
 			pinned: 'left',
-			headerComponent: createHeader('_id', () => 'ObjectId', this.#getMark),
+			headerComponent: createHeader('_id', getType, this.#getMark),
 			valueFormatter: ({ data }) => (data ? readCell({ canHold: true, element: data.doc.get('_id') }) : ''),
 			cellRenderer: this.#createRenderer(
 				({ data }) => data && <TableCell grid={this} doc={data.doc} canHold element={data.doc.get('_id')} />,
