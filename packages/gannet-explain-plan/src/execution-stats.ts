@@ -84,7 +84,7 @@ function getShardedPipelineStats({ shards: byName, splitPipeline }: Document): D
 	const sumUp = (field: string) => sumBy(shards, (shard: Document) => Number(shard[field] ?? 0));
 	const merging: Document[] = splitPipeline?.mergerPart ?? [];
 	const totals = {
-		// Unknown when the cluster goes on working with what the shards return
+		// The number is unknown when the cluster goes on working with what the shards return.
 		nReturned: merging.every(keepsNumber) ? sumUp('nReturned') : undefined,
 		// Shards work side by side.
 		executionTimeMillis: Math.max(0, ...shards.map((shard: Document) => Number(shard.executionTimeMillis ?? 0))),

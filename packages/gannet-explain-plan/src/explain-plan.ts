@@ -70,7 +70,7 @@ export class ExplainPlan {
 				fields: readKeyPattern(stage.keyPattern),
 			})),
 			...(idHack ? [{ index: '_id_', shard: this.#getShardName(idHack), fields: { _id: 1 } }] : []),
-			// Without their keys, so they stand last
+			// These come without their keys, so they stand last.
 			...(this.executionStats?.stageIndexes ?? []),
 		];
 		for (const { shardName } of this.#shards ?? []) {

@@ -101,7 +101,7 @@ export const storedPreferences = {
 	showEndOfLifeConnectionModal: {
 		...internal,
 		...boolean(true),
-		// What is stored comes from the environment of an earlier start.
+		// The environment counts alone: what is stored comes from that of an earlier start.
 		deriveValue: () => ({ value: environment.GANNET_DISABLE_END_OF_LIFE_CONNECTION_MODAL !== 'true' }),
 	},
 	/** Which features the cloud service has opened for the user */

@@ -47,7 +47,7 @@ const describeCollections = ({ collectionsStatus, collectionsStatusError, collec
 export const refreshCollections =
 	(): FeatureThunk<void, CollectionsState, Services, CollectionsAction> =>
 	(_dispatch, _getState, { database, dataService, signal }) => {
-		// The status of the model tells of a failure.
+		// A failure is told by the status of the model.
 		database.fetchCollectionsDetails({ dataService, signal, force: true }).catch(() => {});
 	};
 

@@ -78,6 +78,6 @@ export function activateDatabases(
 		await instance.fetchDatabases({ dataService });
 		await fetchEach(instance.databases, database => database.fetch({ dataService }), signal);
 	};
-	load().catch(() => {}); // the status of the model tells of a failure
+	load().catch(() => {}); // a failure is told by the status of the model
 	return { store, context, deactivate: cleanup };
 }

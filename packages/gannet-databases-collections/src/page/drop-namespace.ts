@@ -38,7 +38,7 @@ export function activateDropNamespace(
 		const kind = collection === undefined ? 'Database' : 'Collection';
 		const name = kind.toLowerCase();
 		const namespace = collection === undefined ? database : `${database}.${collection}`;
-		// Other servers often have the same names.
+		// The question names the connection, too: other servers often have the same names.
 		const { title } = connections.getConnectionById(connectionId) ?? {};
 		track('Screen', { name: `drop_${name}_modal` });
 		const isConfirmed = await showConfirmation({

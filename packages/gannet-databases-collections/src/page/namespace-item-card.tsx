@@ -55,7 +55,7 @@ interface NamespaceItemCardProps extends Omit<ComponentProps<'div'>, 'id' | 'onC
 	onItemDeleteClick?: (id: string) => void;
 }
 
-// It stays in the page, so that the focus can come back to it.
+// The button stays in the page, so that the focus can come back to it.
 const deleteStyle = css({
 	flex: 'none',
 	marginLeft: 'auto',

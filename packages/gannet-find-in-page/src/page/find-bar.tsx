@@ -46,7 +46,7 @@ function OpenFindBar() {
 	const hintId = useId();
 	const isDark = useDarkMode();
 	useTextSearch();
-	// Taken at the first render, before the input focuses itself.
+	// The opener is read at the first render, before the input focuses itself.
 	const [opener] = useState(() => document.activeElement as HTMLElement | null);
 	useEffect(
 		() => () => {

@@ -7,7 +7,7 @@ export class AiAccess extends Consent {
 		super('sign in', signal => auth.signIn({ signal }));
 		// While the user signs in, old tokens may still turn out to be worthless.
 		const withdraw = () => this.isGranted() && this.setState({ status: 'initial' });
-		// Both live as long as the window.
+		// Nobody stops listening: both live as long as the window.
 		auth.events.on('signed-in', () => this.end('granted'));
 		auth.events.on('signed-out', withdraw);
 		auth.events.on('token-refresh-failed', withdraw);

@@ -107,7 +107,7 @@ export class AiPrompt extends StateStore<AiPromptState> {
 			await this.#services.ai.access.request();
 			this.setState({ isInputVisible: true });
 		} catch {
-			// The user has decided against it, or has been told what went wrong.
+			// A refusal is the user's own, and a failure has been told.
 		}
 	}
 

@@ -18,7 +18,7 @@ export function useAiFilterPlaceholder(text: string, prompt?: AiPrompt): string 
 			const link = document.createElement('span');
 			link.className = `${linkStyle} ${linkColors[theme]}`;
 			link.textContent = 'generate one';
-			// The editor would take the focus, and its placeholder away, before there is a click.
+			// The press counts, not the click: before that the editor would take the focus, and its placeholder away.
 			link.addEventListener('mousedown', event => {
 				event.preventDefault();
 				event.stopPropagation();

@@ -50,7 +50,7 @@ export async function* readCSVRows(
 	let enough = 0;
 	for await (const text of texts) {
 		rest += text;
-		// A long row isn't read again with every piece.
+		// Pieces are gathered: a long row isn't read again with each.
 		if (rest.length < enough) continue;
 		yield* split(false);
 		if (rest.length > maxRowLength) throw new FileFormatError(`Row ${count + 1} is too long`);

@@ -41,7 +41,8 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 			const result = await (format.fileType === 'csv'
 				? exportCSV(stream)
 				: exportJSON(stream, format.jsonFormatVariant));
-			// When the window or the connection goes, nobody has said that a part of the documents is enough.
+			// Only the user can say that a part of the documents is enough, not the end of the window or the
+			// connection.
 			if (signal.aborted && !isCancelError(signal.reason)) throw signal.reason;
 			await target.finish();
 			return result;

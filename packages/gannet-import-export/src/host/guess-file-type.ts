@@ -45,7 +45,7 @@ function guessDelimiter(text: string, isEnd: boolean): string {
 		const columns = header.length;
 		const fitting = others.filter(row => row.length === columns).length;
 		if (columns < 2 || !others.some(row => row.length > 1)) continue;
-		// Blanks also stand between the words of a name.
+		// Blanks have to fit every row: they also stand between the words of a name.
 		if (delimiter === ' ' && (best.columns > 1 || fitting < others.length)) continue;
 		if (fitting > best.fitting || (fitting === best.fitting && columns > best.columns)) {
 			best = { delimiter, fitting, columns };

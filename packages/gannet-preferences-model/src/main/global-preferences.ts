@@ -17,7 +17,7 @@ interface ParsedGlobalPreferencesResult extends PreferenceLayers {
 /** Reads the administrator's file and the command line. Bad input gives errors, it never makes this fail. */
 export async function parseGlobalPreferences({
 	globalConfigPaths = getGlobalConfigPaths(),
-	// Behind the executable and the program's file
+	// Arguments begin behind the executable and the program's file.
 	argv = process.argv.slice(2),
 } = {}): Promise<ParsedGlobalPreferencesResult> {
 	const configuration = await readGlobalConfiguration(globalConfigPaths);

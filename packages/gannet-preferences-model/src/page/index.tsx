@@ -53,7 +53,7 @@ function watchPreferences<Key extends PreferenceKey>(access: PreferencesAccess, 
 					notify();
 				}),
 			);
-			// What changed since the component was drawn was not heard.
+			// The values are read again: what changed since the component was drawn was not heard.
 			const current = read();
 			if (keys.some(key => values[key] !== current[key])) values = current;
 			return () => {

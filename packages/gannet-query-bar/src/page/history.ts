@@ -63,7 +63,7 @@ export const recordQuery = (applied: AppliedQuery) =>
 		const favorite = favoriteQueries.find(isSame);
 		if (favorite && (await dispatch(touchFavoriteQuery(favorite)))) return;
 		const recent = recentQueries.find(isSame);
-		// With all attributes, because another window may have deleted the query since.
+		// All attributes are written, because another window may have deleted the query since.
 		const touched = recent && { ...recent, ...query, ...getUse(recent, host) };
 		if (touched) await services.recentQueryStorage?.updateAttributes(touched._id, touched);
 		else await services.recentQueryStorage?.saveQuery({ ...query, _ns, _host: host });

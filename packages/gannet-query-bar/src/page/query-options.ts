@@ -46,7 +46,7 @@ export type QueryBarFields = { readonly [Option in QueryOption]: QueryBarField<O
 function parseOption(option: QueryOption, text: string, maxTimeMSLimit?: number): unknown {
 	switch (option) {
 		case 'filter': {
-			// Whatever else it were, such as 0 or null, it would match every document.
+			// A filter has to be a document: anything else, such as 0 or null, would match every document.
 			const filter = validate('filter', text);
 			return isPlainRecord(filter) && filter;
 		}

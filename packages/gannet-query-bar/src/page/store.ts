@@ -120,12 +120,12 @@ type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
 };
 
 export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServices) {
-	// How long a query may take is no property of what was opened.
+	// The time limit is left out: it is no property of what was opened.
 	const fields = createFields(omit(query, 'maxTimeMS'));
 	const initial: QueryBarState = {
 		...tab,
 		fields,
-		// What has to be corrected must be seen.
+		// The options are open when one has to be corrected.
 		expanded: !areFieldsValid(fields),
 		lastAppliedQuery: { source: null, query: {} },
 		applyId: 0,
@@ -158,7 +158,7 @@ export const changeQuery =
 export const applyQuery =
 	(source: QuerySource): QueryBarThunk<AppliedQuery | undefined> =>
 	(dispatch, getState, services) => {
-		// The preferences may have changed since the text was typed.
+		// The fields are read anew: the preferences may have changed since the text was typed.
 		const limit = getMaxTimeMSLimit(services);
 		const fields = readAnew(getState().fields, limit);
 		if (!areFieldsValid(fields)) return;

@@ -60,7 +60,7 @@ export function createSchemaSampler(dataServices: DataServices): SchemaSampler {
 					{ fallbackReadPreference: 'secondaryPreferred' },
 				);
 			const { count, fields } = await parseSchema(cursor, options);
-			// Rules or queries for what encryption adds to documents would be wrong.
+			// Fields that encryption adds are left out: rules or queries for them would be wrong.
 			const schema = { count, fields: fields.filter(({ name }) => !isInternalFieldKey(name)) };
 			const id = ++lastId;
 			accessors.set(id, createSchemaAccessor(schema));

@@ -69,7 +69,7 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 
 	const newConnectionId = useNewConnectionId(connections, isInitialLoad);
 	const activeWorkspace = useActiveWorkspace();
-	// Once for each tab: what the user closes then stays closed.
+	// A tab opens its place in the tree once: what the user closes then stays closed.
 	useEffect(() => {
 		if (activeWorkspace?.type === 'Databases') onConnectionToggle(activeWorkspace.connectionId, true);
 		if (activeWorkspace?.type === 'Collections' || activeWorkspace?.type === 'Collection') {

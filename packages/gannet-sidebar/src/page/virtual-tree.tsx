@@ -67,7 +67,7 @@ export function VirtualTree<Row extends TreeRow>({
 
 	const [rowAtTop, setRowAtTop] = useState(0);
 	const readScroll = () => setRowAtTop(Math.floor((sizer.ref.current?.scrollTop ?? 0) / itemHeight));
-	// A list that has become shorter is scrolled by the browser.
+	// The position is read again: the browser scrolls a list that has become shorter.
 	useLayoutEffect(readScroll, [items.length]);
 	useLayoutEffect(() => {
 		const view = sizer.ref.current;
@@ -107,7 +107,7 @@ export function VirtualTree<Row extends TreeRow>({
 			else setTabbableId(startId);
 			return;
 		}
-		// The control that had it may have gone with what it was for.
+		// The focus may be lost with a control that has gone with what it was for.
 		const isFocusLost = hadFocus && document.activeElement === document.body;
 		if (focusNext.current || isFocusLost) {
 			focusNext.current = false;
@@ -146,7 +146,7 @@ export function VirtualTree<Row extends TreeRow>({
 		moveTo(action.target);
 	};
 	const onFocus = ({ target }: FocusEvent) => {
-		// A menu of a row stands elsewhere in the page.
+		// The id stays when the focus is in a row's menu, which stands elsewhere in the page.
 		const id = target.closest<HTMLElement>('[role=treeitem]')?.dataset.id ?? tabbableId;
 		focusedIndex.current = items.findIndex(item => item.id === id);
 		setTabbableId(id);

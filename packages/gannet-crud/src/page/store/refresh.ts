@@ -133,7 +133,7 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
 	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
 	const isSameList = state.query === query && state.page === page;
 	const timer = setTimeout(() => {
-		// The loader would take away what the user is reading or writing in.
+		// The loader doesn't show where it would take away what the user is reading or writing in.
 		if (!isFollowing && !(isSameList && crud.state.docs.some(isInUse))) crud.setState({ debouncingLoad: false });
 	}, loadingDebounce);
 

@@ -103,11 +103,11 @@ export function TableCellEditor({
 		const isEnter = event.key === 'Enter' && !event.shiftKey && !(event.target instanceof HTMLButtonElement);
 		if (!isEnter && event.key !== 'Escape') return;
 		event.preventDefault();
-		// The user is to see why the name won't do.
+		// Enter ends no editing with a name that won't do: the user is to see why.
 		if (!(isEnter && nameMistake)) onEnd('this');
 	};
 	const endOutside = ({ currentTarget, relatedTarget }: FocusEvent) => {
-		// A context menu gives the focus back, and pastes here.
+		// A context menu doesn't end the editing: it gives the focus back, and pastes here.
 		if (relatedTarget && !currentTarget.contains(relatedTarget) && !relatedTarget.closest('[popover]')) onEnd();
 	};
 	const input = { autoComplete: 'off', spellCheck: false, 'aria-describedby': mistake && mistakeId };

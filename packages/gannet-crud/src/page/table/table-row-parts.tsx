@@ -60,7 +60,7 @@ export function TableFooter({ doc, onDecide }: { doc: Document; onDecide: () => 
 	};
 	const footer = useRef<HTMLDivElement>(null);
 	useEffect(() => {
-		// The grid would take the keys that belong to the buttons.
+		// The buttons keep their keys, which the grid would take.
 		const keepKey = (event: KeyboardEvent) => {
 			if (['Tab', 'Enter', ' '].includes(event.key)) event.stopPropagation();
 		};

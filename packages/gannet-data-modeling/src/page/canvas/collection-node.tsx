@@ -18,7 +18,7 @@ const nodeStyle = css({
 	borderRadius: 6,
 	color: 'var(--diagram-text)',
 	backgroundColor: 'var(--diagram-node)',
-	// Not a border, which would take room from the rows.
+	// The frame is a shadow: a border would take room from the rows.
 	boxShadow: 'inset 0 0 0 1px var(--diagram-line)',
 	[fromAfar]: { boxShadow: 'inset 0 0 0 5px var(--diagram-line)' },
 	[inHighContrast]: { outline: '1px solid', outlineOffset: -1 },

@@ -74,7 +74,7 @@ const nodeTypes = {
 	collection: ({ data }: NodeProps<FlowNode>) => (
 		<>
 			<CollectionNode node={data.node} />
-			{/* Edges aren't drawn without them, though they find their ends themselves. */}
+			{/* Without handles no edges are drawn, though these find their ends themselves. */}
 			<Handle type="source" position={Position.Right} className={handleStyle} />
 			<Handle type="target" position={Position.Left} className={handleStyle} />
 		</>
@@ -177,7 +177,7 @@ function Canvas({
 	onPaneClick,
 	onNodeDragStop,
 }: DiagramCanvasProps) {
-	// Always the same functions: others would have every node drawn again whenever one moves.
+	// The canvas always gets the same functions: others would have every node drawn again whenever one moves.
 	const latest = useRef({ onNodeClick, onEdgeClick, onPaneClick, onNodeDragStop, onViewportChange });
 	useEffect(() => {
 		latest.current = { onNodeClick, onEdgeClick, onPaneClick, onNodeDragStop, onViewportChange };
@@ -190,7 +190,7 @@ function Canvas({
 			onNodeDragStop: (_event, { id, position }) => latest.current.onNodeDragStop?.(id, position),
 			onMoveEnd: (_event, viewport) => latest.current.onViewportChange?.(viewport),
 			onNodesChange(changes) {
-				// The owner settles the selection, and sizes are fixed.
+				// Only moves are followed: the owner settles the selection, and sizes are fixed.
 				const moves = changes.getByType('position');
 				if (moves.length > 0) setFlowNodes(current => new NodeChangeset<FlowNode>(moves).applyTo(current));
 			},

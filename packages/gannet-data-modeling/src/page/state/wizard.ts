@@ -42,7 +42,7 @@ export const confirmConnection =
 		dispatch({ type: 'data-modeling/generate-diagram-wizard/CONNECTION_CONNECTED' });
 		try {
 			const instance = instanceManager.getVeltoDBInstanceForConnection(id);
-			// Anew: others may have created what is wanted here.
+			// The databases are listed anew: others may have created what is wanted here.
 			await instance.fetchDatabases({ dataService: connections.getDataServiceForConnection(id), force: true });
 			if (!isStill('LOADING_DATABASES')) return;
 			dispatch({

@@ -73,7 +73,7 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 	readonly refresh = (id: string): Promise<unknown> => {
 		this.#lastRefresh = this.#lastRefresh.then(async () => {
 			const record = await this.#files.load(id);
-			// What is changed here meanwhile is stored later, and the other window takes that over.
+			// A diagram that is changed here meanwhile is stored later, and the other window takes that over.
 			if (record === undefined || !this.isSaved(id)) return;
 			if (record === null) return this.#forget(id);
 			this.#change(put(record));

@@ -84,7 +84,7 @@ interface ConfirmationProps {
 
 function Confirmation({ request, newName, isRunning }: ConfirmationProps) {
 	return (
-		// The field that had the focus has gone.
+		// The focus comes here, as the field that had it has gone.
 		<div ref={element => element?.focus()} tabIndex={-1} className={bodyStyle}>
 			<Body>{`Are you sure you want to rename "${request.initialCollectionName}" to "${newName}"?`}</Body>
 			<Banner variant="warning">

@@ -27,7 +27,7 @@ export function createAggregationAutocompleter({
 			const stageOperator = stageAround(token, context.state);
 			if (stageOperator) return stageCompleterOf(stageOperator)(context);
 			const isKey = isPropertyName(token) || token.parent?.name === 'Property';
-			// The name alone changes where the stage has a body.
+			// Only the name is replaced where the stage has a body.
 			const hasBody = token.nextSibling?.name === ':';
 			return toCompletionResult(
 				word,

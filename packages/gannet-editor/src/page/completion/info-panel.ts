@@ -29,7 +29,7 @@ export function operatorDocLink(name: string, params: LinkParams): HTMLElement {
 	link.href = urlWithUtmParams(makerPage(`/docs/manual/reference/operator/aggregation/${bareName}/`), params);
 	link.target = '_blank';
 	link.rel = 'noreferrer';
-	// The panel closes when the editor loses the focus, before the click is complete.
+	// The editor keeps the focus: without it the panel would close before the click is complete.
 	link.addEventListener('mousedown', event => event.preventDefault());
 	return link;
 }

@@ -142,11 +142,11 @@ export function BaseEditor({
 	const container = useRef<EditorContainer>(null);
 	const editor = useRef<EditorView | null>(null);
 	const theme = themeOf(useDarkMode(darkMode));
-	// A click on an option would change even a text that is only to be read.
+	// Nothing is offered in a text that is only to be read: a click on an option would change it.
 	const isCompleting = !readOnly && completer !== undefined;
 	const complete = useEffectEvent<CompletionSource>(async context => {
 		const result = await completer?.(context);
-		// Nothing would close a list that opens when the user has gone on to something else.
+		// No list opens when the user has gone on to something else: nothing would close it.
 		return (context.view?.hasFocus && result) || null;
 	});
 

@@ -80,7 +80,7 @@ function acceptOpenCompletion(editor: EditorView): boolean {
 	if (!currentCompletions(editor.state).length) return false;
 	if (selectedCompletionIndex(editor.state) === null) editor.dispatch({ effects: setSelectedCompletion(0) });
 	acceptCompletion(editor);
-	// A list that has only just opened takes no keys yet. Tab must not go into the text then.
+	// Tab never goes into the text here, though a list that has only just opened takes no keys yet.
 	return true;
 }
 
@@ -116,7 +116,7 @@ const insertTabIfWritable = (editor: EditorView) => !editor.state.readOnly && in
 export const editorKeymap = (isField: boolean): Extension => [
 	Prec.highest(
 		keymap.of([
-			// Before the stops of a snippet, which Tab also leads to.
+			// Tab takes a completion before it leads to the next stop of a snippet.
 			{ key: 'Tab', run: isField ? acceptTypedCompletion : acceptOpenCompletion },
 			{ key: 'Enter', run: closeNeedlessCompletion },
 			// The dialog around the editor stays open.
@@ -133,7 +133,8 @@ export const editorKeymap = (isField: boolean): Extension => [
 			},
 		},
 		{
-			// The library's own command would take Tab back at the second press, without a word.
+			// The mode is only switched on: the library's own command would take Tab back at the second press, without
+			// a word.
 			key: 'Ctrl-m',
 			mac: 'Shift-Alt-m',
 			run(editor) {

@@ -43,7 +43,7 @@ export function toShellSyntax(text: string): string {
 		const end = index + 1;
 		const value = readWrapper(text.slice(start, end));
 		if (value === undefined) continue;
-		// What stands in it is a part of it.
+		// Values that stand in this one are a part of it.
 		while ((values.at(-1)?.start ?? 0) > start) values.pop();
 		values.push({ start, end, value });
 	}

@@ -17,9 +17,10 @@ const sizeTheme = EditorView.theme({
 		maxHeight: 'var(--editor-max-height)',
 		overflowY: 'auto',
 	},
-	// Without the bar that scrolls sideways, which would bring another one with it.
+	// The least height leaves out the bar that scrolls sideways, which would bring another one with it.
 	'.cm-content, .cm-gutter': { minHeight: 'min(var(--editor-min-height), 100%)' },
-	// Otherwise the line with the placeholder is a pixel higher than one with text, and the page moves when somebody types.
+	// The placeholder lies at the top: otherwise its line is a pixel higher than one with text, and the page moves when
+	// somebody types.
 	'.cm-placeholder, .cm-widgetBuffer': { verticalAlign: 'top' },
 });
 

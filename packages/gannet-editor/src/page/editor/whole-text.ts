@@ -9,7 +9,7 @@ const known = new WeakMap<Text, string>();
 export function textOf(doc: Text): string {
 	let text = known.get(doc);
 	if (text === undefined) {
-		// Not `join`, which copies.
+		// The parts are added up, since `join` copies.
 		text = doc.children?.map(textOf).reduce((before, part) => `${before}\n${part}`) ?? doc.toString();
 		known.set(doc, text);
 	}

@@ -100,7 +100,7 @@ function linkBoxes(from: NodeBox, to: NodeBox): Link[] {
 			],
 			width,
 		},
-		// Half a line higher, so that the corner closes.
+		// The line begins half its width higher, so that the corner closes.
 		{
 			points: [
 				[toX, turn - width / 2],

@@ -30,7 +30,7 @@ export const ExportPlugin = registerGannetPlugin(
 				const { namespace, exportFullCollection, origin, aggregation } = request;
 				const type = aggregation ? 'aggregation' : 'query';
 				track('Export Opened', { type, origin }, connections.getConnectionById(connectionId)?.info);
-				// A page of documents has to come soon, a file may take its time.
+				// The time limit is left out: a page of documents has to come soon, a file may take its time.
 				const query = request.query && omit(request.query, 'maxTimeMS');
 				dispatch({
 					type: 'gannet-import-export/export/OpenExport',

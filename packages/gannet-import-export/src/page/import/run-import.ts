@@ -112,7 +112,7 @@ export const startImport =
 		let outcome: ImportOutcome;
 		try {
 			if (!connectionId) throw new Error('ConnectionId not provided');
-			// The dialog may have been open when the user chose this mode.
+			// Read-only mode is asked about again: the dialog may have been open when the user chose it.
 			if (preferences.getPreferences().readOnly) throw new Error(readOnlyMessage);
 			const request: ImportRequest = {
 				dataServiceId: connections.getDataServiceForConnection(connectionId).id,

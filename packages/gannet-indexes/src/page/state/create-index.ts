@@ -84,7 +84,7 @@ export function reduceCreateIndex(state: CreateIndexState, action: IndexesAction
 			const option = { ...state.options[action.name], enabled: action.enabled };
 			return { ...state, options: { ...state.options, [action.name]: option } };
 		}
-		// The error was about the suggestion.
+		// The error goes, as it was about the suggestion.
 		case 'gannet-indexes/create-index/suggested-indexes-requested':
 		case 'gannet-indexes/create-index/clear-has-query-changes':
 			return { ...state, error: null };
@@ -146,7 +146,7 @@ async function createDespiteBreaks(create: () => Promise<unknown>): Promise<void
 			return;
 		} catch (error) {
 			briefAttempts = performance.now() - start < 1000 ? briefAttempts + 1 : 0;
-			// What is there already isn't built twice, so this may be repeated as freely as a read.
+			// Building may be repeated as freely as a read: what is there already isn't built twice.
 			const mayGoOn = error instanceof VeltoError && isRetryableReadError(error);
 			if (!mayGoOn || briefAttempts === 3) throw error;
 		}
@@ -161,7 +161,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 	let key: readonly IndexKeyPair[];
 	let options: Document;
 	try {
-		// The dialog may have been open when the user chose this mode.
+		// Read-only mode is asked about again: the dialog may have been open when the user chose it.
 		if (preferences.getPreferences().readOnly) throw new Error(readOnlyMessage);
 		key = guidance.currentTab === 'QueryFlow' ? (guidance.indexSuggestions ?? []) : readFields(fields);
 		options = readOptions(given);
@@ -198,7 +198,7 @@ export const submitIndex = (): IndexesThunk<Promise<void>> => async (dispatch, g
 		const { message } = error as Error;
 		dispatch({ type: 'gannet-indexes/create-index/index-creation-failed', indexId, error: message });
 		const title = `Failed to create index "${inProgressIndex.name}"`;
-		// Some messages hold a whole document. The list shows all of it.
+		// The notice cuts the message, which may hold a whole document. The list shows all of it.
 		const description = truncate(message, { length: 200, omission: '…' });
 		openToast('create-index-error', { variant: 'important', title, description });
 		track('Index Create Failed', properties);

@@ -27,7 +27,7 @@ const frameStyle = css({
 		overflow: 'visible',
 		'& > div': { minHeight: 40 - 2 * spacing[100], overflow: 'visible' },
 	},
-	// Somebody who has zoomed in sees them all, too.
+	// Columns move together in a small window, so that somebody who has zoomed in sees them all, too.
 	'@media (max-width: 1024px)': { '& :is(th, td):not(:first-of-type)': { paddingInline: spacing[100] } },
 });
 /** The buttons stay in sight beside columns that are wider than the window. */

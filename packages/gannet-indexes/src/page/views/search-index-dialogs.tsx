@@ -254,7 +254,7 @@ function TemplateSelect({ hasVectorSearch, onChoose }: TemplateSelectProps) {
 	const id = useId();
 	const [first] = SKYLOFT_SEARCH_TEMPLATES;
 	const [chosen, setChosen] = useState(first.name);
-	// Where vectors have a type of their own, this is the old way.
+	// This template is the old way for vectors, and left out where they have a type of their own.
 	const templates = SKYLOFT_SEARCH_TEMPLATES.filter(
 		({ name }) => !hasVectorSearch || name !== 'KNN Vector field mapping',
 	);

@@ -109,7 +109,7 @@ function beginDocument(handle: EditorHandle | null, isCompleting: boolean) {
 	const { doc } = editor.state;
 	if (isBlank(handle.editorContents)) handle.openBraces();
 	else if (/^[\w$'"]/.test(doc.line(1).text)) {
-		// Quick hands have begun with a name by now.
+		// The braces go around a name that quick hands have begun by now.
 		const braces = [
 			{ from: 0, insert: '{' },
 			{ from: doc.length, insert: '}' },

@@ -89,7 +89,7 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 						<button type="button" className={titleStyle} aria-disabled={isDisabled}>
 							{title}
 						</button>
-						{/* After a click that takes its card away, that of a double click would meet the next one. */}
+						{/* The second click of a double click is dropped: after one that takes its card away, it would meet the next. */}
 						<div data-actions onClickCapture={event => event.detail > 1 && event.stopPropagation()}>
 							<ItemActionGroup
 								actions={(isUpdate && !isDisabled ? (['open', ...actions] as const) : actions).map(action => ({

@@ -33,7 +33,7 @@ export function SaveQueryForm({ query, name, onNameChange, onSaved, onCancel }: 
 
 	const save = async (event: FormEvent) => {
 		event.preventDefault();
-		// The query bar, a form too, is above this one in the tree.
+		// The event ends here: the query bar, a form too, is above this one in the tree.
 		event.stopPropagation();
 		track('Query History Favorite Added', { isUpdateQuery: !!query.update });
 		if (await dispatch(saveRecentAsFavorite(query, name))) onSaved();

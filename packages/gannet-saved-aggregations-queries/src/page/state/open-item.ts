@@ -147,7 +147,7 @@ const findConnections =
 			try {
 				const dataService = connections.getDataServiceForConnection(id);
 				const instance = instancesManager.getVeltoDBInstanceForConnection(id);
-				// A server that doesn't answer would keep the user waiting for half a minute.
+				// A server that doesn't answer isn't asked: it would keep the user waiting for half a minute.
 				const model = instance.isLost
 					? instance.databases.get(database)?.collections.get(`${database}.${collection}`)
 					: await instance.getNamespace({ dataService, database, collection, force });

@@ -103,7 +103,7 @@ function SavedItems({ items }: { items: readonly SavedItem[] }) {
 		() => searchSavedItems({ search, database, collection }),
 		[searchSavedItems, search, database, collection],
 	);
-	// What is searched for stands in the order of how well it matches.
+	// Results of a search aren't sorted: they stand in the order of how well they match.
 	const [sortControls, sortState] = useSortControls(sortOptions, { isDisabled: search !== '' });
 	const shown = useSortedItems(found, sortState);
 	useTrackOnChange(

@@ -40,7 +40,7 @@ const cardStyle = css({
 });
 const topStyle = css({ display: 'flex', alignItems: 'center', minHeight: 28 });
 const methodStyle = css({ textTransform: 'none' });
-// It stays in the page, so that the focus can come back to it.
+// The menu stays in the page, so that the focus can come back to it.
 const menuStyle = css({
 	'[role=gridcell]:not(:hover, :focus-visible, :has(:focus-visible, [aria-expanded=true])) &': { opacity: 0 },
 });

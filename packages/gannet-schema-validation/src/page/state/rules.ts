@@ -101,7 +101,7 @@ const readRules =
 		const read = ++current.reads;
 		const { database, collection } = new Namespace(getState().namespace);
 		const info = await dataService.collectionInfo(database, collection);
-		// Rules may be there all the same, and saving others would replace them.
+		// A collection that isn't listed may have rules all the same, which others would replace.
 		if (!info) throw new Error('The server does not list this collection for you.');
 		const { validator, validationAction = 'error', validationLevel = 'strict' } = info.validation ?? {};
 		const rules = validator

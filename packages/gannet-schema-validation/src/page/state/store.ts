@@ -65,7 +65,7 @@ export const validationStore = createFeatureStore<ValidationState, ValidationSer
 	(state, action) => {
 		const validation = reduceValidation(state.validation, action);
 		const isLoading = loadedTypes.includes(action.type);
-		// What a colleague has changed counts for the documents, too.
+		// Sample documents go when a colleague has changed the rules, for which they were found.
 		const hasOtherRules = isLoading && validation.validator !== state.validation.validator;
 		return {
 			...state,

@@ -45,7 +45,7 @@ const buttonsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'c
 export function Validation() {
 	const dispatch = useDispatch();
 	const focus = useKeptFocus<HTMLDivElement>();
-	// Others may have changed the rules since they were last looked at.
+	// The rules are fetched at each look: others may have changed them since.
 	useEffect(() => void dispatch(fetchValidation()), [dispatch]);
 	return (
 		<WorkspaceContainer data-testid="gannet-schema-validation">

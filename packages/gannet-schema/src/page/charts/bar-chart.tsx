@@ -87,7 +87,7 @@ function Bars({ bars, width, height, hasGround, getProps }: BarsProps) {
 		const column = { x: start, width: end - start };
 		return (
 			<g key={index} {...option} {...hints[index]}>
-				{/* Low bars can be pointed at over their whole height. */}
+				{/* This rectangle lets low bars be pointed at over their whole height. */}
 				<rect {...column} height={height} {...(hasGround ? { className: ground } : { fill: 'transparent' })} />
 				<rect {...column} y={height - barHeight} height={barHeight} fill={getFill(coverage)} />
 			</g>

@@ -89,7 +89,7 @@ export function ExportDialog() {
 			<ModalFooter>
 				<ModalFooterButton
 					variant="primary"
-					// While another form is made, the text is still that of the one before.
+					// The button waits while another form is made: the text is still that of the one before.
 					disabled={exportStatus === 'inprogress' || !exportedSchema}
 					leftGlyph={exportStatus === 'inprogress' ? <SpinLoader /> : undefined}
 					data-testid="schema-export-download-button"

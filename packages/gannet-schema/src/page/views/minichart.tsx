@@ -36,7 +36,7 @@ export const Minichart = memo(function Minichart(props: MinichartProps) {
 	const [column, { width }] = useDOMRect();
 	return (
 		<div className={columnStyle}>
-			{/* Measured apart from the drawing, which would change its height at once. */}
+			{/* The width is measured apart from the drawing, which would change the height at once. */}
 			<div {...column} />
 			{width > 0 && <Drawing {...props} width={width} />}
 		</div>

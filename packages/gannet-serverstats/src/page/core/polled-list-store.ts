@@ -72,7 +72,7 @@ export class PolledListStore<Item> extends StateStore<ListState<Item>> {
 		const { shown } = this.#timeline;
 		const newest = shown.at(-1);
 		if (!newest) return;
-		// Charts and lists get their answers some time after each other.
+		// The list may be a little newer than the charts: they get their answers some time after each other.
 		const latest = newest.time - this.#age + pollInterval / 2;
 		this.setState((shown.findLast(({ time }) => time <= latest) ?? shown[0]).values);
 	}
