@@ -65,7 +65,8 @@ export async function startApplication(host: Connection): Promise<void> {
 	const { hasCloud } = new SkyloftService(preferences, createLogger('SKYLOFT-SERVICE'));
 	async function findOwnConnection(storage: ConnectionStorage) {
 		const info = await storage.getAutoConnectInfo(autoConnect);
-		// What a file says of a cluster brings tabs that need the cloud service, and hides "Edit connection".
+		// Without the cloud service a file's word on clusters is left out: it brings tabs that need the service, and
+		// hides "Edit connection".
 		return hasCloud ? info : info && omit(info, 'skyloftMetadata');
 	}
 

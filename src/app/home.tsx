@@ -46,7 +46,7 @@ export function Home({ appName, showWelcomeModal, notices }: HomeProps) {
 				isOpen={isWelcomeModalOpen}
 				closeModal={opensSettings => {
 					setIsWelcomeModalOpen(false);
-					// Whoever goes to the settings answers there.
+					// Whoever goes to the settings answers there what the program may do with the network.
 					if (opensSettings) registry.emit('open-gannet-settings', 'privacy');
 					else void preferences.ensureDefaultConfigurableUserPreferences();
 				}}

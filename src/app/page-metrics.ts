@@ -54,7 +54,7 @@ export function recordPageMetrics(): void {
 		if (largestPaint) record('Largest Contentful Paint', largestPaint.startTime);
 		largestPaint = undefined;
 	};
-	// What is drawn after an input is an answer to it.
+	// The first input ends the measuring: what is drawn after it is an answer to it.
 	observe<PerformanceEventTiming>('first-input', ([input]) => {
 		if (!input) return;
 		record('First Input Delay', input.processingStart - input.startTime);
@@ -66,7 +66,7 @@ export function recordPageMetrics(): void {
 	const shiftObserver = observe<LayoutShift>('layout-shift', entries => {
 		worstShifts = measureShifts(entries);
 	});
-	// Nothing can be sent any more once a window has closed.
+	// The figures are sent when the page is hidden: once a window has closed, nothing can be.
 	const recordAtLeaving = () => {
 		if (document.visibilityState !== 'hidden') return;
 		document.removeEventListener('visibilitychange', recordAtLeaving);

@@ -24,7 +24,7 @@ openHost(async () => {
 	const { serveDataServices } = await import('@gannet/veltodb-data-service/host');
 
 	return page => {
-		// The other connections of the window go on. What fails because the page has gone is no error.
+		// The calls of a page that has gone may fail: that is no error, and the other connections of the window go on.
 		let isOpen = true;
 		page.onClosed(() => {
 			isOpen = false;

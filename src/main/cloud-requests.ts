@@ -61,7 +61,7 @@ export function setupCloudRequests(
 		const answerHeaders = new Headers(response.headers);
 		for (const name of ['access-control-expose-headers', 'access-control-max-age']) answerHeaders.delete(name);
 		for (const [name, value] of Object.entries(permissions)) answerHeaders.set(name, value);
-		// Before it asks, the browser wants to know whether it may. The services don't always know the question.
+		// The browser's question whether it may ask is answered here: the services don't always know it.
 		const isQuestion = method === 'OPTIONS';
 		return new Response(isQuestion ? null : response.body, {
 			status: isQuestion ? 200 : response.status,

@@ -90,7 +90,7 @@ async function removeFromRegistry(scheme: string) {
 const quoteForDesktopEntry = (argument: string) => {
 	const text = argument.replaceAll('%', '%%');
 	if (/^[\w@%+=:,./-]+$/.test(text)) return text;
-	// Once for the command, once for the file
+	// The text is escaped twice: for the command, and for the file.
 	return `"${text.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\')}"`;
 };
 
@@ -119,6 +119,6 @@ async function modifyDesktopEntry(action: Action, protocols: Protocol[]) {
 	if (present === entry) return;
 	await mkdir(folder, { recursive: true });
 	await writeFile(path, entry);
-	// Once: the user may choose another program for links in the system's settings.
+	// The program offers itself for links once: the user may choose another one in the system's settings.
 	if (present === undefined) await run('xdg-mime', ['default', file, ...types]);
 }

@@ -34,6 +34,6 @@ async function showUnexpectedErrorDialog(runtime: DesktopRuntime, thrown: unknow
 		cancelButton: 0,
 	});
 	if (button === 0) return askToQuit(runtime);
-	// Without a window there is no clipboard; a failure here must not lead to the next box.
+	// A failure here must not lead to the next box: without a window there is no clipboard.
 	await runtime.writeClipboard(`${message}\n${ownFrames}`).catch(error => console.error(error.message));
 }

@@ -258,7 +258,7 @@ export class ShellInstanceState implements ShellState {
 
 	/** What a script gets to see in place of an error; anything else comes back as it is. */
 	transformError(value: unknown): unknown {
-		// the tag tells errors of the scripts' own realm, too
+		// errors are told by their tag, since scripts have a realm of their own
 		if (Object.prototype.toString.call(value) !== '[object Error]') return value;
 		const error = value as Error;
 		if (!this.#transformedErrors.has(error)) {

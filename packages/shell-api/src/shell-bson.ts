@@ -116,7 +116,7 @@ export function constructShellBson(
 			assertArgsDefinedType([document], ['object'], 'bsonsize');
 			return library.calculateObjectSize(document);
 		}),
-		// they are their own values, too, if somebody forgets to call them
+		// these functions are stored as their values, too, if somebody forgets to call them
 		MaxKey: addHiddenDataProperty(
 			define('MaxKey', 'MaxKey', () => new MaxKey()),
 			'toBSON',

@@ -30,7 +30,7 @@ export class OpenContextRuntime implements Runtime {
 	async evaluate(code: string, { isTyped = false }: EvaluationOptions = {}): Promise<RuntimeResult> {
 		const environment = this.interpreterEnvironment;
 		const evaluate = (script: string) => environment.sloppyEval(script);
-		// The program's own questions are answered before the rewriter is there.
+		// The program's own questions aren't rewritten, so that they are answered before the rewriter is there.
 		const { type, printable, source } = isTyped
 			? await this.#evaluator.customEval(evaluate, code, environment.getContextObject(), '')
 			: await toShellResult(evaluate(code));
@@ -40,7 +40,7 @@ export class OpenContextRuntime implements Runtime {
 	async getCompletions(line: string): Promise<{ completion: string }[]> {
 		if (!this.#autocompleter) {
 			this.#autocompleter = new ShellApiAutocompleter(this.instanceState);
-			// What is offered depends on the server's version.
+			// The version of the server is fetched first: what is offered depends on it.
 			await this.instanceState.fetchConnectionInfo();
 		}
 		return this.#autocompleter.getCompletions(line);

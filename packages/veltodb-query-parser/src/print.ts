@@ -32,7 +32,7 @@ function print(value: unknown, indent: string, lineStart: string): string {
 
 function printNumber(value: number): string {
 	if (Object.is(value, -0)) return '-0';
-	// Rounded digits would be read as another number.
+	// Whole numbers get all their digits: rounded ones would be read as another number.
 	return Number.isInteger(value) && Math.abs(value) < 1e21 ? String(BigInt(value)) : String(value);
 }
 
@@ -40,7 +40,7 @@ function printObject(value: object, indent: string, lineStart: string): string {
 	if (value instanceof BSONValue) return printBSONValue(value as AnyBSONValue);
 	if (value instanceof Date) return printDate(value);
 	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gims]/g, ''));
-	// Its fields stand in an order that a document wouldn't keep.
+	// A map is printed as one: its fields stand in an order that a document wouldn't keep.
 	if (value instanceof Map) return `new Map(${printObject([...value], indent, lineStart)})`;
 	if (!Array.isArray(value)) return printFields(Object.entries(value), indent, lineStart);
 	const items = value.map(item => print(item, indent, lineStart + indent));
@@ -50,7 +50,7 @@ function printObject(value: object, indent: string, lineStart: string): string {
 function printFields(fields: [name: string, value: unknown][], indent: string, lineStart: string): string {
 	const inside = lineStart + indent;
 	const members = fields.map(([name, value]) => {
-		// Its fields stay in their order when it is read again.
+		// A sort order is printed as a document: its fields stay in their order when it is read again.
 		const isOrdered = value instanceof Map && SORT_ORDERS.includes(name);
 		const text = isOrdered ? printFields([...value], indent, inside) : print(value, indent, inside);
 		return `${printName(name)}: ${text}`;

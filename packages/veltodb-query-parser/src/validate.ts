@@ -49,7 +49,7 @@ export function isCollationValid(input: Input): Document | null | false {
 	if (isEmpty(input)) return DEFAULT_COLLATION;
 	const read = readOrRefuse('Collation', input);
 	if (read === false) return false;
-	// Servers tell the version of their rules, but take none.
+	// The version is left out: servers tell that of their rules, but take none.
 	const collation = isPlainRecord(read) ? omit(read, 'version') : read;
 	if (!isPlainRecord(collation) || !Object.keys(collation).every(key => Object.hasOwn(COLLATION_OPTIONS, key))) {
 		debug('Collation "%s" is invalid bc of its keys', input);

@@ -109,7 +109,7 @@ function describeSample({ values, cutTexts }: Sample) {
 	const keys = new Set();
 	for (const [place, value] of values.entries()) {
 		const mark = cutTexts?.[place];
-		// Longer than any text that is whole.
+		// With its mark a text that was cut is longer than any whole one.
 		keys.add(mark ? value + mark : distinctKey(value));
 	}
 	return { unique: keys.size, hasDuplicates: keys.size !== values.length, values, ...(cutTexts && { cutTexts }) };

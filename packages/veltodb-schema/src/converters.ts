@@ -100,7 +100,7 @@ async function convertType(type: AnalyzedType, form: Form, signal?: AbortSignal)
 		const items = await convertTypes(type.types, form, signal);
 		if (Object.keys(items).length > 0) schema.items = items;
 	}
-	// Also of a reference, which has no fields here but is a document to the server.
+	// A reference gets its fields here, too: it has none, but is a document to the server.
 	if (schema.type === 'object' || schema.bsonType === 'object')
 		Object.assign(schema, form.arrange(await convertFields(type.fields ?? [], form, signal)));
 	return schema;

@@ -83,7 +83,7 @@ async function writeStages(stages: LegacyPipelineStage[] = []): Promise<string> 
 		return isEnabled ? block : block.replace(/^/gm, '// ');
 	});
 	const text = `[\n${blocks.join(',\n')}\n]`;
-	// Files of this kind are rare, and the editor is large.
+	// The editor is loaded when it is needed: it is large, and files of this kind are rare.
 	const { prettify } = await import('@gannet/gannet-editor/page');
 	try {
 		return prettify(text);

@@ -86,7 +86,7 @@ function hasBuilders(conditions: RuleNode): boolean {
 	return members.every(([key, value]) => {
 		if (key === '$not') return !isObject(value) || hasBuilders(value);
 		if (key === '$exists') return /^(true|false|\d+)$/.test(value.text);
-		// Alone, a pattern would be matched and not compared.
+		// A pattern needs the operator by name: alone it would be matched and not compared.
 		if (key === '$eq') return !isPattern(value);
 		if (key.startsWith('$near')) return hasAllDistances(value);
 		// The builders for bits take the mask as a number.

@@ -37,7 +37,7 @@ export const java: Language = ({ need }) => {
 		now: () => now,
 		construct,
 		array(elements: readonly string[], depth: number) {
-			// A null alone would be taken for the list.
+			// A null alone gets a type, or it would be taken for the list.
 			const members = elements.length === 1 && elements[0] === 'null' ? ['(Object) null'] : elements;
 			return from('java.util.Arrays', `Arrays.asList(${layOut(members, depth)})`);
 		},

@@ -45,7 +45,7 @@ export const javascript: Language = ({ need }) => {
 		object(members, depth) {
 			const names = Object.keys(Object.fromEntries(members));
 			if (members.some(([key], index) => key !== names[index])) {
-				// An object would put names first that look like numbers.
+				// A map keeps the order: an object would put names first that look like numbers.
 				const pairs = members.map(([key, value]) => `[${string(key)}, ${value}]`);
 				return `new Map(${array(pairs, depth)})`;
 			}

@@ -14,7 +14,7 @@ const maxLength = 60;
 export function layOut(members: readonly string[], depth: number, layout: Layout = {}): string {
 	const { indent = '    ', padding = '', trailingComma = false } = layout;
 	if (fitsOnLine(members)) return members.length ? padding + members.join(', ') + padding : '';
-	// Added up and not joined: inner literals would be copied at each level.
+	// The members are added up and not joined: inner literals would be copied at each level.
 	let text = '';
 	for (const member of members) text += `${text && ','}\n${indent.repeat(depth + 1)}${member}`;
 	return `${text}${trailingComma ? ',' : ''}\n${indent.repeat(depth)}`;

@@ -32,7 +32,7 @@ export const php: Language = ({ need }) => {
 		object(members, depth) {
 			const pairs = members.map(([key, value]) => `${string(key)} => ${value}`);
 			const text = `[${layOut(pairs, depth, { trailingComma: true })}]`;
-			// PHP has one kind of array, and these would count as lists.
+			// These arrays are made objects: PHP has one kind of array, and they would count as lists.
 			return members.every(([key], index) => key === String(index)) ? `(object) ${text}` : text;
 		},
 		divide: (left, right) => `${left} / ${right}`,

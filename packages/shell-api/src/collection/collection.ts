@@ -15,7 +15,8 @@ export class Collection extends CollectionStatistics {
 		// biome-ignore lint/correctness/noConstructorReturn: nobody ever gets to see the collection without its members
 		return withCollections(this, member => {
 			const fullName = `${name}.${member}`;
-			// who waits for a collection looks whether it has a member `then`, and no user has asked for that
+			// `then` is no collection that a user has asked for: whoever waits for one looks whether it has such a
+			// member
 			return member === 'then' ? database._getCollection(fullName) : database.getCollection(fullName);
 		});
 	}

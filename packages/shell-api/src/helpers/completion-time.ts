@@ -5,7 +5,7 @@ export async function inCompletionTime<T>(fresh: Promise<T>, getKnown: () => T):
 	let timer: ReturnType<typeof setTimeout> | undefined;
 	const known = new Promise<T>(resolve => {
 		timer = setTimeout(() => resolve(getKnown()), completionTimeMS);
-		Object(timer).unref?.(); // where timers keep a process alive
+		Object(timer).unref?.(); // in Node, where a timer would keep the process alive
 	});
 	try {
 		return await Promise.race([fresh, known]);

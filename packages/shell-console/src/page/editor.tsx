@@ -130,7 +130,7 @@ export function Editor(props: EditorProps) {
 			if (!selection.main.empty || number !== (edge === 'first' ? 1 : doc.lines)) return false;
 			const text = latest.current.operationInProgress ? undefined : getText();
 			if (text === undefined) return true;
-			// Together: quick hands go on typing at the end.
+			// The text and the cursor change together: quick hands go on typing at the end.
 			const insert = view.state.toText(text);
 			const changes = { from: 0, to: doc.length, insert };
 			view.dispatch({ changes, selection: { anchor: insert.length }, scrollIntoView: true });
@@ -140,7 +140,8 @@ export function Editor(props: EditorProps) {
 			...terminalKeys,
 			{ key: 'Enter', run: enter },
 			{
-				// Whoever types fast doesn't wait for the list. From an empty prompt Tab leads on, as from other fields.
+				// Tab takes a completion also before the list is there: whoever types fast doesn't wait for it. From an
+				// empty prompt it leads on, as from other fields.
 				key: 'Tab',
 				run(view) {
 					const { readOnly, doc, selection } = view.state;
@@ -161,7 +162,7 @@ export function Editor(props: EditorProps) {
 			{
 				key: 'Ctrl-c',
 				run(view) {
-					// Where this key copies, it does so as long as there is anything to copy.
+					// The key copies, where it does that, as long as there is anything to copy.
 					if (!view.state.selection.main.empty) return false;
 					latest.current.onSigInt();
 					return true;

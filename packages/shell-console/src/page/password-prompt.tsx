@@ -40,7 +40,7 @@ export function PasswordPrompt({ ref, prompt, onFinish, onCancel, onSigInt }: Pa
 					else if (event.key === 'Escape') onCancel();
 					else if (event.ctrlKey && event.key === 'c') onSigInt();
 					else if (event.ctrlKey && event.key === 'w') {
-						// As in the input: it would close the tab.
+						// The key deletes a word, as in the input: it would close the tab.
 						event.preventDefault();
 						setText(text.replace(/\S*\s*$/, ''));
 					}

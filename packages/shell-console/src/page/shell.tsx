@@ -217,7 +217,7 @@ export function Shell({
 			return;
 		}
 		append({ format: 'input', value: text });
-		// The window may close before the command ends.
+		// The text is remembered first: the window may close before the command ends.
 		remember(text);
 		append(await evaluate(text));
 	}

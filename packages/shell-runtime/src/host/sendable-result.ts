@@ -25,7 +25,7 @@ const shownItems = 100;
 
 /** What can only be shown where it is, such as a function, becomes the text that shows it. */
 export function toSendable({ type, printable, source }: RuntimeResult): RuntimeResult {
-	// Some rows of statistics know how they are shown.
+	// Each section is shown by itself: some know how they are shown.
 	if (type === 'StatsResult') {
 		const known = Object.entries(printable as object).filter(([, section]) => section !== undefined);
 		const sections = known.map(([name, section]) => [name, show(section)]);
@@ -33,7 +33,7 @@ export function toSendable({ type, printable, source }: RuntimeResult): RuntimeR
 	}
 	if (Array.isArray(printable) && printable.length > shownItems) {
 		if (type === null) return { type: 'InspectResult', printable: show(printable, shownItems), source };
-		// The latest lines of a log are its last.
+		// Logs are shown whole: their latest lines are the last.
 		if (type === 'ShowResult') return { type: 'InspectResult', printable: show(printable, null), source };
 	}
 	if (isPlain(printable)) return { type, printable, source };

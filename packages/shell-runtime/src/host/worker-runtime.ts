@@ -77,13 +77,13 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			const stopped = worker.interrupt().catch(() => true); // a shell that has ended runs nothing any more
 			while (await settles(worker.ping())) {
 				if (!(await settles(stopped))) continue;
-				// What was terminated in the midst of its work never answers.
+				// Calls that were terminated in the midst of their work never answer.
 				for (const fail of interrupted) fail(new VeltoshInterruptedError());
 				return stopped;
 			}
 			await settles(thread.terminateExecution());
 		}
-		// A timer begins the same loop again and again.
+		// The shell starts anew: a timer begins the same loop again and again.
 		this.#restart(session);
 		return true;
 	}
@@ -106,7 +106,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			return await Promise.race([opened.then(() => run(worker)), stopped]);
 		} finally {
 			waiting.delete(fail);
-			// What follows would be interrupted as well.
+			// The next call waits for the end of an interruption, which would stop it as well.
 			await this.#interruption?.catch(() => {});
 		}
 	}

@@ -92,7 +92,7 @@ async function connect({ connectionString, options, messageBus }: Opening) {
 export class DriverServiceProvider implements ServiceProvider {
 	readonly platform: Platform;
 	readonly bsonLibrary = bson;
-	// hidden, as they hold passwords
+	// the client and its options are hidden, as they hold passwords
 	#client: VeltoClient;
 	#opening: Opening;
 	readonly #state: RidgelineConnectionState;

@@ -2,7 +2,7 @@ import type { Document } from '@gannet/bson';
 
 const collectionWrites = new Set([
 	...['insert', 'update', 'delete', 'findAndModify', 'create', 'convertToCapped'],
-	// A view shows other documents then, and a collection has other rules or indexes.
+	// After these a view shows other documents, and a collection has other rules or indexes.
 	...['collMod', 'dropIndexes'],
 ]);
 

@@ -87,7 +87,7 @@ export class SkyloftSignInService implements SignIn {
 			customFetch: async (url, options) => this.#send(url, options),
 			renewAlone: renew => this.#store.renewAlone(renew),
 		});
-		// A plugin that is signed out tells nothing any more, so this is about the present user.
+		// This is about the present user: a plugin that is signed out tells nothing any more.
 		logger.on('veltodb-oidc-plugin:refresh-failed', () => {
 			this.#currentUser = undefined;
 			this.#endpoint.broadcast('skyloft-service-token-refresh-failed');

@@ -53,7 +53,7 @@ export async function improveHTTPResponseBasedError(error: unknown): Promise<unk
 	const response = failure.response ?? failure.cause;
 	if (!(response instanceof Response)) return explainNetworkFailure(error);
 	const { ok, status, statusText } = response;
-	// What came with a success may hold tokens.
+	// The body of a success isn't quoted: it may hold tokens.
 	const detail = ok ? '' : `: ${failure.error_description ?? failure.error ?? (await describeBody(response))}`;
 	const message = `${errorString(error)}: caused by HTTP response ${status} (${statusText})${detail}`;
 	return new VeltoDBOIDCError(message, { codeName: 'HTTPResponseError', cause: error });

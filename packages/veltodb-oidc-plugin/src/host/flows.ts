@@ -110,7 +110,7 @@ async function deviceAuthorizationFlow(request: FlowRequest): Promise<TokenSet> 
 	}
 	emit('notify-device-flow');
 	await options.notifyDeviceFlow({ userCode, verificationUrl });
-	// The library looks at the signal only every few seconds.
+	// The signal ends the wait itself: the library looks at it only every few seconds.
 	const polling = pollDeviceAuthorizationGrant(config, authorization, undefined, { signal });
 	return toTokenSet(await raceWithAbort(polling, signal));
 }

@@ -61,7 +61,7 @@ export const boxStyle = byState(({ theme, checked, marked, disabled, animated }:
 		borderRadius: 3,
 		borderColor: disabled ? look.disabledBorder : marked ? look.fill : look.border,
 		backgroundColor: background,
-		// High contrast would take away the ground, and leave white on white.
+		// A marked box keeps its colours: high contrast would take away the ground, and leave white on white.
 		forcedColorAdjust: marked ? 'none' : undefined,
 		transition: [
 			`box-shadow ${d}ms ease-in-out`,

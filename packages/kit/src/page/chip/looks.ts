@@ -102,7 +102,7 @@ export const textStyle = css({
 	paddingInline: 4,
 	transition: backgroundTransition,
 	'& > svg': { flexShrink: 0, alignSelf: 'center' },
-	// The part's own background shows where the focus is.
+	// No ring is needed: the part's own background shows where the focus is.
 	[`.${inlineDefinitionClassName}:focus, .${inlineDefinitionClassName}:focus-visible`]: { outline: 'none' },
 });
 export const textBeforeButtonStyle = css({ paddingInlineEnd: 2 });

@@ -60,7 +60,7 @@ function scrollStateOf({ scrollWidth, clientWidth, scrollLeft }: HTMLElement): S
 	const end = scrollWidth - clientWidth;
 	if (end <= 0) return 'none';
 	if (scrollLeft <= 0) return 'right';
-	// On scaled screens it ends between two pixels.
+	// One pixel less is the end, too: on scaled screens the text ends between two pixels.
 	return scrollLeft < end - 1 ? 'both' : 'left';
 }
 
@@ -141,7 +141,7 @@ export function Code({
 					<pre
 						{...rest}
 						ref={pre}
-						// The keyboard has to scroll it.
+						// The text can be focused where it scrolls, so that the keyboard can do that.
 						tabIndex={isScrollable ? 0 : -1}
 						onScroll={followScrolling}
 						className={cx(

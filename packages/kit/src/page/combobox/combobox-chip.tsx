@@ -38,7 +38,7 @@ export function ComboboxChip({ displayName, onRemove, onFocus }: ComboboxChipPro
 			}}
 			onKeyDown={(event: KeyboardEvent) => {
 				if (disabled || !removingKeys.has(event.key)) return;
-				// The focus is on another button by the time that the key would press one.
+				// The key ends here: the focus is on another button by the time that it would press one.
 				event.preventDefault();
 				onRemove();
 			}}

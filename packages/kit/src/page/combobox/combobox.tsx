@@ -306,7 +306,7 @@ export function Combobox(props: ComboboxProps) {
 								ref={input}
 								id={inputId}
 								aria-autocomplete="list"
-								// The focus stays here, so this tells where the arrow keys are.
+								// This tells where the arrow keys are, since the focus stays in the input.
 								aria-activedescendant={showsOptions && highlighted ? optionId(highlighted) : undefined}
 								aria-controls={isOpen ? menuId : undefined}
 								aria-disabled={disabled}

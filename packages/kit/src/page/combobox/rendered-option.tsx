@@ -77,7 +77,7 @@ const RenderedComboboxOption = memo(({ id, option, isFocused, isSelected, ref }:
 		</span>
 	);
 	const mark = multiselect ? (
-		// Only drawn: the row itself is what the user chooses.
+		// The checkbox is only drawn: the row itself is what the user chooses.
 		<div inert>
 			<Checkbox checked={isSelected} disabled={option.isDisabled} animate={false} className={checkboxStyle} />
 		</div>

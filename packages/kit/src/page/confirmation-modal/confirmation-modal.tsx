@@ -117,7 +117,7 @@ export function ConfirmationModal({
 
 	return (
 		<Modal
-			// A key that is still held down must not confirm what can't be undone.
+			// Cancel has the focus: a key that is still held down must not confirm what can't be undone.
 			initialFocus={isDanger && !requiredInputText ? `[data-testid=${cancelId}]` : undefined}
 			{...modalProps}
 			darkMode={darkMode}

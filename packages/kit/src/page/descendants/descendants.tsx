@@ -63,7 +63,7 @@ function reduce(list: DescendantEntry[], action: Action): DescendantEntry[] {
 			return renumber(list.toSpliced(index, 0, { ref: action.ref, element, id: action.id, index }));
 		}
 		case 'update':
-			// In place: items report at every render, and that must not render everybody again.
+			// Properties change in place: items report at every render, and that must not render everybody again.
 			if (known && action.props && !isEqual(known.props, action.props)) known.props = action.props;
 			return list;
 		case 'remove':

@@ -20,7 +20,7 @@ export function useWindowSize(): { width: number; height: number } {
 export function useVerticalRoom(element: RefObject<Element | null>, margin = 8): number | undefined {
 	const { height } = useWindowSize();
 	const [room, setRoom] = useState<number>();
-	// After every render: nothing else tells that the element has moved.
+	// Measured after every render: nothing else tells that the element has moved.
 	useLayoutEffect(() => {
 		if (!element.current) return;
 		const { top, bottom } = element.current.getBoundingClientRect();

@@ -69,7 +69,7 @@ export function GuideCue({
 	const { darkMode, theme } = useDarkModeTheme(ownDarkMode);
 	const beacon = useRef<HTMLDivElement>(null);
 	const shown = useStepParts(open);
-	// The element may have come into the page together with the cue.
+	// The cue is drawn a moment later: its element may have come into the page together with it.
 	const [isReady, setIsReady] = useState(false);
 	useLayoutEffect(() => setIsReady(true), []);
 	if (!isReady) return null;

@@ -35,7 +35,7 @@ function defineLogo(name: string, width: number, artwork: ReactNode, defaultHeig
 			fill="none"
 			height={height}
 			{...rest}
-			// Where it starts between two pixels, its own edge would cut it.
+			// The drawing may reach out: where it starts between two pixels, its own edge would cut it.
 			className={cx(css({ width: 'auto', height, overflow: 'visible' }), className)}
 		>
 			<g fill={colors[color]}>{artwork}</g>

@@ -79,7 +79,7 @@ export const SubMenu = definePolymorphic<SubMenuOwnProps>((props, forwardedRef) 
 		if (!disabled) (isControlled ? ownSetOpen : setOwnState)(next);
 	};
 
-	// It opens when it becomes active, and can be closed after that.
+	// The menu opens when it becomes active, and can be closed after that.
 	useEffect(() => {
 		if (active) setOpen(true);
 	}, [active]);

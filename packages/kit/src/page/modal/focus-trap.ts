@@ -31,7 +31,7 @@ export function useFocusTrap(
 	{ active, initialFocus, fallbackFocus, endsOnOutsideClick = false }: FocusTrapSettings,
 ): RefObject<FocusTrap | null> {
 	const current = useRef<FocusTrap>(null);
-	// Taken at the first render, before a field inside focuses itself.
+	// The opener is read at the first render, before a field inside focuses itself.
 	const [opener] = useState(() => document.activeElement as HTMLElement | null);
 
 	useEffect(() => {
@@ -52,7 +52,7 @@ export function useFocusTrap(
 			allowOutsideClick: true,
 			clickOutsideDeactivates: endsOnOutsideClick,
 		});
-		// On the window, to be ahead of the trap's own listener on the document.
+		// The listener is on the window, to be ahead of the trap's own on the document.
 		const follow = ({ target }: FocusEvent) => {
 			const isInPopover = target instanceof Element && target.closest('[popover]') && !element.contains(target);
 			if (isInPopover) trap.pause();

@@ -57,7 +57,7 @@ const scrollAreaStyle = css({
 	boxSizing: 'border-box',
 	minHeight: '100%',
 	width: '100%',
-	// As far from the window's edge above as below.
+	// The dialog is as far from the window's edge above as below.
 	padding: 'calc(64px - var(--menu-bar-height, 0px)) 18px 64px',
 	// A low window needs its height for the dialog.
 	'@media (max-height: 700px)': { paddingBlock: 8 },
@@ -173,7 +173,8 @@ function ModalContent({
 					className={scrollAreaStyle}
 					onClickCapture={event => {
 						if (open) return;
-						// Enter again, which the button still gets while the page is busy, mustn't do it again either.
+						// A modal that fades out does nothing again by Enter either, which its button still gets while
+						// the page is busy.
 						event.preventDefault();
 						event.stopPropagation();
 					}}

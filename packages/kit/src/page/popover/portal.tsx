@@ -16,7 +16,7 @@ export function Portal({ children, className = '', container, portalRef }: Porta
 	const [ownElement] = useState(() => document.createElement('div'));
 	const target = container ?? ownElement;
 
-	// Before layout effects: those of the children expect to be in the document.
+	// The element comes before layout effects: those of the children expect to be in the document.
 	useInsertionEffect(() => {
 		if (container) return;
 		document.body.append(ownElement);

@@ -97,7 +97,7 @@ const looks = {
 };
 const checkedStyle = css({
 	'&, &:hover, &:active': { borderColor: 'transparent', boxShadow: `0 0 0 3px ${green.dark1}` },
-	// Shadows aren't drawn there.
+	// The border takes the place of the shadow, which high contrast doesn't draw.
 	'@media (forced-colors: active)': { borderWidth: 4 },
 });
 

@@ -65,7 +65,7 @@ const circleStyle = css({
 	borderRadius: '50%',
 	transition: `border-color ${motionDurations.default}ms ease-in-out`,
 	'&::after': { content: '""', borderRadius: '50%' },
-	// High contrast would draw all alike.
+	// The chosen one keeps its colours: high contrast would draw all alike.
 	'input:checked + * > &': { forcedColorAdjust: 'none' },
 });
 const circleSize = (borderWidth: number, dot: number, curve: string) =>

@@ -109,7 +109,7 @@ export function SearchInput({
 			if (result.disabled) return ignoreClick(event);
 			result.onClick?.(event);
 			setText(textOfNode(result.children));
-			// Chosen by Enter, the key itself submits the form.
+			// A click sends the form; where Enter chooses, the key itself does.
 			if (event.detail > 0) form.current?.requestSubmit();
 		},
 	}));
@@ -131,7 +131,7 @@ export function SearchInput({
 				highlightedRef.current?.click();
 				break;
 			case keyNames.Escape:
-				// The browser would empty the field as well.
+				// Escape closes the list first: the browser would empty the field as well.
 				if (hasMenu && isOpen) event.preventDefault();
 				setIsOpen(false);
 				input.current?.focus();

@@ -200,7 +200,7 @@ export function Select(props: SelectProps) {
 		if (!button.current?.contains(target as Node) && !list.current?.contains(target as Node)) hide();
 	};
 	useDomListener('mousedown', hideFromOutside, { enabled: open });
-	// Whatever has moved the focus: the keys that close the list wouldn't reach it any more.
+	// The list closes whatever has moved the focus: its keys wouldn't reach it any more.
 	useDomListener('focusin', hideFromOutside, { enabled: open });
 
 	// Rows take the focus one after the other; while the list isn't shown yet, they can't.
@@ -245,7 +245,8 @@ export function Select(props: SelectProps) {
 					id={buttonId}
 					value={selected?.value ?? ''}
 					aria-label={ownLabel}
-					// Its name is the label and what it shows: people who speak to the computer say what they see.
+					// The button's name is the label and what it shows: people who speak to the computer say what they
+					// see.
 					aria-labelledby={`${ownLabel ? buttonId : labelId} ${textId}`}
 					aria-controls={listId}
 					aria-expanded={open}

@@ -52,7 +52,7 @@ interface ModelRowProps extends ComponentPropsWithRef<'tr'> {
 	row: EngineRow<unknown>;
 	virtualIndex?: number;
 	disabled: boolean;
-	// The engine keeps the row's object when these change.
+	// These are properties of their own, since the engine keeps the row's object when they change.
 	isExpanded: boolean;
 	isParentExpanded: boolean;
 	isSelected: boolean;

@@ -99,6 +99,6 @@ export function usePalisadeTable<T extends RowData>({
 		...rest,
 		state: { expanded, ...state },
 	});
-	// A new object, so that whoever is handed it notices the change.
+	// The object is a new one, so that whoever is handed it notices the change.
 	return { ...table };
 }

@@ -98,7 +98,7 @@ export function Tabs(props: TabsProps) {
 	const parts = Children.toArray(children);
 	const tabs = parts.filter(isTab);
 	const names = tabs.map(tab => textOfNode(tab.props.name));
-	// What a component draws isn't known here.
+	// Names that a component draws are left out, since they aren't known here.
 	const known = names.filter(name => name !== '');
 	if (new Set(known).size < known.length) console.error('Multiple tabs should not share the same name text.');
 	const selection = givenSelection ?? ownSelection;

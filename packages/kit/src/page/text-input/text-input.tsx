@@ -111,7 +111,8 @@ export function TextInput(props: TextInputProps) {
 					{...field}
 					ref={input}
 					type={type}
-					// With the focus it would count up and down while the user scrolls the form.
+					// A field for numbers gives up the focus: with it, the number would count up and down while the
+					// user scrolls the form.
 					onWheel={event => type === 'number' && event.currentTarget.blur()}
 					required={required}
 					className={fullWidth}

@@ -168,7 +168,8 @@ export function InternalToast({
 						{description && (
 							<Body
 								as="div"
-								// Read with the title only: numbers that grow would never let the reader finish.
+								// Progress is read out with the title only: numbers that grow would never let the
+								// reader finish.
 								aria-live={isProgress ? 'off' : undefined}
 								className={cx(lineStyle, descriptionColors[theme])}
 							>

@@ -58,7 +58,7 @@ const toolbarLook = (theme: Theme) =>
 	css({
 		backgroundColor: colorTokens[theme].background.primary.default,
 		borderColor: colorTokens[theme].border.secondary.default,
-		// Above its neighbours, which would hide the ring.
+		// The button with the focus lies above its neighbours, which would hide the ring.
 		'&:has(:focus-visible)': { zIndex: 1, boxShadow: focusRingShadows[theme].default },
 	});
 const toolbarLooks = { light: toolbarLook('light'), dark: toolbarLook('dark') };

@@ -11,7 +11,7 @@ function parseHandle(handle: string) {
 		const [encodedKey, socketPath, ...more] = JSON.parse(handle);
 		if (typeof socketPath === 'string' && !more.length) return { key: Buffer.from(encodedKey, 'base64'), socketPath };
 	} catch {
-		// The parser's message would quote the key.
+		// The parser's message isn't told, as it would quote the key.
 	}
 	throw new Error('The handle of the other process is not valid');
 }

@@ -90,7 +90,7 @@ export function NearView({ height, isExact = false, startsDrawn = false, read, o
 	useLayoutEffect(() => {
 		if (!ref.current) return;
 		return observe(ref.current, ({ isIntersecting, target, boundingClientRect }) => {
-			// What isn't displayed at all has no place.
+			// A view that isn't displayed at all has no place.
 			if (!boundingClientRect.width || (!isIntersecting && isInUse(target))) return;
 			if (isIntersecting) {
 				// What is drawn may be about to go: it was out of view a moment ago.

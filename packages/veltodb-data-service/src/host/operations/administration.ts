@@ -8,10 +8,10 @@ import { runCommand } from '../run-command';
 // the next secondary or router would have other counters, and another operation under the id that is to be killed.
 const toSameServer = { readPreference: 'primaryPreferred', staysAtServer: true } as const;
 
-// Some servers answer with texts that aren't valid UTF-8.
+// Texts aren't checked: some servers answer with such as aren't valid UTF-8.
 const options = { enableUtf8Validation: false, ...toSameServer };
 
-// These two are asked once a second: with their answers the log would soon fill the disk.
+// Answers that come once a second aren't logged: the log would soon fill the disk.
 const describe = () => ({});
 
 export const administration = {
@@ -28,7 +28,7 @@ export const administration = {
 		describe,
 		async run({ client }) {
 			const ask = (command: Document) => runCommand(client.db('admin'), command, options);
-			// The answer doesn't say whose counters these are.
+			// The server is asked for its name, too: the counters don't say whose they are.
 			const [{ totals }, { me: host }] = await Promise.all([ask({ top: 1 }), ask({ ismaster: 1 })]);
 			return { totals, host };
 		},

@@ -105,7 +105,8 @@ export const listings = {
 	collectionInfo: {
 		logId: 1_001_000_179,
 		async run(service, database, name) {
-			// Names alone don't do: whoever changes a collection's rules would replace those that he doesn't see.
+			// The rules are needed, too, and not only names: whoever changes a collection's rules would replace those
+			// that he doesn't see.
 			const [entry] = await readCollections(service, database, { name }).catch(error =>
 				passOverRefusal(service, 1_001_000_099, 'listCollections', error),
 			);

@@ -23,7 +23,7 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 			};
 			const before = await read(filter, { limit: sample, collation, hint });
 			const chosen = { _id: { $in: before.map(readId) } };
-			// The filter tells which item of a list a `$` in the update stands for.
+			// The filter goes along, since it tells which item of a list a `$` in the update stands for.
 			await collection.updateMany({ $and: [chosen, filter] }, update, { collation, session, ...timeLeft() });
 			// The documents are matched by their ids: with another collation they may come in another order.
 			const after = new Map((await read(chosen)).map(bytes => [keyOf(bytes), bytes]));
