@@ -67,6 +67,9 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 	await option('Limit').fill('5');
 	await userEvent.keyboard('{Enter}');
 	expect(onApply.mock.lastCall).toMatchObject([{ filter: { a: 1 }, limit: 5 }]);
+	await option('Limit').fill('-5');
+	await userEvent.keyboard('{Enter}');
+	await expect.element(reason).toHaveTextContent('Limit: This has to be a whole number.');
 	await button('Reset query').click();
 	expect(onReset.mock.calls).toMatchObject([[{ filter: {}, limit: 0 }]]);
 	await expect.element(option('Limit')).toHaveValue('');

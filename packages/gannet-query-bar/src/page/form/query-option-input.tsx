@@ -12,7 +12,7 @@ import {
 import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { DEFAULT_MAX_TIME_MS } from '@gannet/veltodb-query-parser';
-import { useRef } from 'react';
+import { type KeyboardEvent, useRef } from 'react';
 import { explainMistake, type QueryOption } from '../query-options';
 import { changeField, queryBarStore } from '../store';
 import { DocumentOptionEditor } from './document-option-editor';
@@ -123,6 +123,7 @@ export function QueryOptionInput({ option, disabled }: { option: QueryOption; di
 						pattern="[0-9]*"
 						value={text}
 						onChange={({ currentTarget }) => change(currentTarget.value)}
+						onKeyDown={submitByKey}
 					/>
 				) : (
 					<DocumentOptionEditor {...input} {...description} option={option} text={text} onChangeText={change} />
@@ -130,6 +131,13 @@ export function QueryOptionInput({ option, disabled }: { option: QueryOption; di
 			</div>
 		</div>
 	);
+}
+
+/** The browser does nothing while "Find" is disabled, and the user is to hear why it is. */
+function submitByKey(event: KeyboardEvent<HTMLInputElement>) {
+	if (event.key !== 'Enter') return;
+	event.preventDefault();
+	event.currentTarget.form?.requestSubmit();
 }
 
 /** Gives what to call when the user leaves the option. */
