@@ -26,7 +26,7 @@ export function checkJSON(text: string): void {
 const [quote, colon, openBrace, closeBrace, backslash] = [...'":{}\\'].map(character => character.charCodeAt(0));
 const lastBlank = 32;
 
-/** Of two fields with one name only the last would be read. The text has to be JSON. */
+/** Finds a field whose name its record has already: of the two only the last would be read. The text has to be JSON. */
 export function findRepeatedName(text: string): JSONMistake | undefined {
 	const records: Set<string>[] = [];
 	for (let at = 0; at < text.length; at++) {

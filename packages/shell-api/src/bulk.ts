@@ -31,7 +31,7 @@ export class Bulk extends ShellApiWithVeltoClass {
 		return this.toJSON();
 	}
 
-	/** Only what the driver has taken counts. */
+	/** Adds an operation, and counts it once the driver has taken it. */
 	_add(counter: Counter, add: () => unknown): this {
 		add();
 		this._batchCounts[counter]++;
@@ -93,7 +93,7 @@ registerClass(Bulk, {
 	},
 });
 
-/** Whoever changes an update later doesn't mean the one that waits here. */
+/** A copy, since whoever changes their update later doesn't mean the one that waits here. */
 const copyUpdate = (update: Document | Document[]) => (Array.isArray(update) ? [...update] : copyDocument(update));
 
 /** Says what happens to the documents that a filter finds. */

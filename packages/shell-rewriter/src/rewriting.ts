@@ -7,7 +7,7 @@ const isEvaluator = (name: string): name is Evaluator => name === 'eval' || name
 
 /** What a script uses of the global scope. */
 function findGlobals(program: NodePath<t.Program>) {
-	/** They may have been defined anywhere. */
+	/** Names that the script doesn't declare: they may have been defined anywhere. */
 	const unbound = new Set<t.Node>();
 	/** Where the language's `eval` and `Function` stand, also as in `globalThis.eval(text)`. */
 	const evaluators = new Map<t.Node, Evaluator>();

@@ -25,7 +25,7 @@ function selectOnFirstClick(event: MouseEvent<HTMLInputElement>) {
 	event.currentTarget.select();
 }
 
-/** By what the user recognises the connection. */
+/** The name and the colour by which the user recognises the connection. */
 export function ConnectionPersonalizationForm({ options, onChange }: PersonalizationFormProps) {
 	const { connectionColorCodes, connectionColorToHex, connectionColorToName } = useConnectionColorPalette();
 	const showFavoriteActions = useConnectionFormSetting('showFavoriteActions');

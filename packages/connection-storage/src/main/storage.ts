@@ -32,7 +32,7 @@ import {
 const { log, veltoLogId } = createLogger('CONNECTION-STORAGE');
 const context = 'Connection Storage';
 const subdir = 'Connections';
-/** Of the files that are written now. */
+/** The version of the files that this program writes. */
 const version = 1;
 const maxAllowedRecentConnections = 10;
 /** A window that renews a sign-in may be closed in the middle of it. */
@@ -364,7 +364,7 @@ function hasSecrets(info: ConnectionInfo): boolean {
 	}
 }
 
-/** Without the record that the editor adds, a later save could drop the connection. */
+/** Adds the record `favorite` as the editor does: without it, a later save could drop the connection. */
 const withName = (info: ConnectionInfo): ConnectionInfo =>
 	info.favorite ? info : { savedConnectionType: 'recent', ...info, favorite: { name: '' } };
 

@@ -8,7 +8,7 @@ import type { SocketRequest } from './page-socket';
 /** What the main process sends to a window's host: first the boot record, then messages and the page's socket. */
 export type HostMessage = { boot: BootRecord } | { socketRequest: SocketRequest } | { message: string | Uint8Array };
 
-/** The folder that the program was started in may be gone, and no process starts there any more. */
+/** Where a process can start: the folder that the program was started in may be gone. */
 function findFolder(): string {
 	try {
 		const folder = process.cwd();

@@ -30,7 +30,7 @@ export interface Target {
 	servers: readonly string[];
 }
 
-/** This machine has several names. */
+/** One spelling for each server: this machine has several names. */
 const normalizeAddress = (address: string): string =>
 	(/:\d+$/.test(address) ? address : `${address}:27017`)
 		.toLowerCase()

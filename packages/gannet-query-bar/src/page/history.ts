@@ -44,7 +44,7 @@ export const fetchQueryHistory = (): QueryBarThunk => dispatch => {
 	void dispatch(fetchFavoriteQueries());
 };
 
-/** As the files have it, where small numbers are of no special type. */
+/** The query as the files have it, where small numbers are of no special type. */
 const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(printQuery(pickSetOptions(query)));
 
 /** Brings an applied query to the top of the history. */

@@ -73,7 +73,10 @@ export function activateWorkspaces(
 				info: { isNonExistent: is_non_existent },
 			}),
 		);
-		/** Other copies of the program, and other people, tell nobody what they drop, rename or create again. */
+		/**
+		 * Looks whether a tab's collection is gone, or back: other copies of the program, and other people, tell
+		 * nobody.
+		 */
 		const followCollection = async (tab: WorkspaceTabRecord) => {
 			if (tab.type !== 'Collection' || tab.connectionId !== connectionId || tab.lost?.renamedTo) return;
 			const { database, collection } = new Namespace(tab.namespace);

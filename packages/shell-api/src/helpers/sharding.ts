@@ -23,7 +23,7 @@ export async function getConfigDB(database: DatabaseCommands): Promise<Database>
 export const buildConfigChunksCollectionMatch = (entry: Document): Document =>
 	Object.hasOwn(entry, 'timestamp') ? { uuid: entry.uuid } : { ns: entry._id };
 
-/** Also of a BSON value. */
+/** The number of any value, also of a BSON value. */
 export const coerceToNumber = (value: unknown): number => Number(value);
 
 const units = [

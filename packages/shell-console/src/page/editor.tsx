@@ -31,7 +31,7 @@ function changeLineToUppercase(view: EditorView): boolean {
 	return true;
 }
 
-/** At the end of a line no character follows the cursor, and the last two change places. */
+/** Swaps the characters around the cursor, or the last two at the end of a line. */
 function swapCharacters(view: EditorView): boolean {
 	const { head } = view.state.selection.main;
 	const { from, to } = view.state.doc.lineAt(head);

@@ -263,7 +263,9 @@ export function Shell({
 	const interrupt = () => {
 		if (isOperationInProgress) runtime.interrupt?.().catch(() => {});
 	};
-	/** After output was selected or an error looked at, the focus is there. What is typed or pasted then is for the input. */
+	/**
+	 * Leads what is typed or pasted to the input: after output was selected or an error looked at, the focus is there.
+	 */
 	function handleKey({ target, key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
 		if (isField(target as Element)) return;
 		const isTyped = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;

@@ -34,8 +34,8 @@ export function runShellThread(): void {
 type Callback = (...args: unknown[]) => unknown;
 
 /**
- * Whoever terminates a script inside a callback of Node's ends the whole process with it, but not where promises go on. So
- * that is where callbacks run. What waits for its time ends with the next interruption: it may belong to what was stopped.
+ * Has callbacks run where promises go on: whoever terminates a script inside a callback of Node's ends the whole
+ * process with it. What waits for its time ends with the next interruption, as it may belong to what was stopped.
  */
 function deferCallbacks(): void {
 	const globals = globalThis as { [interruptions]?: number };

@@ -52,7 +52,7 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 
 const isFeatureOperation = (name: keyof HostOperations): name is keyof Operations => name in operationTraits;
 
-/** Whoever shows the message of a write that has failed shows what may have been done, too. */
+/** Adds to the message of a failed write what may have been done, so that whoever shows the one shows the other. */
 function tellEffect(service: HostDataService, error: FailedWrite) {
 	noteEffect(error);
 	if (!error.effect) return;

@@ -245,7 +245,10 @@ export class RFC8252HTTPServer {
 		}
 	}
 
-	/** Other users of this machine can read the address among its processes. Whoever of the two came first may be one. */
+	/**
+	 * Ends the sign-in at a second visit: other users of this machine can read the address among its processes, and
+	 * whoever of the two came first may be one.
+	 */
 	#refuseSecondVisit(req: IncomingMessage, res: ServerResponse): void {
 		const errorDescription =
 			'The address that leads to the sign-in was opened twice, perhaps by somebody else on this machine. Please sign in again.';

@@ -22,7 +22,7 @@ const URI_OPTION_GROUPS: [title: string, keys: string[]][] = [
 		['appName', 'retryReads', 'retryWrites', 'srvMaxHosts', 'uuidRepresentation', 'enableUtf8Validation'],
 	],
 ];
-/** As they are written here, by any spelling. */
+/** The names of the options as they are written here, by any spelling. */
 const optionKeys = new Map(URI_OPTION_GROUPS.flatMap(([, keys]) => keys.map(key => [key.toLowerCase(), key])));
 
 const rowStyle = css({ display: 'flex', gap: spacing[200], '& > *': { flex: 1, minWidth: 0 } });
@@ -34,7 +34,7 @@ interface OptionRow {
 	value: string;
 }
 
-/** Those of the connection string that stand in a group, in its order; one may stand there twice. */
+/** The options of the connection string that stand in a group, in its order; one may stand there twice. */
 const readOptions = ({ searchParams }: ConnectionString): OptionRow[] =>
 	Array.from(searchParams, ([spelling, value]) => ({ name: optionKeys.get(spelling.toLowerCase()), value })).filter(
 		({ name }) => name,

@@ -8,7 +8,7 @@ import type { VeltoCredentials } from './credentials';
 
 const derive = promisify(pbkdf2);
 const minIterations = 4096;
-/** Whoever asks for more only wants to keep this machine busy: it takes half a second already. */
+/** So many take half a second already: whoever asks for more only wants to keep this machine busy. */
 const maxIterations = 1_000_000;
 
 const algorithms = {

@@ -97,7 +97,7 @@ export function maybeAddIdToDocuments<T extends Document>(
 	return documents as T[];
 }
 
-/** Nobody would hear that the server doesn't know the hint. */
+/** Refuses hints where writes get no answer: nobody would hear that the server doesn't know them. */
 export function checkHints(writeConcern: WriteConcern | undefined, statements: { hint?: Hint }[]): void {
 	if (writeConcern?.w === 0 && statements.some(({ hint }) => hint)) {
 		throw new VeltoCompatibilityError('hint is not supported with unacknowledged writes');

@@ -67,7 +67,7 @@ export type ResultsAction =
 
 export const resultsPerPage = 20;
 const stoppedRun = 'The run was stopped.';
-/** Nobody is to take a part of the results for all of them. */
+/** Of a write that was stopped, so that nobody takes a part of the results for all of them. */
 const stoppedWrite = `${stoppedRun} What it had written until then may have stayed.`;
 const noPage: Page = { documents: [], page: 1, isLast: false, error: null };
 
@@ -273,7 +273,7 @@ export const exportAggregation =
 		});
 	};
 
-/** Whoever leaves a run stops it, and no longer sees what has come of it. */
+/** Tells of a write that ends with its run: whoever leaves that no longer sees what has come of it. */
 const tellOfStoppedWrite =
 	(): AggregationsThunk =>
 	(_dispatch, getState, { openToast }) => {

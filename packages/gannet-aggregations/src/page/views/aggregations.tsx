@@ -50,7 +50,7 @@ export function Aggregations() {
 	);
 }
 
-/** Others write whenever they like. Previews are asked for again only while somebody sees them. */
+/** Asks for previews again after others have written, but only while somebody sees them. */
 function useFreshPreviews() {
 	const dispatch = aggregationsStore.useDispatch();
 	const isOutdated = aggregationsStore.useSelector(state => state.isOutdated && state.workspace === 'builder');

@@ -8,7 +8,9 @@ interface EditorWithErrorsProps {
 	children: ReactNode;
 }
 
-/** At each pause in typing an error would interrupt whoever listens. It is told once they leave the editors. */
+/**
+ * Has screen readers tell the error once the user leaves the editors: at each pause in typing it would interrupt them.
+ */
 export function EditorWithErrors({ error, className, children }: EditorWithErrorsProps) {
 	const isTyping = useIsTyping();
 	return (

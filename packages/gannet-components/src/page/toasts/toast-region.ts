@@ -1,2 +1,2 @@
-/** Of the kit's element around all toasts. */
+/** The id of the kit's element around all toasts. */
 export const toastRegionId = 'pal-toast-region';

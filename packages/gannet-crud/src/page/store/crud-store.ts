@@ -148,7 +148,7 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	}
 }
 
-/** When the user asks for the same query again. */
+/** Runs the query again for a user who has asked for that. */
 function refreshByHand(crud: Crud) {
 	trackEvent(crud, 'Query Results Refreshed');
 	return refreshDocuments(crud);

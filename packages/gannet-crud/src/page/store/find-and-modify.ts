@@ -47,7 +47,7 @@ export async function findAndModifyWithFallback(
 	return stored.length === 1 ? stored[0] : edited;
 }
 
-/** In a sharded collection several documents may have the same id. */
+/** Reads the documents with this id: a sharded collection may have several. */
 const readAgain = (dataService: DataService, ns: string, { _id }: PlainDocument): Promise<PlainDocument[]> =>
 	dataService.find(ns, { _id }, valueOptions).catch(() => []);
 

@@ -1,7 +1,7 @@
 import type { Document, Element } from '@gannet/document-model';
 import { getIdText } from './document-id';
 
-/** Whoever reads deep inside of documents goes on there when they have been fetched again. */
+/** Opens the fields again that were open before: whoever reads deep inside of documents goes on there. */
 export function keepOpenFields(before: readonly Document[], found: readonly Document[]): void {
 	const byId = new Map(before.filter(document => document.get('_id')).map(document => [getIdText(document), document]));
 	for (const document of found) {

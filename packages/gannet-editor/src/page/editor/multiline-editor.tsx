@@ -27,7 +27,7 @@ const wrapper = css({
 	height: '100%',
 	[`&:hover > .${actionsClass}, &:focus-within > .${actionsClass}`]: { display: 'flex' },
 });
-/** Otherwise it would hide the end of a long line from whoever types there. */
+/** The buttons go while somebody types: they would hide the end of a long line. */
 const wrapperWhileTyping = css({ [`& > .${actionsClass}:not(:focus-within)`]: { opacity: 0 } });
 const wrapperWithActions = css({ minHeight: 30 });
 const grounds = {

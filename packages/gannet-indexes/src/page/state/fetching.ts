@@ -32,7 +32,7 @@ export const countChange = <List extends FetchedList<unknown>>(list: List): List
 	changes: list.changes + 1,
 });
 
-/** Only who sees nothing yet has to know. */
+/** Notes why a list couldn't be fetched. Who sees an older one needn't know. */
 export const failFetch = <List extends FetchedList<unknown>>(list: List, error: string): List =>
 	list.status === 'FETCHING' || list.error !== null
 		? { ...list, status: 'ERROR', error }

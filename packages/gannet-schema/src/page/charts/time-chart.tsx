@@ -92,7 +92,7 @@ export function TimeChart({ type, width, height, ...condition }: TimeChartProps)
 	);
 }
 
-/** Of a thousand lines, another filter changes some. */
+/** Drawn anew only when it changes itself: another filter changes a few of a thousand lines. */
 const Line = memo((props: SVGProps<SVGLineElement>) => <line {...props} />);
 
 interface ProfileProps {

@@ -21,7 +21,7 @@ import { OptionFields } from './option-fields';
 import { useDialogTracking } from './use-dialog-tracking';
 
 const bodyStyle = css({ display: 'grid', gap: spacing[400], alignContent: 'start', paddingTop: spacing[400] });
-/** So that the buttons stay in sight. */
+/** Beside an error the form is lower, so that the buttons stay in sight. */
 const roomForErrorStyle = css({ maxHeight: 'calc(100vh - 400px)' });
 const errorStyle = css({ margin: `${spacing[400]}px ${spacing[800]}px 0` });
 const wideStyle = css({ width: 'min(800px, 100%)' });
