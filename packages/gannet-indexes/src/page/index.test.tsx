@@ -230,7 +230,9 @@ test('the cloud service builds an index on one member of its cluster after the o
 	const collation = dialog.getByRole('textbox', { name: 'Use Custom Collation' }).element();
 	await setCodemirrorEditorValue(collation.closest('[data-codemirror]') as HTMLElement, "{ locale: 'fr' }");
 	await dialog.getByRole('button', { name: 'Create Index' }).click();
-	await expect.element(page.getByRole('row', { name: '2_1' })).toHaveTextContent('Building');
+	const row = page.getByRole('row', { name: '2_1' });
+	await expect.element(row).toHaveTextContent('Building');
+	await expect.element(row).not.toHaveTextContent(/0 B|unavailable/);
 	expect(readNames()).not.toContain('finished');
 	expect(requests.find(({ what }) => what.endsWith('/index'))?.body).toEqual({
 		clusterId: 'm1',

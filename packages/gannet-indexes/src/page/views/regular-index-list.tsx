@@ -86,16 +86,22 @@ function TypeCell({ type, index }: IndexRow) {
 
 const spacedUnits = sizeUnits.map(unit => ` ${unit}`);
 
-const SizeCell = ({ size, relativeSize = 0 }: IndexRow) =>
-	size === undefined ? (
-		<Tooltip trigger={<span>Unavailable</span>}>
-			Either the server does not support the $collStats stage or the user is not authorized to use it.
-		</Tooltip>
-	) : (
+/** Empty until the index is there. */
+function SizeCell({ index, size, relativeSize = 0 }: IndexRow) {
+	if (!index) return null;
+	if (size === undefined) {
+		return (
+			<Tooltip trigger={<span>Unavailable</span>}>
+				Either the server does not support the $collStats stage or the user is not authorized to use it.
+			</Tooltip>
+		);
+	}
+	return (
 		<Tooltip trigger={<span className={lineStyle}>{abbreviate(size, spacedUnits)}</span>}>
 			{relativeSize.toFixed(2)}% compared to largest index
 		</Tooltip>
 	);
+}
 
 /** Breaks after the day of the week, so that a narrow column has two lines. */
 function describeStart(since: Date): string {
@@ -104,7 +110,8 @@ function describeStart(since: Date): string {
 }
 
 function UsageCell({ index }: IndexRow) {
-	const count = index?.usageCount;
+	if (!index) return null;
+	const { usageCount: count, usageSince } = index;
 	if (count === undefined) {
 		return (
 			<Tooltip trigger={<span>Usage data unavailable</span>}>
@@ -116,7 +123,7 @@ function UsageCell({ index }: IndexRow) {
 		<Tooltip
 			trigger={
 				<span>
-					{count}&nbsp;{index?.usageSince && describeStart(index.usageSince)}
+					{count}&nbsp;{usageSince && describeStart(usageSince)}
 				</span>
 			}
 		>
