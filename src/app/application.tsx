@@ -65,8 +65,7 @@ export async function startApplication(host: Connection): Promise<void> {
 	const { hasCloud } = new SkyloftService(preferences, createLogger('SKYLOFT-SERVICE'));
 	async function findOwnConnection(storage: ConnectionStorage) {
 		const info = await storage.getAutoConnectInfo(autoConnect);
-		// Without the cloud service a file's word on clusters is left out: it brings tabs that need the service, and
-		// hides "Edit connection".
+		// A file's word on clusters brings tabs that need the cloud service, and hides "Edit connection".
 		return hasCloud ? info : info && omit(info, 'skyloftMetadata');
 	}
 

@@ -186,8 +186,7 @@ export class AutoUpdateManager {
 		'no-update-available': async (_details, signal) => {
 			log.info(veltoLogId(1_001_000_126), context, 'Update not available');
 			await wait(this.#options.updateCheckInterval, undefined, { signal, ref: false });
-			// Nothing follows a single search: whoever has asked while automatic updates are off doesn't want more than
-			// that.
+			// While automatic updates are off, one search is all that was asked for.
 			if (this.#application.preferences.getPreferences().autoUpdates) this.setState('checking-for-updates-automatic');
 		},
 		'update-available': async ({ update }, signal, previous) => {

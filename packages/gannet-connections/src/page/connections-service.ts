@@ -37,8 +37,7 @@ const createConnectionActions = ({ dispatch }: ConnectionsStore) => ({
 	},
 	connectInNewWindow: ({ id }: ConnectionInfo) =>
 		dispatch((_dispatch, getState, { globalAppRegistry }) => {
-			// A connection that is saved nowhere has an id of its own: only the program itself can give it to another
-			// window.
+			// What is saved nowhere goes by an id of its own: only the program can give it to another window.
 			const { isAutoconnectInfo } = getState().connections.byId[id] ?? {};
 			globalAppRegistry.emit('connect-in-new-window', isAutoconnectInfo ? autoConnectionId : id);
 		}),

@@ -41,8 +41,7 @@ export const createExporter = (dataServices: Pick<DataServices, 'get'>): Exporte
 			const result = await (format.fileType === 'csv'
 				? exportCSV(stream)
 				: exportJSON(stream, format.jsonFormatVariant));
-			// Only the user can say that a part of the documents is enough, not the end of the window or the
-			// connection.
+			// Only the user can say that a part of the documents is enough, not the end of a window or connection.
 			if (signal.aborted && !isCancelError(signal.reason)) throw signal.reason;
 			await target.finish();
 			return result;

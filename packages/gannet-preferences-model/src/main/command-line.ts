@@ -30,8 +30,7 @@ function findUnclearSwitches(argv: string[]) {
 export function parseCommandLine(argv: string[]): Record<string, unknown> {
 	const { _: positionalArguments, ...parsed } = parseArguments(argv, {
 		string: optionsOfType('string'),
-		// Chromium's switch is named here: as one that nobody knows, it would take the connection string behind it for
-		// its value.
+		// Chromium's switch is listed, or it would take the connection string behind it for its value.
 		boolean: [...optionsOfType('boolean'), 'disable-gpu'],
 		number: optionsOfType('number'),
 		configuration: {

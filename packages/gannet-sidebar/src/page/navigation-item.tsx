@@ -131,8 +131,7 @@ function NamedItem({
 				<ItemActionControls
 					{...controls}
 					{...getItemActions(item)}
-					// The controls of the row that Tab leads to stay in the page, so that a dialog can give them the
-					// focus back.
+					// In the row that Tab leads to they stay in the page: dialogs give them the focus back.
 					isVisible={areControlsShown || isTabbable}
 					menuClassName={menuStyle}
 					data-testid="sidebar-navigation-item-actions"

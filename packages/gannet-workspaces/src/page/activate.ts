@@ -73,10 +73,7 @@ export function activateWorkspaces(
 				info: { isNonExistent: is_non_existent },
 			}),
 		);
-		/**
-		 * Looks whether a tab's collection is gone, or back: other copies of the program, and other people, tell
-		 * nobody.
-		 */
+		/** Looks whether a tab's collection is gone, or back: other programs and people tell nobody. */
 		const followCollection = async (tab: WorkspaceTabRecord) => {
 			if (tab.type !== 'Collection' || tab.connectionId !== connectionId || tab.lost?.renamedTo) return;
 			const { database, collection } = new Namespace(tab.namespace);

@@ -162,8 +162,7 @@ function ensureCloseEvent(client: VeltoClient): void {
 }
 
 function closeWithFailedSignIn(client: VeltoClient, { oidcPlugin }: RidgelineConnectionState): void {
-	// The client closes a moment later: whoever waits for the sign-in is to hear why it failed, and not that the client
-	// was closed.
+	// A moment later: whoever waits for the sign-in is to hear why it failed, not that the client was closed.
 	const close = () => setImmediate(() => client.close().catch(() => {}));
 	oidcPlugin.logger.once('veltodb-oidc-plugin:auth-failed', close);
 	client.once('close', () => oidcPlugin.logger.off('veltodb-oidc-plugin:auth-failed', close));

@@ -15,8 +15,7 @@ export class Collection extends CollectionStatistics {
 		// biome-ignore lint/correctness/noConstructorReturn: nobody ever gets to see the collection without its members
 		return withCollections(this, member => {
 			const fullName = `${name}.${member}`;
-			// `then` is no collection that a user has asked for: whoever waits for one looks whether it has such a
-			// member
+			// `then` is asked for by whoever waits for a collection, and by no user
 			return member === 'then' ? database._getCollection(fullName) : database.getCollection(fullName);
 		});
 	}

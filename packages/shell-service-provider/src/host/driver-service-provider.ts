@@ -386,10 +386,7 @@ export class DriverServiceProvider implements ServiceProvider {
 		await previous.close(true);
 	}
 
-	/**
-	 * Ends all cursors with an error: whoever goes on reading must not take the end of the connection for that of the
-	 * documents.
-	 */
+	/** Ends all cursors with an error, so that nobody takes the end of the connection for that of the documents. */
 	#endCursors(reason: string): void {
 		const message = `This cursor has ended ${reason}. Please run its query again.`;
 		this.#cursorEnd.abort(new VeltoshRuntimeError(message, CommonErrors.InvalidOperation));

@@ -44,8 +44,7 @@ export async function showPrompt({
 	const release = protectWork(() => answer !== defaultValue && describeDialog(String(request.title ?? label)));
 	try {
 		while (!(await ask())) {
-			// Escape is asked about, as in other dialogs: it may have been meant for something else. Cancel says what
-			// it does.
+			// Escape is asked about: it may have been meant for something else. Cancel says what it does.
 			if (!isClosed || answer === defaultValue || (await confirmClosingDialog())) return null;
 		}
 		return answer;

@@ -96,8 +96,7 @@ export const EditableElement = memo(function EditableElement({
 			data-testid="ferrule-document-element"
 			data-field={key.value}
 			data-id={id}
-			// The row gets the focus by the arrows, where the list of documents knows them, and by Enter from its own
-			// fields.
+			// The arrows lead to the row, where the list of documents knows them, and Enter from its fields.
 			tabIndex={-1}
 			className={rowLook}
 			style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}

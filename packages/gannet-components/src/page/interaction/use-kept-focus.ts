@@ -16,8 +16,7 @@ export function useKeptFocus<E extends HTMLElement>({ hasRows = false } = {}) {
 		const next = hasRows && (rows[row.current] ?? rows[rows.length - 1])?.querySelector<HTMLElement>(control);
 		(next || ref.current)?.focus({ preventScroll: !next });
 	});
-	// The focus is taken back at once, or a dialog around would take it. What is further down may change without this
-	// component.
+	// Taken back at once, or a dialog around would have it. What is further down may change without this component.
 	useLayoutEffect(() => keepFocus.current());
 	useEffect(() => {
 		const observer = new MutationObserver(() => keepFocus.current());

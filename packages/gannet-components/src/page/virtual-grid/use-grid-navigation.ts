@@ -35,8 +35,7 @@ export function useGridNavigation({ grid, itemsCount, rowCount, colCount, resetA
 		if (!cell || cell.contains(document.activeElement)) return;
 		cell.focus({ preventScroll: true });
 		cell.scrollIntoView({ block: 'nearest' });
-		// The number of items counts, too: the one that had the focus may have gone, and another one stand in its
-		// place.
+		// Also for another number of items: the one with the focus may have gone, with another in its place.
 	}, [grid, tabbableItem, itemsCount]);
 
 	function moveTo(key: string, withCtrl: boolean): number | undefined {

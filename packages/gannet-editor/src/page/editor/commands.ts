@@ -133,8 +133,7 @@ export const editorKeymap = (isField: boolean): Extension => [
 			},
 		},
 		{
-			// The mode is only switched on: the library's own command would take Tab back at the second press, without
-			// a word.
+			// Only switched on: the library's own command would take Tab back at the second press, without a word.
 			key: 'Ctrl-m',
 			mac: 'Shift-Alt-m',
 			run(editor) {

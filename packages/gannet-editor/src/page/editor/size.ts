@@ -19,8 +19,7 @@ const sizeTheme = EditorView.theme({
 	},
 	// The least height leaves out the bar that scrolls sideways, which would bring another one with it.
 	'.cm-content, .cm-gutter': { minHeight: 'min(var(--editor-min-height), 100%)' },
-	// The placeholder lies at the top: otherwise its line is a pixel higher than one with text, and the page moves when
-	// somebody types.
+	// At the top: otherwise the line with the placeholder is a pixel higher, and the page moves when somebody types.
 	'.cm-placeholder, .cm-widgetBuffer': { verticalAlign: 'top' },
 });
 

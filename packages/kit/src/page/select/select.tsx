@@ -245,8 +245,7 @@ export function Select(props: SelectProps) {
 					id={buttonId}
 					value={selected?.value ?? ''}
 					aria-label={ownLabel}
-					// The button's name is the label and what it shows: people who speak to the computer say what they
-					// see.
+					// Named by the label and what it shows: people who speak to the computer say what they see.
 					aria-labelledby={`${ownLabel ? buttonId : labelId} ${textId}`}
 					aria-controls={listId}
 					aria-expanded={open}

@@ -168,8 +168,8 @@ export function InternalToast({
 						{description && (
 							<Body
 								as="div"
-								// Progress is read out with the title only: numbers that grow would never let the
-								// reader finish.
+								// Only the title of a progress is read: numbers that grow would never let the reader
+								// finish.
 								aria-live={isProgress ? 'off' : undefined}
 								className={cx(lineStyle, descriptionColors[theme])}
 							>

@@ -40,10 +40,10 @@ const forReader =
 	(service, ns, query, options) =>
 		open(service, ns, query, { ...options, timeoutMode: 'iteration' } as TimeLimit);
 
-// Besides killing the session, a cancelled call gives up its connection: the server that works on it may be another one than
-// the one that is told to kill.
-
-/** An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further. */
+/**
+ * An operation that opens a cursor for itself. When it is cancelled, the cursor reads no further, and the call gives up
+ * its connection: the server that works on it may be another one than the one that is told to kill it.
+ */
 const through =
 	<Query, T>(
 		open: Open<Query>,
