@@ -79,7 +79,7 @@ function isOurs(output: string) {
 	return new RegExp(ours).test(output);
 }
 
-/** Another program may have taken the links over since. */
+/** Removes our command from the registry, unless another program has taken the links over since. */
 async function removeFromRegistry(scheme: string) {
 	const key = registryKey(scheme);
 	const command = await run('reg', ['query', `${key}\\shell\\open\\command`, '/ve']).catch(() => undefined);

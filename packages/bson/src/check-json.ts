@@ -16,7 +16,7 @@ export function findJSONMistake(text: string): JSONMistake | undefined {
 	return findRepeatedName(text);
 }
 
-/** For texts that a person has written, before they are read: throws when one is no JSON, or would lose a field. */
+/** Throws when a text that a person has written is no JSON, or would lose a field when it is read. */
 export function checkJSON(text: string): void {
 	JSON.parse(text);
 	const repeated = findRepeatedName(text);

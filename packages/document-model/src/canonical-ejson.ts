@@ -40,7 +40,7 @@ function makeReadable(members: unknown, keepsDoubles = false) {
 
 const isRecord = (value: unknown): value is JSONRecord => typeof value === 'object' && value !== null;
 
-/** Records of the user may have fields with these names, too, beside others or with other values. */
+/** A field that stands alone: records of the user may have one of this name, too, beside others. */
 const onlyMember = (record: JSONRecord, name: string) =>
 	Object.hasOwn(record, name) && Object.keys(record).length === 1 ? record[name] : undefined;
 

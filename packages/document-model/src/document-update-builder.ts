@@ -139,7 +139,7 @@ function optionsInside({ alwaysIncludeKeys, includableEncryptedKeys }: QueryOpti
 	};
 }
 
-/** Dotted paths can't name such fields. */
+/** Whether fields have names that dotted paths can't hold. */
 const needsExpressions = (fields: FieldEntry[]) =>
 	fields.some(({ path }) => path.some(({ key }) => key === '' || key.startsWith('$') || key.includes('.')));
 
@@ -191,7 +191,7 @@ export function getQueryForOriginalKeysAndValuesForSpecifiedFields(values: Field
 	return { ...query, $expr: conditions.length > 1 ? { $and: conditions } : conditions[0] };
 }
 
-/** Operators fail on values of other types than theirs, so the type is asked for first. */
+/** Asks for the type first, since operators fail on values of other types than theirs. */
 function createExpression(field: unknown, value: unknown): PlainDocument {
 	const isOfType = (type: string) => ({ $eq: [{ $type: field }, type] });
 	if (value instanceof ListOf) return { $cond: [isOfType('array'), { $eq: [{ $size: field }, value.size] }, false] };

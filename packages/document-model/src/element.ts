@@ -32,7 +32,7 @@ const uneditableTypes = [
 	...['Binary', 'Code', 'MinKey', 'MaxKey', 'Timestamp', 'BSONRegExp', 'RegExp', 'Undefined', 'Null', 'DBRef'],
 ];
 
-/** Elements that don't exist yet can't hold a mistake: nobody has looked at them. */
+/** Whether an element inside holds a mistake. Those that don't exist yet can't: nobody has looked at them. */
 export const hasMistakes = ({ elements }: Document | Element): boolean =>
 	Boolean(elements?.existing.some(element => element.hasMistakes()));
 

@@ -3,7 +3,7 @@ import type { VeltoErrorLabel } from './error-codes';
 
 const longestMessage = 4000;
 
-/** Messages stand in windows and logs, and a server can send one that fills both. */
+/** Cuts a message: they stand in windows and logs, and a server can send one that fills both. */
 export const shorten = (message: unknown): string => {
 	const text = String(message ?? '');
 	return text.length > longestMessage ? `${text.slice(0, longestMessage)}…` : text;

@@ -49,7 +49,7 @@ export interface ClusterTime {
 	signature?: Document;
 }
 
-/** Cluster times only move forward. */
+/** Takes over a newer cluster time; it only moves forward. */
 export function _advanceClusterTime(holder: { clusterTime?: ClusterTime }, offered: ClusterTime): void {
 	if (!holder.clusterTime || offered.clusterTime.toBigInt() > holder.clusterTime.clusterTime.toBigInt()) {
 		holder.clusterTime = offered;

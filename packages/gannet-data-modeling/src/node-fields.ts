@@ -17,7 +17,7 @@ export interface NodeField {
 const isSchema = (value: unknown): value is CollectionSchema =>
 	typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Schemas also come from files that somebody may have changed. */
+/** Leaves out what is no schema: some come from files that somebody may have changed. */
 const readProperties = ({ properties }: CollectionSchema): [string, CollectionSchema][] =>
 	isSchema(properties) ? Object.entries(properties).filter(([, schema]) => isSchema(schema)) : [];
 const readSchemas = (value: unknown): CollectionSchema[] => [value].flat().filter(isSchema);

@@ -37,7 +37,7 @@ export interface PreferenceDefinition {
 	};
 }
 
-/** Developer tools would get past these restrictions. */
+/** On only without the restrictions that developer tools would get past. */
 const whileDataIsOpen = onlyWhile(
 	'enableDevTools',
 	['protectConnectionStrings', false],

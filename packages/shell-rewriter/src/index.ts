@@ -77,7 +77,7 @@ function hideList(target: t.Node, value: t.Expression): t.Expression {
 	return hasEffects ? t.sequenceExpression([t.numericLiteral(0), value]) : value;
 }
 
-/** To the parser, `await (value)` is a call where nothing can be waited for. */
+/** Refuses `await (value)` where nothing can be waited for: the parser takes it for a call there. */
 function refuseAwait(path: NodePath<t.Identifier>): void {
 	if (path.node.name !== 'await') return;
 	const { line, column } = path.node.loc?.start ?? {};

@@ -73,7 +73,7 @@ export async function readConnectionsFile(
 	}
 }
 
-/** Errors of JSON quote the text after their first comma, and that may be a password. */
+/** The message of an error. Those of JSON quote the text after their first comma, and that may be a password. */
 const describe = (error: Error) => (error instanceof SyntaxError ? error.message.split(', ', 1)[0] : error.message);
 
 type Entry = ConnectionInfo & { connectionSecrets?: string };

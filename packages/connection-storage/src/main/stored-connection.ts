@@ -77,7 +77,7 @@ const withoutExtraOptions = (fleOptions: NonNullable<ConnectionOptions['fleOptio
 	...(fleOptions.autoEncryption && { autoEncryption: omit(fleOptions.autoEncryption, 'extraOptions') }),
 });
 
-/** Older versions saved the name under which they had connected. */
+/** Leaves out the program's own name, which older versions saved with the connection. */
 function dropOwnAppName(text: string): string {
 	try {
 		const connectionString = new ConnectionString(text);

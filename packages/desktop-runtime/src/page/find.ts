@@ -87,7 +87,7 @@ function markShown(places: readonly Place[]) {
 
 let isMarkingSoon = false;
 
-/** Scrolling draws more of the page while the user looks through what was found. */
+/** Marks what scrolling draws while the user looks through what was found. */
 function markDrawnSoon() {
 	if (!place || isMarkingSoon) return;
 	isMarkingSoon = true;

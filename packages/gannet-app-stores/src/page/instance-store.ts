@@ -121,7 +121,7 @@ export function activateInstanceStore(
 		instancesManager.removeVeltoDBInstanceForConnection(connectionId);
 	});
 
-	/** Features name the connection in the last argument of their events. A failure is only logged. */
+	/** Answers an event, whose last argument names the connection. A failure is only logged. */
 	function react<Name extends keyof ConnectionEvents>(
 		event: Name,
 		[logId, warning]: [number, string],

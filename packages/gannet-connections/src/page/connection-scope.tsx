@@ -88,7 +88,7 @@ export const connectionScopedAppRegistryLocator = createServiceLocator(
 	'connectionScopedAppRegistryLocator',
 );
 
-/** Their dialogs belong to the window, and have data services without an obstacle. */
+/** Events whose dialogs belong to the window, and have data services without an obstacle. */
 const dialogEvents: ReadonlySet<string> = new Set(['open-export', 'open-import', 'open-create-view']);
 
 /** Names a collection together with its connection. Dialogs that write cover what else tells the two apart. */

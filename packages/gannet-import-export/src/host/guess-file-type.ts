@@ -37,7 +37,7 @@ function readRows(text: string, delimiter: string, isEnd: boolean): string[][] {
 	return rows;
 }
 
-/** Most rows have as many cells as the header, if the delimiter is the right one. */
+/** Finds the delimiter with which most rows have as many cells as the header. */
 function guessDelimiter(text: string, isEnd: boolean): string {
 	let best = { delimiter: ',', fitting: 0, columns: 1 };
 	for (const delimiter of [',', '\t', ';', ' ']) {

@@ -13,7 +13,7 @@ const runningWrites = new Set<Promise<void>>();
 /** Fulfils when what this process is writing is on the disk: it must not end before. */
 export const finishWrites = (): Promise<unknown> => Promise.allSettled(runningWrites);
 
-/** Systems leave files of their own everywhere, such as .DS_Store. */
+/** Whether a file is one of ours: systems leave others everywhere, such as .DS_Store. */
 const isRecord = (file: string) => file.endsWith('.json') && !file.startsWith('.');
 
 /** Replaces a file as a whole. */

@@ -95,7 +95,7 @@ export abstract class CollectionIndexes extends CollectionDocuments {
 		}
 	}
 
-	/** Servers of version 4.0 drop one index at a time, and say so in a way that may mean other things too. */
+	/** Whether the server drops one index at a time, as those of 4.0 do: their error may mean other things, too. */
 	async _takesNoList(error: unknown): Promise<boolean> {
 		const { codeName = 'IndexNotFound', errmsg = 'invalid index name spec' } = error as Document;
 		if (codeName !== 'IndexNotFound' || errmsg !== 'invalid index name spec') return false;

@@ -58,7 +58,7 @@ export function processRemoveOptions(options?: unknown): Document {
 	return { justOne: false, ...(isFlag(options) ? { justOne: readFlag('justOne', options) } : readOptions(options)) };
 }
 
-/** Old scripts say by two values whether to insert what isn't found, and whether to change all that is found. */
+/** Old scripts give two values, not options: whether to insert what isn't found, and to change all that is found. */
 export function processUpdateOptions(options?: unknown, multi?: unknown): Document {
 	const given = isFlag(options) ? { upsert: readFlag('upsert', options) } : readOptions(options);
 	return multi === undefined ? given : { ...given, multi: readFlag('multi', multi) };

@@ -59,7 +59,7 @@ function withoutLogin({ connectionString, options, ...opening }: Opening): Openi
 	return { ...opening, connectionString: anonymous.toString(), options: others };
 }
 
-/** Connecting tells the connection string as it is, and the bus leads to other processes. */
+/** Hides secrets from the bus: connecting tells it the connection string, and it leads to other processes. */
 function withoutSecrets(messageBus: EventEmitter): EventEmitter {
 	const redactEvent = (event: unknown) =>
 		isPlainRecord(event)
@@ -366,7 +366,7 @@ export class DriverServiceProvider implements ServiceProvider {
 		});
 	}
 
-	/** Logging out at the server would end the login of one connection of many. */
+	/** Connects anew without the login: at the server, logging out would end that of one connection of many. */
 	async logout(): Promise<{ ok: number }> {
 		await this.#reopen(withoutLogin(this.#opening));
 		return { ok: 1 };

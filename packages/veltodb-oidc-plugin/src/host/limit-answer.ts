@@ -1,6 +1,6 @@
 const longestMB = 10;
 
-/** Servers name their identity provider. Both may be strangers, and its answer may have no end. */
+/** Limits the length of an answer: servers name their identity provider, and both may be strangers. */
 export function limitAnswer(response: Response): Response {
 	let size = 0;
 	const counter = new TransformStream<Uint8Array, Uint8Array>({

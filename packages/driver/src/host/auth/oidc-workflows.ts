@@ -135,7 +135,7 @@ abstract class CallbackWorkflow implements Workflow {
 const machineTimeoutMS = 60_000;
 const humanTimeoutMS = 5 * 60_000;
 
-/** Node frees a signal that nobody listens to, and those that a callback makes of it would never abort. */
+/** A signal with a listener: Node frees others, and those that a callback makes of them would never abort. */
 function limitTime(milliseconds: number): AbortSignal {
 	const signal = AbortSignal.timeout(milliseconds);
 	signal.addEventListener('abort', () => {});

@@ -265,7 +265,7 @@ export class Server {
 		return newer;
 	}
 
-	/** The deployment was set up anew: it lacks the keys that have signed the time, and refuses whatever comes with it. */
+	/** Forgets the time of a deployment that was set up anew: it lacks the keys that have signed it, and refuses it. */
 	private forgetTime(command: Document, session: ClientSession | undefined): void {
 		this.context.forgetClusterTime();
 		session?.forgetTime();

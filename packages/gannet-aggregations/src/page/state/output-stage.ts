@@ -16,7 +16,7 @@ export interface OutputStage {
 }
 
 type Type<Name extends string> = `gannet-aggregations/pipeline-builder/text-editor-output-stage/${Name}`;
-/** Spelt as it always was. */
+/** The name of the action is spelt like this. */
 const fetchSucceededType = 'gannet-aggregations/pipeline-builder/text-editor-output-stage/FetchSucceded';
 
 export type OutputStageAction =

@@ -51,7 +51,7 @@ export interface Count {
 	readonly count?: number;
 }
 
-/** Spelt as it always was. */
+/** The name of the action is spelt like this. */
 const runAggregationType = 'gannet-aggeregations/runAggregation';
 
 export type ResultsAction =

@@ -15,7 +15,7 @@ export function getDocumentInsights({ size, doc }: Document) {
 	return ids.flatMap(id => PerformanceSignals.get(id) ?? []);
 }
 
-/** Long lists of numbers are usual, of anything else they tend to go on growing. */
+/** Whether a list seems to go on growing. Long ones of numbers are usual. */
 function hasUnboundArray(record: Record<string, unknown>): boolean {
 	return Object.values(record).some(value => {
 		if (!Array.isArray(value)) return isPlainRecord(value) && hasUnboundArray(value);

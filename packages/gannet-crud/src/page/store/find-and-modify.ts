@@ -12,7 +12,7 @@ type ServerError = Error & { code?: unknown; codeName?: string };
 
 const valueOptions = { promoteValues: false, bsonRegExp: true };
 
-/** Servers before 5.0 can't change fields whose names hold dots, begin with $ or are empty. */
+/** Whether the server is older than 5.0: it can't change fields whose names hold dots, begin with $ or are empty. */
 export const lacksFieldExpressions = ({ codeName, message }: ServerError) =>
 	codeName === 'InvalidPipelineOperator' && /\$[gs]etField/.test(message);
 

@@ -199,7 +199,7 @@ export const renameDiagram =
 const isSameLog = (a: readonly DiagramEdit[], b: readonly DiagramEdit[]) =>
 	a === b || (a.length === b.length && a.every(({ id }, index) => id === b[index]?.id));
 
-/** Another tab may show the same diagram, and the list of every tab can rename it. */
+/** Takes over what was changed elsewhere: another tab may show the same diagram, or rename it in the list. */
 export const followSavedDiagram =
 	(record: DataModelDescription): DataModelingThunk =>
 	(dispatch, getState) => {

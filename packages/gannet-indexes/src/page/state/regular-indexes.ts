@@ -102,7 +102,7 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 	}
 }
 
-/** Messages of the cloud service with codes in them are of no use to anybody. */
+/** Replaces messages of the cloud service with codes in them, which are of no use to anybody. */
 const readableError = (message: string) =>
 	/[A-Z_]+:|\b[45]\d\d\b/.test(message) ? "We're sorry, an unexpected error has occurred. Please try again." : message;
 

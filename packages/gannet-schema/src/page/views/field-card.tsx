@@ -113,7 +113,7 @@ export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps
 	);
 });
 
-/** A filter finds a field by its dotted path, and takes a name with a dollar for an operator, which may even be code. */
+/** Whether a filter can find the field: it goes by dotted paths, and takes a name with a dollar for an operator. */
 const canBeAskedFor = (path: readonly string[]) => !path.some(name => name.includes('.') || name.startsWith('$'));
 
 type FieldChartProps = Pick<MinichartProps, 'type' | 'isInArray' | 'nestedDocument' | 'isNear'> & {

@@ -1,7 +1,7 @@
 import { StateStore } from '@gannet/gannet-app-registry/page';
 import type { PerformanceActions, PolledCommand } from './performance-actions';
 
-/** Messages of the same failure differ, since servers put the time and more into them. Each new one would be read aloud. */
+/** Whether two failures are the same, though servers put the time into their messages: each new one is read aloud. */
 const isSame = (a: (Error & { code?: unknown }) | null, b: (Error & { code?: unknown }) | null) =>
 	a?.name === b?.name && (a?.code ?? a?.message) === (b?.code ?? b?.message);
 

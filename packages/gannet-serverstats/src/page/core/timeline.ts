@@ -15,7 +15,7 @@ export class Timeline<Values> {
 	shown: readonly Point<Values>[] = [];
 	#recorded: readonly Point<Values>[] = [];
 
-	/** Answers that were held up come all at once. */
+	/** Whether an answer comes right behind another: those that were held up come all at once. */
 	isTooClose(time: number): boolean {
 		const last = this.#recorded.at(-1);
 		return last !== undefined && Math.abs(time - last.time) < 500;
