@@ -48,6 +48,5 @@ export {
 	SnippetShellUserConfig,
 	SnippetShellUserConfigValidator,
 	TimingCategories,
-	type TimingCategory,
 } from './user-config';
 export { Velto } from './velto';

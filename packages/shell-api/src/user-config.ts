@@ -139,4 +139,3 @@ export const TimingCategories = Object.freeze({
 	Telemetry: 'Telemetry',
 	Main: 'Main',
 } as const);
-export type TimingCategory = keyof typeof TimingCategories;
