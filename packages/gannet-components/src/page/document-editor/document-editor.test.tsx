@@ -42,6 +42,12 @@ async function addBy(name: string, item: 'child' | 'sibling') {
 	await expect.element(choice).not.toBeInTheDocument(); // or the next menu would stand beside it for a moment
 }
 
+test('blanks at the ends of a field name are seen: a filter without them finds nothing', async () => {
+	await render(<Editor value={new DocumentModel({ '  name ': 1 })} />);
+	const key = row('  name ').getByText('name').element() as HTMLElement;
+	expect(key.innerText).toBe('  name ');
+});
+
 test('values of each type are edited, and reverted', async () => {
 	const model = new DocumentModel(everyType);
 	await edit(model);
