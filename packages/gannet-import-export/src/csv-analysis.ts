@@ -1,5 +1,6 @@
 import type { DateOrder } from './date-text';
 import { type DetectedType, type FieldType, isCompatibleType, isNumber } from './field-types';
+import { typesWithLostDigits } from './lost-digits';
 
 interface FirstValue {
 	/** Rows are counted from 0, without the header. */
@@ -11,6 +12,8 @@ interface FirstValue {
 export interface TypeOccurrence extends FirstValue {
 	count: number;
 	firstColumnIndex: number;
+	/** The first value with more digits than can be stored. */
+	shortened?: string;
 }
 
 export interface FieldAnalysis {
@@ -69,6 +72,10 @@ export function resolveDateOrder({ dateOrders }: Pick<FieldAnalysis, 'dateOrders
 	if (isDayFirst !== dateOrders.has('monthFirst')) return isDayFirst ? 'dayFirst' : 'monthFirst';
 	return dateOrders.has('unclear') ? 'unclear' : undefined;
 }
+
+/** A value of a field that loses digits as one of the chosen type. */
+export const findShortenedValue = (types: FieldAnalysis['types'], chosen: FieldType): string | undefined =>
+	typesWithLostDigits[chosen]?.map(type => types.get(type)?.shortened).find(value => value !== undefined);
 
 /** The first type among the values of a field that the chosen one doesn't suit. */
 export const findIncompatibleType = (

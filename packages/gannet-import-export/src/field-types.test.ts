@@ -41,6 +41,7 @@ test.each<[type: DetectedType, ...texts: string[]]>([
 		hexId,
 	],
 	['string', '0f0e0d0c-0b0a-1908-8706-050403020100', '12-5', '-', '2024-02-30', '2024-13-01', '2023-02-29T10:20Z'],
+	['string', '2024-01-31T25:00Z', '2024-01-31T10:20+29:00'],
 	['blank', ''],
 ])('%s is what %j and the like look like', (type, ...texts) => {
 	for (const text of texts) expect([text, detectFieldType(text, 'a')]).toEqual([text, type]);
@@ -78,6 +79,7 @@ describe('a value of the chosen type', () => {
 		['uuid', '0F0E0D0C-0b0a-1908-8706-050403020100', new UUID('0f0e0d0c0b0a19088706050403020100')],
 		['binData', 'AQ I=', new Binary(Uint8Array.of(1, 2))],
 		['md5', 'AQI', new Binary(Uint8Array.of(1, 2), 5)],
+		['md5', `${'00'.repeat(14)}01fF`, new Binary(Uint8Array.of(...Array(14).fill(0), 1, 255), 5)],
 		['regex', '/a/b/xi', new BSONRegExp('a/b', 'ix')],
 		['minKey', '$MinKey', new MinKey()],
 		['maxKey', '$MaxKey', new MaxKey()],
@@ -100,6 +102,7 @@ describe('a value of the chosen type', () => {
 		['long', '9223372036854775808', 'is not a number'],
 		['timestamp', '-1', 'is not a number'],
 		['double', '1,5', 'is not a number'],
+		['double', '94940e567', 'is too large a number'],
 		['boolean', 'no', 'is not a boolean'],
 		['date', 'soon', 'is not a date'],
 		['date', '2023-02-29T10:20Z', 'is not a date'],

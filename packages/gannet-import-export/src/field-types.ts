@@ -59,6 +59,8 @@ const dateTimeText =
 const dateText = /^\d{4}-[01]\d-[0-3]\d$/;
 const uuidText =
 	/^(?:[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}|[0-9a-f]{12}4[0-9a-f]{3}[89ab][0-9a-f]{15})$/i;
+/** As most programs print it. It could also be Base64, but of too many bytes. */
+const md5Text = /^[0-9a-f]{32}$/i;
 const regexText = /^\/.*\/\w*$/;
 const regexParts = /^\/(.*)\/(.*)$/;
 
@@ -117,6 +119,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType, isD
 			return new Long(readLong(text) ?? refuse('is not a number'));
 		case 'double':
 			if (Number.isNaN(number)) refuse('is not a number');
+			if (!Number.isFinite(number) && /\d/.test(text)) refuse('is too large a number');
 			return new Double(number);
 		case 'number': {
 			const detected = numberText.test(text) ? detectNumber(text) : detectFieldType(text, '');
@@ -144,6 +147,7 @@ export function castFieldValue(text: string, type: FieldType | DetectedType, isD
 		case 'binData':
 			return readBase64(text, Binary.SUBTYPE_DEFAULT) ?? refuse('is not Base64');
 		case 'md5':
+			if (md5Text.test(text)) return Binary.createFromHexString(text, Binary.SUBTYPE_MD5);
 			return readBase64(text, Binary.SUBTYPE_MD5) ?? refuse('is not Base64');
 		case 'regex': {
 			const [, pattern, options] = regexParts.exec(text) ?? refuse('is not a regular expression');

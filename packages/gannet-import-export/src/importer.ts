@@ -27,6 +27,8 @@ export interface ImportRequest {
 	dataServiceId: number;
 	ns: string;
 	fileName: string;
+	/** What `inspectFile` has told. */
+	modifiedAt: number;
 	format: FileFormat;
 	stopOnErrors: boolean;
 	ignoreEmptyStrings: boolean;
@@ -79,8 +81,12 @@ export interface ImportOutcome extends ImportResult {
 	rowsWithSurplus: number;
 	/** Of a JSON file. Only the last one of the fields with one name was imported. */
 	documentsWithRepeatedNames: number;
+	/** Of a JSON file. They had numbers with more digits than can be stored. */
+	documentsWithRoundedNumbers: number;
 	/** Only the last row of a CSV file has fewer cells than the header, and nothing ends it. */
 	mayBeCutOff: boolean;
+	/** The file isn't what the user has chosen, or is still being written. */
+	hasChanged: boolean;
 	/** What ended the import before the file did. */
 	error?: Error;
 }
@@ -88,7 +94,7 @@ export interface ImportOutcome extends ImportResult {
 /** Puts what files hold into collections, in the window's host. */
 export interface Importer {
 	/** Without a format the file is none that can be imported. */
-	inspectFile(path: string): Promise<{ size: number; format?: FileFormat }>;
+	inspectFile(path: string): Promise<{ size: number; modifiedAt: number; format?: FileFormat }>;
 	listCSVFields(path: string, format: CSVFormat): Promise<CSVPreview>;
 	analyzeCSVFields(path: string, format: CSVFormat, options: AnalysisOptions): Promise<CSVAnalysis>;
 	importFile(request: ImportRequest, options: ImportOptions): Promise<ImportOutcome>;

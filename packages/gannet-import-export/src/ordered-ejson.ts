@@ -1,7 +1,7 @@
 import { EJSON } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
 
-const tokens = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{},:]|[^\s"[\]{},:]+/g;
+export const jsonTokens = /"[^"\\]*(?:\\.[^"\\]*)*"|[[\]{},:]|[^\s"[\]{},:]+/g;
 const canonical = { relaxed: false };
 
 const oldBinary = /"\$binary"\s*:\s*("[^"]*")\s*,\s*"\$type"\s*:\s*("[\da-fA-F]{1,2}")/g;
@@ -13,7 +13,7 @@ export const renewBinaries = (text: string): string =>
 /** Reads Extended JSON with its documents as maps: in records, names that are numbers would come first. */
 export function parseOrdered(text: string): unknown {
 	JSON.parse(text); // refuses what is none
-	const parts = text.match(tokens) as string[];
+	const parts = text.match(jsonTokens) as string[];
 	let at = 0;
 
 	function read(): unknown {

@@ -5,6 +5,7 @@ import { detectDateOrder, leadsInto1970 } from '../date-text';
 import { generalizeFieldPath } from '../field-path';
 import { detectFieldType, isNumber } from '../field-types';
 import type { AnalysisOptions, CSVFormat, CSVPreview } from '../importer';
+import { losesDigits } from '../lost-digits';
 import { readCSVRows } from './csv-rows';
 import { FileText } from './file-text';
 
@@ -56,12 +57,13 @@ export async function analyzeCSVFields(
 			if (!field.code && isCode(value, type)) field.code = { firstRowIndex: analysis.totalRows, firstValue: value };
 			const isAnyNumber = isNumber(type) || type === 'leadingZeros';
 			if (!field.earlyNumber && isAnyNumber && leadsInto1970(value)) field.earlyNumber = value;
-			const met = field.types.get(type);
-			if (met) met.count++;
-			else {
-				const occurrence = { count: 1, firstRowIndex: analysis.totalRows, firstColumnIndex: index, firstValue: value };
-				field.types.set(type, occurrence);
+			let met = field.types.get(type);
+			if (!met) {
+				met = { count: 0, firstRowIndex: analysis.totalRows, firstColumnIndex: index, firstValue: value };
+				field.types.set(type, met);
 			}
+			met.count++;
+			if (met.shortened === undefined && losesDigits(value, type)) met.shortened = value;
 		}
 	}
 
@@ -86,8 +88,8 @@ export async function analyzeCSVFields(
 		if (!analysis.aborted) continue;
 		// Dates such as 02/01/2027 may follow, unless all dates so far are written in another way.
 		if (field.detected !== 'date') field.dateOrders.add('unclear');
-		// Codes such as 01067 may follow, so each value has to be looked at.
-		if (field.detected === 'number' || isNumber(field.detected)) field.detected = 'mixed';
+		// Codes such as 01067 may follow, or numbers behind dates, so each value has to be looked at.
+		if (field.detected !== 'string') field.detected = 'mixed';
 	}
 	return analysis;
 }

@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { type Document, deserializeToMap, EJSON } from '@gannet/bson';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type FieldAnalysis, keepsCodes, resolveDateOrder } from '../csv-analysis';
+import { type FieldAnalysis, findShortenedValue, keepsCodes, resolveDateOrder } from '../csv-analysis';
 import type { FieldType } from '../field-types';
 import type { FileFormat, ImportRequest } from '../importer';
 import { readCSVRows } from './csv-rows';
@@ -62,11 +62,14 @@ async function importText(
 ) {
 	const { importer, batches } = createTestImporter(bulkWrite);
 	let log = '';
+	const fileName = await save(content);
+	const { modifiedAt } = await importer.inspectFile(fileName);
 	const outcome = await importer.importFile(
 		{
 			dataServiceId: 0,
 			ns: 'shop.orders',
-			fileName: await save(content),
+			fileName,
+			modifiedAt,
 			format: jsonLines,
 			stopOnErrors: false,
 			ignoreEmptyStrings: true,
@@ -108,7 +111,7 @@ describe('a file is told by its beginning', () => {
 		['', undefined],
 		[`a,b\n"${'x'.repeat(1_100_000)}",2\n`, undefined],
 	])('%.20j', async (content, format) => {
-		expect(await createTestImporter().importer.inspectFile(await save(content))).toEqual({
+		expect(await createTestImporter().importer.inspectFile(await save(content))).toMatchObject({
 			size: Buffer.byteLength(content),
 			format,
 		});
@@ -161,6 +164,12 @@ describe('JSON', () => {
 		expect(error?.message).toContain(message);
 	});
 
+	test('documents whose numbers lose digits are counted', async () => {
+		const text = `{"a":[0.1234567890123456789]} {"a":-0.12345678901234567,"b":"1.1234567890123456789"} {"a":12345678901234567890}
+			{"a":${'123'.repeat(12)}} {"a":0.1000000000000000055511151231257827}`;
+		expect(await importText(text)).toMatchObject({ docsWritten: 5, documentsWithRoundedNumbers: 2 });
+	});
+
 	test('what is no document is told and left out', async () => {
 		const text =
 			'{"a":1} 5 "x" [1] {"$oid":"5f0c1e2d3a4b5c6d7e8f9a0b"} {"d":{"$date":"never"}} {"a":2} null {"a":1,"a":2} {"1":1,"1":2}';
@@ -204,8 +213,8 @@ describe('CSV', () => {
 		['b', 'string'],
 	]);
 
-	const importCSV = (text: string, request: Partial<ImportRequest> = {}) =>
-		importText(text, { format, fieldTypes, headers: ['a', 'b'], ...request });
+	const importCSV = (text: string, request: Partial<ImportRequest> = {}, bulkWrite?: BulkWrite) =>
+		importText(text, { format, fieldTypes, headers: ['a', 'b'], ...request }, bulkWrite);
 
 	test('rows become documents, however their lines end', async () => {
 		const text = '\ufeffa,b\r\n\r\n1,"x, ""y""\r\nz"\n2\r\r\n,\r\nno,x\n"3"4,"7" pipe\n5,"é\r"\r\n6,';
@@ -260,6 +269,15 @@ describe('CSV', () => {
 			expect([error?.message, documents]).toEqual(['The file has changed since it was chosen', []]);
 		},
 	);
+
+	test('a file is told that has changed in the meantime', async () => {
+		const touch: BulkWrite = async documents => {
+			await utimes(join(folder, 'file'), 1, 1);
+			return insertAll(documents, {});
+		};
+		expect(await importCSV('a,b\n1,x')).toMatchObject({ docsWritten: 1, hasChanged: false });
+		expect(await importCSV('a,b\n1,x', {}, touch)).toMatchObject({ docsWritten: 1, hasChanged: true });
+	});
 
 	test('cells behind the last column are counted', async () => {
 		expect(await importCSV('a,b\n1,x,,\n2,y,z')).toMatchObject({ docsWritten: 2, rowsWithSurplus: 1 });
@@ -372,6 +390,18 @@ describe('a column', () => {
 		expect((await importColumn(cells as string[])).analysis.earlyNumber).toBe(number);
 	});
 
+	test.each<[value: string | undefined, chosen: FieldType, ...cells: string[]]>([
+		['0.12345678901234567', 'mixed', 'N/A', '0.30000000000000004', '0.12345678901234567'],
+		['9007199254740993', 'double', '9007199254740992', '9007199254740993'],
+		[undefined, 'number', '9007199254740993', '0.1000000000000000055511151231257827', '1.50000000000000000'],
+		[undefined, 'decimal', '0.12345678901234567'],
+		['2027-01-31T10:20:30.123456Z', 'date', '2027-01-31T10:20:30.123000Z', '2027-01-31T10:20:30.123456Z'],
+		['{"a":0.1234567890123456789}', 'ejson', '{"a":"0.1234567890123456789"}', '{"a":0.1234567890123456789}'],
+	])('that loses digits is noticed: %s as %s', async (value, chosen, ...cells) => {
+		const { types } = (await importColumn(cells)).analysis;
+		expect(findShortenedValue(types, chosen)).toBe(value);
+	});
+
 	test('that an analysis has not read to its end may go on in another way', async () => {
 		const rows = '13/01/2027;2027-01-05;x;1067\n'.repeat(100_000);
 		const controller = new AbortController();
@@ -382,7 +412,7 @@ describe('a column', () => {
 		);
 		expect(aborted).toBe(true);
 		expect([...fields.values()].map(resolveDateOrder)).toEqual(['dayFirst', undefined, 'unclear', 'unclear']);
-		expect([...fields.values()].map(({ detected }) => detected)).toEqual(['string', 'date', 'string', 'mixed']);
+		expect([...fields.values()].map(({ detected }) => detected)).toEqual(['string', 'mixed', 'string', 'mixed']);
 	});
 });
 

@@ -16,10 +16,10 @@ import { readJSONValues } from './json-values';
 
 export const createImporter = (dataServices: Pick<DataServices, 'get'>): Importer => ({
 	async inspectFile(path) {
-		const { size } = await stat(path).catch(error => {
+		const { size, mtimeMs } = await stat(path).catch(error => {
 			throw error.code === 'ENOENT' ? new Error(`File ${path} not found`) : error;
 		});
-		return { size, format: await guessFileType(path) };
+		return { size, modifiedAt: mtimeMs, format: await guessFileType(path) };
 	},
 	listCSVFields,
 	analyzeCSVFields,
@@ -34,7 +34,7 @@ async function importFile(
 	request: ImportRequest,
 	{ signal, onStart, onProgress }: ImportOptions,
 ) {
-	const { dataServiceId, ns, fileName, format, stopOnErrors, headers } = request;
+	const { dataServiceId, ns, fileName, modifiedAt, format, stopOnErrors, headers } = request;
 	const firstErrors: ImportError[] = [];
 	let errorCount = 0;
 	let log: ErrorLog | undefined;
@@ -65,9 +65,17 @@ async function importFile(
 			onError,
 		});
 		const { rowsWithSurplus, isOnlyLastShort } = csvTransformer;
-		const { documentsWithRepeatedNames } = jsonTransformer;
+		const { documentsWithRepeatedNames, documentsWithRoundedNumbers } = jsonTransformer;
 		const mayBeCutOff = isOnlyLastShort && !text.endsLine;
-		const remarks = { rowsWithSurplus, documentsWithRepeatedNames, mayBeCutOff };
+		const { mtimeMs } = await stat(fileName).catch(() => ({ mtimeMs: modifiedAt }));
+		const hasChanged = mtimeMs !== modifiedAt;
+		const remarks = {
+			rowsWithSurplus,
+			documentsWithRepeatedNames,
+			documentsWithRoundedNumbers,
+			mayBeCutOff,
+			hasChanged,
+		};
 		return { ...result, ...remarks, error, errorCount, firstErrors };
 	};
 	try {

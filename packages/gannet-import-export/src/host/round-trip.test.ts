@@ -35,6 +35,7 @@ async function open(connectionString = deployment.connectionString) {
 				dataServiceId,
 				ns: 'examples.copies',
 				fileName,
+				modifiedAt: 0,
 				format,
 				stopOnErrors: false,
 				ignoreEmptyStrings: true,

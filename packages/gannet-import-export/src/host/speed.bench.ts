@@ -114,6 +114,7 @@ const importFile = () =>
 			dataServiceId: 0,
 			ns: 'shop.orders',
 			fileName,
+			modifiedAt: 0,
 			format: { fileType: 'json', isMultiline: true },
 			stopOnErrors: false,
 			ignoreEmptyStrings: true,

@@ -7,7 +7,7 @@ export const selectImportFileName =
 	(fileName: string): ImportThunk<Promise<void>> =>
 	async (dispatch, _getState, { importer, logger: { log, veltoLogId } }) => {
 		try {
-			const { size, format } = await importer.inspectFile(fileName);
+			const { format, ...fileStats } = await importer.inspectFile(fileName);
 			if (!format) throw new Error('Cannot determine the file type');
 			const isCSV = format.fileType === 'csv';
 			dispatch(skipCSVAnalyze());
@@ -15,7 +15,7 @@ export const selectImportFileName =
 				type: 'import-export/import/FILE_SELECTED',
 				file: {
 					fileName,
-					fileStats: { size },
+					fileStats,
 					fileType: format.fileType,
 					fileIsMultilineJSON: !isCSV && format.isMultiline,
 					delimiter: isCSV ? format.delimiter : undefined,

@@ -25,7 +25,7 @@ import {
 import { placeNamespace } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { useEffect, useMemo, useRef } from 'react';
-import { resolveDateOrder } from '../../csv-analysis';
+import { findShortenedValue, resolveDateOrder } from '../../csv-analysis';
 import { findExclusiveColumns } from '../../exclusive-columns';
 import { generalizeFieldPath } from '../../field-path';
 import { InProgressDialog } from '../in-progress-dialog';
@@ -216,7 +216,7 @@ function Fields({ onSkip }: { onSkip: () => void }) {
 				<Link href={makerPage('/docs/veltodb-shell/reference/data-types/')}>Learn more about data types</Link>
 			</Body>
 			{isAnalyzed && <ExclusiveColumns />}
-			{isAnalyzed && <UnclearDates />}
+			{isAnalyzed && <ChangedValues />}
 			{isAnalyzed ? <PreviewTable /> : <AnalysisProgress onSkip={onSkip} />}
 		</section>
 	);
@@ -258,11 +258,15 @@ const hasUnclearDates = ({ checked, type, result }: ImportField) =>
 const hasEarlyNumber = ({ checked, type, result }: ImportField) =>
 	checked && type === 'date' && result?.earlyNumber !== undefined;
 
-/** Says how dates are read that could be other days. */
-function UnclearDates() {
+const findShortened = ({ checked, type, result }: ImportField) =>
+	checked && result ? findShortenedValue(result.types, type) : undefined;
+
+/** Says which values change, or may become other days than are meant. */
+function ChangedValues() {
 	const fields = useSelector(state => state.fields);
 	const unclear = fields.filter(hasUnclearDates);
 	const early = fields.filter(hasEarlyNumber);
+	const shortened = fields.filter(field => findShortened(field) !== undefined);
 	return (
 		<>
 			{unclear.length > 0 && (
@@ -275,6 +279,12 @@ function UnclearDates() {
 				<Banner variant="warning">
 					In {listNames(early)}, numbers such as {early[0]?.result?.earlyNumber} are read as milliseconds, which gives
 					dates in 1970. If they mean something else, import them as Number.
+				</Banner>
+			)}
+			{shortened[0] && (
+				<Banner variant="warning">
+					In {listNames(shortened)}, values such as {findShortened(shortened[0])} have more digits than can be stored,
+					and lose the last ones. Decimal128 keeps those of numbers, and String all.
 				</Banner>
 			)}
 		</>

@@ -31,7 +31,7 @@ interface ChosenFile {
 	fileType: '' | 'csv' | 'json';
 	/** The documents follow each other without a list around them. */
 	fileIsMultilineJSON: boolean;
-	fileStats?: { size: number };
+	fileStats?: { size: number; modifiedAt: number };
 	/** Only of a CSV file. */
 	delimiter?: string;
 }

@@ -48,7 +48,9 @@ const getRemarks = (
 		docsUnconfirmed = 0,
 		rowsWithSurplus = 0,
 		documentsWithRepeatedNames = 0,
+		documentsWithRoundedNumbers = 0,
 		mayBeCutOff = false,
+		hasChanged = false,
 	}: Partial<ImportOutcome>,
 	endedEarly: boolean,
 ): string[] =>
@@ -60,7 +62,10 @@ const getRemarks = (
 			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,
 		documentsWithRepeatedNames > 0 &&
 			`${countOf(documentsWithRepeatedNames, 'document')} had several fields with one name, and kept only the last of them.`,
+		documentsWithRoundedNumbers > 0 &&
+			`${countOf(documentsWithRoundedNumbers, 'document')} had numbers with more digits than can be stored, which were rounded.`,
 		mayBeCutOff && !endedEarly && 'The file may have been cut off: its last row is not complete.',
+		hasChanged && 'The file has changed since it was chosen: look whether all of it is there, and of the right types.',
 	].filter(remark => remark !== false);
 
 export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome>) {

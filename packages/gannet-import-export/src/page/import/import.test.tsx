@@ -29,7 +29,9 @@ const done: ImportOutcome = {
 	docsUnconfirmed: 0,
 	rowsWithSurplus: 0,
 	documentsWithRepeatedNames: 0,
+	documentsWithRoundedNumbers: 0,
 	mayBeCutOff: false,
+	hasChanged: false,
 	biggestDocSize: 10,
 	hasUnboundArray: false,
 	aborted: false,
@@ -39,7 +41,7 @@ const done: ImportOutcome = {
 
 function createImporter(format?: FileFormat, overrides: Partial<Importer> = {}): Importer {
 	return {
-		inspectFile: async () => ({ size: 200, format }),
+		inspectFile: async () => ({ size: 200, modifiedAt: 5, format }),
 		listCSVFields: async () => ({
 			headers: ['_id', 'size', 'tags[0]', 'tags[1]'],
 			rows: [
@@ -101,6 +103,7 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 		dataServiceId: 7,
 		ns: 'shop.orders',
 		fileName: '/home/ann/orders',
+		modifiedAt: 5,
 		format: csv,
 		stopOnErrors: false,
 		ignoreEmptyStrings: true,
@@ -118,7 +121,14 @@ test('the fields of a CSV file are adjusted and imported', async () => {
 test('Enter imports what was chosen, and the outcome tells what is missing', async () => {
 	const headers = ['fuel', 'size', 'fuel.sys', 'size', 'tags', 'tags'];
 	const listCSVFields = async () => ({ headers, rows: [['1', '2', '3']] });
-	const importFile = async () => ({ ...done, rowsWithSurplus: 3, documentsWithRepeatedNames: 1, mayBeCutOff: true });
+	const importFile = async () => ({
+		...done,
+		rowsWithSurplus: 3,
+		documentsWithRepeatedNames: 1,
+		documentsWithRoundedNumbers: 1,
+		mayBeCutOff: true,
+		hasChanged: true,
+	});
 	const { screen } = await openImport(createImporter(csv, { listCSVFields, importFile }));
 	const warning = screen.getByText('"fuel" and "fuel.sys" exclude each other');
 	await expect.element(warning).toBeVisible();
@@ -130,7 +140,9 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	const toast = screen.getByTestId('toast-import-toast');
 	await expect.element(toast).toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
 	await expect.element(toast).toHaveTextContent('1 document had several fields with one name');
+	await expect.element(toast).toHaveTextContent('1 document had numbers with more digits than can be stored');
 	await expect.element(toast).toHaveTextContent('The file may have been cut off');
+	await expect.element(toast).toHaveTextContent('The file has changed since it was chosen');
 });
 
 test('the choices for columns that are still there outlive another delimiter, and one column has to be chosen', async () => {
@@ -158,13 +170,20 @@ test('the choices for columns that are still there outlive another delimiter, an
 	await expect.element(button).not.toHaveAttribute('aria-disabled', 'true');
 });
 
-test('the dialog tells which numbers become texts, or dates in 1970', async () => {
+test('the dialog tells which numbers become texts or dates in 1970, and which values lose digits', async () => {
+	const long = { count: 1, firstRowIndex: 0, firstColumnIndex: 2, firstValue: '1.5', shortened: '0.12345678901234567' };
 	const fields = new Map<string, FieldAnalysis>([
 		['_id', { ...analysis('int', 'int'), earlyNumber: '45322' }],
 		['size', { ...analysis('string', 'int', 'string'), code: { firstRowIndex: 16, firstValue: '12,5' } }],
+		['tags[]', { ...analysis('double'), types: new Map([['double', long]]) }],
 	]);
 	const analyzeCSVFields = async () => ({ totalRows: 20, aborted: false, fields });
 	const { screen } = await openImport(createImporter(csv, { analyzeCSVFields }));
+	const lost = screen.getByText('In "tags[]", values such as 0.12345678901234567 have more digits');
+	await expect.element(lost).toBeVisible();
+	await screen.getByTestId('import-preview-field-type-select-menu-tags[]').click();
+	await screen.getByRole('option', { name: 'Decimal128' }).click();
+	await expect.element(lost).not.toBeInTheDocument();
 	await screen.getByTestId('preview-field-header-size').hover();
 	await expect
 		.element(screen.getByRole('tooltip'))

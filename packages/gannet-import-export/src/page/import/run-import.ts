@@ -58,7 +58,7 @@ export const startImport =
 		const abortController = new AbortController();
 		const { signal } = abortController;
 		const stop = () => dispatch(cancelImport());
-		const size = fileStats?.size ?? 0;
+		const { size = 0, modifiedAt = 0 } = fileStats ?? {};
 		let errorLogFilePath = '';
 
 		function logStart(path: string) {
@@ -118,6 +118,7 @@ export const startImport =
 				dataServiceId: connections.getDataServiceForConnection(connectionId).id,
 				ns,
 				fileName,
+				modifiedAt,
 				format,
 				stopOnErrors,
 				ignoreEmptyStrings,
