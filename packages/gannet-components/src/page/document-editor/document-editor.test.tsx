@@ -45,6 +45,7 @@ async function addBy(name: string, item: 'child' | 'sibling') {
 test('blanks at the ends of a field name are seen: a filter without them finds nothing', async () => {
 	await render(<Editor value={new DocumentModel({ '  name ': 1 })} />);
 	const key = row('  name ').getByText('name').element() as HTMLElement;
+	// biome-ignore lint/performance/useDomNodeTextContent: only this is the text as it is drawn
 	expect(key.innerText).toBe('  name ');
 });
 
