@@ -41,7 +41,7 @@ export interface CSVAnalysis {
 
 const texts: readonly DetectedType[] = ['string', 'uuid', 'regex', 'leadingZeros'];
 
-/** Spreadsheets write "#DIV/0!" where a number should be. */
+/** Whether a text holds digits of its own, such as A12, unlike the "#DIV/0!" that stands for a missing number. */
 export const isCode = (text: string, type: DetectedType): boolean =>
 	texts.includes(type) && /\d/.test(text) && text !== '#DIV/0!';
 
@@ -59,7 +59,7 @@ export function resolveDetectedType(field: Pick<FieldAnalysis, 'types' | 'code'>
 	if (!others.length) return first === 'regex' || first === 'leadingZeros' ? 'string' : (first as FieldType);
 
 	const areCodes = findCodeAmongNumbers(field) !== undefined;
-	/** Among texts, a letter as in "m" and "f" may look like a boolean. */
+	/** Whether values of a type are texts here: beside others, a letter as in "m" and "f" is no boolean. */
 	const isText = ([type, { firstValue }]: (typeof met)[number]) =>
 		texts.includes(type) || (areCodes && isNumber(type)) || (type === 'boolean' && firstValue.length === 1);
 	if (met.every(isText)) return 'string';

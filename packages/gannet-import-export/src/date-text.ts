@@ -15,7 +15,7 @@ export function detectDateOrder(text: string): DateOrder | undefined {
 
 const mayBeDate = (day: number, month: number) => day >= 1 && day <= 31 && month >= 1 && month <= 12;
 
-/** Not every month has 31 days, nor every year 13 months, nor any day 25 hours. */
+/** Whether the date exists: not every month has 31 days, nor every year 13 months, nor any day 25 hours. */
 export const isRealDate = (text: string) =>
 	new Date(text.slice(0, 10)).getUTCDate() === Number(text.slice(8, 10)) && !Number.isNaN(Date.parse(text));
 

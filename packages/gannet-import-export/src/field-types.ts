@@ -59,7 +59,7 @@ const dateTimeText =
 const dateText = /^\d{4}-[01]\d-[0-3]\d$/;
 const uuidText =
 	/^(?:[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}|[0-9a-f]{12}4[0-9a-f]{3}[89ab][0-9a-f]{15})$/i;
-/** As most programs print it. It could also be Base64, but of too many bytes. */
+/** A hash as most programs print it. It could also be Base64, but of too many bytes. */
 const md5Text = /^[0-9a-f]{32}$/i;
 const regexText = /^\/.*\/\w*$/;
 const regexParts = /^\/(.*)\/(.*)$/;

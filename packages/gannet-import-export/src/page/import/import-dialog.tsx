@@ -182,7 +182,7 @@ function ImportOptions() {
 										{name}
 									</Option>
 								))}
-								{/* A file can name another one. */}
+								{/* A file can name a delimiter of its own. */}
 								{!Object.values(delimiters).includes(delimiter) && <Option value={delimiter}>{delimiter}</Option>}
 							</Select>
 						</div>
@@ -222,7 +222,7 @@ function Fields({ onSkip }: { onSkip: () => void }) {
 	);
 }
 
-/** Spreadsheets also write columns without anything in them. */
+/** Whether a column can hold anything: spreadsheets also write empty ones. */
 const mayHoldValues = ({ result }: ImportField) => !result || [...result.types.keys()].some(type => type !== 'blank');
 
 /** Says beforehand why rows won't be imported as the file has them. */
