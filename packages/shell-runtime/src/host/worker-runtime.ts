@@ -106,7 +106,7 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 			return await Promise.race([opened.then(() => run(worker)), stopped]);
 		} finally {
 			waiting.delete(fail);
-			// The next call waits for the end of an interruption, which would stop it as well.
+			// An interruption that is under way ends first: it would stop what follows as well.
 			await this.#interruption?.catch(() => {});
 		}
 	}

@@ -128,7 +128,7 @@ export function GenerateDiagramModal() {
 		>
 			<div
 				{...keptFocus}
-				// Enter in a field leads on, save in the search, which is in a form of its own.
+				// Enter leads on from a field, but not from the search, which is in a form of its own.
 				onSubmit={event => {
 					event.preventDefault();
 					goOn();
