@@ -180,23 +180,26 @@ test('a result that arrives after Stop is not shown, and is released', async () 
 	expect(releaseSchema).toHaveBeenCalledExactlyOnceWith(1);
 });
 
-test('a query that is applied during an analysis is not taken for that of the result', async () => {
-	let answer = () => {};
+test('a query that is applied during an analysis takes the place of the one before', async () => {
+	const answers: (() => void)[] = [];
 	const { sampleSchema: sample } = createSampler(documents);
-	const sampleSchema: SchemaSampler['sampleSchema'] = async (...args) => {
-		await new Promise<void>(resolve => {
-			answer = resolve;
-		});
+	const sampleSchema = vi.fn<SchemaSampler['sampleSchema']>(async (...args) => {
+		await new Promise<void>(resolve => answers.push(resolve));
 		return sample(...args);
-	};
+	});
 	const { screen, analyze, filter } = await open({ sampler: { sampleSchema } });
 	await analyze();
 	await expect.element(screen.getByRole('button', { name: 'Stop' })).toBeVisible();
 	await filter.fill('{ size: 1 }');
 	await screen.getByRole('button', { name: 'Analyze', exact: true }).click();
-	answer();
-	await expect.element(screen.getByText(/The schema content is outdated/)).toBeVisible();
-	await expect.element(screen.getByTestId('schema-analysis-message')).not.toBeInTheDocument();
+	await screen.getByRole('button', { name: 'Analyze', exact: true }).click();
+	await expect.poll(() => answers).toHaveLength(2);
+	expect(sampleSchema.mock.calls[1][2]).toMatchObject({ query: { size: 1 } });
+	answers[0]();
+	await expect.element(screen.getByRole('button', { name: 'Stop' })).toBeVisible();
+	answers[1]();
+	await expect.element(screen.getByTestId('schema-analysis-message')).toBeVisible();
+	await expect.element(screen.getByText(/The schema content is outdated/)).not.toBeInTheDocument();
 });
 
 test('what Documents would show is what is analysed', async () => {

@@ -42,6 +42,7 @@ export function Paging() {
 	const { getPage, updateMaxDocumentsPerPage } = useCrudActions();
 	const { start, end, page, count, loadingCount, docsPerPage, status } = useCrudState(state => state);
 	const isFetching = status === 'fetching';
+	const isRangeKnown = start > 0 || !(isFetching || status === 'initial');
 	return (
 		<div className={groupStyle}>
 			<Select
@@ -61,7 +62,7 @@ export function Paging() {
 			</Select>
 			<div className={countStyle}>
 				<span data-testid="documents-count-display">
-					{start} – {end} {!loadingCount && `of ${count ?? 'N/A'}`}
+					{isRangeKnown && `${start} – ${end} ${loadingCount ? '' : `of ${count ?? 'N/A'}`}`}
 				</span>
 				{loadingCount && <SpinLoader size={12} title="Fetching document count…" />}
 				<RefreshButton isShown={!loadingCount && !isFetching} />

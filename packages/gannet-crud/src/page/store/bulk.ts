@@ -8,7 +8,7 @@ import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import pick from 'lodash/pick';
 import { openBulkToast } from '../bulk/bulk-toasts';
 import { type Crud, getAffected, noteWrite, trackEvent } from './crud-state';
-import { cancelOperation, refreshDocuments } from './refresh';
+import { refreshDocuments } from './refresh';
 
 export interface BulkUpdateState {
 	isOpen: boolean;
@@ -88,7 +88,6 @@ export async function openSavedUpdate(
 	crud: Crud,
 	{ update, updateText = toJSString(update) }: { update: unknown; updateText?: string },
 ): Promise<void> {
-	await cancelOperation(crud);
 	await refreshDocuments(crud);
 	if (crud.collection.isReadonly || !crud.services.instance.canWrite) return;
 	await openBulkUpdateModal(crud, updateText);

@@ -137,6 +137,7 @@ export const topOfDocuments: TablePlace = { path: [], types: [] };
 
 /** The fetch that documents are waited for. */
 interface RunningFetch {
+	readonly query: AppliedQuery;
 	/** It shows what others have written. What the user asks for takes its place. */
 	readonly isFollowing: boolean;
 	readonly controller: AbortController;

@@ -160,18 +160,21 @@ test('the server measures documents, unless it refuses to', async () => {
 	expect(store.state.docs).toMatchObject([{ size: null, doc: { _id: 2 } }]);
 });
 
-test('a query that is applied during a fetch waits, and the pages stay those of the old one', async () => {
+test('a query that is applied during a fetch takes its place, and the pages are those of the new one', async () => {
 	const { dataService, answers, apply, store } = create();
 	const call = dataService.hold('find');
 	const fetch = apply({ filter: { a: 1 } });
-	await call.called;
-	await apply({ filter: { b: 1 } });
+	const [, , , execution] = (await call.called) as [unknown, unknown, unknown, { abortSignal: AbortSignal }];
+	const find = vi.spyOn(answers as Required<typeof answers>, 'find');
+	await Promise.all([apply({ filter: { b: 1 } }), apply({ filter: { b: 1 } })]);
+	expect(execution.abortSignal.aborted).toBe(true);
 	call.release();
 	await fetch;
-	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { a: 1 } }, start: 1, end: 25 });
-	const find = vi.spyOn(answers as Required<typeof answers>, 'find');
+	expect(store.state).toMatchObject({ status: 'fetchedCustom', query: { filter: { b: 1 } }, start: 1, end: 25 });
+	expect(find.mock.calls.filter(([ns]) => ns === namespace).map(([, filter]) => filter)).toEqual([{ b: 1 }]);
+	find.mockClear();
 	await store.actions.getPage(1);
-	expect(find.mock.calls[0][1]).toEqual({ a: 1 });
+	expect(find.mock.calls[0][1]).toEqual({ b: 1 });
 	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26, end: 50 });
 });
 

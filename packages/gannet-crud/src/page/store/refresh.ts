@@ -17,17 +17,21 @@ const loadingDebounce = 200;
 
 const isEmpty = (value: object | null | undefined) => Object.keys(value ?? {}).length === 0;
 
-/** Shows the first page of the query that the user applied last. While another one is fetched, nothing happens. */
+/**
+ * Shows the first page of the query that the user applied last. It takes the place of what is being fetched, unless that is
+ * the same query.
+ */
 export async function refreshDocuments(crud: Crud, isFind = false): Promise<void> {
-	const { dataService, logger } = crud.services;
+	const { dataService, logger, queryBar } = crud.services;
 	const { log, veltoLogId } = logger;
 	if (!dataService.isConnected()) {
 		const message = 'Trying to refresh documents but dataService is disconnected';
 		log.warn(veltoLogId(1_001_000_072), 'Documents', message);
 		return;
 	}
-	if (crud.running?.isFollowing) await cancelOperation(crud);
-	if (!crud.running) await refresh(crud, { isFind });
+	const { running } = crud;
+	const isSame = running && !running.isFollowing && isQueryEqual(running.query, queryBar.getLastAppliedQuery(source));
+	await (isSame ? running.ended : refresh(crud, { isFind }));
 }
 
 async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = false }): Promise<void> {
@@ -83,10 +87,10 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 
 /** Shows another page of the query whose documents are shown now. */
 export async function getPage(crud: Crud, page: number): Promise<void> {
-	if (crud.running?.isFollowing) await cancelOperation(crud);
 	const { query, docsPerPage } = crud.state;
 	const isBehindLimit = query.limit > 0 && page * docsPerPage >= query.limit;
-	if (page < 0 || isBehindLimit || crud.running || !crud.services.dataService.isConnected()) return;
+	const isBusy = crud.running && !crud.running.isFollowing;
+	if (page < 0 || isBehindLimit || isBusy || !crud.services.dataService.isConnected()) return;
 	await fetchPage(crud, { query, page });
 }
 
@@ -121,10 +125,12 @@ interface Fetch {
 	controller?: AbortController;
 }
 
+/** Takes the place of the running fetch. */
 function fetchPage(crud: Crud, fetch: Fetch): Promise<void> {
-	const { isFollowing = false, controller = new AbortController() } = fetch;
+	const { query, isFollowing = false, controller = new AbortController() } = fetch;
+	crud.running?.controller.abort(new AbortError());
 	const ended = runFetch(crud, { ...fetch, isFollowing, controller });
-	crud.running = { isFollowing, controller, ended };
+	crud.running = { query, isFollowing, controller, ended };
 	return ended;
 }
 
@@ -174,6 +180,7 @@ async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Re
 		if (isSameList && isFollowing) result = { status: state.status, hasNewer: true };
 	}
 	clearTimeout(timer);
+	if (crud.running?.controller !== controller) return; // another fetch has taken its place
 	crud.running = null;
 	const isInside = isSameList && crud.state.docs.some(isInUse);
 	crud.setState({

@@ -1,5 +1,5 @@
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
-import { toFindOptions } from '@gannet/gannet-query-bar/page';
+import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
 import type { AnalyzedSchema } from '@gannet/veltodb-schema';
 import {
 	type AnalysisError,
@@ -58,15 +58,17 @@ export function reduceAnalysis(state: SchemaAnalysisState, action: SchemaAction)
 
 const hasConditions = (filter: object) => Object.keys(filter).length > 0;
 
-/** Analyses what the query selects that was applied last in this sub-tab. */
+/** Analyses what the query selects that was applied last in this sub-tab, in place of what another one selects. */
 export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, getState, services) => {
 	const { namespace, queryBar, preferences, logger, fieldStoreService, track, current } = services;
 	const { log, veltoLogId, debug } = logger;
-	if (getState().schemaAnalysis.analysisState === 'analyzing') {
+	const query = queryBar.getLastAppliedQuery('schema');
+	const { schemaAnalysis } = getState();
+	if (current.analyzing && schemaAnalysis.query && isQueryEqual(schemaAnalysis.query, query)) {
 		debug('analysis already in progress. ignoring subsequent start');
 		return;
 	}
-	const query = queryBar.getLastAppliedQuery('schema');
+	current.analyzing?.abort(new Error('Another query was applied'));
 	const { filter, projection: fields, sort, skip, limit, ...options } = toFindOptions(query, preferences);
 	const sample = { query: filter, sort, skip, limit, size: maxSampleSize, fields };
 	const controller = new AbortController();
@@ -94,10 +96,11 @@ export const startAnalysis = (): SchemaThunk<Promise<void>> => async (dispatch, 
 		}));
 	} catch (error) {
 		if (analysis !== current.analysis) analysis?.release();
+		if (current.analyzing !== controller) return;
 		log.error(veltoLogId(1_001_000_188), 'Schema analysis', 'Error sampling schema', { error: (error as Error).stack });
 		dispatch({ type: 'schema-service/schema-analysis/analysisFailed', error });
 	} finally {
-		current.analyzing = undefined;
+		if (current.analyzing === controller) current.analyzing = undefined;
 	}
 };
 

@@ -36,7 +36,7 @@ export function StagePreview({ card }: { card: StageItem }) {
 
 function PreviewHeader({ card }: { card: StageItem }) {
 	const namespace = aggregationsStore.useSelector(state => state.namespace);
-	const { stageOperator, previewDocs } = card;
+	const { stageOperator, previewDocs, loading } = card;
 	if (!stageOperator) return <span />;
 	const destination = isOutputStage(stageOperator) && describeDestination(namespace, card);
 	if (destination) return <Body className={headerStyle}>Documents will be saved to {destination}.</Body>;
@@ -55,7 +55,7 @@ function PreviewHeader({ card }: { card: StageItem }) {
 			>
 				{description}
 			</Tooltip>{' '}
-			stage (Sample of {size} {size === 1 ? 'document' : 'documents'})
+			stage{!loading && ` (Sample of ${size} ${size === 1 ? 'document' : 'documents'})`}
 		</Body>
 	);
 }
