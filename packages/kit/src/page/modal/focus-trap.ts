@@ -14,9 +14,9 @@ export interface FocusTrapSettings {
 /** What had the focus before each trap, by the trap's element. */
 const openers = new WeakMap<Element, HTMLElement | null>();
 
-/** The opener, or what had opened the dialog that it has left the page with. */
+/** The opener, or what had opened the dialog that it leaves the page with. */
 function findRemaining(opener: HTMLElement | null | undefined): HTMLElement | undefined {
-	if (!opener || opener.isConnected) return opener ?? undefined;
+	if (!opener || (opener.isConnected && !opener.closest('[inert]'))) return opener ?? undefined;
 	let around: HTMLElement | null = opener;
 	while (around && !openers.has(around)) around = around.parentElement;
 	return around ? findRemaining(openers.get(around)) : undefined;
@@ -37,14 +37,15 @@ export function useFocusTrap(
 	useEffect(() => {
 		const element = container.current;
 		if (!active || !element) return;
-		openers.set(element, opener);
+		// A menu has given the focus from its item to its trigger by now.
+		const before = document.activeElement as HTMLElement;
+		openers.set(element, before === document.body || element.contains(before) ? opener : before);
 		let hasStarted = false;
 		const trap = createFocusTrap(element, {
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
 			// The outer one of two dialogs gets the focus back even when both have just left the page.
 			fallbackFocus: () => document.querySelector<HTMLElement>(fallbackFocus) ?? document.body,
-			// A menu's item is gone by then; the menu has given the focus to its trigger before the trap began.
-			setReturnFocus: before => findRemaining(opener) ?? (!element.contains(before) && before),
+			setReturnFocus: () => findRemaining(openers.get(element)) ?? false,
 			onPostActivate: () => {
 				hasStarted = true;
 			},

@@ -81,6 +81,39 @@ test('gives it back to what opened the first of two dialogs, of which one follow
 	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([[], 'Open First']));
 });
 
+test('whoever is quicker than what fades out ends up on the control behind it', async () => {
+	function Steps() {
+		const [step, setStep] = useState('');
+		return (
+			<>
+				<Menu
+					trigger={<button type="button">Menu</button>}
+					open={step === 'menu'}
+					setOpen={() => setStep(step === 'menu' ? '' : 'menu')}
+				>
+					<MenuItem onClick={() => setStep('first')}>Open First</MenuItem>
+				</Menu>
+				<Modal open={step === 'first'} aria-label="First">
+					<button type="button" onClick={() => setStep('second')}>
+						Next
+					</button>
+				</Modal>
+				<Modal open={step === 'second'} setOpen={() => setStep('')} aria-label="Second" />
+			</>
+		);
+	}
+	const screen = await render(<Steps />);
+	screen.getByText('Menu').element().focus();
+	const go = async (name: string) => {
+		(document.activeElement as HTMLElement).click();
+		await vi.waitFor(() => expect(focused()).toBe(name), { interval: 1 });
+	};
+	for (const name of ['Open First', 'Next', 'Close modal']) await go(name);
+	await go('Menu');
+	expect(dialogs()).toContain('First');
+	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([[], 'Menu']));
+});
+
 test('starts on the asked element of its own, or on the close button when there is nothing else', async () => {
 	const screen = await render(
 		<>

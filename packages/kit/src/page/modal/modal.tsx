@@ -164,6 +164,7 @@ function ModalContent({
 			{...rest}
 			ref={ref}
 			id={id}
+			inert={status === 'exiting'} // nor does a dialog that it has opened give the focus back to it
 			className={cx(backdropStyle, backdropColors[theme], !isShown && transparentStyle, className)}
 		>
 			<PalisadeProvider darkMode={darkMode}>

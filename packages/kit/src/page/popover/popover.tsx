@@ -187,6 +187,8 @@ function Panel({
 			{...rest}
 			ref={useMergeRefs([refs.setFloating, ref])}
 			popover={dismissMode}
+			// What fades out does nothing more, and no dialog that was opened from it gives the focus back to it.
+			inert={status === 'exiting'}
 			onToggle={onToggle && ((event: SyntheticEvent<Element, Event>) => onToggle(event.nativeEvent as ToggleEvent))}
 			className={cx(popoverStyle, className)}
 			style={{
