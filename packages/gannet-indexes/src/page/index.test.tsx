@@ -80,7 +80,7 @@ const readNames = () =>
 const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
 
 test('indexes are sorted, opened, and dropped by whoever types their name', async () => {
-	await open();
+	const dataService = await open();
 	const row = page.getByRole('row', { name: 'big' });
 	for (const text of ['3.0 KB', '0 (since Fri Jan 01 2027)', 'ttl', 'HIDDEN', 'Ready']) {
 		await expect.element(row).toHaveTextContent(text);
@@ -106,6 +106,7 @@ test('indexes are sorted, opened, and dropped by whoever types their name', asyn
 	await expect.element(page.getByTestId('index-row-big')).not.toHaveTextContent('HIDDEN');
 	await expect.element(page.getByTestId('index-row-small')).toHaveTextContent('HIDDEN');
 
+	const drop = dataService.hold('dropIndex');
 	await press('Drop Index big');
 	const question = page.getByRole('dialog', { name: 'Drop Index' });
 	const confirm = question.getByRole('button', { name: 'Drop', exact: true });
@@ -113,6 +114,12 @@ test('indexes are sorted, opened, and dropped by whoever types their name', asyn
 	await expect.element(confirm).toHaveAttribute('aria-disabled', 'true');
 	await question.getByRole('textbox').fill('big');
 	await confirm.click();
+	const dropped = page.getByTestId('index-row-big');
+	await expect.element(dropped).toHaveTextContent('Dropping');
+	await expect
+		.element(dropped.getByRole('button', { name: 'Drop Index big' }))
+		.toHaveAttribute('aria-disabled', 'true');
+	drop.release();
 	await expect.poll(readNames).toEqual(['_id_', 'small']);
 	await expect.poll(() => document.activeElement?.querySelector('table')).toBeTruthy();
 });

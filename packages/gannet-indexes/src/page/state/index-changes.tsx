@@ -19,6 +19,7 @@ export const dropIndex =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed) return;
+		dispatch({ type: 'gannet-indexes/regular-indexes/index-change-started', change: { name, change: 'dropping' } });
 		try {
 			await dataService.dropIndex(namespace, name);
 		} catch (error) {
@@ -27,12 +28,12 @@ export const dropIndex =
 				title: `Failed to drop index "${name}"`,
 				description: (error as Error).message,
 			});
-			await dispatch(fetchChangedIndexes()); // it may be gone all the same
+			await dispatch(fetchChangedIndexes(name)); // it may be gone all the same
 			return;
 		}
 		track('Index Dropped', { skyloft_search: false });
 		openToast('drop-index-success', { variant: 'success', title: `Index "${name}" dropped`, timeout: 3000 });
-		await dispatch(fetchChangedIndexes());
+		await dispatch(fetchChangedIndexes(name));
 	};
 
 const descriptions: { readonly [Action in 'hide' | 'unhide']: (name: ReactNode) => ReactNode } = {
@@ -60,6 +61,8 @@ export const changeVisibility =
 			signal,
 		}).catch(() => false);
 		if (!isConfirmed) return;
+		const change = action === 'hide' ? 'hiding' : 'unhiding';
+		dispatch({ type: 'gannet-indexes/regular-indexes/index-change-started', change: { name, change } });
 		try {
 			const index = { name, hidden: action === 'hide' };
 			await dataService.updateCollection(getState().namespace, { index });
@@ -67,8 +70,8 @@ export const changeVisibility =
 			openToast(`${action}-index-error`, {
 				variant: 'warning',
 				title: `Failed to ${action} the index`,
-				description: `An error occurred while ${action === 'hide' ? 'hiding' : 'unhiding'} the index. ${(error as Error).message}`,
+				description: `An error occurred while ${change} the index. ${(error as Error).message}`,
 			});
 		}
-		await dispatch(fetchChangedIndexes());
+		await dispatch(fetchChangedIndexes(name));
 	};

@@ -4,11 +4,14 @@ import isEqual from 'lodash/isEqual';
 import partition from 'lodash/partition';
 import {
 	countChange,
+	endFetch,
 	type FetchedList,
 	type FetchReason,
 	failFetch,
+	type IndexChange,
 	isInFlight,
 	notFetched,
+	startChange,
 	startFetch,
 } from './fetching';
 import type { RollingIndex } from './rolling-indexes';
@@ -49,7 +52,8 @@ export type RegularIndexesAction =
 			rollingIndexes?: readonly RollingIndex[];
 	  }
 	| { type: 'gannet-indexes/regular-indexes/fetch-indexes-failed'; error: string }
-	| { type: 'gannet-indexes/regular-indexes/index-changed' }
+	| { type: 'gannet-indexes/regular-indexes/index-change-started'; change: IndexChange }
+	| { type: 'gannet-indexes/regular-indexes/index-changed'; name?: string }
 	| { type: 'gannet-indexes/regular-indexes/failed-index-removed'; inProgressIndexId: string }
 	| { type: 'gannet-indexes/create-index/index-creation-started'; inProgressIndex: InProgressIndex }
 	| { type: 'gannet-indexes/create-index/index-creation-failed'; indexId: string; error: string }
@@ -81,12 +85,14 @@ export function reduceRegularIndexes(state: RegularIndexes, action: IndexesActio
 			return startFetch(state, action.reason);
 		case 'gannet-indexes/regular-indexes/fetch-indexes-succeeded': {
 			const { indexes, rollingIndexes = [] } = action;
-			return withoutListed({ ...state, status: 'READY', error: null, indexes, rollingIndexes });
+			return withoutListed({ ...endFetch(state, indexes), rollingIndexes });
 		}
 		case 'gannet-indexes/regular-indexes/fetch-indexes-failed':
 			return failFetch(state, readableError(action.error));
+		case 'gannet-indexes/regular-indexes/index-change-started':
+			return startChange(state, action.change);
 		case 'gannet-indexes/regular-indexes/index-changed':
-			return countChange(state);
+			return countChange(state, action.name);
 		case 'gannet-indexes/regular-indexes/failed-index-removed':
 			return { ...state, inProgressIndexes: without(state.inProgressIndexes, action.inProgressIndexId) };
 		case 'gannet-indexes/create-index/rolling-index-timeout-check':
@@ -139,10 +145,12 @@ export const fetchIndexes =
 	};
 
 /** Shows what the user has done to an index, also when the list is just being fetched. */
-export const fetchChangedIndexes = (): IndexesThunk<Promise<void>> => dispatch => {
-	dispatch({ type: 'gannet-indexes/regular-indexes/index-changed' });
-	return dispatch(fetchIndexes('REFRESH'));
-};
+export const fetchChangedIndexes =
+	(name?: string): IndexesThunk<Promise<void>> =>
+	dispatch => {
+		dispatch({ type: 'gannet-indexes/regular-indexes/index-changed', name });
+		return dispatch(fetchIndexes('REFRESH'));
+	};
 
 /** Forgets an index that couldn't be built. The server has never known it. */
 export const removeFailedIndex =

@@ -5,11 +5,14 @@ import { readSettled } from '@gannet/gannet-utils';
 import isEqual from 'lodash/isEqual';
 import {
 	countChange,
+	endFetch,
 	type FetchedList,
 	type FetchReason,
 	failFetch,
+	type IndexChange,
 	isInFlight,
 	notFetched,
+	startChange,
 	startFetch,
 } from './fetching';
 import type { IndexesAction, IndexesThunk } from './store';
@@ -44,7 +47,8 @@ export type SearchIndexesAction =
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-started'; reason: FetchReason }
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded'; indexes: readonly SearchIndex[] }
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-failed'; error: string }
-	| { type: 'gannet-indexes/search-indexes/index-changed' }
+	| { type: 'gannet-indexes/search-indexes/index-change-started'; change: IndexChange }
+	| { type: 'gannet-indexes/search-indexes/index-changed'; name?: string }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-opened' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-closed' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-started' }
@@ -68,11 +72,13 @@ export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction)
 		case 'gannet-indexes/search-indexes/fetch-search-indexes-started':
 			return startFetch(state, action.reason);
 		case 'gannet-indexes/search-indexes/fetch-search-indexes-succeeded':
-			return { ...state, status: 'READY', error: null, indexes: action.indexes };
+			return endFetch(state, action.indexes);
 		case 'gannet-indexes/search-indexes/fetch-search-indexes-failed':
 			return failFetch(state, action.error);
+		case 'gannet-indexes/search-indexes/index-change-started':
+			return startChange(state, action.change);
 		case 'gannet-indexes/search-indexes/index-changed':
-			return countChange(state);
+			return countChange(state, action.name);
 		case 'gannet-indexes/search-indexes/create-search-index-opened':
 			return create({ isModalOpen: true, isBusy: false });
 		case 'gannet-indexes/search-indexes/create-search-index-started':
@@ -124,10 +130,12 @@ export const fetchSearchIndexes =
 	};
 
 /** Shows what the user has done to an index, also when the list is just being fetched. */
-const fetchChangedSearchIndexes = (): IndexesThunk<Promise<void>> => dispatch => {
-	dispatch({ type: 'gannet-indexes/search-indexes/index-changed' });
-	return dispatch(fetchSearchIndexes('REFRESH'));
-};
+const fetchChangedSearchIndexes =
+	(name?: string): IndexesThunk<Promise<void>> =>
+	dispatch => {
+		dispatch({ type: 'gannet-indexes/search-indexes/index-changed', name });
+		return dispatch(fetchSearchIndexes('REFRESH'));
+	};
 
 const knownErrors = new Map([
 	['InvalidIndexSpecificationOption', 'Invalid index definition.'],
@@ -232,6 +240,7 @@ export const dropSearchIndex =
 			signal,
 		}).catch(() => false); // taken back with the tab
 		if (!isConfirmed) return;
+		dispatch({ type: 'gannet-indexes/search-indexes/index-change-started', change: { name, change: 'dropping' } });
 		try {
 			await dataService.dropSearchIndex(getState().namespace, name);
 		} catch (error) {
@@ -240,7 +249,7 @@ export const dropSearchIndex =
 				title: 'Failed to drop index.',
 				description: (error as Error).message,
 			});
-			await dispatch(fetchSearchIndexes('REFRESH')); // it may be gone all the same
+			await dispatch(fetchChangedSearchIndexes(name)); // it may be gone all the same
 			return;
 		}
 		track('Index Dropped', { skyloft_search: true });
@@ -249,5 +258,5 @@ export const dropSearchIndex =
 			title: `Your index ${name} is being deleted.`,
 			...shortToast,
 		});
-		await dispatch(fetchChangedSearchIndexes());
+		await dispatch(fetchChangedSearchIndexes(name));
 	};

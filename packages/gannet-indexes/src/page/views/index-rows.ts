@@ -1,4 +1,5 @@
 import type { IndexDefinition } from '@gannet/data-service-types';
+import type { IndexChange } from '../state/fetching';
 import type { RegularIndexes } from '../state/regular-indexes';
 
 export interface IndexRow {
@@ -9,7 +10,7 @@ export interface IndexRow {
 	/** Missing when the server didn't tell it. */
 	readonly size?: number;
 	readonly relativeSize?: number;
-	readonly status: 'ready' | 'inprogress' | 'failed' | 'building';
+	readonly status: 'ready' | 'inprogress' | 'failed' | 'building' | IndexChange['change'];
 	/** Why it couldn't be built. */
 	readonly error?: string;
 	readonly keys: readonly { readonly field: string; readonly value: unknown }[];
@@ -24,7 +25,8 @@ export function toIndexRows({
 	indexes,
 	inProgressIndexes,
 	rollingIndexes,
-}: Pick<RegularIndexes, 'indexes' | 'inProgressIndexes' | 'rollingIndexes'>): IndexRow[] {
+	pending,
+}: Pick<RegularIndexes, 'indexes' | 'inProgressIndexes' | 'rollingIndexes' | 'pending'>): IndexRow[] {
 	const unfinished = new Set([
 		...rollingIndexes.map(({ indexName }) => indexName),
 		...inProgressIndexes.filter(({ status }) => status === 'inprogress').map(({ name }) => name),
@@ -34,7 +36,8 @@ export function toIndexRows({
 			.filter(({ name }) => !unfinished.has(name))
 			.map((index): IndexRow => {
 				const { name, type, size, relativeSize, fields } = index;
-				return { id: name, name, type, size, relativeSize, status: 'ready', keys: fields, index };
+				const status = pending.find(change => change.name === name)?.change ?? 'ready';
+				return { id: name, name, type, size, relativeSize, status, keys: fields, index };
 			}),
 		...inProgressIndexes.map(
 			({ id, name, status, error, fields }): IndexRow => ({

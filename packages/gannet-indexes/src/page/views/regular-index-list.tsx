@@ -156,6 +156,9 @@ const statuses = {
 	building: { text: 'Building', variant: BadgeVariant.Blue },
 	inprogress: { text: 'In Progress', variant: BadgeVariant.Blue },
 	failed: { text: 'Failed', variant: BadgeVariant.Red },
+	hiding: { text: 'Hiding', variant: BadgeVariant.Blue },
+	unhiding: { text: 'Unhiding', variant: BadgeVariant.Blue },
+	dropping: { text: 'Dropping', variant: BadgeVariant.Blue },
 };
 
 function StatusCell({ status, error }: IndexRow) {
@@ -171,14 +174,15 @@ function StatusCell({ status, error }: IndexRow) {
 type Action = 'hide' | 'unhide' | 'drop';
 
 function getActions({ name, status, index }: IndexRow, serverVersion: string): ItemAction<Action>[] {
-	const drop: ItemAction<Action> = { action: 'drop', label: `Drop Index ${name}`, icon: 'Trash' };
+	const isDisabled = status !== 'ready' && status !== 'failed';
+	const drop: ItemAction<Action> = { action: 'drop', label: `Drop Index ${name}`, icon: 'Trash', isDisabled };
 	if (status === 'failed') return [drop];
 	if (!index || name === '_id_') return [];
 	if (!isVersionAtLeast(serverVersion, '4.4.0')) return [drop];
 	const visibility: ItemAction<Action> = index.extra.hidden
 		? { action: 'unhide', label: `Unhide Index ${name}`, tooltip: 'Unhide Index', icon: 'Visibility' }
 		: { action: 'hide', label: `Hide Index ${name}`, tooltip: 'Hide Index', icon: 'VisibilityOff' };
-	return [visibility, drop];
+	return [{ ...visibility, isDisabled }, drop];
 }
 
 function ActionsCell(row: IndexRow) {
@@ -236,10 +240,10 @@ export function RegularIndexList() {
 		return () => dispatch(stopPolling('regular-indexes'));
 	}, [dispatch]);
 
-	const { indexes, inProgressIndexes, rollingIndexes } = regularIndexes;
+	const { indexes, inProgressIndexes, rollingIndexes, pending } = regularIndexes;
 	const data = useMemo(
 		() =>
-			toIndexRows({ indexes, inProgressIndexes, rollingIndexes }).map(
+			toIndexRows({ indexes, inProgressIndexes, rollingIndexes, pending }).map(
 				(row): ListedIndex => ({
 					...row,
 					renderExpandedContent: () => (
@@ -251,7 +255,7 @@ export function RegularIndexList() {
 				}),
 			),
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
-		[indexes, inProgressIndexes, rollingIndexes, canChange],
+		[indexes, inProgressIndexes, rollingIndexes, pending, canChange],
 	);
 	if (!hasContent(regularIndexes)) return <MissingIndexes subject="indexes" list={regularIndexes} />;
 	return (

@@ -141,7 +141,7 @@ const columnsWithActions: ColumnDef<ListedIndex>[] = [
 export function SearchIndexList() {
 	const dispatch = indexesStore.useDispatch();
 	const searchIndexes = indexesStore.useSelector(state => state.searchIndexes);
-	const { indexes } = searchIndexes;
+	const { indexes, pending } = searchIndexes;
 	const canChange = useCanWrite();
 	useEffect(() => {
 		dispatch(startPolling('search-indexes'));
@@ -152,6 +152,7 @@ export function SearchIndexList() {
 			indexes.map(
 				(index): ListedIndex => ({
 					...index,
+					status: pending.some(({ name }) => name === index.name) ? 'DELETING' : index.status,
 					renderExpandedContent: () => (
 						<div className={detailsStyle}>
 							<Definition {...index} />
@@ -160,7 +161,7 @@ export function SearchIndexList() {
 				}),
 			),
 		// A row is drawn anew only when it is new, and its buttons come and go with the right to change it.
-		[indexes, canChange],
+		[indexes, pending, canChange],
 	);
 	if (!hasContent(searchIndexes)) return <MissingIndexes subject="search indexes" list={searchIndexes} />;
 	if (indexes.length === 0) return <NoSearchIndexes canCreate={canChange} />;
