@@ -14,12 +14,20 @@ export interface FocusTrapSettings {
 /** What had the focus before each trap, by the trap's element. */
 const openers = new WeakMap<Element, HTMLElement | null>();
 
+const isThere = (element: HTMLElement) => element.checkVisibility() && !element.closest('[inert]');
+
 /** The opener, or what had opened the dialog that it leaves the page with. */
 function findRemaining(opener: HTMLElement | null | undefined): HTMLElement | undefined {
-	if (!opener || (opener.isConnected && !opener.closest('[inert]'))) return opener ?? undefined;
+	if (!opener || isThere(opener)) return opener ?? undefined;
 	let around: HTMLElement | null = opener;
 	while (around && !openers.has(around)) around = around.parentElement;
 	return around ? findRemaining(openers.get(around)) : undefined;
+}
+
+/** The tab that is shown, for whoever was led to it with the dialog. */
+function findTab(): HTMLElement | null {
+	const panel = [...document.querySelectorAll<HTMLElement>('[role=tabpanel]')].findLast(isThere);
+	return panel ? document.querySelector(`[role=tab][aria-controls="${CSS.escape(panel.id)}"]`) : null;
 }
 
 /**
@@ -45,7 +53,7 @@ export function useFocusTrap(
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
 			// The outer one of two dialogs gets the focus back even when both have just left the page.
 			fallbackFocus: () => document.querySelector<HTMLElement>(fallbackFocus) ?? document.body,
-			setReturnFocus: () => findRemaining(openers.get(element)) ?? false,
+			setReturnFocus: () => findRemaining(openers.get(element)) ?? findTab() ?? false,
 			onPostActivate: () => {
 				hasStarted = true;
 			},

@@ -114,6 +114,38 @@ test('whoever is quicker than what fades out ends up on the control behind it', 
 	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([[], 'Menu']));
 });
 
+test('leaves the focus on the tab to which it has led', async () => {
+	function Tabs() {
+		const [name, setName] = useState('First');
+		const [isOpen, setIsOpen] = useState(false);
+		const lead = () => {
+			setName('Second');
+			setIsOpen(true);
+		};
+		return (
+			<>
+				{['First', 'Second'].map(tab => (
+					<button key={tab} type="button" role="tab" aria-controls={tab}>
+						{tab}
+					</button>
+				))}
+				<div key={name} role="tabpanel" id={name}>
+					{name === 'First' && (
+						<button type="button" onClick={lead}>
+							Open Dialog
+						</button>
+					)}
+					Content
+				</div>
+				<Modal open={isOpen} setOpen={setIsOpen} aria-label="Dialog" />
+			</>
+		);
+	}
+	await open(<Tabs />);
+	await press('{Escape}');
+	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([[], 'Second']));
+});
+
 test('starts on the asked element of its own, or on the close button when there is nothing else', async () => {
 	const screen = await render(
 		<>
