@@ -58,26 +58,31 @@ export class CSVRowReader {
 		const row: string[] = [];
 		let { at } = this;
 		while (true) {
+			const start = at;
 			let quoted = '';
 			if (text[at] === '"') {
-				const end = this.#findQuotedEnd(at + 1);
+				let end = this.#findQuotedEnd(at + 1);
+				const hasBackslashes = end !== undefined && this.#hasTextAt(end + 1) && text.slice(at, end + 1).includes('\\"');
+				if (hasBackslashes) end = this.#findUnescapedQuote(at + 1);
 				if (end === undefined) return this.#waitForQuote(at);
 				quoted = text.slice(at + 1, end);
-				if (quoted.includes('\n') && this.#hasTextAt(end + 1)) return this.#giveUp(at);
-				if (quoted.includes('"')) quoted = quoted.replaceAll('""', '"');
+				if ((hasBackslashes || quoted.includes('\n')) && this.#hasTextAt(end + 1)) return this.#giveUp(at);
+				if (hasBackslashes) quoted = quoted.replace(/\\(["\\])/g, '$1');
+				else if (quoted.includes('"')) quoted = quoted.replaceAll('""', '"');
 				at = end + 1;
 			}
-			// What follows the closing quote belongs to the cell, too, as in: "7" pipe
 			const lineEnd = this.#findLineEnd(at);
 			if (lineEnd === undefined) return undefined;
-			const cellEnd = this.#findDelimiter(at);
-			if (cellEnd > lineEnd) {
-				row.push(quoted + text.slice(at, this.#skipReturns(at, lineEnd)));
+			const delimiter = this.#findDelimiter(at);
+			const isLast = delimiter > lineEnd;
+			const cellEnd = isLast ? this.#skipReturns(at, lineEnd) : delimiter;
+			// Where text follows the closing quote, as in "7" pipe, the quotes belong to the cell.
+			row.push(at === start || text.slice(at, cellEnd).trim() ? text.slice(start, cellEnd) : quoted);
+			if (isLast) {
 				this.at = lineEnd + 1;
 				return row;
 			}
-			row.push(quoted + text.slice(at, cellEnd));
-			at = cellEnd + 1;
+			at = delimiter + 1;
 		}
 	}
 
@@ -98,6 +103,13 @@ export class CSVRowReader {
 		let end = this.#findQuote(start);
 		while (this.text[end + 1] === '"') end = this.#findQuote(end + 2);
 		return end < this.text.length ? end : undefined;
+	}
+
+	/** Some programs write \" for a quote in a cell, and not "". */
+	#findUnescapedQuote(start: number): number | undefined {
+		const upToQuote = /[^"\\]*(?:\\.[^"\\]*)*"/sy;
+		upToQuote.lastIndex = start;
+		return upToQuote.test(this.text) ? upToQuote.lastIndex - 1 : undefined;
 	}
 
 	/** Behind a cell of several lines it means that the cell ends with the first quote of another one. */

@@ -22,10 +22,11 @@ export async function guessFileType(path: string): Promise<FileFormat | undefine
 }
 
 function guessCSV(text: string, isEnd: boolean): FileFormat | undefined {
-	const [line = '', delimiter] = delimiterLine.exec(text) ?? [];
+	const [line = '', named] = delimiterLine.exec(text) ?? [];
 	const rows = text.slice(line.length);
-	if (readRows(rows, ',', isEnd).length < (isEnd ? 2 : comparedRows)) return;
-	return { fileType: 'csv', delimiter: delimiter ?? guessDelimiter(rows, isEnd) };
+	const delimiter = named ?? guessDelimiter(rows, isEnd);
+	const isEnough = readRows(rows, delimiter, isEnd).length >= (isEnd ? 2 : comparedRows);
+	return isEnough ? { fileType: 'csv', delimiter } : undefined;
 }
 
 function readRows(text: string, delimiter: string, isEnd: boolean): string[][] {

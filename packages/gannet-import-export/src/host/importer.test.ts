@@ -105,6 +105,7 @@ describe('a file is told by its beginning', () => {
 		['name x y\nann 1 2\nbob 3 4', csv(' ')],
 		['Name;Price, EUR;Size\nChair;12,50;3', csv(';')],
 		['sep=;\r\na b,c\r\n1,2', csv(';')],
+		['a;b\n"{\\"c\\":1}";2', csv(';')],
 		['sep=;\na;b\n', undefined],
 		['a,b\n', undefined],
 		['"text"', undefined],
@@ -217,12 +218,12 @@ describe('CSV', () => {
 		importText(text, { format, fieldTypes, headers: ['a', 'b'], ...request }, bulkWrite);
 
 	test('rows become documents, however their lines end', async () => {
-		const text = '\ufeffa,b\r\n\r\n1,"x, ""y""\r\nz"\n2\r\r\n,\r\nno,x\n"3"4,"7" pipe\n5,"é\r"\r\n6,';
+		const text = '\ufeffa,b\r\n\r\n1,"x, ""y""\r\nz"\n2\r\r\n,\r\nno,x\n"34" ,"7" pipe\n5,"é\r"\r\n6,';
 		const { documents, firstErrors, docsProcessed } = await importCSV(text);
 		expect(documents).toEqual([
 			'[["a",1],["b","x, \\"y\\"\\r\\nz"]]',
 			'[["a",2]]',
-			'[["a",34],["b","7 pipe"]]',
+			'[["a",34],["b","\\"7\\" pipe"]]',
 			'[["a",5],["b","é\\r"]]',
 			'[["a",6]]',
 		]);
@@ -238,6 +239,26 @@ describe('CSV', () => {
 		expect(documents.map(document => JSON.parse(document))).toEqual(expected);
 	});
 
+	test('quotes in a cell may stand behind backslashes', async () => {
+		const text = String.raw`a,b
+1,"{\"p\": \"C:\\\", \"q\": 1}"
+2,"C:\"
+3,"{""p"": ""a \""b\"", c""}"
+4,"x\"
+5,"32\""
+"6","y \"z\""`;
+		const { documents, firstErrors } = await importCSV(text);
+		expect(documents.map(document => JSON.parse(document)[1][1])).toEqual([
+			String.raw`{"p": "C:\", "q": 1}`,
+			'C:\\',
+			String.raw`{"p": "a \"b\", c"}`,
+			'x\\',
+			'32"',
+			'y "z"',
+		]);
+		expect(firstErrors).toEqual([]);
+	});
+
 	test('what spreadsheets put before the rows belongs to none of them', async () => {
 		const text = '\ufeffsep=,\r\n\ufeffa,b\r\n1,x\r\n\ufeff"2",y';
 		expect((await importCSV(text)).documents).toEqual(['[["a",1],["b","x"]]', '[["a",2],["b","y"]]']);
@@ -250,7 +271,7 @@ describe('CSV', () => {
 		expect([firstErrors, docsWritten]).toEqual([[{ name: 'Error', message }], 101]);
 		const twice = await importCSV(`a,b\n1,x\n1,"x\n2,"y\nz" \n3,"x\n4,z\n`);
 		expect(twice.firstErrors.map(error => error.message)).toEqual([message, 'A quote has no end [Row 4]']);
-		expect(twice.documents).toEqual(['[["a",1],["b","x"]]', '[["a",2],["b","y\\nz "]]', '[["a",4],["b","z"]]']);
+		expect(twice.documents).toEqual(['[["a",1],["b","x"]]', '[["a",2],["b","y\\nz"]]', '[["a",4],["b","z"]]']);
 
 		const long = `"${'x'.repeat(1_000_000)}"\n`;
 		const texts = (function* () {

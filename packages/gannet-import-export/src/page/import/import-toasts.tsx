@@ -65,7 +65,7 @@ const getRemarks = (
 		documentsWithRoundedNumbers > 0 &&
 			`${countOf(documentsWithRoundedNumbers, 'document')} had numbers with more digits than can be stored, which were rounded.`,
 		mayBeCutOff && !endedEarly && 'The file may have been cut off: its last row is not complete.',
-		hasChanged && 'The file has changed since it was chosen: look whether all of it is there, and of the right types.',
+		hasChanged && 'The file has changed since it was chosen: some of its values may be missing or of a wrong type.',
 	].filter(remark => remark !== false);
 
 export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome>) {
