@@ -1,6 +1,7 @@
 import { css, cx, Description, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
 import { type ComponentPropsWithRef, type ReactNode, useId, useState } from 'react';
 import { Icon } from '../wrappers/icon';
+import { revealedStyle, useReveal } from './use-reveal';
 
 const { blue, gray, white } = palette;
 
@@ -47,6 +48,7 @@ export function Accordion({
 	const { theme } = useDarkModeTheme();
 	const [ownOpen, setOwnOpen] = useState(defaultOpen);
 	const isOpen = open ?? ownOpen;
+	const section = useReveal(isOpen);
 	return (
 		<>
 			<button
@@ -70,7 +72,7 @@ export function Accordion({
 				)}
 			</button>
 			{isOpen && (
-				<section id={regionId} aria-labelledby={id}>
+				<section ref={section} id={regionId} aria-labelledby={id} className={revealedStyle}>
 					{children}
 				</section>
 			)}

@@ -1,7 +1,8 @@
-import { Checkbox, css, Label, spacing } from '@gannet/kit/page';
+import { Checkbox, css, cx, Label, spacing } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { Link } from '../wrappers/links';
 import { FormFieldContainer } from './form-field-container';
+import { revealedStyle, useReveal } from './use-reveal';
 
 const fieldSetStyle = css({ margin: 0, padding: `0 0 0 ${spacing[600]}px`, border: 'none' });
 const linkStyle = css({ marginLeft: spacing[100] });
@@ -29,6 +30,7 @@ export function CollapsibleFieldSet({
 	'data-testid'?: string;
 	children?: ReactNode;
 }) {
+	const fields = useReveal<HTMLFieldSetElement>(toggled);
 	return (
 		<FormFieldContainer data-testid={testId}>
 			<Checkbox
@@ -55,7 +57,11 @@ export function CollapsibleFieldSet({
 					)
 				}
 			/>
-			{toggled && <fieldset className={fieldSetStyle}>{children}</fieldset>}
+			{toggled && (
+				<fieldset ref={fields} className={cx(fieldSetStyle, revealedStyle)}>
+					{children}
+				</fieldset>
+			)}
 		</FormFieldContainer>
 	);
 }

@@ -94,6 +94,30 @@ test('fields show while their check box is checked, which a click on its label c
 	await expect.element(screen.getByRole('link', { name: 'Capped' })).toHaveTextContent('Learn More');
 });
 
+test('what opens below the lower edge scrolls into sight, as far as there is room', async () => {
+	function Form() {
+		const [isCapped, setIsCapped] = useState(false);
+		return (
+			<div style={{ height: 200, overflow: 'auto' }}>
+				<div style={{ height: 160 }} />
+				<CollapsibleFieldSet label="Capped" toggled={isCapped} onToggle={setIsCapped}>
+					<input aria-label="Size" style={{ display: 'block', height: 30 }} />
+				</CollapsibleFieldSet>
+				<Accordion text="More">
+					<p>First</p>
+					<div style={{ height: 400 }} />
+				</Accordion>
+			</div>
+		);
+	}
+	const screen = await render(<Form />);
+	await screen.getByText('Capped').click();
+	await expect.element(screen.getByLabelText('Size')).toBeInViewport({ ratio: 0.9 });
+	await screen.getByRole('button', { name: 'More' }).click();
+	await expect.element(screen.getByText('First')).toBeInViewport({ ratio: 0.9 });
+	await expect.element(screen.getByRole('button', { name: 'More' })).toBeInViewport({ ratio: 0.9 });
+});
+
 test('a select list reports the whole choice, for one and for all', async () => {
 	const onChange = vi.fn();
 	const items = ['a', 'b', 'c'].map(id => ({ id, title: `Item ${id}`, hint: `About ${id}`, selected: id !== 'b' }));
