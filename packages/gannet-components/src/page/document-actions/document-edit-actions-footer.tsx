@@ -34,6 +34,9 @@ const barStyle = css(textScales.body1, {
 	borderBottomLeftRadius: 'inherit',
 	borderBottomRightRadius: 'inherit',
 });
+const noteHeight = 36;
+/** A success that goes by itself lies over the document's end: nothing below moves while the user aims at it. */
+const passingStyle = css({ boxSizing: 'border-box', height: noteHeight, marginTop: -noteHeight });
 const messageStyle = css({ flex: 1, minWidth: 0, overflow: 'auto' });
 const buttonsStyle = css({ flex: 'none', display: 'flex', gap: spacing[200], marginLeft: 'auto' });
 
@@ -137,7 +140,12 @@ export function DocumentEditActionsFooter({
 		edit.updateStatus('Initial');
 	};
 	return (
-		<div ref={bar} data-testid="document-footer" data-status={status} className={cx(barStyle, looks[status][theme])}>
+		<div
+			ref={bar}
+			data-testid="document-footer"
+			data-status={status}
+			className={cx(barStyle, status === 'UpdateSuccess' && passingStyle, looks[status][theme])}
+		>
 			<div id={messageId} role="status" data-testid="document-footer-message" className={messageStyle}>
 				{error?.message ?? messages[status]}
 			</div>
