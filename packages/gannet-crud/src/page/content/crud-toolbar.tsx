@@ -28,7 +28,7 @@ import { Paging } from './paging';
 
 const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
 const controlsStyle = css({ display: 'flex', flexWrap: 'wrap', justifyContent: 'space-between', gap: spacing[200] });
-const groupStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
+const groupStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
 /** The label goes where there is little room: the glyph says enough. */
 const labelStyle = css({
 	[`@container ${WorkspaceContainer.toolbarContainerQueryName} (width < 960px)`]: { display: 'none' },

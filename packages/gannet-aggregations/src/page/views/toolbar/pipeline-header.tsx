@@ -33,8 +33,8 @@ import { SavedPipelinesButton } from './saved-pipelines-button';
 
 const { useDispatch, useSelector, useServices } = aggregationsStore;
 
-const rowStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[200] });
-const summaryStyle = css({ flex: '1 1 0', minWidth: 0, display: 'flex', alignItems: 'center', gap: spacing[200] });
+const rowStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
+const summaryStyle = css({ flex: '1 1 160px', minWidth: 0, display: 'flex', alignItems: 'center', gap: spacing[200] });
 const stripStyle = css({ flex: '0 1 auto', minWidth: 0 });
 
 /** Tells which options are set: hidden ones count, too. */
