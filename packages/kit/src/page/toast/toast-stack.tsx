@@ -2,7 +2,7 @@ import isEqual from 'lodash/isEqual';
 import { type CSSProperties, type SyntheticEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Transition, TransitionGroup } from 'react-transition-group';
 import { keyNames, wrapNativeEvent } from '../foundation/events';
-import { useBackdropClick, useMutationWatch } from '../foundation/listener-hooks';
+import { useBackdropClick, useDomListener, useMutationWatch } from '../foundation/listener-hooks';
 import { useDarkModeTheme } from '../foundation/provider';
 import { useDynamicRefs } from '../foundation/ref-hooks';
 import { cx } from '../foundation/style-instance';
@@ -63,6 +63,10 @@ export function ToastStack({
 	const countButton = useRef<HTMLButtonElement>(null);
 	/** Had the focus before a toast got it. */
 	const cameFrom = useRef<HTMLElement>(null);
+	// Whoever comes backwards, past the page's first control, comes from nowhere for the toast.
+	useDomListener('focusout', ({ target }) => {
+		if (!region?.contains(target as Node)) cameFrom.current = target as HTMLElement;
+	});
 
 	const newestFirst = Array.from(toasts).reverse();
 	const recent = newestFirst.slice(0, maxRecent);
@@ -153,10 +157,7 @@ export function ToastStack({
 				role="status"
 				aria-live="polite"
 				aria-relevant="all"
-				onFocus={({ currentTarget, relatedTarget }) => {
-					if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget as HTMLElement | null;
-					setIsHovered(true);
-				}}
+				onFocus={() => setIsHovered(true)}
 				onBlur={() => setIsHovered(false)}
 				onKeyDown={event => {
 					if (!isExpanded || event.key !== keyNames.Escape) return;

@@ -164,6 +164,20 @@ test('a toast over an open dialog can be dismissed', async () => {
 	await vi.waitFor(() => expect(titles()).toEqual([]));
 });
 
+test('whoever dismisses a toast is where they were before, also when they came past the end of the page', async () => {
+	const { pushToast, screen } = await start();
+	vi.useRealTimers();
+	pushToast({ title: 'Done', timeout: null });
+	const elsewhere = screen.getByText('Elsewhere').element() as HTMLElement;
+	elsewhere.focus();
+	elsewhere.blur();
+	const dismiss = screen.getByRole('button', { name: 'Close Message' });
+	await expect.element(dismiss).toBeVisible();
+	(dismiss.element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await vi.waitFor(() => expect(document.activeElement).toBe(elsewhere));
+});
+
 test('progress is drawn between nothing and all', async () => {
 	const drawnValue = async (progress: number) => {
 		const screen = await render(<InternalToast variant="progress" progress={progress} />);
