@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Modal } from '../modals/modal';
 import { GannetComponentsProvider } from '../provider/provider';
 import { ToastBody } from './toast-body';
 import { closeToast, openToast } from './toasts';
@@ -104,6 +105,34 @@ test('toasts lie above dialogs, are there from the first effect on, and go with 
 	await screen.rerender(null);
 	await render(<GannetComponentsProvider />);
 	expect(titles()).toEqual([]);
+});
+
+test('a toast lies below a dialog that opens later, and is seen again when that has closed', async () => {
+	const draw = (open: boolean) => (
+		<GannetComponentsProvider>
+			<Modal open={open} isEdited={false} setOpen={() => {}}>
+				<h1>Update</h1>
+			</Modal>
+		</GannetComponentsProvider>
+	);
+	const screen = await render(draw(false));
+	openToast('early', { title: 'Early', variant: 'warning' });
+	await expect.element(screen.getByTestId('toast-early')).toBeVisible();
+	const isCovered = () => {
+		const { left, top, width } = screen.getByTestId('pal-toast-region').element().getBoundingClientRect();
+		return document.elementFromPoint(left + width / 2, top + 10)?.closest('[role=status]') === null;
+	};
+	await expect.poll(isCovered).toBe(false);
+	await screen.rerender(draw(true));
+	await expect.poll(isCovered).toBe(true);
+	openToast('early', { title: 'Early', variant: 'progress' });
+	await expect.element(screen.getByTestId('toast-early')).toBeInTheDocument();
+	expect(isCovered()).toBe(true);
+	openToast('late', { title: 'Late', variant: 'warning' });
+	await expect.poll(isCovered).toBe(false);
+	await screen.rerender(draw(false));
+	await expect.poll(() => document.querySelector('[role=dialog]')).toBeNull();
+	expect(isCovered()).toBe(false);
 });
 
 test('toasts move away from what the user types into, and back', async () => {
