@@ -37,7 +37,7 @@ interface LoadedCollectionTabProps extends WorkspaceProps<'Collection'> {
 }
 
 // The tab has a least size: whoever zooms in scrolls it as a whole, instead of having toolbars without documents.
-const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 460, minHeight: 440 });
+const tabStyle = css({ display: 'flex', flexDirection: 'column', height: '100%', minWidth: 460, minHeight: 432 });
 const modalsStyle = css({ position: 'relative', zIndex: 100 });
 
 function LoadedCollectionTab({ metadata, editedView, onSelectSubtab, ...tab }: LoadedCollectionTabProps) {
