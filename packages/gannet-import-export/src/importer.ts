@@ -87,6 +87,8 @@ export interface ImportOutcome extends ImportResult {
 	mayBeCutOff: boolean;
 	/** The file isn't what the user has chosen, or is still being written. */
 	hasChanged: boolean;
+	/** Somebody has dropped the collection meanwhile, and the import has made it anew. */
+	wasDropped: boolean;
 	/** What ended the import before the file did. */
 	error?: Error;
 }

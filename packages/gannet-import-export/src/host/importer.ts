@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises';
-import type { DataServices } from '@gannet/veltodb-data-service/host';
+import { raceWithAbort } from '@gannet/gannet-utils';
+import type { DataServices, HostDataService } from '@gannet/veltodb-data-service/host';
+import { Namespace } from '@gannet/veltodb-ns';
 import isEqual from 'lodash/isEqual';
 import throttle from 'lodash/throttle';
 import { CSVRowTransformer } from '../csv-row-transformer';
@@ -25,6 +27,21 @@ export const createImporter = (dataServices: Pick<DataServices, 'get'>): Importe
 	analyzeCSVFields,
 	importFile: (request, options) => importFile(dataServices, request, options),
 });
+
+/** Answers later whether the collection has been dropped since now, and made anew. No is also said where nobody may look. */
+function watchForDrop({ client }: HostDataService, ns: string, signal: AbortSignal): () => Promise<boolean> {
+	async function readId(): Promise<string | undefined> {
+		const { database, collection } = new Namespace(ns);
+		const [found] = await client.db(database).listCollections({ name: collection }).toArray();
+		return found?.info?.uuid?.toString();
+	}
+	const findId = () => raceWithAbort(readId(), signal).catch(() => undefined);
+	const idAtStart = findId();
+	return async () => {
+		const [before, now] = await Promise.all([idAtStart, findId()]);
+		return before !== undefined && now !== undefined && before !== now;
+	};
+}
 
 /** So many errors are told to the user. The log has all. */
 const firstErrorCount = 5;
@@ -55,7 +72,9 @@ async function importFile(
 	const csvTransformer = new CSVRowTransformer(request);
 	const report = throttle(onProgress, 1000);
 	const run = async <Value>(batches: AsyncIterable<Value[]>, transformer: ValueTransformer<Value>) => {
-		const writer = new ImportWriter(dataServices.get(dataServiceId), ns, stopOnErrors, signal);
+		const dataService = dataServices.get(dataServiceId);
+		const wasDropped = watchForDrop(dataService, ns, signal);
+		const writer = new ImportWriter(dataService, ns, stopOnErrors, signal);
 		const { result, error } = await runImportStream(batches, {
 			transformer,
 			writer,
@@ -64,19 +83,21 @@ async function importFile(
 			onProgress: docsWritten => report({ bytesProcessed: text.bytesRead, docsWritten, errorCount }),
 			onError,
 		});
-		const { rowsWithSurplus, isOnlyLastShort } = csvTransformer;
-		const { documentsWithRepeatedNames, documentsWithRoundedNumbers } = jsonTransformer;
-		const mayBeCutOff = isOnlyLastShort && !text.endsLine;
-		const { mtimeMs } = await stat(fileName).catch(() => ({ mtimeMs: modifiedAt }));
-		const hasChanged = mtimeMs !== modifiedAt;
-		const remarks = {
-			rowsWithSurplus,
-			documentsWithRepeatedNames,
-			documentsWithRoundedNumbers,
-			mayBeCutOff,
-			hasChanged,
+		return {
+			...result,
+			error,
+			errorCount,
+			firstErrors,
+			rowsWithSurplus: csvTransformer.rowsWithSurplus,
+			documentsWithRepeatedNames: jsonTransformer.documentsWithRepeatedNames,
+			documentsWithRoundedNumbers: jsonTransformer.documentsWithRoundedNumbers,
+			mayBeCutOff: csvTransformer.isOnlyLastShort && !text.endsLine,
+			hasChanged: await stat(fileName).then(
+				({ mtimeMs }) => mtimeMs !== modifiedAt,
+				() => false,
+			),
+			wasDropped: !error && (await wasDropped()),
 		};
-		return { ...result, ...remarks, error, errorCount, firstErrors };
 	};
 	try {
 		if (format.fileType === 'json') return await run(readJSONValues(text, !format.isMultiline), jsonTransformer);

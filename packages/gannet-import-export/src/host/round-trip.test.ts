@@ -136,6 +136,28 @@ test('an import outlives broken connections, and tells where no answer says what
 	expect(await importOver(withOption('w=0'))).toMatchObject({ ...unknown, error: undefined });
 });
 
+test('an import tells that its collection was dropped meanwhile, by whomever', async () => {
+	const { importFile } = await open();
+	const fileName = join(folder, 'lines.json');
+	await writeFile(fileName, Array.from({ length: 2500 }, (_, a) => `{"a":${a}}`).join('\n'));
+	const format: FileFormat = { fileType: 'json', isMultiline: true };
+	expect(await importFile(fileName, format)).toMatchObject({ docsWritten: 2500, wasDropped: false });
+	expect(await importFile(fileName, format)).toMatchObject({ docsWritten: 2500, wasDropped: false });
+	let goOn = () => {};
+	const delay = new Promise<void>(resolve => {
+		goOn = resolve;
+	});
+	deployment.disturb('insert', { delay });
+	const arrived = deployment.record();
+	const outcome = importFile(fileName, format);
+	for (const command of ['listCollections', 'insert']) {
+		await expect.poll(() => arrived.some(({ name }) => name === command)).toBe(true);
+	}
+	await deployment.run('examples', { drop: 'copies' });
+	goOn();
+	expect(await outcome).toMatchObject({ docsWritten: 2500, wasDropped: true });
+});
+
 test('the fields of a query are those of its first documents, if they can be asked for', async () => {
 	const { dataServiceId, exporter } = await open();
 	const gather = (ns: string, query: object) =>

@@ -51,6 +51,7 @@ const getRemarks = (
 		documentsWithRoundedNumbers = 0,
 		mayBeCutOff = false,
 		hasChanged = false,
+		wasDropped = false,
 	}: Partial<ImportOutcome>,
 	endedEarly: boolean,
 ): string[] =>
@@ -66,6 +67,7 @@ const getRemarks = (
 			`${countOf(documentsWithRoundedNumbers, 'document')} had numbers with more digits than can be stored, which were rounded.`,
 		mayBeCutOff && !endedEarly && 'The file may have been cut off: its last row is not complete.',
 		hasChanged && 'The file has changed since it was chosen: some of its values may be missing or of a wrong type.',
+		wasDropped && 'The collection was dropped meanwhile: what had been written before is missing.',
 	].filter(remark => remark !== false);
 
 export function showFailure(error: DetailedError, outcome: Partial<ImportOutcome>) {

@@ -32,6 +32,7 @@ const done: ImportOutcome = {
 	documentsWithRoundedNumbers: 0,
 	mayBeCutOff: false,
 	hasChanged: false,
+	wasDropped: false,
 	biggestDocSize: 10,
 	hasUnboundArray: false,
 	aborted: false,
@@ -128,6 +129,7 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 		documentsWithRoundedNumbers: 1,
 		mayBeCutOff: true,
 		hasChanged: true,
+		wasDropped: true,
 	});
 	const { screen } = await openImport(createImporter(csv, { listCSVFields, importFile }));
 	const warning = screen.getByText('"fuel" and "fuel.sys" exclude each other');
@@ -143,6 +145,7 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	await expect.element(toast).toHaveTextContent('1 document had numbers with more digits than can be stored');
 	await expect.element(toast).toHaveTextContent('The file may have been cut off');
 	await expect.element(toast).toHaveTextContent('The file has changed since it was chosen');
+	await expect.element(toast).toHaveTextContent('The collection was dropped meanwhile');
 });
 
 test('the choices for columns that are still there outlive another delimiter, and one column has to be chosen', async () => {
