@@ -3,15 +3,23 @@ import { useKeptFocus } from '../interaction/use-kept-focus';
 import { lateLoaderStyle, SpinLoaderWithLabel } from '../spin-loader/spin-loader';
 import { Button } from '../wrappers/links';
 
-interface LoadingStateProps {
-	/** What is being loaded, as in "Loading databases". */
-	subject: string;
-	/** What is said meanwhile, if not that. */
-	progressText?: string;
+type LoadingStateProps = (
+	| {
+			/** What is being loaded, as in "Loading databases". */
+			subject: string;
+			/** What is said meanwhile, if not that. */
+			progressText?: string;
+	  }
+	| {
+			/** The error says by itself what couldn't be loaded. */
+			subject?: undefined;
+			progressText: string;
+	  }
+) & {
 	/** Why it couldn't be loaded. Nothing while it is on its way. */
 	error?: string | null;
 	onRetry: () => void;
-}
+};
 
 const placeStyle = css({
 	display: 'grid',
@@ -30,7 +38,8 @@ export const LoadingState = ({ subject, progressText, error, onRetry }: LoadingS
 		{error ? (
 			<>
 				<Banner variant="danger">
-					An error occurred while loading {subject}: {error}
+					{subject && `An error occurred while loading ${subject}: `}
+					{error}
 				</Banner>
 				<Button onClick={onRetry}>Try again</Button>
 			</>

@@ -2,9 +2,8 @@ import {
 	Banner,
 	Body,
 	css,
-	ErrorSummary,
 	Link,
-	SpinLoaderWithLabel,
+	LoadingState,
 	spacing,
 	useKeptFocus,
 	WorkspaceContainer,
@@ -20,7 +19,6 @@ import { docs } from './docs';
 import { IncompleteShardingSetup, ShardKeyCorrect, ShardKeyInvalid, ShardKeyMismatch } from './shard-key-views';
 
 const frameStyle = css({ flex: 1, minWidth: 0, height: '100%' });
-const loadingStyle = css({ display: 'grid', placeContent: 'center', height: '100%' });
 const columnStyle = css({
 	display: 'grid',
 	gridTemplateColumns: 'minmax(0, 1fr)',
@@ -32,13 +30,16 @@ const columnStyle = css({
 /** The whole sub-tab. It shows something else at each stage, and the focus stays in it. */
 export function GlobalWrites() {
 	const state = globalWritesStore.useSelector(state => state, { devModeChecks: { identityFunctionCheck: 'never' } });
+	const dispatch = globalWritesStore.useDispatch();
 	const keptFocus = useKeptFocus<HTMLDivElement>();
 	return (
 		<div {...keptFocus} className={frameStyle} data-status={state.status.toLowerCase()}>
-			{state.status === 'NOT_READY' ? (
-				<div className={loadingStyle}>
-					<SpinLoaderWithLabel progressText="Loading …" />
-				</div>
+			{state.status === 'NOT_READY' || state.status === 'LOADING_ERROR' ? (
+				<LoadingState
+					progressText="Loading …"
+					error={state.status === 'LOADING_ERROR' ? state.loadingError : null}
+					onRetry={() => void dispatch(fetchAgain())}
+				/>
 			) : (
 				<WorkspaceContainer>
 					<div className={columnStyle}>{drawStage(state)}</div>
@@ -64,14 +65,7 @@ function drawStage(state: GlobalWritesState): ReactNode {
 			return <ShardKeyMismatch {...state} />;
 		case 'SHARD_KEY_CORRECT':
 			return <ShardKeyCorrect {...state} />;
-		case 'LOADING_ERROR':
-			return <LoadingError error={state.loadingError} />;
 	}
-}
-
-function LoadingError({ error }: { error: string }) {
-	const dispatch = globalWritesStore.useDispatch();
-	return <ErrorSummary errors={error} actionText="Try again" onAction={() => void dispatch(fetchAgain())} />;
 }
 
 const Unsharded = () => (
