@@ -2,10 +2,11 @@ import { Double } from '@gannet/bson';
 import { FakeDataService } from '@gannet/data-service-types';
 import { findInPage, stopFindInPage } from '@gannet/desktop-runtime/page';
 import { globalAppRegistry } from '@gannet/gannet-app-registry';
+import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { setCodemirrorEditorValue } from '@gannet/gannet-editor/page';
-import { QueryBarPlugin } from '@gannet/gannet-query-bar/page';
+import { QueryBarComponent, QueryBarPlugin } from '@gannet/gannet-query-bar/page';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -14,11 +15,19 @@ import { InlineSaveQueryModal } from './bulk/inline-save-query-modal';
 
 beforeEach(() => localStorage.clear());
 
+/** Another sub-tab with the same query bar. */
+const SchemaTab: CollectionTabPlugin = {
+	name: 'Schema',
+	provider: ({ children }) => children,
+	header: () => 'Schema',
+	content: () => <QueryBarComponent source="schema" buttonLabel="Analyze" />,
+};
+
 async function open(dataService: FakeDataService, preferences = {}) {
 	dataService.answers.aggregate ??= async () => [{ count: 100 }];
 	dataService.answers.explainFind ??= async () => ({ queryPlanner: { winningPlan: { stage: 'IXSCAN' } } });
 	const screen = await renderTestWindow({
-		collectionTabs: { queryBar: QueryBarPlugin, tabs: [DocumentsTab] },
+		collectionTabs: { queryBar: QueryBarPlugin, tabs: [DocumentsTab, SchemaTab] },
 		tabs: [{ type: 'Collection', connectionId: 'a', namespace: 'shop.orders' }],
 		dataService,
 		preferences,
@@ -136,15 +145,13 @@ test('where nobody can write nothing is begun, and what is being edited stays', 
 	await expect.element(editor).toHaveValue('27');
 });
 
-test('a query that was applied during a fetch is told to be missing, and a long fetch can be stopped', async () => {
+test('documents of another query are told to be outdated, and a long fetch can be stopped', async () => {
 	const dataService = createDataService();
 	const { screen, find } = await open(dataService);
 	await expect.element(screen.getByTestId('documents-count-display')).toHaveTextContent('1 – 25 of 100');
 	const call = dataService.hold('find');
 	await find('Filter', '{ a: 1 }');
 	await call.called;
-	await find('Filter', '{ b: 1 }');
-	expect(screen.getByTestId('documents-outdated').length).toBe(0);
 	/** What changes all documents of the query waits until they are those on the screen. */
 	const canChangeAll = () =>
 		screen
@@ -152,7 +159,12 @@ test('a query that was applied during a fetch is told to be missing, and a long 
 			.elements()
 			.map(button => button.getAttribute('aria-disabled') !== 'true');
 	expect(canChangeAll()).toEqual([false, false]);
-	call.release();
+	await find('Filter', '{ b: 1 }');
+	await expect.poll(canChangeAll).toEqual([true, true]);
+	await screen.getByRole('tab', { name: 'Schema' }).click();
+	await write(screen.getByRole('textbox', { name: 'Filter' }), '{ c: 1 }');
+	await screen.getByRole('button', { name: 'Analyze' }).click();
+	await screen.getByRole('tab', { name: 'Documents' }).click();
 	await expect.element(screen.getByTestId('documents-outdated')).toBeVisible();
 	expect(canChangeAll()).toEqual([false, false]);
 
@@ -213,6 +225,16 @@ test('the documents are one stop for Tab, and whoever acts on one stays there', 
 	await userEvent.keyboard('{Tab}{ArrowDown}');
 	await expect.element(card(1)).toHaveFocus();
 	await userEvent.keyboard('{Enter}{ArrowDown}{Tab}{Escape}');
+	await expect.element(card(1)).toHaveFocus();
+	// Enter edits the field, ends that, and begins it again.
+	await userEvent.keyboard('{Enter}{ArrowDown}{Enter}');
+	const editor = card(1).getByRole('textbox', { name: 'Value of size' });
+	await expect.element(editor).toHaveFocus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(editor).not.toHaveFocus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(editor).toHaveFocus();
+	await card(1).getByRole('button', { name: 'Cancel' }).click();
 	await expect.element(card(1)).toHaveFocus();
 	await userEvent.tab({ shift: true });
 	expect(document.activeElement?.closest('[data-card]')).toBeNull();

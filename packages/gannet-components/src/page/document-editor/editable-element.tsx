@@ -1,5 +1,5 @@
 import type { Element } from '@gannet/document-model';
-import { type MouseEvent, memo } from 'react';
+import { type KeyboardEvent, type MouseEvent, memo } from 'react';
 import { BSONValue } from '../bson-value/bson-value';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
@@ -82,6 +82,15 @@ export const EditableElement = memo(function EditableElement({
 		element.expand();
 	};
 	const startEditing = (editor: EditorKind) => (editing ? undefined : () => onEditStart?.(id, editor));
+	const valueEditor = value.editable ? 'value' : 'type';
+	/** Enter on the row does what a double click on its value does. */
+	const enter = (event: KeyboardEvent<HTMLElement>) => {
+		const { key, target, currentTarget: row } = event;
+		if (key !== 'Enter' || target !== row || !editable) return;
+		event.preventDefault();
+		if (editing) Array.from(row.querySelectorAll<HTMLElement>('input, textarea')).at(-1)?.focus();
+		else onEditStart?.(id, valueEditor);
+	};
 
 	let rowLook = look.plain;
 	if (element.isRemoved()) rowLook = look.removed;
@@ -89,7 +98,6 @@ export const EditableElement = memo(function EditableElement({
 
 	return (
 		// biome-ignore lint/a11y/noStaticElementInteractions: the caret does the same for the keyboard.
-		// biome-ignore lint/a11y/useKeyWithClickEvents: the caret does the same for the keyboard.
 		<div
 			ref={contextMenu}
 			data-document-element="true"
@@ -101,6 +109,7 @@ export const EditableElement = memo(function EditableElement({
 			className={rowLook}
 			style={{ minWidth: indentation + minFieldWidth, cursor: elements && 'pointer' }}
 			onClick={elements && toggle}
+			onKeyDown={enter}
 		>
 			{editable && (
 				<div className={actionColumnStyle}>
@@ -196,7 +205,7 @@ export const EditableElement = memo(function EditableElement({
 					// biome-ignore lint/a11y/noStaticElementInteractions: documents have a button to edit them as well.
 					<div
 						data-testid={value.editable || (editable && !editing) ? 'ferrule-document-clickable-value' : undefined}
-						onDoubleClick={startEditing(value.editable ? 'value' : 'type')}
+						onDoubleClick={startEditing(valueEditor)}
 					>
 						<BSONValue type={type.value} value={value.originalValue} />
 						{editing && value.isTooLong && (
