@@ -13,6 +13,8 @@ import { workspaceId } from './workspace-id';
 const frameStyle = css({ position: 'relative', flex: 1, minWidth: 0 });
 const workspaceStyle = css({ height: '100%' });
 const scrollerStyle = css({ height: '100%', overflowY: 'auto' });
+/** Room for one stage */
+const minBodyHeight = 300;
 const bannerStyle = css({ margin: `0 ${spacing[400]}px ${spacing[400]}px` });
 
 /** The whole sub-tab. */
@@ -32,7 +34,7 @@ export function Aggregations() {
 		<div className={frameStyle} data-testid="aggregations">
 			<ResultsStatus />
 			{isPanelOpen && <SettingsPanel />}
-			<WorkspaceContainer toolbar={toolbar}>
+			<WorkspaceContainer toolbar={toolbar} minBodyHeight={minBodyHeight}>
 				{topRef => (
 					<div id={workspaceId} className={workspaceStyle}>
 						{workspace === 'builder' && mode === 'builder-ui' ? (

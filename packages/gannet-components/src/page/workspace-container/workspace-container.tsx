@@ -12,6 +12,8 @@ export interface WorkspaceContainerProps extends Omit<ComponentPropsWithRef<'div
 	scrollableContainerRef?: Ref<HTMLDivElement>;
 	/** False when the content starts scrolled down. */
 	initialTopInView?: boolean;
+	/** Pixels. Where a high toolbar leaves less than this, both scroll together. */
+	minBodyHeight?: number;
 	/** A function puts the mark of the content's top itself, for example into a list that scrolls on its own. */
 	children?: ReactNode | ((topRef: Ref<HTMLDivElement>) => ReactNode);
 }
@@ -28,9 +30,7 @@ const containerColors = {
 	dark: css({ backgroundColor: black, color: white }),
 };
 const toolbarStyle = css({ flex: 'none', containerName: toolbarContainerName, containerType: 'inline-size' });
-/** Where a high toolbar leaves less than this, both scroll together. */
-const leastBodyHeight = 160;
-const bodyStyle = css({ position: 'relative', zIndex: 0, flex: '1 1 auto', minHeight: leastBodyHeight });
+const bodyStyle = css({ position: 'relative', zIndex: 0, flex: '1 1 auto' });
 const scrollerStyle = css({ position: 'relative', zIndex: 0, width: '100%', height: '100%', overflow: 'auto' });
 
 const shadowStyle = css({
@@ -64,6 +64,7 @@ export function WorkspaceContainer({
 	toolbarRef,
 	scrollableContainerRef,
 	initialTopInView = true,
+	minBodyHeight = 160,
 	children,
 	className,
 	...rest
@@ -86,7 +87,7 @@ export function WorkspaceContainer({
 					{typeof toolbar === 'function' ? toolbar() : toolbar}
 				</div>
 			)}
-			<div className={bodyStyle}>
+			<div className={bodyStyle} style={{ minHeight: minBodyHeight }}>
 				<div className={cx(shadowStyle, shadowColors[theme], !isTopInView && shownStyle)} />
 				<div ref={scrollableContainerRef} className={scrollerStyle}>
 					{typeof children === 'function' ? (

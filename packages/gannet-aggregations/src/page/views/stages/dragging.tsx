@@ -15,7 +15,14 @@ export const getDragListeners = ({ listeners }: Sortable) => ({
 	},
 });
 
-const handleStyle = css({ flex: 'none', borderRadius: 4, outline: 'none', fontWeight: 'bold', cursor: 'grab' });
+const handleStyle = css({
+	flex: 'none',
+	maxWidth: '100%',
+	borderRadius: 4,
+	outline: 'none',
+	fontWeight: 'bold',
+	cursor: 'grab',
+});
 
 /** What the keyboard moves the card by: it begins and ends with the space bar. */
 export function DragHandle({ sortable, children }: { sortable: Sortable; children: ReactNode }) {

@@ -11,7 +11,8 @@ const rowStyle = css({ position: 'relative', display: 'flex', height: '100%' });
 const columnStyle = css({
 	flex: 1,
 	boxSizing: 'border-box',
-	minWidth: 0,
+	// A stage needs that much beside the wizard.
+	minWidth: 360,
 	padding: `0 ${spacing[400]}px ${spacing[400]}px`,
 	overflowY: 'auto',
 });

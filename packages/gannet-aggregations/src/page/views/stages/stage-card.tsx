@@ -23,7 +23,7 @@ const bodyStyle = css({
 	overflow: 'hidden',
 });
 /** A narrow card takes the room that the preview needs from the editor. */
-const wideStyle = css({ flex: 1, minWidth: 128 });
+const wideStyle = css({ flex: 1, minWidth: 108 });
 const editorColumnStyle = css({ flexShrink: 1, paddingRight: spacing[100] });
 const disabledStyle = css({ opacity: 0.6 });
 
@@ -64,7 +64,7 @@ export function StageCard({ card, position, sortable }: StageCardProps) {
 						<>
 							<ResizableColumn
 								initialWidth={388}
-								minWidth={260}
+								minWidth={200}
 								maxWidth="92%"
 								title="Width of the editor"
 								className={editorColumnStyle}

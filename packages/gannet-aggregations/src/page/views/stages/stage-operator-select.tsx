@@ -16,7 +16,7 @@ import { memo } from 'react';
 import { isOutputStage, isSkyloftOnlyStage } from '../../pipeline/stage-table';
 import { aggregationsStore } from '../../state/store';
 
-const selectStyle = css({ flex: 'none', width: 240 });
+const selectStyle = css({ flex: '0 1 240px', minWidth: 90 });
 
 interface StageOperatorSelectProps {
 	value: string;

@@ -45,7 +45,7 @@ export function AggregationSidePanel() {
 	return (
 		<ResizableColumn
 			initialWidth="25%"
-			minWidth="15%"
+			minWidth={220}
 			maxWidth="50%"
 			edge="LEFT"
 			title="Width of the wizard"
