@@ -55,13 +55,17 @@ export function ExportConnectionsDialog({ trackingProps, onClose }: TransferDial
 			onCancel={close}
 			data-testid="connection-export-modal"
 		>
-			<SelectList
-				className={listStyle}
-				label={{ name: 'Connection Name', displayLabelKey: 'name' }}
-				items={connectionList}
-				disabled={inProgress}
-				onChange={items => setUnselected(new Set(items.filter(({ selected }) => !selected).map(({ id }) => id)))}
-			/>
+			{connectionList.length === 0 ? (
+				<Banner>No connection has been saved yet.</Banner>
+			) : (
+				<SelectList
+					className={listStyle}
+					label={{ name: 'Connection Name', displayLabelKey: 'name' }}
+					items={connectionList}
+					disabled={inProgress}
+					onChange={items => setUnselected(new Set(items.filter(({ selected }) => !selected).map(({ id }) => id)))}
+				/>
+			)}
 			<ConnectionsFilePicker
 				label="Target File"
 				mode="save"

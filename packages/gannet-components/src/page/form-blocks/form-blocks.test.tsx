@@ -132,6 +132,9 @@ test('a select list reports the whole choice, for one and for all', async () => 
 	expect(chosen()).toEqual([false, false, true]);
 	await expect.element(screen.getByRole('checkbox', { name: 'About c' })).toBeChecked();
 
+	await screen.rerender(<SelectList items={items.slice(3)} label={label} onChange={onChange} />);
+	await expect.element(all).not.toBeChecked();
+
 	const many = Array.from({ length: 3000 }, (_, index) => ({ ...items[0], id: `${index}`, title: `Item ${index}` }));
 	await screen.rerender(<SelectList items={many} label={label} onChange={onChange} />);
 	await expect.element(screen.getByText('Item 1', { exact: true })).toBeVisible();

@@ -46,7 +46,7 @@ export function SelectList<Item extends SelectItem>({
 	className?: string;
 }) {
 	const { theme } = useDarkModeTheme();
-	const isAll = items.every(item => item.selected);
+	const isAll = items.length > 0 && items.every(item => item.selected);
 	const isNone = !items.some(item => item.selected);
 	const renderItem = (item: Item, index: number) => (
 		<div
