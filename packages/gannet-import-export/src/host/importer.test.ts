@@ -393,6 +393,7 @@ describe('a column', () => {
 		['dayFirst', ['02/01/27', '13/01/27'], []],
 		[undefined, ['2027/01/31', '2027-1-31', '20270131', '2027/02/31'], ['01-31', '01-31', '01-31']],
 		[undefined, ['Jan 31, 2027', '31-Jan-27', 'Sunday, 31 January 2027', 'Feb 30, 2027'], ['01-31', '01-31', '01-31']],
+		[undefined, ['January 2027', '2027 Feb 3'], ['01-01', '02-03']],
 		[undefined, ['Jan-27', 'Room 12', '01/01', '2027-01-05 x'], []],
 	])('of dates is in the order %s: %j', async (order, dates, days) => {
 		const values = days.map(day => ({ $date: `2027-${day}T00:00:00Z` }));
