@@ -44,6 +44,8 @@ function useSettingsTabs(): SettingsTab[] {
 	];
 }
 
+const lowWindow = '@media (max-height: 590px)';
+const narrowWindow = '@media (max-width: 700px)';
 const dialogStyle = css({ width: 900, maxWidth: '100%' });
 const columnsStyle = css({
 	display: 'grid',
@@ -52,14 +54,16 @@ const columnsStyle = css({
 	alignItems: 'start',
 	height: 'calc(100vh - 340px)',
 	minHeight: 260,
-	// Enlarged, or in a small window, the tabs stand above the content and everything scrolls together.
-	'@media (max-width: 700px), (max-height: 590px)': { display: 'block', height: 'auto' },
+	// In a low window everything scrolls together, in a narrow one the tabs stand above the content.
+	[lowWindow]: { height: 'auto' },
+	[narrowWindow]: { display: 'block', height: 'auto' },
 });
 const panelStyle = css({
 	height: '100%',
 	overflow: 'auto',
 	padding: `${spacing[100]}px ${spacing[200]}px`,
-	'@media (max-width: 700px), (max-height: 590px)': { height: 'auto', overflow: 'visible' },
+	[lowWindow]: { height: 'auto', overflow: 'visible' },
+	[narrowWindow]: { height: 'auto', overflow: 'visible' },
 });
 
 export function SettingsModal() {
@@ -110,7 +114,13 @@ export function SettingsModal() {
 	);
 }
 
-const listStyle = css({ display: 'grid', gap: spacing[50] });
+const listStyle = css({
+	display: 'grid',
+	gap: spacing[50],
+	// Leads to another tab also from the end of a long one.
+	[lowWindow]: { position: 'sticky', top: 0 },
+	[narrowWindow]: { position: 'static', display: 'flex', flexWrap: 'wrap' },
+});
 const tabStyle = css({
 	padding: `${spacing[200]}px ${spacing[300]}px`,
 	border: 'none',
@@ -133,9 +143,13 @@ const selectedColors = {
 	dark: css({ fontWeight: 'bold', '&, &:hover': { color: palette.white, backgroundColor: palette.green.dark3 } }),
 };
 
-const steps: Record<string, (index: number, count: number) => number> = {
-	ArrowDown: (index, count) => (index + 1) % count,
-	ArrowUp: (index, count) => (index + count - 1) % count,
+const next = (index: number, count: number) => (index + 1) % count;
+const previous = (index: number, count: number) => (index + count - 1) % count;
+const steps: Record<string, typeof next> = {
+	ArrowDown: next,
+	ArrowRight: next,
+	ArrowUp: previous,
+	ArrowLeft: previous,
 	Home: () => 0,
 	End: (_index, count) => count - 1,
 };
