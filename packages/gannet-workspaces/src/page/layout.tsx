@@ -52,7 +52,13 @@ const themes = {
 	dark: css({ backgroundColor: palette.black, color: palette.white }),
 };
 /** Whatever lies on top of something else in the tabs lies below the open sidebar. */
-const workspaceStyle = css({ gridColumn: 2, minHeight: 0, overflow: 'hidden', isolation: 'isolate' });
+const workspaceStyle = css({
+	gridColumn: 2,
+	minHeight: 0,
+	overflow: 'hidden',
+	isolation: 'isolate',
+	'--drawer-room': `${leastContentWidth}px`,
+});
 
 const upTo = (width: number) => `@media (max-width: ${width - 1}px)`;
 const whenNarrow = upTo(leastContentWidth + defaultSidebarWidth);

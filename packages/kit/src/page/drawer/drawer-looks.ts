@@ -169,7 +169,8 @@ export const contentStyle = css({ gridArea: 'content', height: 'inherit', minWid
 const columns = (drawer: string) => ({ gridTemplateColumns: `${toolbarWidth}px ${drawer}` });
 const grow = (width: string) => keyframes({ from: columns('1px'), to: columns(width) });
 const shrink = (width: string) => keyframes({ from: columns(width), to: columns('0px') });
-const tabletWidth = `calc(100vw - ${2 * toolbarWidth}px)`;
+/** Who shows the layout in a part of the window only sets `--drawer-room` to the width of that. */
+const tabletWidth = `calc(var(--drawer-room, 100vw) - ${2 * toolbarWidth}px)`;
 const keepRoom = keyframes({ '0%, 99%': { paddingLeft: shadowRoom }, '100%': { paddingLeft: 0 } });
 
 export const wrapperStyle = css({
