@@ -32,7 +32,7 @@ export function TextBuilder() {
 			<KeylineCard className={cardStyle}>
 				{autoPreview ? (
 					<>
-						<ResizableColumn initialWidth="50%" minWidth={300} maxWidth="70%" title="Width of the editor">
+						<ResizableColumn initialWidth="50%" minWidth={220} maxWidth="70%" title="Width of the editor">
 							<PipelineTextEditor />
 						</ResizableColumn>
 						<PipelinePreview />
