@@ -1,7 +1,7 @@
 import { css, cx, Description, palette, spacing, useDarkModeTheme } from '@gannet/kit/page';
 import { type ComponentPropsWithRef, type ReactNode, useId, useState } from 'react';
 import { Icon } from '../wrappers/icon';
-import { revealedStyle, useReveal } from './use-reveal';
+import { useReveal } from './use-reveal';
 
 const { blue, gray, white } = palette;
 
@@ -72,7 +72,7 @@ export function Accordion({
 				)}
 			</button>
 			{isOpen && (
-				<section ref={section} id={regionId} aria-labelledby={id} className={revealedStyle}>
+				<section ref={section} id={regionId} aria-labelledby={id}>
 					{children}
 				</section>
 			)}

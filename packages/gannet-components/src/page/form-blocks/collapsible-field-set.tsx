@@ -1,8 +1,8 @@
-import { Checkbox, css, cx, Label, spacing } from '@gannet/kit/page';
+import { Checkbox, css, Label, spacing } from '@gannet/kit/page';
 import type { ReactNode } from 'react';
 import { Link } from '../wrappers/links';
 import { FormFieldContainer } from './form-field-container';
-import { revealedStyle, useReveal } from './use-reveal';
+import { useReveal } from './use-reveal';
 
 const fieldSetStyle = css({ margin: 0, padding: `0 0 0 ${spacing[600]}px`, border: 'none' });
 const linkStyle = css({ marginLeft: spacing[100] });
@@ -58,7 +58,7 @@ export function CollapsibleFieldSet({
 				}
 			/>
 			{toggled && (
-				<fieldset ref={fields} className={cx(fieldSetStyle, revealedStyle)}>
+				<fieldset ref={fields} className={fieldSetStyle}>
 					{children}
 				</fieldset>
 			)}
