@@ -47,6 +47,7 @@ export function DropdownMenuButton<Action extends string>({
 			setOpen={setIsOpen}
 			justify="start"
 			renderMode={renderMode}
+			maxHeight={Number.POSITIVE_INFINITY}
 			trigger={
 				<Button
 					rightGlyph={<Icon glyph="CaretDown" />}

@@ -84,6 +84,7 @@ export function ItemActionMenu<Action extends string>({
 				setOpen={setIsOpen}
 				renderMode={renderMode}
 				className={menuClassName}
+				maxHeight={Number.POSITIVE_INFINITY}
 				trigger={
 					<ActionButton
 						{...looks}

@@ -55,6 +55,13 @@ test('an open menu keeps the controls on the screen, a row around them hears no 
 	expect(onRowClick).not.toHaveBeenCalled();
 });
 
+test('a long menu is shown whole where the window has room for it', async () => {
+	const many = Array.from({ length: 10 }, (_, index) => ({ action: `${index}`, label: `Action ${index}` }));
+	const screen = await render(<ItemActionControls actions={many} onAction={vi.fn()} />);
+	await screen.getByRole('button', { name: 'Show actions' }).click();
+	await expect.element(page.getByRole('menuitem', { name: 'Action 9' })).toBeInViewport({ ratio: 1 });
+});
+
 test('an action can be drawn by a component of its own, and explained by a tooltip', async () => {
 	const Connect = ({ label, action, onClick }: ExpandedActionProps) => (
 		<>
