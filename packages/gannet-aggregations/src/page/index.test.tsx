@@ -158,6 +158,10 @@ test('a pipeline is written and run by keys, and what comes of it is told', asyn
 	await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
 	await expect.element(dialog.getByText('Stage 1: select')).toBeVisible();
 	await expect.element(screen.getByRole('textbox', { name: 'Body of stage 2' })).toHaveTextContent('{ a: 1 }');
+	// Whoever chooses the operator types on at once.
+	await expect.element(dialog.getByRole('combobox').getByRole('textbox')).toHaveFocus();
+	await userEvent.keyboard('$limit{Enter}57');
+	await expect.element(dialog.getByRole('textbox', { name: 'Body of stage 1' })).toHaveTextContent(/57$/);
 });
 
 test('stages are moved, added and deleted by the keyboard, and the focus stays with them', async () => {
@@ -240,6 +244,7 @@ test.each(['light', 'dark'] as const)('every part of the tab is accessible in th
 	await expect.element(screen.getByTestId('wizard-card').nth(useCases.length - 1)).toBeInTheDocument();
 	await expectAccessible('wizard');
 	await press('Hide Stage Wizard');
+	await expect.element(screen.getByRole('button', { name: 'Toggle Stage Wizard' })).toHaveFocus();
 
 	await press('Open stage in focus mode');
 	await expect.element(screen.getByTestId('focus-mode-toolbar')).toBeVisible();

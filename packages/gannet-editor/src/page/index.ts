@@ -12,7 +12,7 @@ export { createStageAutocompleter } from './completion/stage-completer';
 export { createValidationAutocompleter } from './completion/validation-completer';
 export type { CustomEditorAction } from './editor/action-button';
 export { getCodemirrorEditorValue, setCodemirrorEditorValue } from './editor/automation';
-export type { EditorHandle } from './editor/editor-handle';
+export { type EditorHandle, goOnInEditor } from './editor/editor-handle';
 export { CodemirrorInlineEditor } from './editor/inline-editor';
 export type { EditorLanguage } from './editor/languages';
 export { CodemirrorMultilineEditor } from './editor/multiline-editor';

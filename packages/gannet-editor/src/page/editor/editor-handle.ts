@@ -2,6 +2,7 @@ import { startCompletion } from '@codemirror/autocomplete';
 import { cursorDocEnd } from '@codemirror/commands';
 import { unfoldAll } from '@codemirror/language';
 import type { EditorView } from '@codemirror/view';
+import type { RefObject } from 'react';
 import { applySnippet, copyAll, format, openBraces } from './commands';
 import { foldAll } from './fold-all';
 import { textOf } from './whole-text';
@@ -59,3 +60,11 @@ export function createEditorHandle(getEditor: () => EditorView | null, onCopy?: 
 		},
 	};
 }
+
+/** Goes on in an editor, with a template where there is one: whoever has made a choice may type on at once. */
+export const goOnInEditor = (editor: RefObject<EditorHandle | null>, template?: string): void =>
+	queueMicrotask(() => {
+		// What the choice changes is drawn by now, and no key has come since.
+		editor.current?.focus();
+		if (template) editor.current?.applySnippet(template);
+	});

@@ -10,7 +10,6 @@ import {
 	Option,
 	RadioBox,
 	RadioBoxGroup,
-	rafraf,
 	Select,
 	spacing,
 	TextInput,
@@ -21,6 +20,7 @@ import {
 	createSearchIndexAutocompleter,
 	type EditorAnnotation,
 	type EditorHandle,
+	goOnInEditor,
 } from '@gannet/gannet-editor/page';
 import { useAutocompleteFields } from '@gannet/gannet-field-store/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
@@ -141,11 +141,7 @@ function SearchIndexDialog({
 	const completer = useMemo(() => createSearchIndexAutocompleter({ fields }), [fields]);
 
 	const editor = useRef<EditorHandle>(null);
-	const applySnippet = (snippet: string) =>
-		rafraf(() => {
-			editor.current?.focus();
-			editor.current?.applySnippet(snippet);
-		});
+	const applySnippet = (snippet: string) => goOnInEditor(editor, snippet);
 	const submit = () => {
 		if ('definition' in read) onSubmit({ name, definition: read.definition, ...(hasVectorSearch && { type }) });
 	};

@@ -9,13 +9,12 @@ import {
 	Link,
 	LoadingState,
 	RulesIcon,
-	rafraf,
 	spacing,
 	useKeptFocus,
 	WarningSummary,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
-import type { EditorHandle } from '@gannet/gannet-editor/page';
+import { type EditorHandle, goOnInEditor } from '@gannet/gannet-editor/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { FieldLimitBanner } from '@gannet/gannet-schema/page';
 import { useEffect, useRef } from 'react';
@@ -88,7 +87,7 @@ function Content() {
 			</>
 		);
 	}
-	if (!isGenerating) return <ZeroState onAdd={() => rafraf(() => editor.current?.focus())} />;
+	if (!isGenerating) return <ZeroState onAdd={() => goOnInEditor(editor)} />;
 	return (
 		<CancelLoader
 			className={centredStyle}

@@ -1,5 +1,5 @@
 import { css, cx, HorizontalRule, Link, Modal, rafraf, spacing } from '@gannet/gannet-components/page';
-import type { EditorHandle } from '@gannet/gannet-editor/page';
+import { type EditorHandle, goOnInEditor } from '@gannet/gannet-editor/page';
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { getStageDocsLink, stagesDocsLink } from '../../pipeline/stage-docs';
 import { isStageItem, type StageItem } from '../../state/cards';
@@ -115,13 +115,7 @@ function FocusedEditor({ card }: { card: StageItem }) {
 		[],
 	);
 	const changeOperator = useCallback(
-		(operator: string) => {
-			const template = dispatch(changeStageOperator(id, operator));
-			rafraf(() => {
-				editor.current?.focus();
-				if (template) editor.current?.applySnippet(template);
-			});
-		},
+		(operator: string) => goOnInEditor(editor, dispatch(changeStageOperator(id, operator))),
 		[dispatch, id],
 	);
 	const commands = useMemo(() => {

@@ -1,5 +1,5 @@
-import { css, cx, KeylineCard, palette, rafraf, spacing, useIsNear } from '@gannet/gannet-components/page';
-import type { EditorHandle } from '@gannet/gannet-editor/page';
+import { css, cx, KeylineCard, palette, spacing, useIsNear } from '@gannet/gannet-components/page';
+import { type EditorHandle, goOnInEditor } from '@gannet/gannet-editor/page';
 import { useCallback, useRef } from 'react';
 import type { ListPosition, StageItem } from '../../state/cards';
 import { aggregationsStore } from '../../state/store';
@@ -40,12 +40,7 @@ export function StageCard({ card, position, sortable }: StageCardProps) {
 	const editorId = `aggregations-stage-editor-${position}`;
 	const editor = useRef<EditorHandle>(null);
 	const commands = useRunKey();
-	const startEditing = useCallback((template?: string) => {
-		rafraf(() => {
-			editor.current?.focus();
-			if (template) editor.current?.applySnippet(template);
-		});
-	}, []);
+	const startEditing = useCallback((template?: string) => goOnInEditor(editor, template), []);
 	// Previews are drawn near the window only: a long pipeline has a thousand documents. Editors stay: they know what
 	// can be undone.
 	const [body, isNear] = useIsNear<HTMLDivElement>();

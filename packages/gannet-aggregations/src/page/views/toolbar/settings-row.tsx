@@ -10,10 +10,11 @@ import {
 	SegmentedControlOption,
 	spacing,
 	Toggle,
+	useFocusOnChange,
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
-import { useId } from 'react';
+import { useId, useRef } from 'react';
 import { toggleAutoPreview } from '../../state/options';
 import { changePipelineMode, hasSyntaxErrors, type PipelineMode } from '../../state/pipeline-mode';
 import { exportToLanguage } from '../../state/results';
@@ -45,6 +46,8 @@ export function SettingsRow() {
 	const isSidePanelOpen = useSelector(state => state.isSidePanelOpen);
 	const canSave = usePipelineStorage() !== undefined;
 	const previewId = useId();
+	const wizardButton = useRef<HTMLButtonElement>(null);
+	useFocusOnChange(isSidePanelOpen, () => wizardButton.current?.focus());
 	return (
 		<div className={rowStyle}>
 			<div className={cx(groupStyle, firstGroupStyle)}>
@@ -107,6 +110,7 @@ export function SettingsRow() {
 					</SegmentedControlOption>
 				</SegmentedControl>
 				<Button
+					ref={wizardButton}
 					size="xsmall"
 					title="Toggle Stage Wizard"
 					aria-label="Toggle Stage Wizard"
