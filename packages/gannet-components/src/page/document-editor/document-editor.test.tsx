@@ -82,6 +82,20 @@ test('values of each type are edited, and reverted', async () => {
 	}
 });
 
+test('a click beside a value leads into its editor', async () => {
+	await edit(new DocumentModel({ name: 'Ann', age: 7 }));
+	for (const [name, typed] of [
+		['name', 'Annx'],
+		['age', '7x'],
+	] as const) {
+		const value = row(name).getByTestId('ferrule-document-element-value');
+		const { width, height } = value.element().getBoundingClientRect();
+		await value.dblClick({ position: { x: width - 5, y: height / 2 } });
+		await userEvent.keyboard('x');
+		await expect.element(editorOf(name)).toHaveValue(typed);
+	}
+});
+
 test('what is typed becomes a value of its type also when the editor just disappears', async () => {
 	const model = new DocumentModel({ at: new Date(0) });
 	const screen = await edit(model);

@@ -48,6 +48,15 @@ function makeRoom({ parent }: Element) {
 		parent.setMaxVisibleElementsCount(parent.maxVisibleElementsCount + 1);
 }
 
+/** The blank beside a value belongs to its editor. A double click there would select the text, but what is typed then went nowhere. */
+function focusEditor(event: MouseEvent<HTMLElement>) {
+	const editor = event.currentTarget.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
+	if (event.button !== 0 || !editor || event.target === editor) return;
+	event.preventDefault();
+	if (editor !== document.activeElement) editor.focus();
+	editor.setSelectionRange(editor.value.length, editor.value.length);
+}
+
 /** A field or an item as a row. It is drawn again when its own element changes, not with the document. */
 export const EditableElement = memo(function EditableElement({
 	value: element,
@@ -188,7 +197,8 @@ export const EditableElement = memo(function EditableElement({
 					<Icon glyph="Key" size="small" />
 				</span>
 			)}
-			<div data-testid="ferrule-document-element-value" className={valueStyle}>
+			{/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard leads to the editor itself */}
+			<div data-testid="ferrule-document-element-value" className={valueStyle} onMouseDown={focusEditor}>
 				{value.editable && editing && !isGoing ? (
 					<ValueEditor
 						id={id}
