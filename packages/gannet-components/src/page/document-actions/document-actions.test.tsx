@@ -71,10 +71,14 @@ test('the footer follows a change from the first letter to its end', async () =>
 	document.onUpdateSuccess({ a: 5 });
 	await update({ editing: false });
 	expect(message()).toBe('Document updated.');
+	const height = () => page.getByRole('group').element().clientHeight;
+	const withNotice = height();
 	vi.advanceTimersByTime(1999);
 	expect(footer.getByRole('button').elements()).toEqual([]);
 	vi.advanceTimersByTime(1);
 	await vi.waitFor(() => expect(footer.elements()).toEqual([]));
+	// Or the button of the next document would move away from under the pointer.
+	expect(height()).toBe(withNotice);
 });
 
 test('Ctrl+Enter updates from anywhere in the card, but overwrites nothing that others have written', async () => {
