@@ -82,6 +82,23 @@ test('a start that fails says why', async () => {
 	expect(await program.ended).toBe(1);
 });
 
+test('damaged settings are told before the first window, and kept', async () => {
+	const folder = join(home, 'damaged', '.config', name, 'AppPreferences');
+	mkdirSync(folder, { recursive: true });
+	writeFileSync(join(folder, 'General.json'), '{"readOnly": true, "th');
+	const program = await start({ home: join(home, 'damaged'), isFirstStart: true });
+	const box = (await program.getWindow()).getByRole('alertdialog');
+	await box.getByText('The file with your settings was damaged').waitFor();
+	await box
+		.getByRole('button', { name: 'OK' })
+		.click()
+		.catch(() => {});
+	await expect.poll(async () => (await program.getWindows()).length).toBe(1);
+	await (await program.getWindow()).getByRole('dialog', { name: 'Welcome to Gannet' }).waitFor();
+	const [kept = ''] = readdirSync(folder).filter(file => file.endsWith('.damaged'));
+	expect(readFileSync(join(folder, kept), 'utf8')).toBe('{"readOnly": true, "th');
+});
+
 test('text is found in the window', async () => {
 	const window = await (await start()).getWindow();
 	await window.getByRole('tab', { name: 'Welcome' }).waitFor();

@@ -52,6 +52,8 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 	/** Empty until the application has started */
 	preferences = createPreferencesAccess(() => undefined);
 	httpClient?: HttpClient;
+	/** What the user has to know of settings that couldn't be read. */
+	lostSettings?: string;
 	#safeStorage?: SafeStorage;
 	readonly #exitHandlers: (() => Promise<unknown>)[] = [];
 
@@ -66,7 +68,12 @@ export class GannetApplication extends Emitter<ApplicationEvents> {
 		// The system may have a question for the user. Whatever needs the answer waits for it, but the window doesn't.
 		await Promise.race([safeStorage.asked, setTimeout(longestSilenceMS, undefined, { ref: false })]);
 		this.#safeStorage = safeStorage;
-		({ preferences: this.preferences } = await setupPreferencesAndUser(globalPreferences, safeStorage));
+		const { preferences, damagedFile } = await setupPreferencesAndUser(globalPreferences, safeStorage);
+		this.preferences = preferences;
+		if (damagedFile) {
+			this.lostSettings = `The file with your settings was damaged, so they are back at their defaults. Gannet keeps it as ${damagedFile}.`;
+			console.error(this.lostSettings);
+		}
 		await setupLogging(this);
 		this.addExitHandler(finishWrites);
 		setupProxySupport(this);

@@ -50,6 +50,8 @@ export async function start(runtime: DesktopRuntime) {
 	handleUnexpectedErrors(runtime);
 	try {
 		const storage = await application.init(globalPreferences);
+		const { lostSettings } = application;
+		if (lostSettings) await runtime.showMessageBox({ type: 'warning', message: lostSettings });
 		application.open(globalPreferences, storage);
 	} catch (error) {
 		process.exitCode = 1;

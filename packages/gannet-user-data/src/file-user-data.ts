@@ -18,11 +18,21 @@ export interface FileBackend {
 	/** Replaces the whole file, or fails and leaves it as it was. */
 	write(folder: string, file: string, text: string): Promise<void>;
 	remove(folder: string, file: string): Promise<void>;
+	/** Gives a file a name beside its own under which nothing reads it, and its path then. */
+	setAside(folder: string, file: string): Promise<string>;
+	/** The path of a folder, for the user. */
+	locate(folder: string): Promise<string>;
 }
 export const fileBackendName = serviceName<FileBackend>('FileBackend');
 
 /** The code of the error for a file that would lie outside of its folder. */
 export const invalidPathCode = 'ERR_INVALID_FILE_PATH';
+
+/** What the user is told of records that can't be read. */
+export interface UnreadableRecords {
+	count: number;
+	folder: string;
+}
 
 interface FileUserDataOptions<Schema extends z.ZodType> {
 	/** The folder of this kind of record. */
@@ -72,7 +82,7 @@ export class FileUserData<Schema extends z.ZodType> {
 	async readOne(id: string, { ignoreErrors = true }: ErrorOptions = {}) {
 		try {
 			const file = getFileName(id);
-			return await this.#parse(file, () => this.#options.backend.read(this.#options.subdir, file));
+			return (await this.#readFile(file)).record;
 		} catch (error) {
 			if (!ignoreErrors || isInvalidPath(error)) throw error;
 		}
@@ -89,7 +99,7 @@ export class FileUserData<Schema extends z.ZodType> {
 					return content;
 				};
 				await this.#parse(name, getText).then(
-					record => data.push(record),
+					({ record }) => data.push(record),
 					error => errors.push(error),
 				);
 			}
@@ -99,26 +109,52 @@ export class FileUserData<Schema extends z.ZodType> {
 		return { data, errors: ignoreErrors ? [] : errors };
 	}
 
+	/** How many records are damaged, or of a form that only a newer version of the program knows, and where they are. */
+	async findUnreadable(): Promise<UnreadableRecords> {
+		const { backend, subdir } = this.#options;
+		const { errors } = await this.readAll({ ignoreErrors: false });
+		return { count: errors.length, folder: await backend.locate(subdir) };
+	}
+
 	/**
-	 * Changes some fields of a record, or begins one with them. A record that can't be read stays untouched. Gives what is
-	 * stored then, or nothing when it couldn't be stored.
+	 * Changes some fields of a record, or begins one with them. A record that can't be read stays untouched, and so do fields
+	 * that only a newer version of the program knows. Gives what is stored then, or nothing when it couldn't be stored.
 	 */
 	async updateAttributes(id: string, attributes: Partial<z.input<Schema>>): Promise<z.output<Schema> | undefined> {
-		const stored = await this.readOne(id, { ignoreErrors: false }).catch(error => {
+		const stored = await this.#readFile(getFileName(id)).catch(error => {
 			if (error.code !== 'ENOENT') throw error;
 		});
-		const isWritten = await this.write(id, { ...(stored as object), ...attributes } as z.input<Schema>);
+		const isWritten = await this.write(id, { ...(stored?.content as object), ...attributes } as z.input<Schema>);
 		return isWritten ? this.readOne(id) : undefined;
 	}
+
+	/**
+	 * Reads a record that is about to be replaced. One that is damaged makes room for the new one, but isn't lost:
+	 * `damagedFile` tells where it is then.
+	 */
+	async readOrSetAside(id: string): Promise<{ record?: z.output<Schema>; damagedFile?: string }> {
+		try {
+			return { record: await this.readOne(id, { ignoreErrors: false }) };
+		} catch (error) {
+			const { code } = error as { code?: unknown };
+			if (code === 'ENOENT') return {};
+			if (code) throw error; // the file is there, and may be whole
+			return { damagedFile: await this.#options.backend.setAside(this.#options.subdir, getFileName(id)) };
+		}
+	}
+
+	#readFile = (file: string) => this.#parse(file, () => this.#options.backend.read(this.#options.subdir, file));
 
 	#read = <Result>(file: string, read: () => Promise<Result>) =>
 		this.#attempt(1_001_000_234, 'Error reading file', file, read);
 
-	async #parse(file: string, read: () => Promise<string>): Promise<z.output<Schema>> {
+	/** Gives what is in a file, and the record that the validator makes of it. */
+	async #parse(file: string, read: () => Promise<string>) {
 		const text = (await this.#read(file, read)).replace(/^\ufeff/, ''); // some editors begin files with it
-		return this.#attempt(1_001_000_235, 'Error parsing data', file, () =>
-			this.#validator.parse(this.#options.deserialize(text)),
-		);
+		return this.#attempt(1_001_000_235, 'Error parsing data', file, () => {
+			const content = this.#options.deserialize(text);
+			return { content, record: this.#validator.parse(content) };
+		});
 	}
 
 	/** Logs the failure of a step before it goes on to the caller. */

@@ -1,4 +1,10 @@
 export { type ChosenFiles, chosenFilesName } from './chosen-files';
-export { type FileBackend, FileUserData, fileBackendName, invalidPathCode } from './file-user-data';
+export {
+	type FileBackend,
+	FileUserData,
+	fileBackendName,
+	invalidPathCode,
+	type UnreadableRecords,
+} from './file-user-data';
 export { createSemaphore } from './semaphore';
 export { z } from './validator';

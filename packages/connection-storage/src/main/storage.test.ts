@@ -206,6 +206,27 @@ test('a window that has connected changes nothing but what comes of that', async
 	expect(await storage.loadAll()).toEqual([]);
 });
 
+test('what a newer version of the program has stored with a connection stays in its file', async () => {
+	const storage = openStorage();
+	await storage.save({ connectionInfo: createInfo({ sshTunnel: tunnel }) });
+	const { connectionInfo, ...stored } = readStored();
+	const connectionOptions = { ...connectionInfo.connectionOptions, routes: ['a'] };
+	writeStored(getId(0), {
+		...stored,
+		icon: 'ship',
+		connectionInfo: { ...connectionInfo, notes: 'mine', connectionOptions },
+	});
+	const [info] = await storage.loadAll();
+	expect(info).toEqual(createInfo({ sshTunnel: tunnel }));
+
+	await storage.update({ id: getId(0), lastUsed: new Date(5) });
+	await storage.save({ connectionInfo: createInfo({ connectionString: 'veltodb://b/' }) });
+	const saved = readStored();
+	expect(saved).toMatchObject({ icon: 'ship', connectionInfo: { notes: 'mine' } });
+	expect(saved.connectionInfo.connectionOptions).toEqual({ connectionString: 'veltodb://b/', routes: ['a'] });
+	expect(saved).not.toHaveProperty('connectionSecrets');
+});
+
 test('one window at a time renews a sign-in, and the next one finds what has come of it', async () => {
 	const storage = openStorage();
 	const id = getId(0);

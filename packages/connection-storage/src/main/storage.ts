@@ -27,6 +27,7 @@ import {
 	type StoredConnection,
 	storedConnection,
 	toConnectionInfo,
+	withForeignFields,
 } from './stored-connection';
 
 const { log, veltoLogId } = createLogger('CONNECTION-STORAGE');
@@ -307,8 +308,11 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		const all = lacksSecrets && saved ? merge(this.#getSecrets(saved), secrets) : secrets;
 		const sealed = this.#sealOrRemember(info.id, all);
 		const keepsSecrets = !sealed && saved && !this.#unseal(saved);
-		const { connectionSecrets, version: savedVersion } = keepsSecrets ? saved : { connectionSecrets: sealed, version };
-		await this.#write({ connectionInfo, connectionSecrets, version: savedVersion });
+		await this.#write({
+			...saved,
+			connectionInfo: saved ? withForeignFields(connectionInfo, saved.connectionInfo) : connectionInfo,
+			...(!keepsSecrets && { connectionSecrets: sealed, version }),
+		});
 	}
 
 	/** What the user has just saved stays in any case. */

@@ -3,30 +3,36 @@ import { ConnectionString } from '@gannet/connection-string';
 import { z } from '@gannet/gannet-user-data';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import omit from 'lodash/omit';
+import pick from 'lodash/pick';
 import { type ConnectionSecrets, mergeSecrets } from './secrets';
 
 const connectionId = z.guid('Its id is no GUID.');
 
-/** What the file of a connection holds. Other fields of the record don't come back when it is read. */
+/** The validator that keeps fields which only a newer version of the program knows. Its type hides them. */
+const keepForeignFields = <Shape extends z.ZodRawShape>(schema: z.ZodObject<Shape>) =>
+	schema.loose() as unknown as z.ZodObject<Shape>;
+
+const connectionOptions = z.object({
+	connectionString: z.string('Connection string is required.').min(1, 'Connection string is required.'),
+	sshTunnel: z.any().optional(),
+	useSystemCA: z.boolean().optional(),
+	oidc: z.any().optional(),
+	fleOptions: z.any().optional(),
+	useApplicationLevelProxy: z.boolean().optional(),
+});
+const connectionInfo = z.object({
+	id: connectionId,
+	lastUsed: z.coerce.date().optional(),
+	favorite: z.any().optional(),
+	savedConnectionType: z.enum(['favorite', 'recent']).optional(),
+	isFromFile: z.boolean().optional(),
+	connectionOptions: keepForeignFields(connectionOptions),
+});
+
+/** What the file of a connection holds. Foreign fields stay in it, but don't reach the rest of the program. */
 export const storedConnection = z.looseObject({
 	_id: connectionId.optional(),
-	connectionInfo: z
-		.object({
-			id: connectionId,
-			lastUsed: z.coerce.date().optional(),
-			favorite: z.any().optional(),
-			savedConnectionType: z.enum(['favorite', 'recent']).optional(),
-			isFromFile: z.boolean().optional(),
-			connectionOptions: z.object({
-				connectionString: z.string('Connection string is required.').min(1, 'Connection string is required.'),
-				sshTunnel: z.any().optional(),
-				useSystemCA: z.boolean().optional(),
-				oidc: z.any().optional(),
-				fleOptions: z.any().optional(),
-				useApplicationLevelProxy: z.boolean().optional(),
-			}),
-		})
-		.optional(),
+	connectionInfo: keepForeignFields(connectionInfo).optional(),
 	/** The secrets as sealed JSON, in base64. */
 	connectionSecrets: z.string().optional(),
 	/** Files from before 1 have their secrets in the system's keychain. */
@@ -42,9 +48,24 @@ export type ReadableConnection = StoredConnection & { connectionInfo: Connection
 
 export const isReadable = (stored: StoredConnection): stored is ReadableConnection => Boolean(stored.connectionInfo);
 
+const fields = Object.keys(connectionInfo.shape);
+const optionFields = Object.keys(connectionOptions.shape);
+
+/** The record with what is stored of it beyond the fields that this version of the program has. */
+export const withForeignFields = (info: ConnectionInfo, stored: ConnectionInfo): ConnectionInfo => ({
+	...omit(stored, fields),
+	...info,
+	connectionOptions: { ...omit(stored.connectionOptions, optionFields), ...info.connectionOptions },
+});
+
+const withoutForeignFields = (stored: ConnectionInfo): ConnectionInfo => ({
+	...(pick(stored, fields) as ConnectionInfo),
+	connectionOptions: pick(stored.connectionOptions, optionFields) as ConnectionOptions,
+});
+
 /** The record as the rest of the program has it. */
-export function toConnectionInfo({ connectionInfo }: ReadableConnection, secrets?: ConnectionSecrets): ConnectionInfo {
-	const info = withSafeOptions(mergeSecrets(connectionInfo, secrets));
+export function toConnectionInfo(stored: ReadableConnection, secrets?: ConnectionSecrets): ConnectionInfo {
+	const info = withSafeOptions(mergeSecrets(withoutForeignFields(stored.connectionInfo), secrets));
 	const { connectionString } = info.connectionOptions;
 	return {
 		...info,

@@ -127,14 +127,6 @@ export function openRemoveFailedToast({ id }: ConnectionInfo, { message }: Error
 	});
 }
 
-export function openUnreadableToast(count: number, folder: string) {
-	openToast('unreadable-connections', {
-		title: count === 1 ? 'A saved connection can’t be read' : `${count} saved connections can’t be read`,
-		description: `Their files are damaged. They are in ${folder}.`,
-		variant: 'warning',
-	});
-}
-
 export function confirmRemoval(infos: ConnectionInfo[]): Promise<boolean> {
 	const [info] = infos;
 	const subject = infos.length === 1 ? getConnectionTitle(info as ConnectionInfo) : `${infos.length} connections`;

@@ -1,7 +1,7 @@
 import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/connection-info';
 import type { ConnectionStorage, ConnectionUse } from '@gannet/connection-storage';
 import { ConnectionString } from '@gannet/connection-string';
-import { confirmReplacement } from '@gannet/gannet-components/page';
+import { confirmReplacement, openUnreadableToast } from '@gannet/gannet-components/page';
 import merge from 'lodash/merge';
 import omit from 'lodash/omit';
 import { isFavorite, isNew } from './connections-list';
@@ -24,10 +24,9 @@ export const loadConnections =
 
 const tellOfUnreadableConnections =
 	(): ConnectionsThunk<Promise<void>> =>
-	async (_dispatch, _getState, { connectionStorage, logger, notifications }) => {
+	async (_dispatch, _getState, { connectionStorage, logger }) => {
 		try {
-			const { count, folder } = await connectionStorage.findUnreadable();
-			if (count > 0) notifications.openUnreadableToast(count, folder);
+			openUnreadableToast(['connection', 'connections'], await connectionStorage.findUnreadable());
 		} catch (error) {
 			logger.debug('failed to look for unreadable connections', error);
 		}

@@ -54,6 +54,11 @@ async function open(files = new Map<string, string>()) {
 	return { screen, files, button, node };
 }
 
+test('a diagram that a newer version of the program has changed is told, and stays as it is', async () => {
+	const { screen } = await open(new Map([['DataModelDescriptions/a.json', '{"edits": [{"type": "Paint"}]}']]));
+	await expect.element(screen.getByText('A saved diagram can’t be read')).toBeVisible();
+});
+
 test('a diagram is made, changed and exported by keyboard, and everybody can use it', async () => {
 	const { screen, files, button, node } = await open();
 	await expect.element(button('Generate diagram')).toBeVisible();

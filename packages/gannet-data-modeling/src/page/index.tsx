@@ -1,6 +1,14 @@
 import { createHostServiceLocator, registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
-import { closeToast, css, openToast, protectWork, useKeptFocus, WorkspaceTab } from '@gannet/gannet-components/page';
+import {
+	closeToast,
+	css,
+	openToast,
+	openUnreadableToast,
+	protectWork,
+	useKeptFocus,
+	WorkspaceTab,
+} from '@gannet/gannet-components/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
@@ -39,6 +47,10 @@ const DataModeling = registerGannetPlugin(
 			on(dataModelStorage, 'deleted', id => dispatch(followDeletedDiagram(id)));
 			const loadList = () => dataModelStorage.loadAll().catch(() => {}); // the list shows what there is
 			void loadList();
+			dataModelStorage.findUnreadable().then(
+				found => openUnreadableToast(['diagram', 'diagrams'], found),
+				() => {}, // the folder itself can't be read: the log tells why
+			);
 			// Other copies of the program have the same files, and tell nobody of their changes.
 			const refresh = () => {
 				const { diagram } = getState();

@@ -40,9 +40,31 @@ const proxyOf = (storage: PersistentStorage) => parseProxyPreference(storage.get
 test('a first start and one after a damaged file begin with the defaults', async () => {
 	await open();
 	expect(await readStored()).toMatchObject({ id: 'General', maximumNumberOfActiveConnections: 10, proxy: '' });
-	await writeFile(file, '{"theme": "DA');
-	expect((await open()).getPreferences().theme).toBe('LIGHT');
-	expect(await readStored()).toMatchObject({ theme: 'LIGHT' });
+	await writeFile(file, '{"readOnly": true, "theme": "DA');
+	const { damagedFile = '' } = await open();
+	expect(await readStored()).toMatchObject({ theme: 'LIGHT', readOnly: false });
+	expect(await readFile(damagedFile, 'utf8')).toBe('{"readOnly": true, "theme": "DA');
+});
+
+test('what a newer version of the program has stored outlives an update', async () => {
+	const newer = {
+		theme: 'SEPIA',
+		startPage: 'Queries',
+		cloudFeatureRolloutAccess: { GEN_AI_GANNET: true, MORE: true },
+	};
+	await writeFile(file, JSON.stringify(newer));
+	const storage = await open();
+	expect(storage.getPreferences().theme).toBe('LIGHT');
+	await storage.updatePreferences({ readOnly: true });
+	expect(await readStored()).toMatchObject({ ...newer, readOnly: true });
+});
+
+test('a file that is damaged while the program runs costs none of the settings', async () => {
+	const storage = await open();
+	await storage.updatePreferences({ readOnly: true });
+	await writeFile(file, '');
+	await storage.updatePreferences({ theme: 'DARK' });
+	expect(await readStored()).toMatchObject({ readOnly: true, theme: 'DARK' });
 });
 
 test('an invalid value in the file costs only itself', async () => {

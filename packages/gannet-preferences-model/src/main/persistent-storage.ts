@@ -32,22 +32,23 @@ const keysWithSecrets = Object.entries<PreferenceDefinition>(storedPreferences).
 	secrets ? [{ key: key as 'proxy', ...secrets }] : [],
 );
 
-const hasSecrets = (values: Partial<UserPreferences>) => keysWithSecrets.some(({ key }) => values[key]);
+const hasSecrets = (values: FileContent) => keysWithSecrets.some(({ key }) => values[key]);
 
-/** What can be read of the file's content: one damaged value must not cost the others, nor the start of the program. */
-function keepValid(stored: unknown): UserPreferences {
+/**
+ * The file's content, with sealed secrets. Whatever this version of the program doesn't know of it stays there: a newer one
+ * may use the same file.
+ */
+const fileContent = z.record(z.string(), z.unknown());
+type FileContent = z.output<typeof fileContent>;
+
+/** What can be used of the file's content: one damaged value must not cost the others, nor the start of the program. */
+function keepValid(stored: FileContent): UserPreferences {
 	const { success, data, error } = userPreferencesValidator.safeParse(stored);
 	if (success) return data;
 	const keys = error.issues.map(({ path }) => String(path[0]));
 	log.warn(veltoLogId(1_001_000_363), 'preferences', 'Ignoring invalid values in the preferences file', { keys });
-	return userPreferencesValidator.parse(omit(stored as object, keys));
+	return userPreferencesValidator.parse(omit(stored, keys));
 }
-
-const fileContent = z.unknown().transform(keepValid);
-
-/** There is no file, or nothing of it can be read. */
-const isUnusable = (error: unknown) =>
-	error instanceof SyntaxError || (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 /** The given values as they are stored. One that is set to `undefined` goes back to its default. */
 function validate(values: Partial<UserPreferences>): Partial<UserPreferences> {
@@ -65,6 +66,10 @@ export class PersistentStorage implements PreferencesStorage {
 	#lockName: string;
 	#safeStorage: SafeStorage;
 	#values = getUserPreferenceDefaults();
+	/** What the file held when it was last read. */
+	#stored: FileContent = {};
+	/** Where the file is kept that couldn't be read: its settings don't count any more, also those that protect data. */
+	damagedFile?: string;
 	/** Secrets that can't be sealed here; they last as long as the program runs. */
 	#unsealed = new Map<string, string>();
 	#lastAccess: Promise<unknown> = Promise.resolve();
@@ -77,18 +82,18 @@ export class PersistentStorage implements PreferencesStorage {
 
 	/** Reads the file, or writes one with the defaults. */
 	async setup() {
-		try {
-			await this.#load();
-		} catch (error) {
-			if (!isUnusable(error)) throw error;
-			await this.updatePreferences({});
-		}
+		await this.#load().catch(() => this.updatePreferences({}));
 	}
 
 	async #load() {
 		const stored = await this.#file.readOne(fileId, { ignoreErrors: false });
 		if (hasSecrets(stored)) await this.#safeStorage.asked;
-		this.#values = this.#unseal(stored);
+		this.#hold(stored);
+	}
+
+	#hold(stored: FileContent) {
+		this.#stored = stored;
+		this.#values = this.#unseal(keepValid(stored));
 	}
 
 	getPreferences() {
@@ -116,20 +121,13 @@ export class PersistentStorage implements PreferencesStorage {
 		const changes = this.#seal(validate(values));
 		const unlock = await waitForLock(this.#lockName, longestWaitMS);
 		try {
-			await this.#file.write(fileId, { ...(await this.#read()), ...changes }, { ignoreErrors: false });
-			this.#values = this.#unseal(await this.#read());
+			const { record = this.#stored, damagedFile } = await this.#file.readOrSetAside(fileId);
+			this.damagedFile ??= damagedFile;
+			const content = { ...getUserPreferenceDefaults(), ...record, ...changes };
+			await this.#file.write(fileId, content, { ignoreErrors: false });
+			this.#hold(await this.#file.readOne(fileId, { ignoreErrors: false }));
 		} finally {
 			unlock?.();
-		}
-	}
-
-	/** The file's content, with sealed secrets */
-	async #read(): Promise<UserPreferences> {
-		try {
-			return await this.#file.readOne(fileId, { ignoreErrors: false });
-		} catch (error) {
-			if (isUnusable(error)) return getUserPreferenceDefaults();
-			throw error;
 		}
 	}
 

@@ -28,10 +28,11 @@ export async function setupPreferencesAndUser(globalPreferences: PreferenceLayer
 async function setUp(globalPreferences: PreferenceLayers, safeStorage: SafeStorage) {
 	if (preferences) throw new Error('Preferences setup already been called!');
 	const isSandbox = process.env.GANNET_TEST_USE_PREFERENCES_SANDBOX === 'true';
+	const file = isSandbox ? undefined : new PersistentStorage(safeStorage);
 	preferences = new Preferences({
 		logger: createLogger('GANNET-PREFERENCES'),
 		globalPreferences,
-		preferencesStorage: isSandbox ? new InMemoryStorage() : new PersistentStorage(safeStorage),
+		preferencesStorage: file ?? new InMemoryStorage(),
 	});
 	await preferences.setupStorage();
 
@@ -47,7 +48,7 @@ async function setUp(globalPreferences: PreferenceLayers, safeStorage: SafeStora
 		await access.savePreferences({ telemetryAnonymousId: user.id, userCreatedAt: createdAt });
 	// The first window needn't wait for this. A failure is logged where it happens.
 	userStorage.updateUser(user.id, { lastUsed: new Date() }).catch(() => {});
-	return { preferences: access, userStorage };
+	return { preferences: access, userStorage, damagedFile: file?.damagedFile };
 }
 
 function answerWindows(preferences: Preferences) {

@@ -28,8 +28,12 @@ interface Item {
 
 const Provider = MyQueriesWorkspace.provider;
 
-async function open(items: Item[], databases: FakeDatabases = { shop: { orders: {} } }) {
-	const backend = createMemoryBackend();
+async function open(
+	items: Item[],
+	databases: FakeDatabases = { shop: { orders: {} } },
+	files = new Map<string, string>(),
+) {
+	const backend = createMemoryBackend(files);
 	const pipelines = new PipelineStorage(backend);
 	const queries = new FavoriteQueryStorage(backend);
 	for (const { name, namespace, filter } of items) {
@@ -63,6 +67,13 @@ const items = [
 	{ name: 'Arrears', namespace: 'shop.orders', filter: { paid: false } },
 	{ name: 'Unsent', namespace: 'shop.parcels', filter: { sent: null } },
 ];
+
+test('files that can’t be read are told', async () => {
+	const files = ['SavedPipelines/a.json', 'FavoriteQueries/a.json', 'FavoriteQueries/b.json'];
+	const { screen } = await open([], undefined, new Map(files.map(file => [file, '{"id": "a", "na'])));
+	await expect.element(screen.getByText('A saved pipeline can’t be read')).toBeVisible();
+	await expect.element(screen.getByText('2 saved queries can’t be read')).toBeVisible();
+});
 
 test('items are sorted, filtered, and found by what they are and hold', async () => {
 	const { screen, getNames } = await open(items);

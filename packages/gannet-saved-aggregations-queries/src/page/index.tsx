@@ -7,6 +7,7 @@ import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { type WorkspacePlugin, workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { favoriteQueryStorageAccessLocator, pipelineStorageLocator } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
+import { tellOfUnreadableItems } from './state/saved-items';
 import { initialState, myQueriesStore } from './state/store';
 import { MyQueriesList } from './views/my-queries-list';
 
@@ -17,14 +18,15 @@ export const MyQueriesWorkspace: WorkspacePlugin<'My Queries'> = {
 		{
 			name: 'My Queries',
 			component: ({ children }: { children?: ReactNode }) => children,
-			activate: (_props, { favoriteQueryStorageAccess, ...services }, { cleanup }) => ({
-				...myQueriesStore.activate(initialState, {
+			activate(_props, { favoriteQueryStorageAccess, ...services }, { cleanup }) {
+				const activation = myQueriesStore.activate(initialState, {
 					...services,
 					openToast,
 					queryStorage: favoriteQueryStorageAccess?.getStorage(),
-				}),
-				deactivate: cleanup,
-			}),
+				});
+				void activation.store.dispatch(tellOfUnreadableItems());
+				return { ...activation, deactivate: cleanup };
+			},
 		},
 		{
 			connections: connectionsLocator,

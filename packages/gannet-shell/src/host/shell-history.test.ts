@@ -7,10 +7,14 @@ test('inputs of all shells are kept, newest first, no more than a thousand and a
 	const backend = {
 		async read(_folder: string, file: string) {
 			const text = files.get(file);
-			if (text === undefined) throw new Error('no file');
+			if (text === undefined) throw Object.assign(new Error('no file'), { code: 'ENOENT' });
 			return text;
 		},
 		write: async (_folder: string, file: string, text: string) => void files.set(file, text),
+		async setAside(_folder: string, file: string) {
+			files.set('aside', files.get(file) ?? '');
+			return 'aside';
+		},
 	} as FileBackend;
 	const history = createShellHistory(backend);
 	expect(await history.load()).toEqual([]);
@@ -26,4 +30,6 @@ test('inputs of all shells are kept, newest first, no more than a thousand and a
 	expect((await history.load()).slice(0, 3).map(([letter]) => letter)).toEqual(['c', 'b', 'n']);
 	files.set('shell-history.json', '{"not": "a list"}');
 	expect(await history.load()).toEqual([]);
+	await history.add('a');
+	expect([await history.load(), files.get('aside')]).toEqual([['a'], '{"not": "a list"}']);
 });

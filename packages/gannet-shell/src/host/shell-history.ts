@@ -3,7 +3,7 @@ import { createFileBackend } from '@gannet/gannet-user-data/host';
 import { getAppName } from '@gannet/gannet-utils';
 import { maxHistoryLength, type ShellHistory } from '../shell-history';
 
-const record = 'shell-history';
+const id = 'shell-history';
 
 /** The file is written anew with each input, and people paste whole data sets. */
 const maxBytes = 1_000_000;
@@ -22,17 +22,17 @@ function cut(inputs: readonly string[]): string[] {
 
 export function createShellHistory(backend: FileBackend = createFileBackend()): ShellHistory {
 	const file = new FileUserData(z.array(z.string()), { subdir: getAppName() ?? '', backend });
-	const read = async () => (await file.readOne(record)) ?? [];
 	/** Each change begins with what the one before has written. */
 	let last: Promise<unknown> = Promise.resolve();
 	return {
 		async load() {
 			await last;
-			return read();
+			return (await file.readOne(id)) ?? [];
 		},
 		async add(input) {
 			const change = async () => {
-				await file.write(record, cut([input, ...(await read())]));
+				const { record: inputs = [] } = await file.readOrSetAside(id);
+				await file.write(id, cut([input, ...inputs]));
 			};
 			const changed = last.then(change);
 			last = changed.catch(() => {});

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
@@ -66,14 +66,41 @@ test.each(['../x', '..x', 'y/../../x'])('refuses the id %s, whose file would lie
 	await expect(createFileBackend(basePath).read('../Things', 'x.json')).rejects.toThrow(/^Invalid file path/);
 });
 
-test('an update begins a missing record but leaves a damaged one alone', async () => {
+test('an update begins a missing record, keeps fields of newer versions, and leaves a damaged record alone', async () => {
 	const things = open();
 	expect(await things.updateAttributes('new', { name: 'a' })).toEqual({ name: 'a', size: 1 });
 	expect(await things.updateAttributes('new', { size: 2 })).toEqual({ name: 'a', size: 2 });
+	await things.write('newer', { name: 'a', color: 'red' } as never);
+	await things.updateAttributes('newer', { size: 2 });
+	const newer = JSON.parse(await readFile(join(basePath, 'Things', 'newer.json'), 'utf8'));
+	expect(newer).toEqual({ name: 'a', color: 'red', size: 2 });
 	const damaged = join(basePath, 'Things', 'old.json');
 	await writeFile(damaged, '{"name": "a", "si');
 	await expect(things.updateAttributes('old', { name: 'b' })).rejects.toThrow(SyntaxError);
 	expect(await readFile(damaged, 'utf8')).toBe('{"name": "a", "si');
+	expect(await things.findUnreadable()).toEqual({ count: 1, folder: join(basePath, 'Things') });
+});
+
+test('a damaged record that has to make room is kept beside the new one', async () => {
+	const things = open();
+	expect(await things.readOrSetAside('one')).toEqual({});
+	await things.write('one', { name: 'a' });
+	expect(await things.readOrSetAside('one')).toEqual({ record: { name: 'a', size: 1 } });
+	await writeFile(join(basePath, 'Things', 'one.json'), '{"name": 5}');
+	const { damagedFile = '' } = await things.readOrSetAside('one');
+	await things.write('one', { name: 'b' });
+	expect(await readFile(damagedFile, 'utf8')).toBe('{"name": 5}');
+	expect(await things.readAll()).toEqual({ data: [{ name: 'b', size: 1 }], errors: [] });
+	await mkdir(join(basePath, 'Things', 'folder.json'));
+	await expect(things.readOrSetAside('folder')).rejects.toThrow('EISDIR');
+});
+
+test.skipIf(process.getuid?.() === 0)('a file that may not be written is not replaced either', async () => {
+	const things = open();
+	await things.write('one', { name: 'a' });
+	await chmod(join(basePath, 'Things', 'one.json'), 0o400);
+	expect(await things.write('one', { name: 'b' })).toBe(false);
+	expect(await things.readOne('one')).toMatchObject({ name: 'a' });
 });
 
 test('a file is whole at every moment, so that a kill leaves the old or the new one', async () => {

@@ -1,5 +1,17 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, realpath, rename, rm, stat, unlink, writeFile } from 'node:fs/promises';
+import {
+	access,
+	constants,
+	mkdir,
+	readdir,
+	readFile,
+	realpath,
+	rename,
+	rm,
+	stat,
+	unlink,
+	writeFile,
+} from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative } from 'node:path';
 import { createSemaphore, type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
@@ -16,8 +28,11 @@ export const finishWrites = (): Promise<unknown> => Promise.allSettled(runningWr
 /** Whether a file is one of ours: systems leave others everywhere, such as .DS_Store. */
 const isRecord = (file: string) => file.endsWith('.json') && !file.startsWith('.');
 
-/** Replaces a file as a whole. */
+/** Replaces a file as a whole. One that may not be written stays: whoever has made it so wants to keep it. */
 async function replaceFile(folder: string, path: string, text: string) {
+	await access(path, constants.W_OK).catch(error => {
+		if (error.code !== 'ENOENT') throw error;
+	});
 	// Only records belong into the folder, so the unfinished file stands beside it.
 	const unfinished = join(dirname(await realpath(folder)), `.gannet-${randomUUID()}.tmp`);
 	try {
@@ -56,6 +71,13 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 			return Promise.all(names.map(async name => ({ name, content: await readContent(name) })));
 		},
 		remove: async (folder, file) => waitForReaders(() => unlink(locate(folder, file))),
+		async setAside(folder, file) {
+			const path = locate(folder, file);
+			const aside = `${path}.${Date.now()}.damaged`;
+			await waitForReaders(() => rename(path, aside));
+			return aside;
+		},
+		locate: async folder => joinInside(basePath, folder),
 		write(...file) {
 			const running = write(...file);
 			runningWrites.add(running);

@@ -96,6 +96,17 @@ test('a pipeline is created, changed and removed', async () => {
 	expect(await pipelines.loadOne('a')).toBeUndefined();
 });
 
+test('a change keeps what a newer version of the program has added, and a file that can’t be read', async () => {
+	const pipelines = new PipelineStorage(backend);
+	files.set('SavedPipelines/a.json', JSON.stringify({ ...pipeline, tags: ['mine'] }));
+	await pipelines.createOrUpdate('a', { ...pipeline, name: 'Sums' });
+	expect(JSON.parse(files.get('SavedPipelines/a.json') ?? '')).toMatchObject({ name: 'Sums', tags: ['mine'] });
+	files.set('SavedPipelines/a.json', JSON.stringify({ ...pipeline, name: ['Sums'] }));
+	await expect(pipelines.createOrUpdate('a', pipeline)).rejects.toThrow('name');
+	expect(JSON.parse(files.get('SavedPipelines/a.json') ?? '')).toMatchObject({ name: ['Sums'] });
+	expect(await pipelines.findUnreadable()).toMatchObject({ count: 1 });
+});
+
 test('the stages of an old pipeline become its text', async () => {
 	const stage = { stageOperator: '$match', isEnabled: true, stage: '{ a: 1 }' };
 	const old = { id: 'a', name: 'Old', namespace: 'shop.orders', pipeline: [stage, { ...stage, isEnabled: false }] };

@@ -19,5 +19,12 @@ export function createMemoryBackend(files = new Map<string, string>()): FileBack
 		async remove(folder, file) {
 			files.delete(`${folder}/${file}`);
 		},
+		async setAside(folder, file) {
+			const aside = `aside/${file}`;
+			files.set(aside, files.get(`${folder}/${file}`) ?? '');
+			files.delete(`${folder}/${file}`);
+			return aside;
+		},
+		locate: async folder => `/${folder}`,
 	};
 }

@@ -1,4 +1,4 @@
-import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+import { type FileBackend, FileUserData, type UnreadableRecords, z } from '@gannet/gannet-user-data';
 
 const legacyStageSchema = z.object({ stageOperator: z.string(), isEnabled: z.boolean(), stage: z.string() });
 
@@ -39,6 +39,10 @@ export class PipelineStorage {
 		return Promise.all(data.map(withText));
 	}
 
+	findUnreadable(): Promise<UnreadableRecords> {
+		return this.#files.findUnreadable();
+	}
+
 	async loadMany(predicate: (pipeline: SavedPipeline) => boolean): Promise<SavedPipeline[]> {
 		return (await this.loadAll()).filter(predicate);
 	}
@@ -65,11 +69,11 @@ export class PipelineStorage {
 	}
 
 	/** Gives what is stored afterwards, and fails when that isn't this pipeline. */
-	async #save(id: string, pipeline: PipelineAttributes): Promise<SavedPipeline> {
-		const isWritten = await this.#files.write(id, { ...pipeline, lastModified: Date.now() });
-		const stored = isWritten && (await this.loadOne(id));
+	async #save(id: string, attributes: PipelineAttributes): Promise<SavedPipeline> {
+		const pipeline = { ...attributes, pipeline: undefined, lastModified: Date.now() };
+		const stored = await this.#files.updateAttributes(id, pipeline);
 		if (!stored) throw new Error('The pipeline could not be saved');
-		return stored;
+		return withText(stored);
 	}
 }
 

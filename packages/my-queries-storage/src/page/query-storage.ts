@@ -1,5 +1,5 @@
 import { EJSON } from '@gannet/bson';
-import { type FileBackend, FileUserData, z } from '@gannet/gannet-user-data';
+import { type FileBackend, FileUserData, type UnreadableRecords, z } from '@gannet/gannet-user-data';
 import isUndefined from 'lodash/isUndefined';
 import omitBy from 'lodash/omitBy';
 
@@ -71,6 +71,10 @@ class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { 
 		return data
 			.filter(({ _ns }) => !namespace || _ns === namespace)
 			.sort((a, b) => b._lastExecuted.getTime() - a._lastExecuted.getTime());
+	}
+
+	findUnreadable(): Promise<UnreadableRecords> {
+		return this.#files.findUnreadable();
 	}
 
 	/** Fails when the record is invalid; false tells that it couldn't be stored. */

@@ -51,6 +51,7 @@ const files = {
 	delete: async (id: string) => disk.delete(id),
 	load: async (id: string) => disk.get(id) ?? null,
 	loadAll: async () => [...disk.values()],
+	findUnreadable: async () => ({ count: 0, folder: '' }),
 };
 let storage: DataModelStorage;
 beforeEach(() => {

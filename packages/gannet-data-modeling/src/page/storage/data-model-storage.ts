@@ -4,7 +4,7 @@ import { Emitter } from '@gannet/gannet-utils';
 import type { FileDataModelStorage } from './file-data-model-storage';
 
 type Diagrams = readonly DataModelDescription[];
-type DiagramFiles = Pick<FileDataModelStorage, 'save' | 'delete' | 'load' | 'loadAll'>;
+type DiagramFiles = Pick<FileDataModelStorage, 'save' | 'delete' | 'load' | 'loadAll' | 'findUnreadable'>;
 
 export interface DataModelStorageState {
 	readonly status: 'INITIAL' | 'LOADING' | 'REFRESHING' | 'READY' | 'ERROR';
@@ -47,6 +47,8 @@ export class DataModelStorage extends Emitter<DataModelStorageEvents> {
 
 	/** Whether everything in the diagram is on the disk. */
 	readonly isSaved = (id: string): boolean => !this.#unsaved.has(id);
+
+	readonly findUnreadable = () => this.#files.findUnreadable();
 
 	/** Fails when the record is invalid; false tells that it couldn't be stored. The list has it at once. */
 	readonly save = (record: DataModelDescription): Promise<boolean> => {

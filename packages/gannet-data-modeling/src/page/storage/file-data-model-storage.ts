@@ -1,5 +1,5 @@
 import { type DataModelDescription, dataModelDescriptionSchema } from '@gannet/data-model-log';
-import { type FileBackend, FileUserData } from '@gannet/gannet-user-data';
+import { type FileBackend, FileUserData, type UnreadableRecords } from '@gannet/gannet-user-data';
 
 /** Diagrams, each in a file of its own. */
 export class FileDataModelStorage {
@@ -9,9 +9,12 @@ export class FileDataModelStorage {
 		this.#files = new FileUserData(dataModelDescriptionSchema, { subdir: 'DataModelDescriptions', backend });
 	}
 
-	/** Fails when the record is invalid; false tells that it couldn't be stored. */
-	save(record: DataModelDescription): Promise<boolean> {
-		return this.#files.write(record.id, record);
+	/**
+	 * Fails when the record is invalid, or when the file can't be read by now: a newer version of the program may have added
+	 * what this one doesn't know. False tells that the diagram couldn't be stored.
+	 */
+	async save(record: DataModelDescription): Promise<boolean> {
+		return (await this.#files.updateAttributes(record.id, record)) !== undefined;
 	}
 
 	/** False tells that the diagram is still there. */
@@ -25,6 +28,10 @@ export class FileDataModelStorage {
 		return this.#files
 			.readOne(id, { ignoreErrors: false })
 			.catch(error => (error.code === 'ENOENT' ? null : undefined));
+	}
+
+	findUnreadable(): Promise<UnreadableRecords> {
+		return this.#files.findUnreadable();
 	}
 
 	/** What can't be read is left out. */

@@ -15,6 +15,7 @@ const DataModelStorageContext = createContext(
 		delete: async () => false,
 		load: async () => null,
 		loadAll: async () => [],
+		findUnreadable: async () => ({ count: 0, folder: '' }),
 	}),
 );
 
