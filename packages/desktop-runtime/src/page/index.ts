@@ -8,6 +8,7 @@ import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
 import { createSocketChannel } from './socket-channel';
 import { stayOnPage } from './stay';
+import { keepUndoInField } from './undo';
 
 export type { FileDialogOptions, FoundText };
 export { addLongText, findInPage, isMac, stopFindInPage };
@@ -118,6 +119,7 @@ export async function openWindow(load: (host: Connection) => Promise<unknown>) {
 		() => menuBar?.getMenu() ?? [],
 		item => void service.chooseMenuItem(item.id),
 	);
+	keepUndoInField();
 	stayOnPage(url => void service.openExternal(url));
 	addEventListener('focus', () => void service.setFocused(true));
 	addEventListener('blur', () => void service.setFocused(false));

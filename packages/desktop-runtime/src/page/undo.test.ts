@@ -1,0 +1,40 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { keepUndoInField } from './undo';
+
+keepUndoInField();
+
+test('undo and redo change the field that has the focus, word by word, and no other', async () => {
+	document.body.innerHTML = '<input><input><button>Button</button>';
+	onTestFinished(() => {
+		document.body.innerHTML = '';
+	});
+	const [first, second] = document.querySelectorAll('input') as unknown as [HTMLInputElement, HTMLInputElement];
+	const button = document.querySelector('button') as HTMLButtonElement;
+	const texts = () => [first.value, second.value];
+	const undo = '{Control>}z{/Control}';
+	const redo = '{Control>}{Shift>}z{/Shift}{/Control}';
+	const press = async (element: HTMLElement, keys: string) => {
+		element.focus();
+		await userEvent.keyboard(keys);
+		expect(document.activeElement).toBe(element);
+	};
+
+	await press(first, 'one two');
+	await press(second, undo);
+	await press(button, undo);
+	expect(texts()).toEqual(['one two', '']);
+	await press(second, `x${undo}${undo}`);
+	expect(texts()).toEqual(['one two', '']);
+	await press(second, redo);
+	expect(texts()).toEqual(['one two', 'x']);
+
+	const told: string[] = [];
+	first.addEventListener('input', () => told.push(first.value));
+	await press(first, `${undo}${undo}${undo}${undo}${redo}`);
+	expect(told).toEqual(['one ', 'one', '', 'one']);
+	expect(texts()).toEqual(['one', 'x']);
+	first.value = 'others';
+	await press(first, undo);
+	expect(texts()).toEqual(['others', 'x']);
+});
