@@ -103,3 +103,14 @@ test('what was written is asked for before Escape or the icon closes the dialog,
 	await screen.unmount();
 	expect(findWork()).toEqual([]);
 });
+
+test('a dialog over another goes by its own title', async () => {
+	const { screen } = await renderForm();
+	await render(
+		<InfoModal open title="Help" onClose={() => {}}>
+			Text
+		</InfoModal>,
+	);
+	for (const name of ['Create', 'Help'])
+		await expect.element(screen.getByRole('dialog', { name, includeHidden: true })).toBeInTheDocument();
+});

@@ -104,7 +104,8 @@ function useDialogName(panel: { current: HTMLElement | null }, ownName?: string)
 	useLayoutEffect(() => {
 		const heading = panel.current?.querySelector('h1, h2, h3');
 		if (!heading || ownName) return;
-		heading.id ||= titleId;
+		// A modal below this one may have a heading of the same id.
+		if (document.getElementById(heading.id) !== heading) heading.id = titleId;
 		setName(heading.id);
 	});
 	return ownName ? undefined : name;
