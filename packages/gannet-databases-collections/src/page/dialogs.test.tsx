@@ -240,7 +240,8 @@ test('a collection is renamed once, however often that is confirmed', async () =
 	const name = field('New collection name');
 	await expect.element(name).toHaveValue('orders');
 	await expect.element(button('Proceed to Rename')).toBeDisabled();
-	await name.fill('people');
+	await userEvent.keyboard('people');
+	await expect.element(name).toHaveValue('people');
 	await expect.element(dialog.getByText('This collection name already exists in this database.')).toBeVisible();
 	await expect.element(button('Proceed to Rename')).toBeDisabled();
 	await name.fill('sales');

@@ -61,6 +61,7 @@ export function RenameCollectionModal() {
 					label="New collection name"
 					name="collection-name"
 					autoFocus
+					onFocus={event => event.currentTarget.select()} // the new name takes its place
 					spellCheck={false}
 					value={newName}
 					onChange={({ currentTarget }) =>

@@ -27,6 +27,7 @@ export function EditItemModal() {
 				<TextInput
 					label="Name"
 					autoFocus
+					onFocus={event => event.currentTarget.select()} // the new name takes its place
 					spellCheck={false}
 					value={name}
 					onChange={({ currentTarget }) => setName(currentTarget.value)}
