@@ -223,13 +223,22 @@ test.each<[name: string, open: (registry: AppRegistry) => void, text: string, ev
 	);
 });
 
-test('a drop that fails says so', async () => {
+test('a drop that takes long or fails says so', async () => {
 	const { registry, dropDatabase, told } = await renderDialogs();
-	dropDatabase.mockRejectedValue(new Error('not authorized'));
+	let fail = (_error: Error) => {};
+	dropDatabase.mockReturnValue(
+		new Promise((_resolve, reject) => {
+			fail = reject;
+		}),
+	);
 	registry.emit('open-drop-database', 'shop', about);
 	await field('Type "shop" to confirm your action').fill('shop');
 	await button('Drop Database').click();
+	const progress = page.getByText('Dropping database "shop"…');
+	await expect.element(progress).toBeVisible();
+	fail(new Error('not authorized'));
 	await expect.element(page.getByText('Failed to drop database "shop"')).toBeVisible();
+	await expect.element(progress).not.toBeInTheDocument();
 	await expect.element(page.getByText('not authorized')).toBeVisible();
 	expect(told).not.toHaveBeenCalled();
 });

@@ -1,7 +1,10 @@
 import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
-import { openToast, showConfirmation } from '@gannet/gannet-components/page';
+import { closeToast, openToast, showConfirmation } from '@gannet/gannet-components/page';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
+
+/** Milliseconds after which a drop counts as slow */
+const patience = 500;
 
 interface Services {
 	connections: Pick<ConnectionsService, 'getConnectionById' | 'getDataServiceForConnection'>;
@@ -51,6 +54,11 @@ export function activateDropNamespace(
 			'data-testid': 'drop-namespace-confirmation-modal',
 		}).catch(() => false); // taken back with the window
 		if (!isConfirmed) return;
+		const progressId = `drop-namespace-progress--${connectionId}--${namespace}`;
+		const slow = setTimeout(
+			() => openToast(progressId, { title: `Dropping ${name} "${namespace}"…`, variant: 'progress' }),
+			patience,
+		);
 		try {
 			await drop(target);
 			openToast('drop-namespace-success', {
@@ -65,6 +73,9 @@ export function activateDropNamespace(
 				description: (error as Error).message,
 				variant: 'important',
 			});
+		} finally {
+			clearTimeout(slow);
+			closeToast(progressId);
 		}
 	}
 
