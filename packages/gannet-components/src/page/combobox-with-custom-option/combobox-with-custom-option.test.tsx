@@ -58,3 +58,33 @@ test('keeps of several values only those that are chosen', async () => {
 	await expect.poll(rows).toEqual(['location', 'name', 'zip']);
 	expect(told.mock.lastCall?.[0]).toEqual(['zip']);
 });
+
+test.each(['', 'name'])('keeps what is typed over "%s" when the next click goes elsewhere', async initial => {
+	const Example = () => {
+		const [value, setValue] = useState(initial);
+		const change = (next: string) => {
+			told(next);
+			setValue(next);
+		};
+		return (
+			<>
+				<button type="button">Next</button>
+				<ComboboxWithCustomOption {...shared} value={value || null} onChange={change} clearable={false} />
+			</>
+		);
+	};
+	const screen = await render(<Example />);
+	const input = screen.getByRole('textbox', { name: 'Field' });
+	for (const text of ['zip', 'loc']) {
+		await input.fill(text);
+		await screen.getByRole('button', { name: 'Next' }).click();
+		await expect.element(input).toHaveValue(text);
+	}
+	expect(told.mock.calls).toEqual([['zip'], ['loc']]);
+
+	await input.fill('other');
+	await userEvent.keyboard('{Escape}');
+	await input.click();
+	await screen.getByRole('button', { name: 'Next' }).click();
+	await expect.element(input).toHaveValue('loc');
+});

@@ -7,7 +7,7 @@ interface Option {
 
 type CommonProps<T extends Option> = Omit<
 	ComboboxProps,
-	'children' | 'multiselect' | 'value' | 'initialValue' | 'onChange' | 'onFilter' | 'onBlur'
+	'children' | 'multiselect' | 'value' | 'initialValue' | 'onChange' | 'onFilter' | 'onBlur' | 'onTextLeft'
 > & {
 	options: T[];
 	/** Draws a `ComboboxOption`; the last argument tells that the value is what the user is typing. */
@@ -52,14 +52,17 @@ export function ComboboxWithCustomOption<T extends Option>({
 		setText('');
 		(onChange as (value: string | string[]) => void)(value);
 	};
-	const keepTypedText = ({ target }: FocusEvent) => {
-		if (!rest.multiselect && text && target instanceof HTMLInputElement && target.value === text) change(text);
+	const keepText = (left: string) => {
+		if (!rest.multiselect && left === text) change(text);
+	};
+	const leave = ({ target }: FocusEvent) => {
+		if (target instanceof HTMLInputElement) keepText(target.value);
 	};
 
 	const all = [...options, ...customOptions];
 	const isNew = text !== '' && !all.some(({ value }) => value.includes(text));
 	return (
-		<Combobox {...(rest as ComboboxProps)} onChange={change} onFilter={setText} onBlur={keepTypedText}>
+		<Combobox {...(rest as ComboboxProps)} onChange={change} onFilter={setText} onBlur={leave} onTextLeft={keepText}>
 			{all.map((option, index) => renderOption(option, index, false))}
 			{isNew && renderOption({ value: text }, all.length + 1, true)}
 		</Combobox>

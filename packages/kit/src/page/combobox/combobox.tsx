@@ -79,6 +79,8 @@ interface CommonProps extends OwnPopoverSettings, Omit<ComponentPropsWithRef<'di
 	overflow?: ComboboxOverflow;
 	inputValue?: string;
 	onInputChange?: (event: ChangeEvent<HTMLInputElement>) => void;
+	/** Gets the text that a click elsewhere takes away, because it doesn't name an option. */
+	onTextLeft?: (text: string) => void;
 	chipTruncationLocation?: ChipTruncationLocation;
 	chipCharacterLimit?: number;
 }
@@ -115,6 +117,7 @@ export function Combobox(props: ComboboxProps) {
 		value,
 		inputValue,
 		onInputChange,
+		onTextLeft,
 		onChange,
 		chipTruncationLocation,
 		chipCharacterLimit,
@@ -153,7 +156,10 @@ export function Combobox(props: ComboboxProps) {
 	}, [multiselect, chosen.length]);
 	useLayoutEffect(measureOverflow, []);
 
-	useBackdropClick(picker.close, [box, menu], { enabled: isOpen });
+	const closeFromElsewhere = () => {
+		if (!picker.close()) onTextLeft?.(text);
+	};
+	useBackdropClick(closeFromElsewhere, [box, menu], { enabled: isOpen });
 
 	const clickMenu = (event: MouseEvent) => {
 		event.stopPropagation();

@@ -68,15 +68,20 @@ export function usePicker(
 		changeText(nameOf(selection));
 		if (option.value !== selection) applySelection(option.value);
 	}
-	/** A name typed in full counts as chosen, unless the owner holds the selection; any other text was only a search. */
-	function close() {
-		if (!isOpen) return;
+	/**
+	 * A name typed in full counts as chosen, unless the owner holds the selection; any other text was only a search. Tells
+	 * whether something was chosen.
+	 */
+	function close(): boolean {
+		if (!isOpen) return false;
 		setIsOpen(false);
 		const typed = value?.length
 			? undefined
 			: visible.find(option => !option.isDisabled && text && (option.displayName === text || option.value === text));
 		if (!multiselect) changeText(nameOf(selection));
-		if (typed && typed.value !== selection) take(typed.value);
+		if (!typed || typed.value === selection) return false;
+		take(typed.value);
+		return true;
 	}
 
 	return {
