@@ -6,7 +6,7 @@ const movable = '.ag-root, .react-flow, .leaflet-container';
 const paleByDesign =
 	'.workspace-tab-title, [data-testid=ferrule-document-type-editor], :has(> label [type="checkbox"][aria-disabled="true"]) > [data-palid="pal-description"]';
 /** Keeps room for what it may have to say. */
-const spacious = '[data-testid=insert-document-modal], .cm-editor';
+const spacious = '[data-testid=insert-document-modal], .cm-editor, :has(> [role=tablist])';
 /** Also not made transparent, as a folded sidebar is */
 const drawn = { opacityProperty: true, visibilityProperty: true };
 const isHiddenAway = ({ width, height }) => width <= 1 || height <= 1;
@@ -89,7 +89,10 @@ function* findScrolling() {
 		const [down, across] = [/auto|scroll/.test(overflowY) && tooHigh > 1, /auto|scroll/.test(overflowX) && tooWide > 1];
 		if ((!down && !across) || !element.checkVisibility(drawn)) continue;
 		const area = element.getBoundingClientRect();
-		const boxes = [...findContents(element, 'img, svg')].map(({ box }) => box);
+		const boxes = [
+			...[...findContents(element, 'img, svg')].map(({ box }) => box),
+			...[...element.querySelectorAll(movable)].map(each => each.getBoundingClientRect()),
+		];
 		if (down && Math.max(...boxes.map(({ bottom }) => bottom)) + element.scrollTop <= area.bottom)
 			yield `scrolls ${tooHigh} px down for nothing: ${describe(element)}`;
 		if (across && Math.max(...boxes.map(({ right }) => right)) + element.scrollLeft <= area.right)

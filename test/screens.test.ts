@@ -9,9 +9,10 @@ import { chooseFile, startProgram, typeIntoField } from './program';
 
 const findProblems = readFileSync(join(import.meta.dirname, 'find-problems.js'), 'utf8');
 
-/** The smallest window, and the same one when everything in it is twice as large. */
+/** The smallest window, a projector's when everything in it is larger, and the smallest one when it is twice as large. */
 const sizes = {
 	'100 %': { scale: 1, width: 1025, height: 640 },
+	'144 %': { scale: 1.44, width: 889, height: 500 },
 	'200 %': { scale: 2, width: 512, height: 320 },
 };
 
@@ -27,7 +28,7 @@ function createHome() {
 	return home;
 }
 
-test('every screen can be used in the smallest window, at double size, and in both themes', {
+test('every screen can be used in the smallest window, enlarged, and in both themes', {
 	timeout: 600_000,
 }, async () => {
 	const deployment = await startDemoDeployment();
@@ -248,7 +249,8 @@ test('every screen can be used in the smallest window, at double size, and in bo
 		await window.mouse.move(900, 5); // where nothing answers to the pointer
 		for (const [size, pixels] of Object.entries(sizes)) {
 			await setSize(pixels);
-			for (const colorScheme of ['light', 'dark'] as const) {
+			// Colours are the same at each size.
+			for (const colorScheme of size === '100 %' ? (['light', 'dark'] as const) : (['light'] as const)) {
 				await window.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
 				const problems = await window.evaluate<string[]>(`findProblems({ onlyColors: ${colorScheme === 'dark'} })`);
 				if (problems.length) found[`${name}, ${size}, ${colorScheme}`] = problems;

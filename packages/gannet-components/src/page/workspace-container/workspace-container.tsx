@@ -64,7 +64,7 @@ export function WorkspaceContainer({
 	toolbarRef,
 	scrollableContainerRef,
 	initialTopInView = true,
-	minBodyHeight = 160,
+	minBodyHeight = 150,
 	children,
 	className,
 	...rest
