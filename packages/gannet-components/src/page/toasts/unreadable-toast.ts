@@ -8,7 +8,7 @@ export function openUnreadableToast(
 	if (count === 0) return;
 	openToast(`unreadable-${many}`, {
 		title: count === 1 ? `A saved ${one} can’t be read` : `${count} saved ${many} can’t be read`,
-		description: `The files are damaged, or a newer version of Gannet has written them. They are in ${folder}.`,
+		description: `Files that are damaged, or come from a newer version of Gannet, stay untouched in ${folder}.`,
 		variant: 'warning',
 	});
 }
