@@ -21,7 +21,7 @@ import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useActiveWorkspace, useWorkspacePlugins } from '@gannet/gannet-workspaces/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { getSidebarConnections, isListing } from './connections';
+import { getSidebarConnections, hasList } from './connections';
 import { ConnectionsFilterFields } from './connections-filter';
 import type { ConnectionsFilter } from './filter';
 import type { OnItemAction } from './navigation-item';
@@ -80,7 +80,8 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 	}, [activeWorkspace?.id]);
 
 	const hasConnections = connections.length > 0;
-	const isSearching = filtered?.length === 0 && sidebarConnections.some(isListing);
+	const findsNothing = filtered?.length === 0;
+	const isSearching = findsNothing && sidebarConnections.some(connection => hasList(connection, 'fetching'));
 	return (
 		<>
 			<ConnectionsHeader count={connections.length} isLoading={isInitialLoad} onCollapseAll={onCollapseAll} />
@@ -91,6 +92,13 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 					<Placeholder />
 					<Placeholder />
 				</div>
+			)}
+			{findsNothing && !isSearching && (
+				<Body role="status" className={emptyStyle}>
+					{sidebarConnections.some(connection => hasList(connection, 'error'))
+						? 'Nothing matches in the lists that could be loaded.'
+						: 'Nothing matches.'}
+				</Body>
 			)}
 			{hasConnections && (
 				<NavigationTree

@@ -39,11 +39,11 @@ export type SidebarConnection = ClosedConnection | OpenConnection;
 export const isOpen = (connection: SidebarConnection): connection is OpenConnection =>
 	connection.connectionStatus === 'connected';
 
-/** Whether its databases, or the collections of one, are being listed for the first time. */
-export const isListing = (connection: SidebarConnection): boolean =>
+/** Whether the list of its databases, or of the collections of one, is being fetched for the first time, or has failed. */
+export const hasList = (connection: SidebarConnection, status: 'fetching' | 'error'): boolean =>
 	isOpen(connection) &&
-	(connection.databasesStatus === 'fetching' ||
-		connection.databases.some(({ collectionsStatus }) => collectionsStatus === 'fetching'));
+	(connection.databasesStatus === status ||
+		connection.databases.some(({ collectionsStatus }) => collectionsStatus === status));
 
 export function getSidebarConnections(
 	connections: readonly { connectionInfo: ConnectionInfo; connectionStatus: ConnectionStatus }[],
