@@ -96,8 +96,8 @@ export function ConnectionsNavigation({ onItemAction }: { onItemAction: OnItemAc
 			{findsNothing && !isSearching && (
 				<Body role="status" className={emptyStyle}>
 					{sidebarConnections.some(connection => hasList(connection, 'error'))
-						? 'Nothing matches in the lists that could be loaded.'
-						: 'Nothing matches.'}
+						? 'No results found in the lists that could be loaded.'
+						: 'No results found.'}
 				</Body>
 			)}
 			{hasConnections && (

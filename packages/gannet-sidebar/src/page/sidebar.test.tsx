@@ -107,7 +107,7 @@ test('a filter opens what it finds and closes it again; a server that fails is a
 	await new Promise(resolve => setTimeout(resolve, 700));
 	expect(listCollections).toHaveBeenCalledTimes(3);
 	expect(getRows()).toEqual([]);
-	await expect.element(screen.getByText('Nothing matches in the lists that could be loaded.')).toBeVisible();
+	await expect.element(screen.getByText('No results found in the lists that could be loaded.')).toBeVisible();
 
 	dataService.answers.listCollections = listCollections;
 	await search.fill('order');
@@ -120,7 +120,7 @@ test('a filter opens what it finds and closes it again; a server that fails is a
 	await search.fill('LOCAL');
 	await expect.poll(getRows).toEqual([connection, 'a;b', 'shop', 'travel']);
 	await search.fill('nothing');
-	await expect.element(screen.getByText('Nothing matches.')).toBeVisible();
+	await expect.element(screen.getByText('No results found.')).toBeVisible();
 	await expect.poll(getRows).toEqual([]);
 	await expect.element(screen.getByText('Connections (1)')).toBeVisible();
 });

@@ -1,4 +1,4 @@
-import { css, SearchInput, SelectList, spacing } from '@gannet/gannet-components/page';
+import { Body, css, SearchInput, SelectList, spacing } from '@gannet/gannet-components/page';
 import difference from 'lodash/difference';
 import { useMemo, useState } from 'react';
 import { dataModelingStore } from '../state/store';
@@ -26,6 +26,7 @@ export function CollectionPicker() {
 				value={search}
 				onChange={event => setSearch(event.currentTarget.value)}
 			/>
+			{search && shown.length === 0 && <Body>No results found.</Body>}
 			<SelectList
 				className={listStyle}
 				items={shown.map(name => ({ id: name, name, selected: chosen.has(name) }))}

@@ -91,6 +91,7 @@ export function ShardZonesTable({ shardZones }: { shardZones: readonly ShardZone
 				value={text}
 				onChange={({ target }) => setText(target.value)}
 			/>
+			{searched && data.length === 0 && <Body>No results found.</Body>}
 			<div className={scrollerStyle}>
 				<ModelTable aria-label="Zone Mapping" table={table} shouldTruncate={false} verticalAlignment="middle" />
 			</div>

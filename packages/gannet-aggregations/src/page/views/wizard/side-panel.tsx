@@ -2,6 +2,7 @@ import { useDraggable } from '@dnd-kit/core';
 import { makerPage } from '@gannet/gannet-build-settings';
 import {
 	Badge,
+	Body,
 	css,
 	cx,
 	Icon,
@@ -69,6 +70,7 @@ export function AggregationSidePanel() {
 					value={text}
 					onChange={({ target }) => setText(target.value)}
 				/>
+				{found.length === 0 && <Body>No results found.</Body>}
 				<ul className={listStyle}>
 					{found.map(useCase => (
 						<li key={useCase.id}>
