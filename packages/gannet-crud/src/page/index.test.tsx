@@ -465,6 +465,15 @@ test('whoever saves or cancels in the table goes on in the same document', async
 		await expect.poll(() => document.activeElement?.getAttribute('col-id')).toBe('field:_id');
 		expect(document.activeElement?.textContent).toBe('1');
 	}
+
+	// The first document stays in sight, too.
+	await userEvent.dblClick(findCell('size'));
+	await userEvent.keyboard('6{Enter}{ArrowDown}{Enter}');
+	await expect.poll(() => document.activeElement?.textContent).toBe('0');
+	const header = document.querySelector('.ag-header') as Element;
+	const getGap = () =>
+		(document.activeElement?.getBoundingClientRect().top ?? 0) - header.getBoundingClientRect().bottom;
+	await expect.poll(getGap).toBeGreaterThan(-5);
 });
 
 test('in the table a late count closes no editor, and a field keeps its value when its name is taken', async () => {

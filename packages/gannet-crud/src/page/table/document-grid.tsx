@@ -398,7 +398,10 @@ export class DocumentGrid {
 			cellEditor: this.#createEditor(key, getType),
 			cellEditorPopup: true,
 			suppressKeyboardEvent: ({ editing, event, data, node }) => {
-				if (!editing && event.key === 'ArrowDown' && this.#enterFooter((node.rowIndex ?? 0) + 1)) return true;
+				if (!editing && event.key === 'ArrowDown' && this.#enterFooter((node.rowIndex ?? 0) + 1)) {
+					event.preventDefault(); // or the browser scrolls the document away
+					return true;
+				}
 				// Where nothing can be edited Enter leads into the value.
 				const element = data && !this.#canEdit(data.doc) && event.key === 'Enter' ? find(data.doc) : undefined;
 				if (data && element?.elements) this.drillDown(data.doc, element);
