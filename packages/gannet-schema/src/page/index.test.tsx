@@ -74,6 +74,24 @@ async function drag(from: Locator, to: Locator, steps = 4) {
 	send('pointerup', end.x);
 }
 
+test('the first analysis, too, takes the query that stands there, and none that can’t be read', async () => {
+	const sampleSchema = vi.fn(createSampler(documents).sampleSchema);
+	const { screen, analyze, filter } = await open({ sampler: { sampleSchema } });
+	const type = async (text: string) => {
+		await filter.click();
+		await userEvent.keyboard('{Control>}a{/Control}');
+		await userEvent.keyboard(text);
+	};
+	await type('size');
+	await analyze();
+	await expect.element(screen.getByText(/^Filter: /)).toBeVisible();
+	expect(sampleSchema).not.toHaveBeenCalled();
+	await type('{{size: 1');
+	await analyze();
+	await expect.element(screen.getByText('7 fields in 60 documents')).toBeInTheDocument();
+	expect(JSON.stringify(sampleSchema.mock.calls)).toContain('"size":1');
+});
+
 test('values are put into the filter by pointer and keyboard, and charts show what it selects', async () => {
 	const { screen, analyze, filter } = await open();
 	Element.prototype.setPointerCapture = () => {}; // no real pointer has the ids of the test

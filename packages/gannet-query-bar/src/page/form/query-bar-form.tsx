@@ -23,6 +23,8 @@ export interface QueryBarFormProps {
 	buttonLabel?: string;
 	/** Whether the user can see how the server runs the query. */
 	showExplainButton?: boolean;
+	/** For a button elsewhere that applies the query, too, by its `form` */
+	id?: string;
 	/** Tells observers which result is shown. */
 	resultId?: string | number;
 	onApply?: (query: AppliedQuery) => void;
@@ -59,6 +61,7 @@ export function QueryBarForm({
 	source,
 	buttonLabel = 'Apply',
 	showExplainButton = false,
+	id,
 	resultId,
 	onApply,
 	onReset,
@@ -92,6 +95,7 @@ export function QueryBarForm({
 	};
 	return (
 		<form
+			id={id}
 			className={cx(formStyle, formColors[theme])}
 			noValidate
 			onSubmit={submit}

@@ -27,13 +27,14 @@ interface ResultLineProps {
 
 interface SchemaToolbarProps extends ResultLineProps {
 	queryBarRef: Ref<HTMLDivElement>;
+	queryBarId: string;
 }
 
 const toolbarStyle = css({ display: 'grid', gap: spacing[400], padding: spacing[400] });
 const resultStyle = css({ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: spacing[200] });
 
 /** The query bar, and what there is to say about the result. */
-export function SchemaToolbar({ queryBarRef, ...tooltip }: SchemaToolbarProps) {
+export function SchemaToolbar({ queryBarRef, queryBarId, ...tooltip }: SchemaToolbarProps) {
 	const dispatch = schemaStore.useDispatch();
 	const { analysisState, resultId, query, error } = schemaStore.useSelector(state => state.schemaAnalysis);
 	const applied = useLastAppliedQuery();
@@ -43,6 +44,7 @@ export function SchemaToolbar({ queryBarRef, ...tooltip }: SchemaToolbarProps) {
 		<div className={toolbarStyle}>
 			<div ref={queryBarRef}>
 				<QueryBarComponent
+					id={queryBarId}
 					source="schema"
 					buttonLabel="Analyze"
 					resultId={resultId}

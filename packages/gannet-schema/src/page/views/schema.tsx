@@ -14,8 +14,8 @@ import {
 } from '@gannet/gannet-components/page';
 import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { AnalyzedField } from '@gannet/veltodb-schema';
-import { useDeferredValue, useRef, useState } from 'react';
-import { startAnalysis, stopAnalysis } from '../state/analysis';
+import { useDeferredValue, useId, useRef, useState } from 'react';
+import { stopAnalysis } from '../state/analysis';
 import { schemaStore } from '../state/store';
 import { AdvisorBanner } from './advisor-banner';
 import { ExportDialog } from './export-dialog';
@@ -35,12 +35,14 @@ export function Schema(_props: CollectionTabProps) {
 	const hasAdvice = usePreference('enableSpeedwellBanner');
 	const [isTooltipWanted, setIsTooltipWanted] = useState(false);
 	const scroller = useRef<HTMLDivElement>(null);
+	const queryBarId = useId();
 	return (
 		<>
 			<WorkspaceContainer
 				toolbar={
 					<SchemaToolbar
 						queryBarRef={useSteadyContent(scroller)}
+						queryBarId={queryBarId}
 						isTooltipWanted={isTooltipWanted}
 						onTooltipClosed={() => setIsTooltipWanted(false)}
 					/>
@@ -50,7 +52,7 @@ export function Schema(_props: CollectionTabProps) {
 			>
 				{hasAdvice && <AdvisorBanner />}
 				<div {...useKeptFocus()} className={contentStyle}>
-					<Content />
+					<Content queryBarId={queryBarId} />
 				</div>
 			</WorkspaceContainer>
 			<Status />
@@ -70,7 +72,7 @@ function Status() {
 	return <VisuallyHidden role="status">{text}</VisuallyHidden>;
 }
 
-function Content() {
+function Content({ queryBarId }: { queryBarId: string }) {
 	const dispatch = schemaStore.useDispatch();
 	const { analysisState, schema } = schemaStore.useSelector(state => state.schemaAnalysis);
 	if (analysisState === 'analyzing') {
@@ -96,7 +98,9 @@ function Content() {
 						variant="primary"
 						size="small"
 						data-testid="analyze-schema-button"
-						onClick={() => void dispatch(startAnalysis())}
+						// With the query that stands above
+						type="submit"
+						form={queryBarId}
 					>
 						Analyze schema
 					</Button>
