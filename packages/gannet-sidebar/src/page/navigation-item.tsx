@@ -17,7 +17,7 @@ import {
 	useHoverState,
 } from '@gannet/gannet-components/page';
 import compact from 'lodash/compact';
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useCallback } from 'react';
 import { getContextMenuGroups, getDefaultAction, getItemActions, type SidebarAction } from './item-actions';
 import { NavigationItemIcon } from './navigation-item-icon';
 import { getConnectionItem, type NamedTreeItem, type SidebarTreeItem } from './tree-items';
@@ -108,6 +108,11 @@ function NamedItem({
 			),
 		[item, onItemAction],
 	);
+	// The key for the menu comes to the row around, which has the focus.
+	const menuRef = useCallback(
+		(element: HTMLElement | null) => contextMenu(element?.closest<HTMLElement>('[role=treeitem]') ?? element),
+		[contextMenu],
+	);
 	const areControlsShown = isActive || isHovered || isFocused;
 	const controls = {
 		iconSize: 'xsmall',
@@ -117,7 +122,7 @@ function NamedItem({
 	return (
 		<div
 			{...hover}
-			ref={contextMenu}
+			ref={menuRef}
 			className={cx(rowStyle, isActive && activeStyle, getDefaultAction(item) && pointerStyle)}
 			style={{ ...style, ...getIndentation(item.level, item.isExpandable) }}
 		>

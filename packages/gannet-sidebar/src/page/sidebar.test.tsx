@@ -218,14 +218,17 @@ test('what changes a deployment is asked of its dialogs', async () => {
 		globalAppRegistry.on(name, listener);
 		onTestFinished(() => void globalAppRegistry.removeListener(name, listener));
 	}
-	const choose = async (name: string, action: string) => {
-		await row(name).click({ button: 'right' });
+	const choose = async (name: string, action: string, isByKey = false) => {
+		// The key comes to the row, a click to what is in it.
+		const click = new MouseEvent('contextmenu', { bubbles: true, cancelable: true, button: -1 });
+		if (isByKey) row(name).element().dispatchEvent(click);
+		else await row(name).click({ button: 'right' });
 		await page.getByRole('menuitem', { name: action }).click();
 	};
 	await row('shop').getByTestId('sidebar-navigation-item-caret').click();
 	await choose('orders', 'Drop collection');
 	await choose('paid', 'Duplicate view');
-	await choose('shop', 'Create database');
+	await choose('shop', 'Create database', true);
 	const about = { connectionId: 'a' };
 	expect(asked.mock.calls).toEqual([
 		['open-drop-collection', expect.objectContaining({ database: 'shop', collection: 'orders' }), about],
