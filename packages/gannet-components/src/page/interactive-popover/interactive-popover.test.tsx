@@ -47,6 +47,24 @@ test.each<[string, (screen: Awaited<ReturnType<typeof render>>) => Promise<void>
 	await expect.element(trigger).toHaveFocus();
 });
 
+test('whoever clicks into a field elsewhere goes on there', async () => {
+	const screen = await render(
+		<>
+			<input aria-label="Field" style={{ marginBottom: 8 }} />
+			<Opener name="First">
+				<input aria-label="Inside" />
+			</Opener>
+		</>,
+	);
+	await screen.getByRole('button', { name: 'First' }).click();
+	await expect.element(screen.getByLabelText('Inside')).toHaveFocus();
+	await screen.getByLabelText('Field').click();
+	await userEvent.keyboard('text');
+	await expect.element(screen.getByLabelText('Inside')).not.toBeInTheDocument();
+	await userEvent.keyboard(' more');
+	await expect.element(screen.getByLabelText('Field')).toHaveValue('text more');
+});
+
 test('of two popovers each keeps the focus to itself', async () => {
 	const screen = await render(
 		<>

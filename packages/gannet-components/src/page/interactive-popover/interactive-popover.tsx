@@ -22,6 +22,7 @@ import {
 	useId,
 	useRef,
 } from 'react';
+import { isField } from '../interaction/is-field';
 import { useDarkMode } from '../theme/dark-mode';
 import { Icon } from '../wrappers/icon';
 import { IconButton } from '../wrappers/links';
@@ -93,13 +94,18 @@ function Panel({
 	const panelId = useId();
 	const closeButtonId = useId();
 	const ownFallback = `#${CSS.escape(hideCloseButton ? panelId : closeButtonId)}`;
-	useFocusTrap(panel, { active: open, fallbackFocus: customFocusTrapFallback ?? ownFallback });
+	const isOutside = ({ target }: Event) => !panel.current?.contains(target as Node) && !isPartOf(target);
+	useFocusTrap(panel, {
+		active: open,
+		fallbackFocus: customFocusTrapFallback ?? ownFallback,
+		endsOnOutsideClick: isOutside,
+	});
 
 	// Escape closes a menu or select inside first.
 	const { isPopoverOpen } = usePopoverOpenState();
 	useEscapeKeyHandler(onClose, { enabled: open && !isPopoverOpen });
-	const closeFromOutside = ({ target }: Event) => {
-		if (!panel.current?.contains(target as Node) && !isPartOf(target)) onClose();
+	const closeFromOutside = (event: Event) => {
+		if (isOutside(event)) onClose();
 	};
 	useDomListener('mousedown', closeFromOutside, { enabled: open, element: window });
 	useDomListener('touchstart', closeFromOutside, { enabled: open, element: window });
@@ -153,7 +159,10 @@ export function InteractivePopover({
 
 	function close() {
 		setOpen(false);
-		setTimeout(() => opener.current?.focus());
+		setTimeout(() => {
+			// A field that was clicked meanwhile keeps the focus.
+			if (!isField(document.activeElement)) opener.current?.focus();
+		});
 	}
 
 	return trigger({

@@ -56,7 +56,7 @@ function Content({ step, title, buttonText, onButtonClick, theme, children }: Co
 	useFocusTrap(container, {
 		active: useIsVisible(container),
 		fallbackFocus: `#${buttonId}`,
-		endsOnOutsideClick: true,
+		endsOnOutsideClick: () => true,
 	});
 	return (
 		<div ref={container}>

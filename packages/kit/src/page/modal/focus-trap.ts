@@ -1,5 +1,5 @@
 import { createFocusTrap, type FocusTrap } from 'focus-trap';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 
 export interface FocusTrapSettings {
 	active: boolean;
@@ -7,8 +7,8 @@ export interface FocusTrapSettings {
 	initialFocus?: string;
 	/** What gets it when nothing inside can: a selector, too. */
 	fallbackFocus: string;
-	/** A click outside ends the trap and takes the focus with it, instead of only getting through. */
-	endsOnOutsideClick?: boolean;
+	/** Whether a click outside ends the trap and takes the focus with it, instead of only getting through. */
+	endsOnOutsideClick?: (event: Event) => boolean;
 }
 
 /** What had the focus before each trap, by the trap's element. */
@@ -36,11 +36,13 @@ function findTab(): HTMLElement | null {
  */
 export function useFocusTrap(
 	container: RefObject<HTMLElement | null>,
-	{ active, initialFocus, fallbackFocus, endsOnOutsideClick = false }: FocusTrapSettings,
+	{ active, initialFocus, fallbackFocus, endsOnOutsideClick }: FocusTrapSettings,
 ): RefObject<FocusTrap | null> {
 	const current = useRef<FocusTrap>(null);
 	// The opener is read at the first render, before a field inside focuses itself.
 	const [opener] = useState(() => document.activeElement as HTMLElement | null);
+	const canEnd = endsOnOutsideClick !== undefined;
+	const isEnd = useEffectEvent((event: Event) => endsOnOutsideClick?.(event) ?? false);
 
 	useEffect(() => {
 		const element = container.current;
@@ -59,7 +61,8 @@ export function useFocusTrap(
 			},
 			escapeDeactivates: false,
 			allowOutsideClick: true,
-			clickOutsideDeactivates: endsOnOutsideClick,
+			clickOutsideDeactivates: event => isEnd(event),
+			returnFocusOnDeactivate: !canEnd,
 		});
 		// The listener is on the window, to be ahead of the trap's own on the document.
 		const follow = ({ target }: FocusEvent) => {
@@ -73,9 +76,9 @@ export function useFocusTrap(
 		return () => {
 			window.removeEventListener('focusin', follow, true);
 			current.current = null;
-			trap.deactivate();
+			trap.deactivate({ returnFocus: true });
 		};
-	}, [active, container, initialFocus, fallbackFocus, endsOnOutsideClick, opener]);
+	}, [active, container, initialFocus, fallbackFocus, canEnd, opener]);
 
 	return current;
 }
