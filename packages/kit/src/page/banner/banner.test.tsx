@@ -1,4 +1,6 @@
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Banner } from './banner';
 
@@ -17,6 +19,23 @@ test('a dismissible banner reports the click and stays, with room for the button
 	expect([button.width, button.height]).toEqual([24, 24]);
 	expect(button.left - text.right).toBeGreaterThan(0);
 	expect(banner.right - button.right).toBe(9);
+});
+
+test('whoever dismisses a banner goes on with what follows it', async () => {
+	function Page() {
+		const [isShown, setIsShown] = useState(true);
+		return (
+			<>
+				<button type="button">Before</button>
+				{isShown && <Banner dismissible onClose={() => setIsShown(false)} />}
+				<button type="button">Next</button>
+			</>
+		);
+	}
+	const screen = await render(<Page />);
+	(screen.getByRole('button', { name: 'Close Message' }).element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(screen.getByText('Next')).toHaveFocus();
 });
 
 test('a picture takes the place of the glyph, in one size', async () => {

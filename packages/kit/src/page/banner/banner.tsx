@@ -1,4 +1,4 @@
-import { type ComponentProps, cloneElement, type MouseEvent, type ReactElement } from 'react';
+import { type ComponentProps, cloneElement, type MouseEvent, type ReactElement, useLayoutEffect, useRef } from 'react';
 import { palette } from '../foundation/palette';
 import { type Theme, useDarkModeTheme } from '../foundation/provider';
 import { css, cx } from '../foundation/style-instance';
@@ -129,6 +129,24 @@ function dismissButtonColors(variant: BannerVariant, theme: Theme): string {
 	});
 }
 
+const controls = ':is(a[href], button, input, textarea, select, [tabindex="0"]):not(:disabled, [tabindex="-1"])';
+
+/** Closes the message. Whoever does that by key goes on with the control that follows. */
+function DismissButton(props: ComponentProps<typeof IconButton>) {
+	const button = useRef<HTMLButtonElement>(null);
+	useLayoutEffect(() => {
+		const element = button.current;
+		return () => {
+			if (!element || document.activeElement !== element) return;
+			const all = Array.from(document.querySelectorAll<HTMLElement>(controls)).filter(control =>
+				control.checkVisibility(),
+			);
+			all[all.indexOf(element) + 1]?.focus({ preventScroll: true });
+		};
+	}, []);
+	return <IconButton {...props} ref={button} aria-label="Close Message" />;
+}
+
 /** A message in the flow of a page. Warnings and errors are read out as soon as they appear. */
 export function Banner({
 	variant = BannerVariant.Info,
@@ -164,14 +182,13 @@ export function Banner({
 			)}
 			<div className={cx(message, messageMargins(image !== undefined, dismissible))}>{children}</div>
 			{dismissible && (
-				<IconButton
-					aria-label="Close Message"
+				<DismissButton
 					onClick={onClose}
 					darkMode={isDark}
 					className={cx(dismissButton, dismissButtonColors(variant, theme))}
 				>
 					<glyphs.X role="presentation" />
-				</IconButton>
+				</DismissButton>
 			)}
 		</div>
 	);
