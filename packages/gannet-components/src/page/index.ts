@@ -28,6 +28,7 @@ export {
 	DrawerDisplayMode,
 	ExpandedContent,
 	Footer as ModalFooter,
+	findWayBack,
 	flush,
 	fontFamilies,
 	GuideCue as PALGuideCue,

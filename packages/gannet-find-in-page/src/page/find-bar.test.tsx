@@ -17,6 +17,12 @@ test('the bar takes the focus, tells when there is nothing, and gives the focus 
 			<GannetComponentsProvider>
 				<Provider store={store} context={context}>
 					<button type="button">Before</button>
+					<button type="button" role="tab" aria-controls="panel">
+						Tab
+					</button>
+					<div role="tabpanel" id="panel">
+						Content
+					</div>
 					<FindBar />
 				</Provider>
 			</GannetComponentsProvider>
@@ -33,4 +39,10 @@ test('the bar takes the focus, tells when there is nothing, and gives the focus 
 	await userEvent.keyboard('{Escape}');
 	await expect.element(before).toHaveFocus();
 	expect(screen.getByRole('textbox').elements()).toEqual([]);
+
+	store.dispatch(toggleBar());
+	await expect.element(screen.getByRole('textbox')).toHaveFocus();
+	before.element().remove();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(screen.getByRole('tab')).toHaveFocus();
 });

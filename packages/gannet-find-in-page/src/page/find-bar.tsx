@@ -2,6 +2,7 @@ import {
 	css,
 	cx,
 	Description,
+	findWayBack,
 	Icon,
 	IconButton,
 	palette,
@@ -50,7 +51,7 @@ function OpenFindBar() {
 	const [opener] = useState(() => document.activeElement as HTMLElement | null);
 	useEffect(
 		() => () => {
-			if (document.activeElement === document.body) opener?.focus();
+			if (document.activeElement === document.body) findWayBack(opener)?.focus();
 		},
 		[opener],
 	);

@@ -111,7 +111,7 @@ export {
 	MenuSeparator,
 } from './menu/menu-item';
 export { SubMenu } from './menu/sub-menu';
-export { type FocusTrapSettings, useFocusTrap } from './modal/focus-trap';
+export { type FocusTrapSettings, findWayBack, useFocusTrap } from './modal/focus-trap';
 export { CloseIconColor, Footer, Modal, type ModalProps, ModalSize } from './modal/modal';
 export { PipelineSize } from './pipeline/looks';
 export { Pipeline, type PipelineProps } from './pipeline/pipeline';

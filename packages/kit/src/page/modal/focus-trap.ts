@@ -18,7 +18,8 @@ const isThere = (element: HTMLElement) => element.checkVisibility() && !element.
 
 /** The opener, or what had opened the dialog that it leaves the page with. */
 function findRemaining(opener: HTMLElement | null | undefined): HTMLElement | undefined {
-	if (!opener || isThere(opener)) return opener ?? undefined;
+	if (!opener || opener === document.body) return undefined;
+	if (isThere(opener)) return opener;
 	let around: HTMLElement | null = opener;
 	while (around && !openers.has(around)) around = around.parentElement;
 	return around ? findRemaining(openers.get(around)) : undefined;
@@ -29,6 +30,9 @@ function findTab(): HTMLElement | null {
 	const panel = [...document.querySelectorAll<HTMLElement>('[role=tabpanel]')].findLast(isThere);
 	return panel ? document.querySelector(`[role=tab][aria-controls="${CSS.escape(panel.id)}"]`) : null;
 }
+
+/** Where the user goes on after something that was opened from there, or from what has gone since. */
+export const findWayBack = (opener: HTMLElement | null | undefined) => findRemaining(opener) ?? findTab();
 
 /**
  * Keeps the keyboard inside an element and gives the focus back afterwards to what had it when the calling component
@@ -55,7 +59,7 @@ export function useFocusTrap(
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
 			// The outer one of two dialogs gets the focus back even when both have just left the page.
 			fallbackFocus: () => document.querySelector<HTMLElement>(fallbackFocus) ?? document.body,
-			setReturnFocus: () => findRemaining(openers.get(element)) ?? findTab() ?? false,
+			setReturnFocus: () => findWayBack(openers.get(element)) ?? false,
 			onPostActivate: () => {
 				hasStarted = true;
 			},
