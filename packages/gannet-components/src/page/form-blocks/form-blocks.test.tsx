@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { type Locator, page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Accordion } from './accordion';
 import { CollapsibleFieldSet } from './collapsible-field-set';
@@ -98,7 +98,7 @@ test('what opens below the lower edge scrolls into sight, as far as there is roo
 	function Form() {
 		const [isCapped, setIsCapped] = useState(false);
 		return (
-			<div style={{ height: 200, overflow: 'auto' }}>
+			<div data-testid="frame" style={{ height: 200, overflow: 'auto' }}>
 				<div style={{ height: 160 }} />
 				<CollapsibleFieldSet label="Capped" toggled={isCapped} onToggle={setIsCapped}>
 					<input aria-label="Size" style={{ display: 'block', height: 30 }} />
@@ -111,11 +111,17 @@ test('what opens below the lower edge scrolls into sight, as far as there is roo
 		);
 	}
 	const screen = await render(<Form />);
+	const frame = screen.getByTestId('frame').element().getBoundingClientRect();
+	const isInSight = (locator: Locator) => () => {
+		const { top, bottom } = locator.element().getBoundingClientRect();
+		return top > frame.top - 2 && bottom < frame.bottom + 2;
+	};
 	await screen.getByText('Capped').click();
-	await expect.element(screen.getByLabelText('Size')).toBeInViewport({ ratio: 0.9 });
-	await screen.getByRole('button', { name: 'More' }).click();
-	await expect.element(screen.getByText('First')).toBeInViewport({ ratio: 0.9 });
-	await expect.element(screen.getByRole('button', { name: 'More' })).toBeInViewport({ ratio: 0.9 });
+	await expect.poll(isInSight(screen.getByLabelText('Size'))).toBe(true);
+	const more = screen.getByRole('button', { name: 'More' });
+	await more.click();
+	await expect.poll(isInSight(screen.getByText('First'))).toBe(true);
+	await expect.poll(isInSight(more)).toBe(true);
 });
 
 test('a select list reports the whole choice, for one and for all', async () => {
