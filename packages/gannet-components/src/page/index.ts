@@ -204,7 +204,7 @@ export { RequiredURLSearchParamsProvider, urlWithUtmParams, useRequiredURLSearch
 export { ToastArea } from './toasts/toast-area';
 export { ToastBody } from './toasts/toast-body';
 export { closeToast, openToast } from './toasts/toasts';
-export { openUnreadableToast } from './toasts/unreadable-toast';
+export { tellOfUnreadable } from './toasts/tell-of-unreadable';
 export { VirtualGrid, type VirtualGridCellProps, type VirtualGridProps } from './virtual-grid/virtual-grid';
 export { useOverscan, useTextSearch } from './virtual-list/text-search';
 export { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list/virtual-list';

@@ -1,7 +1,7 @@
 import { type ConnectionInfo, getConnectionTitle, withLatestUse } from '@gannet/connection-info';
 import type { ConnectionStorage, ConnectionUse } from '@gannet/connection-storage';
 import { ConnectionString } from '@gannet/connection-string';
-import { confirmReplacement, openUnreadableToast } from '@gannet/gannet-components/page';
+import { confirmReplacement, tellOfUnreadable } from '@gannet/gannet-components/page';
 import merge from 'lodash/merge';
 import omit from 'lodash/omit';
 import { isFavorite, isNew } from './connections-list';
@@ -15,20 +15,10 @@ export const loadConnections =
 		dispatch({ type: 'ConnectionsLoadStart' });
 		try {
 			dispatch({ type: 'ConnectionsLoadSuccess', connections: await connectionStorage.loadAll() });
-			await dispatch(tellOfUnreadableConnections());
+			await tellOfUnreadable(['connection', 'connections'], () => connectionStorage.findUnreadable());
 		} catch (error) {
 			dispatch({ type: 'ConnectionsLoadError', error: error as Error });
 			onFailToLoadConnections?.(error as Error);
-		}
-	};
-
-const tellOfUnreadableConnections =
-	(): ConnectionsThunk<Promise<void>> =>
-	async (_dispatch, _getState, { connectionStorage, logger }) => {
-		try {
-			openUnreadableToast(['connection', 'connections'], await connectionStorage.findUnreadable());
-		} catch (error) {
-			logger.debug('failed to look for unreadable connections', error);
 		}
 	};
 

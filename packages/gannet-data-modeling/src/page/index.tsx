@@ -4,8 +4,8 @@ import {
 	closeToast,
 	css,
 	openToast,
-	openUnreadableToast,
 	protectWork,
+	tellOfUnreadable,
 	useKeptFocus,
 	WorkspaceTab,
 } from '@gannet/gannet-components/page';
@@ -47,10 +47,7 @@ const DataModeling = registerGannetPlugin(
 			on(dataModelStorage, 'deleted', id => dispatch(followDeletedDiagram(id)));
 			const loadList = () => dataModelStorage.loadAll().catch(() => {}); // the list shows what there is
 			void loadList();
-			dataModelStorage.findUnreadable().then(
-				found => openUnreadableToast(['diagram', 'diagrams'], found),
-				() => {}, // the folder itself can't be read: the log tells why
-			);
+			void tellOfUnreadable(['diagram', 'diagrams'], dataModelStorage.findUnreadable);
 			// Other copies of the program have the same files, and tell nobody of their changes.
 			const refresh = () => {
 				const { diagram } = getState();

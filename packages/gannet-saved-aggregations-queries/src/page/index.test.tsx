@@ -2,6 +2,7 @@ import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types'
 import { renderTestWindow } from '@gannet/gannet-collection/test';
 import { WorkspaceTab } from '@gannet/gannet-components/page';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
+import type { FileBackend } from '@gannet/gannet-user-data';
 import type { AnyWorkspacePlugin, WorkspacePlugin } from '@gannet/gannet-workspaces/page';
 import { FavoriteQueryStorage, MyQueriesStorageProvider, PipelineStorage } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
@@ -32,8 +33,9 @@ async function open(
 	items: Item[],
 	databases: FakeDatabases = { shop: { orders: {} } },
 	files = new Map<string, string>(),
+	failures: Partial<FileBackend> = {},
 ) {
-	const backend = createMemoryBackend(files);
+	const backend = { ...createMemoryBackend(files), ...failures };
 	const pipelines = new PipelineStorage(backend);
 	const queries = new FavoriteQueryStorage(backend);
 	for (const { name, namespace, filter } of items) {
@@ -73,6 +75,14 @@ test('files that can’t be read are told', async () => {
 	const { screen } = await open([], undefined, new Map(files.map(file => [file, '{"id": "a", "na'])));
 	await expect.element(screen.getByText('A saved pipeline can’t be read')).toBeVisible();
 	await expect.element(screen.getByText('2 saved queries can’t be read')).toBeVisible();
+});
+
+test('a folder that can’t be read is told, and doesn’t pass for an empty one', async () => {
+	const { screen } = await open([], undefined, undefined, {
+		readAll: () => Promise.reject(new Error('No permission')),
+	});
+	await expect.element(screen.getByText('The saved queries can’t be read')).toBeVisible();
+	await expect.element(screen.getByText('No permission').first()).toBeVisible();
 });
 
 test('items are sorted, filtered, and found by what they are and hold', async () => {

@@ -1,13 +1,12 @@
 import { registerGannetPlugin } from '@gannet/gannet-app-registry/page';
 import { veltoDBInstancesManagerLocator } from '@gannet/gannet-app-stores/page';
-import { openToast, WorkspaceTab } from '@gannet/gannet-components/page';
+import { openToast, tellOfUnreadable, WorkspaceTab } from '@gannet/gannet-components/page';
 import { connectionsLocator } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
 import { telemetryLocator } from '@gannet/gannet-telemetry';
 import { type WorkspacePlugin, workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { favoriteQueryStorageAccessLocator, pipelineStorageLocator } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
-import { tellOfUnreadableItems } from './state/saved-items';
 import { initialState, myQueriesStore } from './state/store';
 import { MyQueriesList } from './views/my-queries-list';
 
@@ -19,13 +18,14 @@ export const MyQueriesWorkspace: WorkspacePlugin<'My Queries'> = {
 			name: 'My Queries',
 			component: ({ children }: { children?: ReactNode }) => children,
 			activate(_props, { favoriteQueryStorageAccess, ...services }, { cleanup }) {
-				const activation = myQueriesStore.activate(initialState, {
-					...services,
-					openToast,
-					queryStorage: favoriteQueryStorageAccess?.getStorage(),
-				});
-				void activation.store.dispatch(tellOfUnreadableItems());
-				return { ...activation, deactivate: cleanup };
+				const { pipelineStorage } = services;
+				const queryStorage = favoriteQueryStorageAccess?.getStorage();
+				if (pipelineStorage) void tellOfUnreadable(['pipeline', 'pipelines'], () => pipelineStorage.findUnreadable());
+				if (queryStorage) void tellOfUnreadable(['query', 'queries'], () => queryStorage.findUnreadable());
+				return {
+					...myQueriesStore.activate(initialState, { ...services, openToast, queryStorage }),
+					deactivate: cleanup,
+				};
 			},
 		},
 		{

@@ -1,5 +1,5 @@
 import { writeClipboard } from '@gannet/desktop-runtime/page';
-import { openUnreadableToast, showConfirmation } from '@gannet/gannet-components/page';
+import { showConfirmation } from '@gannet/gannet-components/page';
 import {
 	type FavoriteQuery,
 	type FavoriteQueryStorage,
@@ -70,20 +70,6 @@ export const fetchItems =
 		const queries = (await queryStorage?.loadAll()) ?? [];
 		const payload = [...pipelines.map(fromPipeline), ...queries.map(fromQuery)];
 		dispatch({ type: 'gannet-saved-aggregations-queries/itemsFetched', payload });
-	};
-
-/** Tells of saved items that are missing in the list. */
-export const tellOfUnreadableItems =
-	(): MyQueriesThunk<Promise<void>> =>
-	async (_dispatch, _getState, { pipelineStorage, queryStorage }) => {
-		const tell = async (names: [string, string], storage?: Pick<PipelineStorage, 'findUnreadable'>) => {
-			if (storage) openUnreadableToast(names, await storage.findUnreadable());
-		};
-		// A folder that can't be read at all gives an empty list, and the log tells why.
-		await Promise.allSettled([
-			tell(['pipeline', 'pipelines'], pipelineStorage),
-			tell(['query', 'queries'], queryStorage),
-		]);
 	};
 
 interface ItemChanges {
