@@ -11,7 +11,7 @@ import { stayOnPage } from './stay';
 import { keepUndoInField } from './undo';
 
 export type { FileDialogOptions, FoundText };
-export { addLongText, findInPage, isMac, stopFindInPage };
+export { addLongText, findInPage, isMac, keepUndoInField, stopFindInPage };
 
 let mainProcess: WindowService | undefined;
 

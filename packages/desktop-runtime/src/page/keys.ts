@@ -10,7 +10,7 @@ const editingKeysWithShift = new Set([...movingKeys, 'v', 'z']);
 const systemKeysOfMac = ['h', '`'];
 
 /** The key in lower case, by its place on the keyboard where the layout has no Latin letters. */
-function getKey({ key, code }: KeyboardEvent) {
+export function getKey({ key, code }: KeyboardEvent) {
 	const letter = /^Key(.)$/.exec(code)?.[1];
 	return letter && !/^[ -~]$/.test(key) ? letter.toLowerCase() : key.length === 1 ? key.toLowerCase() : key;
 }

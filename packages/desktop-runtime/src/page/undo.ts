@@ -1,3 +1,5 @@
+import { getKey } from './keys';
+
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 interface Typed {
@@ -55,7 +57,7 @@ export function keepUndoInField() {
 	});
 
 	addEventListener('keydown', event => {
-		const key = event.key.toLowerCase();
+		const key = getKey(event);
 		if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.altKey || !/^[zy]$/.test(key)) return;
 		event.preventDefault();
 		const [field] = event.composedPath();

@@ -1,4 +1,5 @@
 import { EJSON } from '@gannet/bson';
+import { keepUndoInField } from '@gannet/desktop-runtime/page';
 import { Document as DocumentModel } from '@gannet/document-model';
 import { type ComponentProps, useState } from 'react';
 import { expect, test, vi } from 'vitest';
@@ -105,6 +106,7 @@ test('what is typed becomes a value of its type also when the editor just disapp
 });
 
 test('Ctrl+Z takes back what was typed in the field, and nothing elsewhere', async () => {
+	keepUndoInField();
 	const model = new DocumentModel({ a: 'x', b: 'y' });
 	await edit(model);
 	await editorOf('a').click();

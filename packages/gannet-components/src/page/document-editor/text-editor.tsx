@@ -1,7 +1,6 @@
 import { css, cx, palette, Tooltip, VisuallyHidden } from '@gannet/kit/page';
 import type { CSSProperties, KeyboardEvent, MouseEvent, Ref, RefObject } from 'react';
 import { useDarkMode } from '../theme/dark-mode';
-import { useOwnUndo } from './use-own-undo';
 
 const { blue, red } = palette;
 
@@ -57,9 +56,7 @@ export function TextEditor({
 }: TextEditorProps) {
 	const theme = useDarkMode() ? 'dark' : 'light';
 	const Field = multiline ? 'textarea' : 'input';
-	const { change, onKeyDown: undoByKey } = useOwnUndo(editor, rest.value, onChange);
 	const pressKey = (event: KeyboardEvent<HTMLElement>) => {
-		undoByKey(event);
 		const breaksLine = multiline && event.shiftKey;
 		if (event.key !== 'Enter' || breaksLine || event.nativeEvent.isComposing) return;
 		event.preventDefault();
@@ -96,7 +93,7 @@ export function TextEditor({
 						}}
 						onClick={stopPropagation}
 						onKeyDown={pressKey}
-						onChange={event => change(event.target.value)}
+						onChange={event => onChange(event.target.value)}
 					/>
 					{!valid && validationMessage && <VisuallyHidden role="alert">{validationMessage}</VisuallyHidden>}
 					{trigger.children}
