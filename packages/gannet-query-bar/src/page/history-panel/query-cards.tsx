@@ -13,11 +13,12 @@ import {
 	useFormattedDate,
 } from '@gannet/gannet-components/page';
 import { useConnectionTelemetry } from '@gannet/gannet-connections/page';
+import { useTabState } from '@gannet/gannet-workspaces/page';
 import { type FavoriteQuery, printForClipboard, printOptions, type RecentQuery } from '@gannet/my-queries-storage/page';
 import type { ReactNode } from 'react';
 import { applyFromHistory, deleteFavoriteQuery, deleteRecentQuery } from '../history';
 import { queryBarStore } from '../store';
-import { type Naming, SaveQueryForm } from './save-query-form';
+import { SaveQueryForm } from './save-query-form';
 
 const cardStyle = css({
 	display: 'grid',
@@ -116,18 +117,18 @@ function QueryCard({ query, title, actions, onAction, onApply, onClose, form }: 
 
 interface RecentCardProps {
 	query: RecentQuery;
-	naming?: Naming;
-	setNaming: (naming?: Naming) => void;
-	/** It has become a favourite. */
+	/** Called when the query has become a favourite. */
 	onSaved: () => void;
 	onClose: () => void;
 }
 
 /** A query that the user ran. */
-export function RecentCard({ query, naming, setNaming, onSaved, onClose }: RecentCardProps) {
+export function RecentCard({ query, onSaved, onClose }: RecentCardProps) {
 	const dispatch = queryBarStore.useDispatch();
 	const track = useConnectionTelemetry();
-	const setName = (name: string) => setNaming({ queryId: query._id, name });
+	/** The name that is being typed for a new favourite. It outlives Escape, which closes the whole history. */
+	const [name, setName] = useTabState<string | undefined>(`favorite name ${query._id}`, undefined);
+	const stopNaming = () => setName(undefined);
 	return (
 		<QueryCard
 			query={query}
@@ -137,13 +138,16 @@ export function RecentCard({ query, naming, setNaming, onSaved, onClose }: Recen
 			onApply={() => track('Query History Recent Used', { isUpdateQuery: !!query.update })}
 			onClose={onClose}
 			form={
-				naming?.queryId === query._id && (
+				name !== undefined && (
 					<SaveQueryForm
 						query={query}
-						name={naming.name}
+						name={name}
 						onNameChange={setName}
-						onSaved={onSaved}
-						onCancel={() => setNaming()}
+						onSaved={() => {
+							stopNaming();
+							onSaved();
+						}}
+						onCancel={stopNaming}
 					/>
 				)
 			}

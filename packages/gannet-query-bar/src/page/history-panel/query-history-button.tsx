@@ -5,7 +5,6 @@ import { useState } from 'react';
 import { fetchQueryHistory } from '../history';
 import { queryBarStore } from '../store';
 import { QueryHistoryPanel } from './query-history-panel';
-import type { Naming } from './save-query-form';
 
 const buttonStyle = css({ flex: 'none' });
 
@@ -13,7 +12,6 @@ export function QueryHistoryButton() {
 	const dispatch = queryBarStore.useDispatch();
 	const connection = useConnectionInfoRef();
 	const [isOpen, setIsOpen] = useState(false);
-	const [naming, setNaming] = useState<Naming>();
 	useTrackOnChange(track => track(`Query History ${isOpen ? 'Opened' : 'Closed'}`, {}, connection.current), [isOpen]);
 
 	const setOpen = (open: boolean) => {
@@ -41,7 +39,7 @@ export function QueryHistoryButton() {
 				</Button>
 			)}
 		>
-			<QueryHistoryPanel onClose={() => setOpen(false)} naming={naming} setNaming={setNaming} />
+			<QueryHistoryPanel onClose={() => setOpen(false)} />
 		</InteractivePopover>
 	);
 }

@@ -9,7 +9,7 @@ import {
 } from '@gannet/gannet-components/page';
 import { useConnectionInfoRef } from '@gannet/gannet-connections/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
-import { type ComponentProps, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { queryBarStore } from '../store';
 import { FavoriteCard, RecentCard } from './query-cards';
 
@@ -43,12 +43,8 @@ const emptyStyle = css({
 
 type List = 'recent' | 'favorite';
 
-interface QueryHistoryPanelProps extends Pick<ComponentProps<typeof RecentCard>, 'naming' | 'setNaming'> {
-	onClose: () => void;
-}
-
 /** The earlier queries of the collection. */
-export function QueryHistoryPanel({ onClose, naming, setNaming }: QueryHistoryPanelProps) {
+export function QueryHistoryPanel({ onClose }: { onClose: () => void }) {
 	const namespace = queryBarStore.useSelector(state => state.namespace);
 	const recentQueries = queryBarStore.useSelector(state => state.recentQueries);
 	const favoriteQueries = queryBarStore.useSelector(state => state.favoriteQueries);
@@ -62,17 +58,7 @@ export function QueryHistoryPanel({ onClose, naming, setNaming }: QueryHistoryPa
 	const cards =
 		list === 'recent'
 			? recentQueries.map(query => (
-					<RecentCard
-						key={query._id}
-						query={query}
-						naming={naming}
-						setNaming={setNaming}
-						onClose={onClose}
-						onSaved={() => {
-							setNaming();
-							setList('favorite');
-						}}
-					/>
+					<RecentCard key={query._id} query={query} onClose={onClose} onSaved={() => setList('favorite')} />
 				))
 			: favoriteQueries.map(query => <FavoriteCard key={query._id} query={query} onClose={onClose} />);
 	return (

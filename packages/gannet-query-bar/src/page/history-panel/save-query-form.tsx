@@ -8,12 +8,6 @@ import { queryBarStore } from '../store';
 const formStyle = css({ display: 'flex', gap: spacing[200] });
 const inputStyle = css({ flex: 1 });
 
-/** The name that is being typed for a new favourite. It outlives Escape, which closes the whole history. */
-export interface Naming {
-	queryId: string;
-	name: string;
-}
-
 interface SaveQueryFormProps {
 	query: RecentQuery;
 	name: string;
