@@ -72,7 +72,14 @@ export function TestWindow({
 			<GannetComponentsProvider>
 				<AppRegistryProvider>
 					<ConnectionStorageProvider
-						value={{ loadAll: async () => [info], load: async () => info, save: async () => {} } as never}
+						value={
+							{
+								loadAll: async () => [info],
+								findUnreadable: async () => ({ count: 0 }),
+								load: async () => info,
+								save: async () => {},
+							} as never
+						}
 					>
 						<GannetConnections connectFn={async () => dataService} onAutoconnectInfoRequest={async () => info}>
 							<GannetInstanceStore>

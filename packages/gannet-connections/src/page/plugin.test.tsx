@@ -74,6 +74,7 @@ async function show(infos: ConnectionInfo[], autoConnect?: ConnectionInfo) {
 	const dataService = new FakeDataService({ shop: {} });
 	const storage = {
 		loadAll: async () => infos,
+		findUnreadable: async () => ({ count: 0 }),
 		load: async () => {},
 		save: async () => {},
 	} as unknown as ConnectionStorage;
