@@ -474,6 +474,15 @@ test('whoever saves or cancels in the table goes on in the same document', async
 	const getGap = () =>
 		(document.activeElement?.getBoundingClientRect().top ?? 0) - header.getBoundingClientRect().bottom;
 	await expect.poll(getGap).toBeGreaterThan(-5);
+
+	// The buttons of the editing are gone at once, and with them nobody's focus.
+	await userEvent.dblClick(findCell('size'));
+	await userEvent.keyboard('{Enter}');
+	await screen.getByTestId('cancel-button').click();
+	(screen.getByRole('button', { name: 'Delete Document' }).first().element() as HTMLElement).focus();
+	await userEvent.keyboard('{Enter}');
+	await expect.element(screen.getByTestId('cancel-button')).toHaveFocus();
+	expect(document.querySelectorAll('[data-testid=cancel-button]')).toHaveLength(1);
 });
 
 test('in the table a late count closes no editor, and a field keeps its value when its name is taken', async () => {
@@ -500,6 +509,7 @@ test('in the table a late count closes no editor, and a field keeps its value wh
 	await editor.getByLabelText('Field Name').fill('name');
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(() => findCell('name').textContent).toContain('"kept"');
+	await expect.poll(() => document.activeElement).toBe(findCell('name'));
 	expect(findCell('size').textContent).toContain('2');
 
 	// Tab leads through the controls of the editor, and then out of it.

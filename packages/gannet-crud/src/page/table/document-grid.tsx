@@ -135,6 +135,8 @@ export class DocumentGrid {
 			),
 			suppressDragLeaveHidesColumns: true,
 			suppressRowTransform: true,
+			// A footer that fades out would take the focus of the next one with it.
+			animateRows: false,
 			// Within a row Tab leads on; behind it the browser goes on to what follows the table.
 			tabToNextCell: ({ nextCellPosition: next, previousCellPosition: previous }) =>
 				next?.rowIndex === previous.rowIndex && next,
@@ -472,7 +474,9 @@ export class DocumentGrid {
 						onEnd={goOnIn => {
 							stopEditing();
 							if (!goOnIn || node.rowIndex === null) return;
-							grid.#api.setFocusedCell(node.rowIndex, column);
+							// A new field stands in a column of its own once it has a name.
+							const named = grid.#api.getColumn(columnId(String(element.currentKey)));
+							grid.#api.setFocusedCell(node.rowIndex, named ?? column);
 							if (goOnIn === 'next') grid.#api.tabToNextCell();
 							else if (goOnIn === 'previous') grid.#api.tabToPreviousCell();
 						}}
