@@ -43,8 +43,8 @@ export class ProxyScript {
 	readonly #signal: AbortSignal;
 	readonly #options: object;
 	#thread?: Worker;
-	/** What has ended the last thread before somebody else did. */
-	#failure?: Error;
+	/** What has ended a thread before somebody else did. */
+	readonly #failures = new WeakMap<Worker, Error>();
 
 	constructor(
 		private readonly address: string,
@@ -77,7 +77,8 @@ export class ProxyScript {
 		if (!reply) {
 			await thread.terminate(); // by then it is known why it has ended
 			const seconds = longestAnswerMS / 1000;
-			if (this.#failure && !limit.aborted) throw this.#failure;
+			const failure = this.#failures.get(thread);
+			if (failure && !limit.aborted) throw failure;
 			throw new Error(`The script that chooses the proxy gave no answer within ${seconds} seconds`);
 		}
 		if (reply.error !== undefined) throw new Error(reply.error);
@@ -89,9 +90,7 @@ export class ProxyScript {
 		const workerData = { library, address: this.address, options: this.#options, longestMB };
 		const thread = new Worker(threadCode, { eval: true, name: 'Proxy Script', workerData });
 		thread.unref();
-		thread.on('error', error => {
-			this.#failure = error;
-		});
+		thread.on('error', error => void this.#failures.set(thread, error));
 		thread.on('exit', () => this.#end(thread));
 		return thread;
 	}
