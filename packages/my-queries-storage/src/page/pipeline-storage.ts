@@ -52,8 +52,8 @@ export class PipelineStorage {
 		return stored && withText(stored);
 	}
 
-	async createOrUpdate(id: string, attributes: PipelineAttributes): Promise<SavedPipeline> {
-		return (await this.loadOne(id)) ? this.updateAttributes(id, attributes) : this.create(attributes);
+	createOrUpdate(id: string, pipeline: PipelineAttributes): Promise<SavedPipeline> {
+		return this.#save(id, pipeline);
 	}
 
 	create(pipeline: PipelineAttributes): Promise<SavedPipeline> {
