@@ -125,8 +125,8 @@ test('a toast lies below a dialog that opens later, and is seen again when that 
 	await expect.poll(isCovered).toBe(false);
 	await screen.rerender(draw(true));
 	await expect.poll(isCovered).toBe(true);
-	openToast('early', { title: 'Early', variant: 'progress' });
-	await expect.element(screen.getByTestId('toast-early')).toBeInTheDocument();
+	openToast('early', { title: 'Going on', variant: 'progress' });
+	await expect.element(screen.getByText('Going on')).toBeInTheDocument();
 	expect(isCovered()).toBe(true);
 	openToast('late', { title: 'Late', variant: 'warning' });
 	await expect.poll(isCovered).toBe(false);

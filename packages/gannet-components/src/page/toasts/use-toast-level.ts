@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { findTopDialog } from '../interaction/is-dialog-open';
 
 /**
@@ -16,9 +16,9 @@ export function useToastLevel() {
 		observer.observe(document.body, { childList: true });
 		return () => observer.disconnect();
 	}, []);
-	const [rise] = useState(() => () => {
+	const rise = useCallback(() => {
 		covered.current = findTopDialog();
 		setIsBelow(false);
-	});
+	}, []);
 	return { isBelow, rise };
 }
