@@ -65,8 +65,8 @@ function rewrite(code: string, options?: GeneratorOptions) {
 }
 
 /**
- * Hides a list from the transform of patterns, which would make one assignment after the other of `[a, b] = [1, next()
- * + 1]`: what is called on the right would already find the new `a`.
+ * Hides a list from the transform of patterns. Of `[a, b] = [1, next() + 1]` that would make one assignment after the other,
+ * and what is called on the right would already find the new `a`.
  */
 function hideList(target: t.Node, value: t.Expression): t.Expression {
 	if (!t.isArrayPattern(target) || !t.isArrayExpression(value)) return value;

@@ -201,10 +201,10 @@ export { CancelLoader, lateLoaderStyle, SpinLoader, SpinLoaderWithLabel } from '
 export { TabNavBar } from './tab-nav-bar/tab-nav-bar';
 export { Theme, ThemeProvider, useDarkMode, withDarkMode } from './theme/dark-mode';
 export { RequiredURLSearchParamsProvider, urlWithUtmParams, useRequiredURLSearchParams } from './theme/maker-links';
+export { tellOfUnreadable } from './toasts/tell-of-unreadable';
 export { ToastArea } from './toasts/toast-area';
 export { ToastBody } from './toasts/toast-body';
 export { closeToast, openToast } from './toasts/toasts';
-export { tellOfUnreadable } from './toasts/tell-of-unreadable';
 export { VirtualGrid, type VirtualGridCellProps, type VirtualGridProps } from './virtual-grid/virtual-grid';
 export { useOverscan, useTextSearch } from './virtual-list/text-search';
 export { VirtualList, type VirtualListProps, type VirtualListRef } from './virtual-list/virtual-list';

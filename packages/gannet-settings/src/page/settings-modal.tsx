@@ -117,7 +117,7 @@ export function SettingsModal() {
 const listStyle = css({
 	display: 'grid',
 	gap: spacing[50],
-	// Leads to another tab also from the end of a long one.
+	// The list stays in sight, so that it leads to another tab also from the end of a long one.
 	[lowWindow]: { position: 'sticky', top: 0 },
 	[narrowWindow]: { position: 'static', display: 'flex', flexWrap: 'wrap' },
 });

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { useEffectOnChange } from '../interaction/use-effect-on-change';
 
-/** For a section that the user opens: without it, one that begins below the lower edge would open unseen. */
+/** Scrolls to a section that the user opens: one that begins below the lower edge would open unseen. */
 export function useReveal<Section extends HTMLElement>(isOpen: boolean) {
 	const section = useRef<Section>(null);
 	useEffectOnChange(() => {

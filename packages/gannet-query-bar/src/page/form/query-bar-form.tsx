@@ -23,7 +23,7 @@ export interface QueryBarFormProps {
 	buttonLabel?: string;
 	/** Whether the user can see how the server runs the query. */
 	showExplainButton?: boolean;
-	/** For a button elsewhere that applies the query, too, by its `form` */
+	/** The id that a button elsewhere names as its `form` to apply the query, too. */
 	id?: string;
 	/** Tells observers which result is shown. */
 	resultId?: string | number;
@@ -80,7 +80,7 @@ export function QueryBarForm({
 	const { aiPrompt } = queryBarStore.useServices();
 	const isGenerating = useIsGenerating(aiPrompt);
 
-	/** One query after the other: that of a double click is known by the second time. */
+	/** Queries are recorded one after the other: that of a double click is known by the second time. */
 	const recorded = useRef<Promise<unknown>>(Promise.resolve());
 	const submit = (event: FormEvent) => {
 		event.preventDefault();

@@ -98,7 +98,7 @@ function Content({ queryBarId }: { queryBarId: string }) {
 						variant="primary"
 						size="small"
 						data-testid="analyze-schema-button"
-						// With the query that stands above
+						// The button sends the query bar, and so takes the query that stands there.
 						type="submit"
 						form={queryBarId}
 					>

@@ -35,8 +35,8 @@ function findTab(): HTMLElement | null {
 export const findWayBack = (opener: HTMLElement | null | undefined) => findRemaining(opener) ?? findTab();
 
 /**
- * Keeps the keyboard inside an element and gives the focus back afterwards to what had it when the calling component
- * mounted. Clicks outside pass, and the focus may enter popovers that lie over the element, such as context menus.
+ * Keeps the keyboard inside an element and gives the focus back afterwards to what had it before, or to where the user goes
+ * on without that. Clicks outside pass, and the focus may enter popovers that lie over the element, such as context menus.
  */
 export function useFocusTrap(
 	container: RefObject<HTMLElement | null>,

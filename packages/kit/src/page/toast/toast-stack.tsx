@@ -63,7 +63,7 @@ export function ToastStack({
 	const countButton = useRef<HTMLButtonElement>(null);
 	/** Had the focus before a toast got it. */
 	const cameFrom = useRef<HTMLElement>(null);
-	// Whoever comes backwards, past the page's first control, comes from nowhere for the toast.
+	// The page is asked, not the toast's own event, which names nothing for whoever comes backwards past the first control.
 	useDomListener('focusout', ({ target }) => {
 		if (!region?.contains(target as Node)) cameFrom.current = target as HTMLElement;
 	});
