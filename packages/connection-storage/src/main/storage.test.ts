@@ -246,7 +246,7 @@ test('one window at a time renews a sign-in, and the next one finds what has com
 	vi.useRealTimers();
 });
 
-test('one damaged file hides no other connection, and is counted', async () => {
+test('one damaged file hides no other connection, is counted, and is kept when the connection is saved again', async () => {
 	const storage = openStorage();
 	for (const index of [0, 1]) await storage.save({ connectionInfo: createInfo({}, { id: getId(index) }) });
 	const { connectionInfo, ...stored } = readStored();
@@ -262,6 +262,11 @@ test('one damaged file hides no other connection, and is counted', async () => {
 	]);
 	expect(infos[0].connectionOptions.fleOptions).toEqual({ storeCredentials: false, autoEncryption: {} });
 	expect(await storage.findUnreadable()).toEqual({ count: 2, folder: join(folder, 'Connections') });
+
+	await storage.save({ connectionInfo: createInfo({}, { id: getId(2) }) });
+	expect((await storage.loadAll()).map(({ id }) => id)).toContain(getId(2));
+	const [kept = ''] = readdirSync(join(folder, 'Connections')).filter(name => name.endsWith('.damaged'));
+	expect(readFileSync(join(folder, 'Connections', kept), 'utf8')).toBe('{');
 });
 
 test("an import names the connections that can't be saved, and saves the others", async () => {

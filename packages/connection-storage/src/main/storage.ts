@@ -308,6 +308,8 @@ export class GannetConnectionStorage implements ConnectionStorage {
 		const all = lacksSecrets && saved ? merge(this.#getSecrets(saved), secrets) : secrets;
 		const sealed = this.#sealOrRemember(info.id, all);
 		const keepsSecrets = !sealed && saved && !this.#unseal(saved);
+		// The file may be damaged, or of a newer version of the program.
+		if (!saved && (await this.#has(info.id).catch(() => false))) await this.#files.readOrSetAside(info.id);
 		await this.#write({
 			...saved,
 			connectionInfo: saved ? withForeignFields(connectionInfo, saved.connectionInfo) : connectionInfo,
