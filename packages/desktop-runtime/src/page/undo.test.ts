@@ -32,6 +32,11 @@ test('undo and redo change the field that has the focus, word by word, and no ot
 	second.dispatchEvent(new KeyboardEvent('keydown', { key: 'я', code: 'KeyZ', ctrlKey: true, bubbles: true }));
 	expect(texts()).toEqual(['one two', '']);
 	await press(second, redo);
+	await press(second, 'y');
+	second.select();
+	await press(second, `new${undo}`);
+	expect(texts()).toEqual(['one two', 'xy']);
+	await press(second, undo);
 
 	const told: string[] = [];
 	first.addEventListener('input', () => told.push(first.value));

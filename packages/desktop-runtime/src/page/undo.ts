@@ -51,7 +51,8 @@ export function keepUndoInField() {
 	handle('input', (field, event) => {
 		const typed = fields.get(field);
 		if (!typed) return;
-		const kept = typed.texts.slice(0, typed.place + (isSameWord(typed, event) ? 0 : 1));
+		const isLonger = field.value.length > (typed.texts[typed.place]?.length ?? 0); // nothing was typed over
+		const kept = typed.texts.slice(0, typed.place + (isLonger && isSameWord(typed, event) ? 0 : 1));
 		const texts = [...kept, field.value].slice(-maxSteps);
 		fields.set(field, { texts, place: texts.length - 1, change: event });
 	});
