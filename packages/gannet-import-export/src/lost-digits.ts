@@ -1,7 +1,7 @@
 import type { DetectedType, FieldType } from './field-types';
 import { jsonTokens } from './ordered-ejson';
 
-/** A Double tells all numbers of less digits apart. */
+/** A Double tells all numbers of fewer digits apart. */
 const minLength = 16;
 
 /** Whether a value has more digits than are stored when it becomes what it looks like, or a whole number a Double. */
@@ -39,7 +39,7 @@ function isRounded(text: string): boolean {
 
 const readDigits = (number: string) => number.replace(/e.*|\D/gi, '').replace(/^0+/, '');
 
-/** Numbers of less digits are mostly written from a Double, and looking at each of them takes long. */
+/** Numbers of fewer digits are mostly written from a Double, and looking at each of them takes long. */
 const manyDigits = /(?<![\w".])(?:[1-9][\d.]{18}|0\.0*[1-9]\d{17})/;
 /** Whole numbers of up to 34 digits become Long or Decimal128. */
 const becomesDouble = /[.e]|\d{35}/i;
