@@ -155,7 +155,7 @@ export interface Crud {
 	running: RunningFetch | null;
 	/** Stops the preview of a bulk update. */
 	preview: AbortController | null;
-	/** Stops what is left of the last refresh: its count may take longer than its documents. */
+	/** Stops what the last refresh asks for beside its documents, such as their count, which may take longer. */
 	refresh: AbortController | null;
 	/** The documents with unsaved edits whose place others have taken. */
 	edited: Document[];

@@ -188,9 +188,12 @@ test('whoever asks for documents needn’t wait for those that only follow what 
 		void store.actions.showNewer();
 		await call.called;
 	};
+	const count = dataService.hold('aggregate');
 	await follow();
 	await store.actions.getPage(1);
 	expect(store.state).toMatchObject({ status: 'fetchedPagination', start: 26 });
+	count.release();
+	await expect.poll(() => store.state).toMatchObject({ count: 100, loadingCount: false });
 	await follow();
 	await Promise.all([apply({ filter: { b: 1 } }), store.actions.refreshDocuments()]);
 	const shown = { status: 'fetchedCustom', query: { filter: { b: 1 } }, start: 1, error: null };

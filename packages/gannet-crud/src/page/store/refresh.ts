@@ -62,7 +62,7 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 	crud.setState({ count: null, loadingCount: true });
 
 	// The documents are asked for first: they are what the user waits for.
-	const documents = fetchPage(crud, { query, page, isFollowing, controller });
+	const documents = fetchPage(crud, { query, page, isFollowing });
 	const isLatest = () => crud.refresh === controller;
 	fetchDocumentCount(crud, filter, countOptions, signal)
 		.catch(() => null)
@@ -112,9 +112,9 @@ export async function showNewer(crud: Crud): Promise<void> {
 	if (isBehindEnd && !crud.running) await fetchPage(crud, { query: crud.state.query, page: 0, isFollowing: true });
 }
 
-/** Ends the running fetch, also on the server. */
-export async function cancelOperation({ running }: Crud): Promise<void> {
-	running?.controller.abort(new AbortError());
+/** Ends the running fetch and its count, also on the server. */
+export async function cancelOperation({ running, refresh }: Crud): Promise<void> {
+	for (const controller of [running?.controller, refresh]) controller?.abort(new AbortError());
 	await running?.ended;
 }
 
@@ -122,19 +122,22 @@ interface Fetch {
 	query: AppliedQuery;
 	page: number;
 	isFollowing?: boolean;
-	controller?: AbortController;
 }
 
 /** Takes the place of the running fetch. */
-function fetchPage(crud: Crud, fetch: Fetch): Promise<void> {
-	const { query, isFollowing = false, controller = new AbortController() } = fetch;
+function fetchPage(crud: Crud, { query, page, isFollowing = false }: Fetch): Promise<void> {
+	const controller = new AbortController();
 	crud.running?.controller.abort(new AbortError());
-	const ended = runFetch(crud, { ...fetch, isFollowing, controller });
+	const ended = runFetch(crud, { query, page, isFollowing }, controller);
 	crud.running = { query, isFollowing, controller, ended };
 	return ended;
 }
 
-async function runFetch(crud: Crud, { query, page, isFollowing, controller }: Required<Fetch>): Promise<void> {
+async function runFetch(
+	crud: Crud,
+	{ query, page, isFollowing }: Required<Fetch>,
+	controller: AbortController,
+): Promise<void> {
 	const { collection, services, state } = crud;
 	crud.setState({ status: 'fetching', error: null, debouncingLoad: true });
 	const isSameList = state.query === query && state.page === page;
