@@ -63,6 +63,12 @@ test('whoever clicks into a field elsewhere goes on there', async () => {
 	await expect.element(screen.getByLabelText('Inside')).not.toBeInTheDocument();
 	await userEvent.keyboard(' more');
 	await expect.element(screen.getByLabelText('Field')).toHaveValue('text more');
+
+	const trigger = screen.getByRole('button', { name: 'First' });
+	await trigger.click();
+	await expect.element(screen.getByLabelText('Inside')).toHaveFocus();
+	await userEvent.keyboard('{Escape}');
+	await expect.element(trigger).toHaveFocus();
 });
 
 test('of two popovers each keeps the focus to itself', async () => {
