@@ -47,8 +47,15 @@ export const fetchQueryHistory = (): QueryBarThunk => dispatch => {
 /** The query as the files have it, where small numbers are of no special type. */
 const toStoredQuery = (query: AppliedQuery): QueryProperties => EJSON.parse(printQuery(pickSetOptions(query)));
 
-/** Brings an applied query to the top of the history. */
-export const recordQuery = (applied: AppliedQuery) =>
+/** Brings an applied query to the top of the history. It waits for the one before, which may be the same. */
+export const recordQuery =
+	(applied: AppliedQuery): QueryBarThunk<Promise<unknown>> =>
+	(dispatch, _getState, { current }) => {
+		current.recording = current.recording.then(() => dispatch(record(applied)));
+		return current.recording;
+	};
+
+const record = (applied: AppliedQuery) =>
 	attempt('Failed to save recent query', async (dispatch, getState, services) => {
 		const options = toStoredQuery(applied);
 		if (isEmpty(options)) return;

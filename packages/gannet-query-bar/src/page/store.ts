@@ -73,6 +73,8 @@ interface QueryBarServices {
 	/** Without these there is no history. */
 	recentQueryStorage?: RecentQueryStorage;
 	favoriteQueryStorage?: FavoriteQueryStorage;
+	/** Ends when the last applied query is in the history. */
+	current: { recording: Promise<unknown> };
 }
 
 export type QueryBarThunk<Result = void> = FeatureThunk<Result, QueryBarState, QueryBarServices, QueryBarAction>;
@@ -119,7 +121,7 @@ type Tab = Pick<QueryBarState, 'namespace' | 'serverVersion' | 'host'> & {
 	query?: GivenQuery;
 };
 
-export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServices) {
+export function activateQueryBar({ query, ...tab }: Tab, services: Omit<QueryBarServices, 'current'>) {
 	// The time limit is left out: it is no property of what was opened.
 	const fields = createFields(omit(query, 'maxTimeMS'));
 	const initial: QueryBarState = {
@@ -132,7 +134,7 @@ export function activateQueryBar({ query, ...tab }: Tab, services: QueryBarServi
 		recentQueries: [],
 		favoriteQueries: [],
 	};
-	return queryBarStore.activate(initial, services);
+	return queryBarStore.activate(initial, { ...services, current: { recording: Promise.resolve() } });
 }
 
 export const getLastAppliedQuery = ({ lastAppliedQuery }: QueryBarState, source = lastAppliedQuery.source) =>

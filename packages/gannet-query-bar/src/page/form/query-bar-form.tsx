@@ -2,7 +2,7 @@ import type { AppliedQuery, QuerySource } from '@gannet/collection-tab-contracts
 import { Button, css, cx, Icon, OptionsToggle, palette, spacing, useDarkMode } from '@gannet/gannet-components/page';
 import { AiEntryButton, AiPromptInput, useIsGenerating } from '@gannet/gannet-generative-ai/page';
 import { useFavoriteQueryStorageAccess, useRecentQueryStorageAccess } from '@gannet/my-queries-storage/page';
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import { recordQuery } from '../history';
 import { QueryHistoryButton } from '../history-panel/query-history-button';
 import {
@@ -80,14 +80,12 @@ export function QueryBarForm({
 	const { aiPrompt } = queryBarStore.useServices();
 	const isGenerating = useIsGenerating(aiPrompt);
 
-	/** Queries are recorded one after the other: that of a double click is known by the second time. */
-	const recorded = useRef<Promise<unknown>>(Promise.resolve());
 	const submit = (event: FormEvent) => {
 		event.preventDefault();
 		const query = dispatch(applyQuery(source));
 		setRefused(query ? undefined : getState().fields);
 		if (!query) return;
-		recorded.current = recorded.current.then(() => dispatch(recordQuery(query)));
+		void dispatch(recordQuery(query));
 		onApply?.(query);
 	};
 	const reset = () => {
