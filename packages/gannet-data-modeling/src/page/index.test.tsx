@@ -12,6 +12,7 @@ import { captureDiagram } from './canvas/capture-diagram';
 import { getNodeSize } from './canvas/node-size';
 import type { DiagramEdge, DiagramNode } from './canvas/records';
 import { DataModelStorageProvider } from './storage';
+import { FileDataModelStorage } from './storage/file-data-model-storage';
 
 const schemas: Record<string, object> = {
 	'shop.customers': { _id: { bsonType: 'objectId' }, name: { bsonType: 'string' } },
@@ -54,9 +55,13 @@ async function open(files = new Map<string, string>()) {
 	return { screen, files, button, node };
 }
 
-test('a diagram that a newer version of the program has changed is told, and stays as it is', async () => {
-	const { screen } = await open(new Map([['DataModelDescriptions/a.json', '{"edits": [{"type": "Paint"}]}']]));
+test('a diagram that a newer version of the program has changed is told, and isn’t overwritten', async () => {
+	const files = new Map([['DataModelDescriptions/a.json', '{"edits": [{"type": "Paint"}]}']]);
+	const { screen } = await open(files);
 	await expect.element(screen.getByText('A saved diagram can’t be read')).toBeVisible();
+	const storage = new FileDataModelStorage(createMemoryBackend(files));
+	await expect(storage.save({ id: 'a' } as never)).rejects.toThrow('edits');
+	expect([...files.values()]).toEqual(['{"edits": [{"type": "Paint"}]}']);
 });
 
 test('a diagram is made, changed and exported by keyboard, and everybody can use it', async () => {
