@@ -3,6 +3,7 @@ import { type Benchmark, compare } from '@gannet/gannet-bench';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { topOfDocuments } from '../store/crud-state';
 import type { CrudStore } from '../store/crud-store';
 import { GridStore } from '../store/grid-store';
 import { DocumentGrid } from './document-grid';
@@ -21,7 +22,8 @@ function drawTable() {
 	const place = createPlace();
 	const root = createRoot(place.appendChild(document.createElement('div')));
 	const portals = new Portals();
-	const store = { gridStore: new GridStore(), actions: {} } as unknown as CrudStore;
+	const state = { table: topOfDocuments };
+	const store = { gridStore: new GridStore(), actions: {}, state } as unknown as CrudStore;
 	const grid = new DocumentGrid(place.appendChild(createPlace()), {
 		store,
 		portals,
@@ -29,7 +31,7 @@ function drawTable() {
 		theme: 'light',
 	});
 	const docs = Array.from({ length: rows }, () => new Document(fields));
-	grid.show(docs, { path: [], types: [] }, 1);
+	grid.show(docs, state.table, 1);
 	flushSync(() =>
 		root.render(
 			<GannetComponentsProvider>
