@@ -1,3 +1,6 @@
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { fileURLToPath } from 'node:url';
 import { VeltoClient } from '@gannet/driver/host';
 import type { Benchmark, Comparison } from '@gannet/gannet-bench';
 import { startDemoDeployment } from '@gannet/test-deployment/host';
@@ -11,10 +14,22 @@ const shellStep = {
 
 const calls = 10_000;
 
+/** Runs in a process of its own, as a shell does: to reach a server in the same process costs much less. */
+async function findByDriver(connectionString: string) {
+	const orders = (await new VeltoClient(connectionString).connect()).db('shop').collection('orders');
+	process.on('message', async () => {
+		const start = performance.now();
+		for (let call = 0; call < calls; call++) await orders.findOne();
+		process.send?.(performance.now() - start);
+	});
+	process.send?.('ready');
+}
+
 /** What a script's calls cost beside the same ones of the driver alone. */
 async function findBesideDriver(): Promise<Comparison> {
 	const deployment = await startDemoDeployment();
-	const client = await new VeltoClient(deployment.connectionString).connect();
+	const driver = fork(fileURLToPath(import.meta.url), ['driver', deployment.connectionString]);
+	await once(driver, 'message');
 	const program = await startProgram({ args: [deployment.connectionString] });
 	// Whatever else the machine does makes some rounds look worse than they are.
 	const best = { ours: Number.POSITIVE_INFINITY, beside: Number.POSITIVE_INFINITY };
@@ -32,17 +47,19 @@ async function findBesideDriver(): Promise<Comparison> {
 			await window.keyboard.press('Enter');
 			const answer = window.getByTestId('shell').getByText(new RegExp(`^round ${round}: \\d+$`));
 			best.ours = Math.min(best.ours, Number((await answer.textContent({ timeout: 60_000 }))?.split(' ').at(-1)));
-			const start = performance.now();
-			for (let call = 0; call < calls; call++) await client.db('shop').collection('orders').findOne();
-			best.beside = Math.min(best.beside, performance.now() - start);
+			driver.send('again');
+			const [time] = await once(driver, 'message');
+			best.beside = Math.min(best.beside, time);
 		}
 	} finally {
 		await program.stop();
-		await client.close();
+		driver.kill();
 		await deployment.close();
 	}
 	return best;
 }
+
+if (process.argv[2] === 'driver') await findByDriver(process.argv[3] as string);
 
 export default [
 	{ name: `shell: ${calls} calls of findOne`, against: 'the driver', aim: 1.6, run: findBesideDriver },
