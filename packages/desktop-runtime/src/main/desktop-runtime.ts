@@ -20,7 +20,7 @@ import { pageServiceName, type WindowBoot, windowServiceName } from '../protocol
 import { DesktopWindow, type Target, type WindowOptions } from './desktop-window';
 import { findPlace, readFolder } from './folders';
 import { answerHeldRequest, holdRequests, type OutsideAccess } from './outside-access';
-import { openBuiltPages, openDevelopmentPages } from './page-files';
+import { openBuiltPages, openDevelopmentPages, type PageFiles } from './page-files';
 import { origin, startPageServer } from './page-server';
 import { getUserDataPath, openExternal } from './system';
 import { createWindowBrowser, type WindowBrowser } from './window-browser';
@@ -90,6 +90,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 	readonly #windows = new Map<number, OpenWindow>();
 	readonly #hosts = new Set<WindowHost>();
 	#server?: ReturnType<typeof startPageServer>;
+	#pages?: PageFiles;
 	#colorScheme: 'dark' | 'light' | '' = '';
 	#lastWindowId = 0;
 	#isQuitting = false;
@@ -240,11 +241,16 @@ export class DesktopRuntime extends EventEmitter<Events> {
 		return { application: this.#application, preferences: this.getPreferences(), environment };
 	}
 
+	#openPages() {
+		this.#pages ??= this.#developmentServer
+			? openDevelopmentPages(this.#developmentServer)
+			: openBuiltPages(join(distribution, 'app'));
+		return this.#pages;
+	}
+
 	async #startServer() {
 		this.#server ??= startPageServer({
-			files: this.#developmentServer
-				? openDevelopmentPages(this.#developmentServer)
-				: openBuiltPages(join(distribution, 'app')),
+			getFiles: () => this.#openPages(),
 			getOutsideAccess: () => this.outsideAccess,
 			waitForCookie: async windowId => {
 				const open = await this.#find(windowId);
@@ -282,7 +288,8 @@ export class DesktopRuntime extends EventEmitter<Events> {
 
 	async #show(windowId: number) {
 		await this.#browser.open(`${origin}/?${windowId}`);
-		// Loaded beside the start of the browser: earlier it would hold that up, and later the page.
+		// Beside the start of the browser: earlier this would hold that up, and later the page.
+		this.#openPages();
 		void import('../host/page-socket');
 	}
 

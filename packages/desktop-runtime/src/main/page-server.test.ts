@@ -20,7 +20,7 @@ function buildPages() {
 async function start(files = buildPages()) {
 	const sockets: string[] = [];
 	const { port, cookie } = await startPageServer({
-		files,
+		getFiles: () => files,
 		getOutsideAccess: () => undefined,
 		waitForCookie: async windowId => ({ 2: true, 3: false })[windowId],
 		loadDocument: async windowId =>

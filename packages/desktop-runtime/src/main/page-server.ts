@@ -36,7 +36,7 @@ const explanationHeaders = {
 };
 
 interface Options {
-	files: PageFiles;
+	getFiles(): PageFiles;
 	/** What a document may have from elsewhere. */
 	getOutsideAccess(): Omit<OutsideAccess, 'answer'> | undefined;
 	/** Waits until the browser has its cookie. Tells whether it does, if the window still needs its first document then. */
@@ -48,7 +48,13 @@ interface Options {
 }
 
 /** Serves the pages to our own browser alone: nobody else has the secret, a cookie that no script can read. */
-export async function startPageServer({ files, getOutsideAccess, waitForCookie, loadDocument, acceptSocket }: Options) {
+export async function startPageServer({
+	getFiles,
+	getOutsideAccess,
+	waitForCookie,
+	loadDocument,
+	acceptSocket,
+}: Options) {
 	const cookie = { name: 'gannet', value: randomBytes(32).toString('hex') };
 
 	const isOurs = ({ headers }: IncomingMessage) =>
@@ -67,6 +73,7 @@ export async function startPageServer({ files, getOutsideAccess, waitForCookie, 
 		}
 		const { pathname, search } = new URL(url, origin);
 		const windowId = Number(search.slice(1));
+		const files = getFiles();
 		if (pathname !== '/') return files.answer(request, response);
 		const boot = await loadDocument(windowId);
 		if (!boot) return void response.writeHead(404).end();
@@ -98,6 +105,7 @@ export async function startPageServer({ files, getOutsideAccess, waitForCookie, 
 		socket.on('error', () => socket.destroy()); // whoever asked may be gone already
 		if (!isOurs(request) || request.headers.origin !== origin) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
 		const { pathname, search } = new URL(request.url ?? '/', origin);
+		const files = getFiles();
 		if (pathname === '/' && files.acceptSocket) return files.acceptSocket(request, socket, head);
 		acceptSocket(pathname, Number(search.slice(1)), request, socket, head);
 	});

@@ -97,6 +97,9 @@ const quietFlags = [
 	'--password-store=basic',
 ];
 
+/** With this feature on, the browser parses our scripts at each start, though it has them compiled in its cache. */
+const quickFlags = ['--disable-features=BackgroundResourceFetch'];
+
 /** Sends commands to one page of the browser. */
 const getSend =
 	(browser: Browser, sessionId?: string): Browser['send'] =>
@@ -129,6 +132,7 @@ export function createWindowBrowser(options: Options): WindowBrowser {
 		const program = { executable, profile: folder, crashes: join(options.storagePath, 'CrashReporter') };
 		const flags = [
 			...quietFlags,
+			...quickFlags,
 			`--host-resolver-rules=MAP ${new URL(origin).host}:80 127.0.0.1:${port}, MAP * ~NOTFOUND`,
 		];
 		const windows: Windows = { pages: new Map(), awaited: new Set() };
