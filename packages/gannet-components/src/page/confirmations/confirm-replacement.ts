@@ -8,8 +8,8 @@ interface Replacement<Stored> {
 	wanted: Stored;
 	/** Gives what is stored at this moment, or nothing when that is gone. */
 	read: () => Promise<Stored | undefined>;
-	/** Asked when somebody else has changed it. With a signal, the question goes with its tab. */
-	question: ConfirmationRequest;
+	/** Asked when somebody else has changed it, perhaps with what is stored by now. With a signal, it goes with its tab. */
+	question: ConfirmationRequest | ((stored: Stored) => ConfirmationRequest);
 }
 
 /**
@@ -22,7 +22,8 @@ export async function confirmReplacement<Stored>(replacement: Replacement<Stored
 	for (;;) {
 		const stored = await read();
 		if (stored === undefined || isEqual(stored, known) || isEqual(stored, wanted)) return true;
-		const isConfirmed = await showConfirmation({ ...question, variant: 'danger' }).catch(() => false); // taken back
+		const request = typeof question === 'function' ? question(stored) : question;
+		const isConfirmed = await showConfirmation({ ...request, variant: 'danger' }).catch(() => false); // taken back
 		if (!isConfirmed) return false;
 		known = stored;
 	}

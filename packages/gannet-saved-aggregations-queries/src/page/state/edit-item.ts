@@ -1,4 +1,4 @@
-import { fetchItems, type SavedItem, updateFailure, updateItem } from './saved-items';
+import { fetchItems, type SavedItem, updateItem } from './saved-items';
 import type { MyQueriesAction, MyQueriesThunk } from './store';
 
 /** The dialog that renames an item. It keeps showing the item while it closes. */
@@ -36,9 +36,9 @@ export const renameItem =
 	async (dispatch, getState) => {
 		const { item } = getState().editItem;
 		if (!item) return;
-		const changes = { pipeline: { name }, query: { _name: name, _dateModified: new Date() } };
-		if (!(await dispatch(updateItem(item, changes)))) {
-			dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed', error: updateFailure });
+		const error = await dispatch(updateItem(item, 'name', name));
+		if (error) {
+			dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed', error });
 			return;
 		}
 		dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemUpdated' });

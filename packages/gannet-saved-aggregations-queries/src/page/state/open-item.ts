@@ -1,5 +1,5 @@
 import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info';
-import { fetchItems, findItem, type SavedItem, updateFailure, updateItem } from './saved-items';
+import { fetchItems, findItem, type SavedItem, updateItem } from './saved-items';
 import type { MyQueriesAction, MyQueriesThunk } from './store';
 
 export interface ConnectionOption {
@@ -266,9 +266,9 @@ export const runQuery = (): MyQueriesThunk<Promise<void>> => async (dispatch, ge
 	if (!selectedItem || !selectedConnection || !selectedDatabase || !selectedCollection) return;
 	if (updateItemNamespace) {
 		const namespace = `${selectedDatabase}.${selectedCollection}`;
-		const changes = { pipeline: { namespace }, query: { _ns: namespace } };
-		if (!(await dispatch(updateItem(selectedItem, changes)))) {
-			dispatch({ type: 'gannet-saved-aggregations-queries/updateNamespaceFailed', error: updateFailure });
+		const error = await dispatch(updateItem(selectedItem, 'namespace', namespace));
+		if (error) {
+			dispatch({ type: 'gannet-saved-aggregations-queries/updateNamespaceFailed', error });
 			return;
 		}
 		if (!getState().openItem.isOpen) return; // The user has closed the dialog meanwhile, or pressed twice.

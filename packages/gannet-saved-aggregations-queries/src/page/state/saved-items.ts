@@ -1,12 +1,6 @@
 import { writeClipboard } from '@gannet/desktop-runtime/page';
-import { showConfirmation } from '@gannet/gannet-components/page';
-import {
-	type FavoriteQuery,
-	type FavoriteQueryStorage,
-	type PipelineStorage,
-	printForClipboard,
-	type SavedPipeline,
-} from '@gannet/my-queries-storage/page';
+import { confirmReplacement, showConfirmation } from '@gannet/gannet-components/page';
+import { type FavoriteQuery, printForClipboard, type SavedPipeline } from '@gannet/my-queries-storage/page';
 import { Namespace } from '@gannet/veltodb-ns';
 import type { MyQueriesAction, MyQueriesState, MyQueriesThunk } from './store';
 
@@ -72,27 +66,40 @@ export const fetchItems =
 		dispatch({ type: 'gannet-saved-aggregations-queries/itemsFetched', payload });
 	};
 
-interface ItemChanges {
-	pipeline: Parameters<PipelineStorage['updateAttributes']>[1];
-	query: Parameters<FavoriteQueryStorage['updateAttributes']>[1];
-}
-
-/** Changes what is stored of an item, and tells whether that worked. */
+/** Gives an item another name or place, and the user the reason if that fails. Asks when somebody else was faster. */
 export const updateItem =
-	({ type, id }: SavedItem, { pipeline, query }: ItemChanges): MyQueriesThunk<Promise<boolean>> =>
-	async (_dispatch, _getState, { pipelineStorage, queryStorage }) => {
+	(item: SavedItem, field: 'name' | 'namespace', wanted: string): MyQueriesThunk<Promise<string | undefined>> =>
+	async (dispatch, getState, { pipelineStorage, queryStorage }) => {
+		const { id, type } = item;
+		const read = ({ name, database, collection }: SavedItem) => (field === 'name' ? name : `${database}.${collection}`);
+		const isConfirmed = await confirmReplacement({
+			known: read(item),
+			wanted,
+			async read() {
+				await dispatch(fetchItems());
+				const stored = findItem(getState(), id);
+				return stored && read(stored);
+			},
+			question: stored => ({
+				title: `Are you sure you want to replace the ${field}?`,
+				description: `It was changed to "${stored}" elsewhere since you opened the list.`,
+				buttonText: 'Replace',
+			}),
+		});
+		if (!isConfirmed) return 'The item was changed elsewhere meanwhile. Your change is not saved.';
+		const attributes = {
+			name: { pipeline: { name: wanted }, query: { _name: wanted, _dateModified: new Date() } },
+			namespace: { pipeline: { namespace: wanted }, query: { _ns: wanted } },
+		}[field];
 		try {
 			const update =
 				type === 'aggregation'
-					? pipelineStorage?.updateAttributes(id, pipeline)
-					: queryStorage?.updateAttributes(id, query);
-			return Boolean(await update);
-		} catch {
-			return false; // what is left of an item that another window has deleted is no valid one
-		}
+					? pipelineStorage?.updateAttributes(id, attributes.pipeline)
+					: queryStorage?.updateAttributes(id, attributes.query);
+			if (await update) return undefined;
+		} catch {} // what is left of an item that another window has deleted is no valid one
+		return 'The changes could not be saved. The item may have been deleted in the meantime.';
 	};
-
-export const updateFailure = 'The changes could not be saved. The item may have been deleted in the meantime.';
 
 export const onDeleteItem =
 	(id: string): MyQueriesThunk<Promise<void>> =>

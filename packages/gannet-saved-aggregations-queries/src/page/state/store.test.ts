@@ -1,16 +1,17 @@
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { type FakeDatabases, FakeDataService } from '@gannet/data-service-types';
 import type { VeltoDBInstancesManager } from '@gannet/gannet-app-stores/page';
+import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import type { ConnectionsService } from '@gannet/gannet-connections/page';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
 import { VeltoDBInstance } from '@gannet/instance-model';
 import { FavoriteQueryStorage, PipelineStorage } from '@gannet/my-queries-storage/page';
 import { createMemoryBackend } from '@gannet/my-queries-storage/test';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { renameItem } from './edit-item';
 import { onOpenItem, onOpenItemForDiffTarget, runQuery, selectConnection, selectDatabase } from './open-item';
-import { fetchItems, findItem } from './saved-items';
+import { fetchItems, findItem, type SavedItem } from './saved-items';
 import { initialState, myQueriesStore } from './store';
 
 const withOrders: FakeDatabases = { shop: { orders: {} } };
@@ -167,4 +168,47 @@ test('a new name is stored, or the dialog says why not', async () => {
 	files.clear();
 	expect(await rename('Pay', 'Other')).toMatchObject({ isOpen: true, error: expect.any(String) });
 	expect(files.size).toBe(0);
+});
+
+test.each([
+	['query', 'Paid'],
+	['pipeline', 'Sums'],
+])('a %s that another window has renamed or moved is replaced only by who wants that', async (_, name) => {
+	const { dispatch, getState, infos, idOf, files } = await createTab({ a: withPeople });
+	const answers = [false, true, true];
+	const questions: unknown[] = [];
+	onTestFinished(
+		showConfirmationsWith(question => {
+			if (question) questions.push(question.request.description);
+			question?.answer(answers.shift() ?? false);
+		}),
+	);
+	const id = idOf(name);
+	const changeElsewhere = (from: string, to: string) => {
+		for (const [path, text] of files) if (path.includes(`/${id}.`)) files.set(path, text.replace(from, to));
+	};
+	const getStored = () => {
+		const { name, database } = findItem(getState(), id) as SavedItem;
+		return [name, database];
+	};
+	dispatch({
+		type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked',
+		item: findItem(getState(), id) as SavedItem,
+	});
+	changeElsewhere(name, 'Theirs');
+	await dispatch(renameItem('Mine'));
+	expect(getState().editItem).toMatchObject({ isOpen: true, error: expect.stringContaining('not saved') });
+	expect(getStored()).toEqual(['Theirs', 'shop']);
+	await dispatch(renameItem('Mine'));
+	expect(getState().editItem.isOpen).toBe(false);
+	expect(getStored()).toEqual(['Mine', 'shop']);
+
+	await dispatch(onOpenItem(id, infos));
+	await dispatch(selectDatabase('crm'));
+	dispatch({ type: 'gannet-saved-aggregations-queries/collectionSelected', collection: 'people' });
+	dispatch({ type: 'gannet-saved-aggregations-queries/updateNamespaceChecked', updateItemNamespace: true });
+	changeElsewhere('shop.orders', 'store.orders');
+	await dispatch(runQuery());
+	expect(getStored()).toEqual(['Mine', 'crm']);
+	expect(questions).toEqual([/"Theirs"/, /"Theirs"/, /"store.orders"/].map(text => expect.stringMatching(text)));
 });
