@@ -41,6 +41,8 @@ declare global {
 	interface ImportMetaEnv {
 		/** The id of the edition to build, from the environment of the build */
 		readonly GANNET_EDITION?: string;
+		/** It is built for users, not for developers. */
+		readonly PROD: boolean;
 	}
 	interface ImportMeta {
 		readonly env: ImportMetaEnv;

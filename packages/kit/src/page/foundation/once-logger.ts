@@ -1,9 +1,12 @@
 type Print = (...messages: unknown[]) => void;
 
-/** Misuse of a component is told once, not at every render: each of the three methods prints on its first call only. */
+/**
+ * Misuse of a component is told once, not at every render: each of the three methods prints on its first call only. Users
+ * can't do anything about it, so they aren't told.
+ */
 export function makeOnceLogger(): Record<'error' | 'warn' | 'log', Print> {
 	const once = (method: 'error' | 'warn' | 'log'): Print => {
-		let printed = false;
+		let printed = import.meta.env.PROD;
 		return (...messages) => {
 			if (printed) return;
 			printed = true;
