@@ -184,7 +184,7 @@ function TabList({ tabs, selected, onSelect }: TabListProps) {
 		<div
 			ref={list}
 			role="tablist"
-			aria-labelledby="modal-title"
+			aria-label="Settings"
 			aria-orientation="vertical"
 			className={listStyle}
 			onKeyDown={move}
