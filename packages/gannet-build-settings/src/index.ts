@@ -42,7 +42,7 @@ declare global {
 		/** The id of the edition to build, from the environment of the build */
 		readonly GANNET_EDITION?: string;
 		/** It is built for users, not for developers. */
-		readonly PROD: boolean;
+		PROD: boolean; // as Vite declares it
 	}
 	interface ImportMeta {
 		readonly env: ImportMetaEnv;
