@@ -1,4 +1,4 @@
-import { z } from '@gannet/gannet-user-data';
+import { keepForeignFields, z } from '@gannet/gannet-user-data';
 
 /** What diagrams read of a collection's rules. */
 export interface CollectionSchema {
@@ -19,7 +19,10 @@ const jsonSchema = z.custom<CollectionSchema>(
 	'Expected a schema with a "bsonType"',
 );
 
-const relationshipEnd = z.object({
+/** A log is written back whole, also by a version of the program that knows less of it than the one that began it. */
+const record = <Shape extends z.ZodRawShape>(shape: Shape) => keepForeignFields(z.object(shape));
+
+const relationshipEnd = record({
 	/** Null until a collection is chosen. */
 	ns: z.string().nullable(),
 	/** 1 is drawn as "one", everything else as "many". */
@@ -28,7 +31,7 @@ const relationshipEnd = z.object({
 	fields: z.array(z.string()).readonly().nullable(),
 });
 
-const relationship = z.object({
+const relationship = record({
 	id: z.guid(),
 	name: z.string().optional(),
 	/** The local and the foreign end. */
@@ -38,7 +41,7 @@ const relationship = z.object({
 
 const position = z.tuple([z.number(), z.number()]).readonly();
 
-const collection = z.object({
+const collection = record({
 	/** Database and collection. */
 	ns: z.string(),
 	jsonSchema,
@@ -47,7 +50,7 @@ const collection = z.object({
 	displayPosition: position,
 });
 
-const model = z.object({
+const model = record({
 	collections: z.array(collection).readonly(),
 	relationships: z.array(relationship).readonly(),
 });
@@ -56,11 +59,11 @@ const time = z.iso.datetime();
 const editFields = { id: z.guid(), timestamp: time };
 
 export const diagramEditSchema = z.discriminatedUnion('type', [
-	z.object({ ...editFields, type: z.literal('SetModel'), model }),
-	z.object({ ...editFields, type: z.literal('AddRelationship'), relationship }),
-	z.object({ ...editFields, type: z.literal('UpdateRelationship'), relationship }),
-	z.object({ ...editFields, type: z.literal('RemoveRelationship'), relationshipId: z.guid() }),
-	z.object({ ...editFields, type: z.literal('MoveCollection'), ns: z.string(), newPosition: position }),
+	record({ ...editFields, type: z.literal('SetModel'), model }),
+	record({ ...editFields, type: z.literal('AddRelationship'), relationship }),
+	record({ ...editFields, type: z.literal('UpdateRelationship'), relationship }),
+	record({ ...editFields, type: z.literal('RemoveRelationship'), relationshipId: z.guid() }),
+	record({ ...editFields, type: z.literal('MoveCollection'), ns: z.string(), newPosition: position }),
 ]);
 
 export const diagramEditsSchema = z

@@ -58,7 +58,7 @@ test('edits build on the last whole model, by their rules', () => {
 	expect(buildModelFromEdits(log)).toBe(moved);
 });
 
-test('a record keeps what it needs, and only a log that begins with a model is one', () => {
+test('a record keeps its log whole, and only a log that begins with a model is one', () => {
 	const jsonSchema = { bsonType: 'object', properties: { a: { title: 'A' } }, 'x-own': [1] };
 	const collections = [{ ...model.collections[0], jsonSchema, indexes: [{ a: 1 }], shardKey: { b: 1 }, color: 'red' }];
 	const start = setModel({ collections, relationships: [{ ...createRelationship(1), color: 'red' }] } as never);
@@ -70,14 +70,7 @@ test('a record keeps what it needs, and only a log that begins with a model is o
 		createdAt: timestamp,
 		updatedAt: timestamp,
 	};
-	const [first] = dataModelDescriptionSchema.parse({ ...record, color: 'red' }).edits;
-	expect(first).toEqual({
-		...start,
-		model: {
-			collections: [{ ...model.collections[0], jsonSchema, indexes: [{ a: 1 }], shardKey: { b: 1 } }],
-			relationships: [createRelationship(1)],
-		},
-	});
+	expect(dataModelDescriptionSchema.parse({ ...record, color: 'red' })).toEqual(record);
 	const parse = (change: object) => () => dataModelDescriptionSchema.parse({ ...record, ...change });
 	expect(parse({ edits: [] })).toThrow();
 	expect(parse({ edits: [edit({ type: 'RemoveRelationship', relationshipId: createId(1) })] })).toThrow(

@@ -7,4 +7,4 @@ export {
 	type UnreadableRecords,
 } from './file-user-data';
 export { createSemaphore } from './semaphore';
-export { z } from './validator';
+export { keepForeignFields, z } from './validator';

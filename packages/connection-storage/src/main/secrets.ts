@@ -1,8 +1,10 @@
 import type { Document } from '@gannet/bson';
 import type { ConnectionInfo } from '@gannet/connection-info';
 import { CommaAndColonSeparatedRecord, ConnectionString } from '@gannet/connection-string';
+import { allNames } from '@gannet/gannet-utils';
 import isEmpty from 'lodash/isEmpty';
 import merge from 'lodash/merge';
+import omit from 'lodash/omit';
 import omitBy from 'lodash/omitBy';
 import pickBy from 'lodash/pickBy';
 
@@ -22,6 +24,21 @@ export interface ConnectionSecrets {
 	autoEncryption?: { kmsProviders?: Providers; tlsOptions?: Providers };
 	oidcSerializedState?: string;
 }
+
+const knownSecrets = allNames<keyof ConnectionSecrets>({
+	password: true,
+	sshTunnelPassword: true,
+	sshTunnelPassphrase: true,
+	tlsCertificateKeyFilePassword: true,
+	proxyPassword: true,
+	passphrase: true,
+	awsSessionToken: true,
+	autoEncryption: true,
+	oidcSerializedState: true,
+});
+
+/** What only a newer version of the program keeps apart. */
+export const pickForeignSecrets = (secrets: ConnectionSecrets): object => omit(secrets, knownSecrets);
 
 /** Secret parameters of a connection string, and those that they belong to. */
 const parameterOwners = [

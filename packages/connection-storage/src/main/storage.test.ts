@@ -211,8 +211,10 @@ test('what a newer version of the program has stored with a connection stays in 
 	await storage.save({ connectionInfo: createInfo({ sshTunnel: tunnel }) });
 	const { connectionInfo, ...stored } = readStored();
 	const connectionOptions = { ...connectionInfo.connectionOptions, routes: ['a'] };
+	const seal = (secrets: object) => Buffer.from(safeStorage.encryptString(JSON.stringify(secrets))).toString('base64');
 	writeStored(getId(0), {
 		...stored,
+		connectionSecrets: seal({ password: 'pw', ticket: 't' }),
 		icon: 'ship',
 		connectionInfo: { ...connectionInfo, notes: 'mine', connectionOptions },
 	});
@@ -222,9 +224,9 @@ test('what a newer version of the program has stored with a connection stays in 
 	await storage.update({ id: getId(0), lastUsed: new Date(5) });
 	await storage.save({ connectionInfo: createInfo({ connectionString: 'veltodb://b/' }) });
 	const saved = readStored();
-	expect(saved).toMatchObject({ icon: 'ship', connectionInfo: { notes: 'mine' } });
+	const connectionSecrets = seal({ ticket: 't' });
+	expect(saved).toMatchObject({ icon: 'ship', connectionSecrets, connectionInfo: { notes: 'mine' } });
 	expect(saved.connectionInfo.connectionOptions).toEqual({ connectionString: 'veltodb://b/', routes: ['a'] });
-	expect(saved).not.toHaveProperty('connectionSecrets');
 });
 
 test('one window at a time renews a sign-in, and the next one finds what has come of it', async () => {

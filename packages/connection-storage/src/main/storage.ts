@@ -20,7 +20,7 @@ import type {
 import { findAutoConnectInfo } from './auto-connect';
 import { readConnectionsFile, writeConnectionsFile } from './connections-file';
 import { readKeychain } from './keychain';
-import { type ConnectionSecrets, extractSecrets } from './secrets';
+import { type ConnectionSecrets, extractSecrets, pickForeignSecrets } from './secrets';
 import {
 	isReadable,
 	type ReadableConnection,
@@ -304,8 +304,9 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async #store({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {
 		const { connectionInfo, secrets } = extractSecrets(info);
+		const known = saved ? this.#getSecrets(saved) : {};
 		// The keyring was locked: keep the stored secrets, which nobody could see.
-		const all = lacksSecrets && saved ? merge(this.#getSecrets(saved), secrets) : secrets;
+		const all = merge(lacksSecrets ? known : pickForeignSecrets(known), secrets);
 		const sealed = this.#sealOrRemember(info.id, all);
 		const keepsSecrets = !sealed && saved && !this.#unseal(saved);
 		// The file may be damaged, or of a newer version of the program.

@@ -1,16 +1,12 @@
 import { type ConnectionInfo, type ConnectionOptions, pickStoredOIDCOptions } from '@gannet/connection-info';
 import { ConnectionString } from '@gannet/connection-string';
-import { z } from '@gannet/gannet-user-data';
+import { keepForeignFields, z } from '@gannet/gannet-user-data';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import omit from 'lodash/omit';
 import pick from 'lodash/pick';
 import { type ConnectionSecrets, mergeSecrets } from './secrets';
 
 const connectionId = z.guid('Its id is no GUID.');
-
-/** The validator that keeps fields which only a newer version of the program knows. Its type hides them. */
-const keepForeignFields = <Shape extends z.ZodRawShape>(schema: z.ZodObject<Shape>) =>
-	schema.loose() as unknown as z.ZodObject<Shape>;
 
 const connectionOptions = z.object({
 	connectionString: z.string('Connection string is required.').min(1, 'Connection string is required.'),

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { FileUserData, invalidPathCode, z } from '@gannet/gannet-user-data';
+import { FileUserData, invalidPathCode, keepForeignFields, z } from '@gannet/gannet-user-data';
 import { createFileBackend } from '@gannet/gannet-user-data/host';
 
-const userValidator = z.object({ id: z.uuid(), createdAt: z.coerce.date(), lastUsed: z.coerce.date() });
+const userValidator = keepForeignFields(
+	z.object({ id: z.uuid(), createdAt: z.coerce.date(), lastUsed: z.coerce.date() }),
+);
 
 export type User = z.output<typeof userValidator>;
 
