@@ -69,7 +69,8 @@ export function CollectionsView({ namespace }: { namespace: string }) {
 					type="collection"
 					id={collection._id}
 					name={collection.name}
-					status={collection.status}
+					// What a card tells of a view is known from the list. Views have no statistics, which some users may not ask for.
+					status={collection.type === 'view' ? 'ready' : collection.status}
 					isNonExistent={collection.is_non_existent}
 					data={describeCollection(collection)}
 					badges={collection.properties.map(describeProperty)}

@@ -78,6 +78,17 @@ test('each kind of collection shows what is known of it', async () => {
 	await expect.element(screen.getByRole('tooltip')).toHaveTextContent(/^locale: de$/);
 });
 
+test('whoever may see no statistics still learns what a view shows', async () => {
+	const dataService = new FakeDataService({ shop });
+	dataService.answers.collectionStats = async () => {
+		throw new Error('not authorized');
+	};
+	const screen = await openShop({ dataService });
+	const card = (name: string) => screen.getByRole('gridcell', { name, exact: true });
+	await expect.element(card('people')).toHaveTextContent('Documents:—');
+	await expect.element(card('paid')).toHaveTextContent('View on:orders');
+});
+
 test('the view that was chosen is the one that the next tab begins with', async () => {
 	const screen = await openShop();
 	await screen.getByRole('tab', { name: 'Grid' }).click();
