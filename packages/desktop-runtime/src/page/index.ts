@@ -3,7 +3,7 @@ import { setBootRecord } from '../boot-record';
 import { type EditCommand, pageServiceName, type WindowBoot, type WindowService, windowServiceName } from '../protocol';
 import { chooseFiles, type FileDialogOptions } from './file-dialog';
 import { addLongText, type FoundText, findInPage, stopFindInPage } from './find';
-import { handleKeys, isMac } from './keys';
+import { getKeyNames, handleKeys, isMac } from './keys';
 import { createMenuBar } from './menu-bar';
 import { showMessageBox } from './message-box';
 import { createSocketChannel } from './socket-channel';
@@ -11,7 +11,7 @@ import { stayOnPage } from './stay';
 import { keepUndoInField } from './undo';
 
 export type { FileDialogOptions, FoundText };
-export { addLongText, findInPage, isMac, keepUndoInField, stopFindInPage };
+export { addLongText, findInPage, getKeyNames, isMac, keepUndoInField, stopFindInPage };
 
 let mainProcess: WindowService | undefined;
 

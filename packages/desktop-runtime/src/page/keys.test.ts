@@ -17,6 +17,9 @@ const menu = createItem('Menu', '', {
 		createItem('Refresh', 'CmdOrCtrl+R'),
 		createItem('Reload', 'CmdOrCtrl+Shift+R'),
 		createItem('Zoom In', 'CmdOrCtrl+='),
+		createItem('Zoom Out', 'CmdOrCtrl+-'),
+		createItem('Actual Size', 'CmdOrCtrl+0'),
+		createItem('Settings', 'CmdOrCtrl+,'),
 		createItem('Help', 'F1'),
 		createItem('Undo', 'Command+Z', { isNative: true }),
 		createItem('Later', 'CmdOrCtrl+L', { enabled: false }),
@@ -33,15 +36,13 @@ function press(keys: string, target: EventTarget = document.body) {
 	const names = keys.split('+');
 	const key = names.pop() || '+';
 	const [ctrlKey, shiftKey, altKey, metaKey] = ['Ctrl', 'Shift', 'Alt', 'Cmd'].map(name => names.includes(name));
-	const code = /^[a-zа-я]$/i.test(key) ? `Key${key === 'к' ? 'R' : key.toUpperCase()}` : key;
 	return target.dispatchEvent(
-		new KeyboardEvent('keydown', { key, code, ctrlKey, shiftKey, altKey, metaKey, bubbles: true, cancelable: true }),
+		new KeyboardEvent('keydown', { key, ctrlKey, shiftKey, altKey, metaKey, bubbles: true, cancelable: true }),
 	);
 }
 
 test.each([
 	['Ctrl+r', 'Refresh'],
-	['Ctrl+к', 'Refresh'],
 	['Ctrl+Shift+R', 'Reload'],
 	['Ctrl+=', 'Zoom In'],
 	['Ctrl+Shift++', 'Zoom In'],
@@ -50,6 +51,22 @@ test.each([
 	chosen.length = 0;
 	expect(press(keys)).toBe(false);
 	expect(chosen).toEqual([label]);
+});
+
+// What Chromium tells of these keys.
+test.each<[string, KeyboardEventInit, string[]]>([
+	['Russian', { key: 'к', code: 'KeyR', keyCode: 82 }, ['Refresh']],
+	['Russian', { key: 'б', code: 'Comma', keyCode: 188 }, ['Settings']],
+	['Dvorak', { key: ',', code: 'KeyW', keyCode: 188 }, ['Settings']],
+	['Dvorak', { key: 'p', code: 'KeyR', keyCode: 80 }, []],
+	['French', { key: 'à', code: 'Digit0', keyCode: 48 }, ['Actual Size']],
+	['French', { key: '-', code: 'Digit6', keyCode: 54 }, ['Zoom Out']],
+	['Turkish', { key: '-', code: 'Equal', keyCode: 189 }, ['Zoom Out']],
+	['German', { key: '+', code: 'BracketRight', keyCode: 187 }, ['Zoom In']],
+])('%s keyboard: Ctrl and %o', (_layout, pressed, labels) => {
+	chosen.length = 0;
+	document.body.dispatchEvent(new KeyboardEvent('keydown', { ...pressed, ctrlKey: true, bubbles: true }));
+	expect(chosen).toEqual(labels);
 });
 
 test('no key of the browser reaches it, also when somebody stops the event', () => {

@@ -3,44 +3,67 @@ import type { MenuEntry } from '../protocol';
 export const isMac = () => navigator.userAgent.includes('Mac');
 
 /** What the browser does with these beside Ctrl, or Command, is editing, and so it stays with them. */
-const movingKeys = ['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace'];
-const editingKeys = new Set([...movingKeys, 'a', 'c', 'v', 'x', 'y', 'z', 'Delete', 'Insert', 'Enter']);
+const movingKeys = ['arrowleft', 'arrowright', 'arrowup', 'arrowdown', 'home', 'end', 'backspace'];
+const editingKeys = new Set([...movingKeys, 'a', 'c', 'v', 'x', 'y', 'z', 'delete', 'insert', 'enter']);
 const editingKeysWithShift = new Set([...movingKeys, 'v', 'z']);
 /** Hides the program and shows its next window. */
 const systemKeysOfMac = ['h', '`'];
 
-/** The key in lower case, by its place on the keyboard where the layout has no Latin letters. */
-export function getKey({ key, code }: KeyboardEvent) {
-	const letter = /^Key(.)$/.exec(code)?.[1];
-	return letter && !/^[ -~]$/.test(key) ? letter.toLowerCase() : key.length === 1 ? key.toLowerCase() : key;
+/** What is written on these keys: with Shift, or on another layout, they type something else. */
+const punctuation: Record<string, string> = {
+	Backquote: '`',
+	Minus: '-',
+	Equal: '=',
+	BracketLeft: '[',
+	BracketRight: ']',
+	Backslash: '\\',
+	Semicolon: ';',
+	Quote: "'",
+	Comma: ',',
+	Period: '.',
+	Slash: '/',
+};
+
+/** The names, in lower case, by which a command can mean the pressed key. */
+export function getKeyNames({ key, code, keyCode, shiftKey }: KeyboardEvent): string[] {
+	// The letter of the layout or, where that has no Latin ones, of the key's place. Only the browser knows: on the key of W,
+	// a Hebrew layout has an apostrophe, and Dvorak a comma.
+	if (keyCode >= 65 && keyCode <= 90) return [String.fromCharCode(keyCode).toLowerCase()];
+	const typed = key.toLowerCase();
+	// What is typed says what is meant: a Turkish "-" stands where others have "=".
+	if (/^[a-z]$/.test(typed) || (/^[ -~]$/.test(typed) && !shiftKey)) return [typed];
+	const written = punctuation[code] ?? /^Digit(\d)$/.exec(code)?.[1];
+	return written ? [typed, written] : [typed];
 }
 
 /** Whether the browser could take a key press for one of its own commands. */
 function isBrowserKey(event: KeyboardEvent) {
-	const key = getKey(event);
+	const { key } = event;
 	if (event.getModifierState('AltGraph')) return false; // types a character
 	if (key === 'F10' && event.shiftKey) return false; // opens the context menu of what has the focus
 	if (/^F\d+$/.test(key)) return !event.altKey;
 	// On a Mac, Ctrl moves within texts, as Ctrl+E does, and beside Cmd it belongs to the system, as for its list of emojis.
-	if (isMac() ? event.metaKey && !event.ctrlKey : event.ctrlKey || event.metaKey)
+	if (isMac() ? event.metaKey && !event.ctrlKey : event.ctrlKey || event.metaKey) {
+		const [name = ''] = getKeyNames(event);
 		return !(
-			(event.shiftKey ? editingKeysWithShift : editingKeys).has(key) ||
-			(isMac() && systemKeysOfMac.includes(key))
+			(event.shiftKey ? editingKeysWithShift : editingKeys).has(name) ||
+			(isMac() && systemKeysOfMac.includes(name))
 		);
+	}
 	return key.startsWith('Browser') || (key === 'Escape' && event.shiftKey) || (event.altKey && !isMac());
 }
 
 /** Whether a key press is what an item's accelerator names, such as "CmdOrCtrl+Shift+R". */
 function isAccelerator(accelerator: string, event: KeyboardEvent) {
 	const keys = accelerator.split('+');
-	const key = keys.pop()?.toLowerCase();
+	const key = keys.pop()?.toLowerCase() ?? '';
 	const control = keys.includes('CmdOrCtrl') || keys.includes('Command');
-	const pressed = getKey(event).toLowerCase();
 	return (
 		(isMac() ? event.metaKey : event.ctrlKey) === control &&
 		event.altKey === keys.includes('Alt') &&
 		// "+" and "=" share a key, and whoever zooms in doesn't care which is written on it.
-		(pressed === key ? event.shiftKey === keys.includes('Shift') : key === '=' && pressed === '+')
+		((getKeyNames(event).includes(key) && event.shiftKey === keys.includes('Shift')) ||
+			(key === '=' && event.key === '+'))
 	);
 }
 

@@ -1,5 +1,5 @@
 import type { MenuEntry } from '../protocol';
-import { isMac } from './keys';
+import { getKeyNames, isMac } from './keys';
 import { addShadowElement, createElement } from './shadow';
 
 const height = 28;
@@ -68,7 +68,8 @@ function createLabel(label: string) {
 	return [before, createElement('u', {}, after.slice(0, 1)), after.slice(1)];
 }
 
-const isMnemonic = ({ label }: MenuEntry, key: string) => label.split('&')[1]?.[0]?.toLowerCase() === key.toLowerCase();
+const isMnemonic = ({ label }: MenuEntry, event: KeyboardEvent) =>
+	getKeyNames(event).includes(label.split('&')[1]?.[0]?.toLowerCase() ?? '');
 
 const withoutMark = (label: string) => label.replace('&', '');
 
@@ -255,7 +256,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		else if (key === 'ArrowUp') activate(step(items, activeItem, -1));
 		else if (key === 'ArrowDown') activate(step(items, activeItem, 1));
 		else if (key === 'Enter' || key === ' ') chooseItem(activeItem);
-		else chooseItem(items.find(item => isMnemonic(item, key)));
+		else chooseItem(items.find(item => isMnemonic(item, event)));
 	}
 	addEventListener('keydown', handleKeyOfOpenMenu, { capture: true });
 	addEventListener('keydown', event => {
@@ -263,7 +264,7 @@ export function createMenuBar({ minWidth, minHeight, choose }: Options) {
 		const isAlone = event.altKey && !event.ctrlKey && !event.metaKey;
 		// F10 opens the first menu; with Shift it opens the context menu of what has the focus.
 		const isMenuKey = event.key === 'F10' && !event.shiftKey;
-		const menu = isMenuKey ? menus[0] : isAlone && menus.find(menu => isMnemonic(menu, event.key));
+		const menu = isMenuKey ? menus[0] : isAlone && menus.find(menu => isMnemonic(menu, event));
 		if (!menu) return;
 		event.preventDefault();
 		openAtFirst(menu);

@@ -29,7 +29,7 @@ test('undo and redo change the field that has the focus, word by word, and no ot
 	await press(second, redo);
 	expect(texts()).toEqual(['one two', 'x']);
 	// The key has another letter on it in Russian.
-	second.dispatchEvent(new KeyboardEvent('keydown', { key: 'я', code: 'KeyZ', ctrlKey: true, bubbles: true }));
+	second.dispatchEvent(new KeyboardEvent('keydown', { key: 'я', keyCode: 90, ctrlKey: true, bubbles: true }));
 	expect(texts()).toEqual(['one two', '']);
 	await press(second, redo);
 	await press(second, 'y');

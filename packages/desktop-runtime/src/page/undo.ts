@@ -1,4 +1,4 @@
-import { getKey } from './keys';
+import { getKeyNames } from './keys';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -58,8 +58,9 @@ export function keepUndoInField() {
 	});
 
 	addEventListener('keydown', event => {
-		const key = getKey(event);
-		if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || event.altKey || !/^[zy]$/.test(key)) return;
+		const [key = ''] = getKeyNames(event);
+		if (event.defaultPrevented || event.isComposing || !(event.ctrlKey || event.metaKey)) return;
+		if (event.altKey || !/^[zy]$/.test(key)) return;
 		event.preventDefault();
 		const [field] = event.composedPath();
 		if (!isField(field) || field.readOnly) return;

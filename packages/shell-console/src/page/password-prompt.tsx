@@ -1,3 +1,4 @@
+import { getKeyNames } from '@gannet/desktop-runtime/page';
 import { css, fontFamilies, Label, spacing, TextInput } from '@gannet/gannet-components/page';
 import { type Ref, useId, useState } from 'react';
 
@@ -38,8 +39,8 @@ export function PasswordPrompt({ ref, prompt, onFinish, onCancel, onSigInt }: Pa
 					if (event.nativeEvent.isComposing) return;
 					if (event.key === 'Enter') onFinish(text);
 					else if (event.key === 'Escape') onCancel();
-					else if (event.ctrlKey && event.key === 'c') onSigInt();
-					else if (event.ctrlKey && event.key === 'w') {
+					else if (event.ctrlKey && getKeyNames(event.nativeEvent).includes('c')) onSigInt();
+					else if (event.ctrlKey && getKeyNames(event.nativeEvent).includes('w')) {
 						// The key deletes a word, as in the input: it would close the tab.
 						event.preventDefault();
 						setText(text.replace(/\S*\s*$/, ''));

@@ -1,3 +1,4 @@
+import { getKeyNames } from '@gannet/desktop-runtime/page';
 import { css, cx, fontFamilies, isField, palette, rafraf, useDarkMode } from '@gannet/gannet-components/page';
 import type { EditorHandle } from '@gannet/gannet-editor/page';
 import type { EvaluationListener } from '@gannet/shell-api';
@@ -266,12 +267,14 @@ export function Shell({
 	/**
 	 * Leads what is typed or pasted to the input: after output was selected or an error looked at, the focus is there.
 	 */
-	function handleKey({ target, key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
+	function handleKey({ target, nativeEvent }: KeyboardEvent) {
+		const { key, ctrlKey, metaKey, altKey, shiftKey } = nativeEvent;
+		const [name] = getKeyNames(nativeEvent);
 		if (isField(target as Element)) return;
 		const isTyped = /^\S$/u.test(key) && !ctrlKey && !metaKey && !altKey;
-		const isPasted = ((ctrlKey || metaKey) && key.toLowerCase() === 'v') || (shiftKey && key === 'Insert');
+		const isPasted = ((ctrlKey || metaKey) && name === 'v') || (shiftKey && key === 'Insert');
 		if (isTyped || isPasted) focusInput();
-		else if (ctrlKey && key === 'c' && getSelection()?.isCollapsed) interrupt();
+		else if (ctrlKey && name === 'c' && getSelection()?.isCollapsed) interrupt();
 	}
 
 	const closeQuestion = () => {

@@ -26,7 +26,10 @@ test.each<[string, KeyboardEventInit, boolean]>([
 	['mod + shift + ]', { ctrlKey: true, shiftKey: true, key: '}', code: 'BracketRight' }, true],
 	['mod+shift+9', { ctrlKey: true, shiftKey: true, key: '(', code: 'Digit9' }, true],
 	['mod+shift+a', { ctrlKey: true, shiftKey: true, key: 'A', code: 'KeyQ' }, true],
-	['mod + w', { ctrlKey: true, key: 'ц', code: 'KeyW' }, true],
+	['mod + w', { ctrlKey: true, key: 'ц', code: 'KeyW', keyCode: 87 }, true],
+	['mod + w', { ctrlKey: true, key: "'", code: 'KeyW', keyCode: 87 }, true], // Hebrew
+	// The settings on a Dvorak keyboard.
+	['mod + w', { ctrlKey: true, key: ',', code: 'KeyW', keyCode: 188 }, false],
 	// Undo on a French keyboard: the key has the place of W.
 	['mod + w', { ctrlKey: true, key: 'z', code: 'KeyW' }, false],
 	['mod + w', { ctrlKey: true, shiftKey: true, key: 'W', code: 'KeyW' }, false],

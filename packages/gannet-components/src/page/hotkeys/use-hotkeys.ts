@@ -1,4 +1,4 @@
-import { isMac } from '@gannet/desktop-runtime/page';
+import { getKeyNames, isMac } from '@gannet/desktop-runtime/page';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 
 export interface HotkeyOptions {
@@ -20,29 +20,6 @@ const keyAliases: Record<string, string> = {
 	right: 'arrowright',
 };
 
-/** What is written on these keys: with Shift, or on another layout, they type something else. */
-const punctuation: Record<string, string> = {
-	Backquote: '`',
-	Minus: '-',
-	Equal: '=',
-	BracketLeft: '[',
-	BracketRight: ']',
-	Backslash: '\\',
-	Semicolon: ';',
-	Quote: "'",
-	Comma: ',',
-	Period: '.',
-	Slash: '/',
-};
-
-/** The names by which a chord can mean the pressed key. */
-function namesOfKey({ key, code }: KeyboardEvent): string[] {
-	const typed = key.toLowerCase();
-	// A Latin letter is what the layout says it is: Ctrl+Z must not be Ctrl+W because of the key's place.
-	if (/^[a-z]$/.test(typed)) return [typed];
-	return [typed, punctuation[code] ?? code.replace(/^(Key|Digit)/, '').toLowerCase()];
-}
-
 /** Whether a key press is the chord, such as "mod + shift + ]". */
 export function isChord(chord: string, event: KeyboardEvent): boolean {
 	const keys = chord
@@ -52,7 +29,7 @@ export function isChord(chord: string, event: KeyboardEvent): boolean {
 	const key = keys.pop() ?? '';
 	const withMod = keys.includes('mod');
 	return (
-		namesOfKey(event).includes(keyAliases[key] ?? key) &&
+		getKeyNames(event).includes(keyAliases[key] ?? key) &&
 		event.shiftKey === keys.includes('shift') &&
 		event.altKey === keys.includes('alt') &&
 		event.ctrlKey === (keys.includes('ctrl') || (withMod && !isMac())) &&
