@@ -203,7 +203,7 @@ export function Editor(props: EditorProps) {
 			isChoosing.current = Boolean(isListed) && /^(Arrow|Page)(Up|Down)$/.test(event.key);
 			return;
 		}
-		if (event.shiftKey || event.nativeEvent.isComposing || !isListed || isChoosing.current) return;
+		if (event.shiftKey || !isListed || isChoosing.current) return;
 		event.preventDefault();
 		event.stopPropagation();
 		closeCompletion(view);
@@ -237,6 +237,7 @@ export function Editor(props: EditorProps) {
 			commands={commands}
 			completer={completer}
 			onKeyDownCapture={event => {
+				if (event.nativeEvent.isComposing) return;
 				completeAtOnce(event);
 				enterBeforeCompletion(event);
 			}}

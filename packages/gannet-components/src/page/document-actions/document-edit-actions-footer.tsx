@@ -90,7 +90,7 @@ function statusToShow(
 /** Calls back when the user presses Ctrl and Enter in the document, or on the card around it. */
 function useUpdateKey(bar: RefObject<HTMLElement | null>, isShown: boolean, onPress: () => void) {
 	const press = useEffectEvent((event: KeyboardEvent) => {
-		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+		if (event.key !== 'Enter' || event.isComposing || !(event.ctrlKey || event.metaKey)) return;
 		event.preventDefault();
 		event.stopPropagation();
 		onPress();

@@ -37,7 +37,7 @@ export function InsertDocumentDialog({ namespace }: { namespace: string }) {
 
 	/** Ctrl+Enter inserts: from a text that takes Tab and Enter itself, no other key leads to the button. */
 	const insertByKey = (event: KeyboardEvent) => {
-		if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
+		if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(event.ctrlKey || event.metaKey)) return;
 		event.preventDefault();
 		event.stopPropagation();
 		if (canInsert) void insertDocuments();

@@ -65,6 +65,10 @@ test('the user types a query, runs it with Enter and resets it', async () => {
 	await button('More Options').click();
 	await expect.element(option('Max Time MS')).toHaveAttribute('placeholder', '5000');
 	await option('Limit').fill('5');
+	// The key that accepts what an input method has written runs nothing.
+	const accept = new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true });
+	option('Limit').element().dispatchEvent(accept);
+	expect(onApply).toHaveBeenCalledOnce();
 	await userEvent.keyboard('{Enter}');
 	expect(onApply.mock.lastCall).toMatchObject([{ filter: { a: 1 }, limit: 5 }]);
 	await option('Limit').fill('-5');

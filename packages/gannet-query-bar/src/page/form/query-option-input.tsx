@@ -135,7 +135,7 @@ export function QueryOptionInput({ option, disabled }: { option: QueryOption; di
 
 /** The browser does nothing while "Find" is disabled, and the user is to hear why it is. */
 function submitByKey(event: KeyboardEvent<HTMLInputElement>) {
-	if (event.key !== 'Enter') return;
+	if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
 	event.preventDefault();
 	event.currentTarget.form?.requestSubmit();
 }

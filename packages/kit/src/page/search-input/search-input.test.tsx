@@ -74,6 +74,8 @@ test('the arrow keys go round the results, and Enter takes one', async () => {
 	await expect.poll(options).toEqual([]);
 	await userEvent.keyboard('y');
 	await expect.poll(highlighted).toBe('cherries');
+	// The key that accepts a word of an input method takes nothing else.
+	input.element().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
 	await userEvent.keyboard('{Enter}');
 	await expect.poll(options).toEqual([]);
 	expect(told).toEqual(['text x', 'text xy', 'click', 'text cherries', 'submit cherries', 'text ']);

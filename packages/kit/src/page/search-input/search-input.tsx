@@ -125,7 +125,7 @@ export function SearchInput({
 		setText('');
 	};
 	const pressKey = (event: KeyboardEvent) => {
-		if (disabled) return;
+		if (disabled || event.nativeEvent.isComposing) return;
 		switch (event.key) {
 			case keyNames.Enter:
 				highlightedRef.current?.click();
