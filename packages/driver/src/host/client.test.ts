@@ -3,7 +3,7 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { inspect } from 'node:util';
 import { Binary, type Document, ObjectId } from '@gannet/bson';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { CancellationToken } from './cancellation-token';
 import { VeltoClient } from './client';
 
@@ -513,6 +513,17 @@ test('a server that wants TLS is known by its silence', async () => {
 		serverSelectionTimeoutMS: 100,
 	});
 	await expect(client.connect()).rejects.toThrow('It may want TLS');
+	await deployment.close();
+});
+
+test('a certificate of another time lets the user look at the clock', async () => {
+	vi.useFakeTimers({ now: Date.UTC(2020, 0), toFake: ['Date'] });
+	const deployment = await startDeployment({ tls: true }).finally(() => vi.useRealTimers());
+	const client = new VeltoClient(deployment.connectionString, {
+		ca: deployment.authority,
+		serverSelectionTimeoutMS: 500,
+	});
+	await expect(client.connect()).rejects.toThrow(/certificate has expired \(for this computer it is .+ GMT\)/);
 	await deployment.close();
 });
 

@@ -51,7 +51,7 @@ interface HTTPFailure extends Partial<Error> {
 export async function improveHTTPResponseBasedError(error: unknown): Promise<unknown> {
 	const failure: HTTPFailure = Object(error);
 	const response = failure.response ?? failure.cause;
-	if (!(response instanceof Response)) return explainNetworkFailure(error);
+	if (!(response instanceof Response)) return explainFailure(error);
 	const { ok, status, statusText } = response;
 	// The body of a success isn't quoted: it may hold tokens.
 	const detail = ok ? '' : `: ${failure.error_description ?? failure.error ?? (await describeBody(response))}`;
@@ -59,9 +59,18 @@ export async function improveHTTPResponseBasedError(error: unknown): Promise<unk
 	return new VeltoDBOIDCError(message, { codeName: 'HTTPResponseError', cause: error });
 }
 
-function explainNetworkFailure(error: unknown): unknown {
+function explainFailure(error: unknown): unknown {
 	const cause = innermostCause(error);
 	if (cause === error || VeltoDBOIDCError.isVeltoDBOIDCError(error)) return error;
+	const { code } = error as { code?: string };
+	if (code === 'OAUTH_JWT_TIMESTAMP_CHECK_FAILED') {
+		const message = `The identity provider's token isn't valid now. Is the clock of this computer right? It says ${new Date().toUTCString()}.`;
+		return new VeltoDBOIDCError(message, { codeName: 'InvalidToken', cause: error });
+	}
+	if (code?.startsWith('OAUTH_') && code !== 'OAUTH_TIMEOUT') {
+		const message = `The identity provider's answer can't be used: ${errorString(cause)}`;
+		return new VeltoDBOIDCError(message, { codeName: 'InvalidAnswer', cause: error });
+	}
 	const message = `The identity provider can't be reached: ${errorString(cause)}`;
 	return new VeltoDBOIDCError(message, { codeName: 'NetworkError', cause: error });
 }

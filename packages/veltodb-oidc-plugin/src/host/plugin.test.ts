@@ -291,6 +291,12 @@ test('failures say what the identity provider said, and leave nothing listening'
 		codeName: 'VeltoDBOIDCHTTPResponseError',
 		message: expect.stringMatching(/: caused by HTTP response 400 \(Bad Request\): expired$/),
 	});
+	// To a clock that is ahead, the token is over before it begins.
+	provider.lifetime = -100;
+	provider.answer = (_, fields) => ({ ...fields, expires_in: 3600 });
+	await expect(ask()).rejects.toThrow('Is the clock of this computer right?');
+	provider.answer = () => ({});
+	await expect(ask()).rejects.toThrow(/^The identity provider's answer can't be used: /);
 	const gone = await startIdentityProvider();
 	await gone.close();
 	const { ask: askAbsent } = createPlugin({}, gone);

@@ -41,7 +41,10 @@ export function networkError(cause: unknown, address: string): VeltoNetworkError
 	if (cause instanceof VeltoNetworkError) return cause;
 	const { message, code } = cause as NodeJS.ErrnoException;
 	const messages = cause instanceof AggregateError ? cause.errors.map(error => error.message) : [message];
-	const text = messages.filter(Boolean).join(', ') || code || `The connection to ${address} failed`;
+	let text = messages.filter(Boolean).join(', ') || code || `The connection to ${address} failed`;
+	// Often it isn't the certificate that is wrong.
+	if (code === 'CERT_HAS_EXPIRED' || code === 'CERT_NOT_YET_VALID')
+		text += ` (for this computer it is ${new Date().toUTCString()})`;
 	return new VeltoNetworkError(code && !text.includes(code) ? `${code}: ${text}` : text, { cause });
 }
 
