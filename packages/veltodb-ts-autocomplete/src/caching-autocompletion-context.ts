@@ -11,7 +11,7 @@ const defaultTTL = 180;
 /** Keeps what was asked of a deployment for a while: each question costs it a request, and some of them an analysis. */
 export function cacheAutocompletionContext(
 	context: AutocompletionContext & { cacheOptions?: CacheOptions },
-	now = () => Date.now(),
+	now = () => performance.now(),
 ): AutocompletionContext {
 	const { databaseCollectionsTTL = defaultTTL, collectionSchemaTTL = defaultTTL } = context.cacheOptions ?? {};
 	const cache = new Map<string, { value: unknown; end: number }>();

@@ -43,7 +43,8 @@ export class CSFLECollectionTracker {
 	}
 
 	isOutdated(ns: string): boolean {
-		return Date.now() - (this.#known.get(ns)?.lastUpdated ?? 0) >= maxAgeMS;
+		// The clock may have been set back.
+		return Math.abs(Date.now() - (this.#known.get(ns)?.lastUpdated ?? 0)) >= maxAgeMS;
 	}
 
 	getSchema(ns: string): { hasSchema: boolean; encryptedFields: EncryptedFieldSet } {
