@@ -113,6 +113,8 @@ test.each<[type: string, value: unknown, message: string]>([
 	['Boolean', '', "'' is not a valid boolean string"],
 	['Double', '1.', 'Please enter at least one digit after the decimal'],
 	['Double', '-', "Value '-' is not a valid Double value"],
+	['Double', '1e400', 'Value 1e400 is outside the valid Double range'],
+	['Double', new Decimal128('-1E+400'), 'Value -1E+400 is outside the valid Double range'],
 	['Int32', '', "Value '' is not a valid Int32 value"],
 	['Int32', '2147483648', 'Value 2147483648 is outside the valid Int32 range'],
 	['Int32', '1e10', 'Value 10000000000 is outside the valid Int32 range'],

@@ -121,7 +121,10 @@ function toDouble(value: unknown): Double {
 	refuseUnfinished(value, 'Double');
 	if (typeof value === 'string' && value.endsWith('.'))
 		throw new Error('Please enter at least one digit after the decimal');
-	return new Double(readNumber(value));
+	const number = readNumber(value);
+	if (!Number.isFinite(number) && /\d/.test(plainText(value)))
+		throw new Error(`Value ${plainText(value)} is outside the valid Double range`);
+	return new Double(number);
 }
 
 function toInt32(value: unknown): Int32 {

@@ -153,7 +153,11 @@ function plainNumber(value: number): Int32 | Long | Double {
 }
 
 function read(value: unknown, relaxed: boolean, depth: number): unknown {
-	if (typeof value === 'number') return relaxed ? value : plainNumber(value);
+	if (typeof value === 'number') {
+		// JSON has no infinity: this is what it makes of 1e400.
+		if (Math.abs(value) === Number.POSITIVE_INFINITY) throw new BSONError('A number is too large to be stored');
+		return relaxed ? value : plainNumber(value);
+	}
 	if (typeof value !== 'object' || value === null) return value;
 	checkDepth(depth);
 	if (Array.isArray(value)) return value.map(item => read(item, relaxed, depth + 1));
@@ -188,7 +192,7 @@ function readWrapper(wrapper: Document, names: string[], relaxed: boolean, depth
 		case '$oid':
 			return new ObjectId(text());
 		case '$numberInt':
-			return promote(new Int32(text()), relaxed);
+			return promote(new Int32(/^[-+]?\d+$/.test(text()) ? content : refuse()), relaxed);
 		case '$numberDouble':
 			return promote(new Double(text()), relaxed);
 		case '$numberLong':
@@ -209,13 +213,13 @@ function readWrapper(wrapper: Document, names: string[], relaxed: boolean, depth
 		case '$symbol':
 			return new BSONSymbol(text());
 		case '$minKey':
-			return new MinKey();
+			return content === 1 ? new MinKey() : refuse();
 		case '$maxKey':
-			return new MaxKey();
+			return content === 1 ? new MaxKey() : refuse();
 		case '$dbPointer':
 			return read(content, relaxed, depth + 1);
 		case '$undefined':
-			return undefined;
+			return content === true ? undefined : refuse();
 		default:
 			return notSpecial;
 	}

@@ -5,6 +5,7 @@ const readNumber = (value: number | string): number => {
 	if (typeof value === 'number') return value;
 	const number = value.trim() === '' ? Number.NaN : Number(value);
 	if (Number.isNaN(number) && value !== 'NaN') throw new BSONError(`${JSON.stringify(value)} is not a number`);
+	if (!Number.isFinite(number) && /\d/.test(value)) throw new BSONError(`${value} is too large a number`);
 	return number;
 };
 

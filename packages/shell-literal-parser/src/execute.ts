@@ -59,6 +59,9 @@ export function executeAST({ body }: Program, source: string, isSort = false): u
 	function evaluate(node: AnyNode | null): unknown {
 		switch (node?.type) {
 			case 'Literal':
+				// The language reads 1e400 as infinity, which has a name of its own.
+				if (node.value === Number.POSITIVE_INFINITY)
+					throw Object.assign(new SyntaxError(`${node.raw} is too large a number`), { pos: node.start });
 				return isInteger(node) ? readTypedInteger(node.raw) : node.value;
 			case 'Identifier':
 				if (!Object.hasOwn(GLOBALS, node.name)) throw new Error(`${node.name} is not a valid Identifier`);

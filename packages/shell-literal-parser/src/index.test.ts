@@ -170,6 +170,7 @@ test.each([
 	["ISODate('2020-01-02Z')", '"2020-01-02Z" is not a valid ISODate'],
 	["RegExp('(')", 'Invalid regular expression'],
 	["{ $set: { a: 1 }, a: 1, '$set': { b: 1 } }", 'There is another field "$set" before this one'],
+	['{ a: [-1e400] }', '1e400 is too large a number'],
 	["Binary('AAAA')", 'list of bytes'],
 	['Binary([256])', 'not 256'],
 	["BinData(-1, 'AAAA')", 'not -1'],
