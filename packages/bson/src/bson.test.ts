@@ -153,6 +153,7 @@ describe('reading', () => {
 		expect(read('12', long)).toStrictEqual(new Long(2n ** 53n + 1n));
 		expect(read('0b', '286f29007800')).toStrictEqual(new BSONRegExp('(o)', 'x'));
 		expect(read('0b', '61006700')).toMatchObject({ pattern: 'a', options: 'g' });
+		expect(read('0b', '61006d6900')).toMatchObject({ pattern: 'a', options: 'mi' });
 		expect(read('06', '')).toBe(undefined);
 		expect(read('0c', `020000006300${id.hex}`)).toStrictEqual(new DBRef('c', id));
 	});
@@ -241,6 +242,10 @@ describe('writing', () => {
 		document.place[0] = 8;
 		const changed = { price: new Int32(11), place: [new Int32(8), ...original.place.slice(1)], count: new Int32(3) };
 		expect(deserialize(serialize(document, { ignoreUndefined: true }), typed)).toStrictEqual(changed);
+
+		const reference = new DBRef('c', new Double(5), undefined, { x: new Double(6) });
+		const bytes = serialize(new Map<string, unknown>(Object.entries({ reference, ['__proto__']: new Double(4) })));
+		expect(serialize(copyDocument(deserialize(bytes)))).toEqual(bytes);
 	});
 
 	const loop: Document = {};
@@ -315,6 +320,10 @@ describe('Extended JSON', () => {
 		'{"$oid":5}',
 		'{"$numberInt":"2147483648"}',
 		'{"$numberInt":""}',
+		'{"$numberInt":"1.5"}',
+		'{"$numberDouble":"1e400"}',
+		'[-1e400]',
+		`[${'9'.repeat(310)}]`,
 		'{"$numberLong":"9223372036854775808"}',
 		'{"$numberLong":"1.5"}',
 		'{"$date":"yesterday"}',
@@ -329,6 +338,8 @@ describe('Extended JSON', () => {
 		'{"$regularExpression":{"pattern":"a"}}',
 		'{"$uuid":"1"}',
 		'{"$numberDecimal":"x"}',
+		'{"$minKey":{"a":1}}',
+		'{"$undefined":{"a":1}}',
 	])('refuses %s', text => {
 		expect(() => EJSON.parse(text)).toThrow(BSONError);
 	});

@@ -9,7 +9,7 @@ import { maxDepth } from './limits';
 import { Long } from './long';
 import { Double, Int32, isInt32 } from './numbers';
 import { ObjectId } from './object-id';
-import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey, toRegExp } from './other-values';
 import { isTextAt, readText, shortText } from './read-text';
 import { Timestamp } from './timestamp';
 import { rememberWholeDoubles, type WholeDoubles } from './whole-doubles';
@@ -318,13 +318,8 @@ export class Reader {
 	}
 
 	regularExpression(pattern: string, options: string): RegExp | BSONRegExp {
-		if (!this.options.bsonRegExp && /^[imsu]*$/.test(options)) {
-			try {
-				const expression = new RegExp(pattern, options);
-				if (expression.source === pattern) return expression;
-			} catch {} // the server knows forms that JavaScript doesn't
-		}
-		return BSONRegExp.fromStored(pattern, options);
+		const expression = BSONRegExp.fromStored(pattern, options);
+		return (!this.options.bsonRegExp && toRegExp(expression)) || expression;
 	}
 
 	codeWithScope(end: number, depth: number): Code {

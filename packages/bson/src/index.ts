@@ -15,7 +15,7 @@ export * as EJSON from './ejson';
 export { Long } from './long';
 export { Double, Int32 } from './numbers';
 export { ObjectId } from './object-id';
-export { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+export { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey, toRegExp } from './other-values';
 export { type EJSONFormat, print } from './print';
 export { calculateObjectSize, type SerializeOptions, serialize } from './serialize';
 export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';

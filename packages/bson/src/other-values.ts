@@ -1,6 +1,7 @@
 import { BSONError } from './bson-error';
 import { BSONValue, type Print, printPlainly } from './bson-value';
 import type { Document } from './document';
+import { rememberSources } from './whole-doubles';
 
 export class MinKey extends BSONValue {
 	readonly _bsontype = 'MinKey';
@@ -94,7 +95,10 @@ export class DBRef extends BSONValue {
 
 	/** The document that stands for the reference in BSON and in Extended JSON. */
 	toJSON(): Document {
-		return { $ref: this.collection, $id: this.oid, ...(this.db === undefined ? {} : { $db: this.db }), ...this.fields };
+		const database = this.db === undefined ? {} : { $db: this.db };
+		const document = { $ref: this.collection, $id: this.oid, ...database, ...this.fields };
+		rememberSources(document, [this]);
+		return document;
 	}
 
 	/** A document in the form of a reference becomes one, if exactly that document can be made of it again. */
@@ -104,7 +108,10 @@ export class DBRef extends BSONValue {
 		const [first, second, third] = Object.keys(document);
 		const isReference = first === '$ref' && second === '$id' && typeof $ref === 'string';
 		const hasDatabase = third === '$db' && typeof $db === 'string';
-		return isReference && (hasDatabase || !('$db' in document)) ? new DBRef($ref, $id, $db, fields) : document;
+		if (!isReference || !(hasDatabase || !('$db' in document))) return document;
+		const reference = new DBRef($ref, $id, $db, fields);
+		rememberSources(reference, [document]);
+		return reference;
 	}
 
 	inspect(_depth?: number, options?: unknown, print: Print = printPlainly): string {
@@ -156,5 +163,16 @@ export class BSONRegExp extends BSONValue {
 
 	inspect(): string {
 		return `new BSONRegExp(${JSON.stringify(this.pattern)}${this.options && `, "${this.options}"`})`;
+	}
+}
+
+/** The language's own expression, if exactly this one can be made of it again. */
+export function toRegExp({ pattern, options }: BSONRegExp): RegExp | undefined {
+	if (!/^[imsu]*$/.test(options)) return undefined;
+	try {
+		const expression = new RegExp(pattern, options);
+		return expression.source === pattern && expression.flags === options ? expression : undefined;
+	} catch {
+		return undefined; // the server knows forms that JavaScript doesn't
 	}
 }

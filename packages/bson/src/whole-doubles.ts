@@ -44,7 +44,8 @@ export function rememberSources(copy: object, sources: readonly unknown[]): void
 	const known = [copy, ...sources].map(source =>
 		Object(source) === source ? wholeDoublesOf(source as object) : undefined,
 	);
-	if (known.some(Boolean)) rememberWholeDoubles(copy, Object.assign({}, ...known));
+	if (known.some(Boolean))
+		rememberWholeDoubles(copy, Object.fromEntries(known.flatMap(one => Object.entries(one ?? {}))));
 }
 
 /** A copy one level deep that is written as the document itself would be. */

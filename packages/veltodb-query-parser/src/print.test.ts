@@ -102,7 +102,8 @@ function randomDocument(random: (limit: number) => number, depth = 0): Document 
 		() => new ObjectId(bytes(12)),
 		() => new Date((random(2 ** 32) - random(2 ** 32)) * pick([1, 1000, 1_000_000])),
 		() => new Timestamp({ t: random(2 ** 32), i: random(2 ** 32) }),
-		() => new BSONRegExp(pick(['a b', '\'"`', '^é$']), pick(['', 'i', 'im', 'ix'])),
+		() => new BSONRegExp(pick(['a b', '\'"`', '^é$', '', 'a/b', '\n']), pick(['', 'i', 'im', 'ix', 'u'])),
+		() => /é/u,
 		() => new BSONSymbol(text()),
 		() => new Code(text(), pick([null, randomDocument(random, 5)])),
 		() =>

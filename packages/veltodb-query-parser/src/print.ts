@@ -1,4 +1,4 @@
-import { type AnyBSONValue, type BSONRegExp, BSONValue, type DBRef, UUID } from '@gannet/bson';
+import { type AnyBSONValue, BSONValue, type DBRef, toRegExp, UUID } from '@gannet/bson';
 import { SORT_ORDERS } from '@gannet/shell-literal-parser';
 
 /**
@@ -39,7 +39,7 @@ function printNumber(value: number): string {
 function printObject(value: object, indent: string, lineStart: string): string {
 	if (value instanceof BSONValue) return printBSONValue(value as AnyBSONValue);
 	if (value instanceof Date) return printDate(value);
-	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gims]/g, ''));
+	if (value instanceof RegExp) return printCall('RegExp', value.source, value.flags.replace(/[^gimsu]/g, ''));
 	// A map is printed as one: its fields stand in an order that a document wouldn't keep.
 	if (value instanceof Map) return `new Map(${printObject([...value], indent, lineStart)})`;
 	if (!Array.isArray(value)) return printFields(Object.entries(value), indent, lineStart);
@@ -78,7 +78,7 @@ function printBSONValue(value: AnyBSONValue): string {
 		case 'Binary':
 			return value instanceof UUID ? `UUID('${value}')` : `BinData(${value.subtype}, '${value.toBase64()}')`;
 		case 'BSONRegExp':
-			return printCall(isNative(value) ? 'RegExp' : 'BSONRegExp', value.pattern, value.options);
+			return printCall(toRegExp(value) ? 'RegExp' : 'BSONRegExp', value.pattern, value.options);
 		case 'BSONSymbol':
 			return `BSONSymbol(${quote(value.value)})`; // in the shell, `Symbol` is the language's
 		case 'Code':
@@ -115,14 +115,6 @@ const printName = (name: string) => (/^[a-z_$][\w$]*$/i.test(name) ? name : quot
 
 const printCall = (name: string, pattern: string, flags: string) =>
 	`${name}(${escapeLineEnds(JSON.stringify(pattern))}${flags && `, ${quote(flags)}`})`;
-
-function isNative({ pattern, options }: BSONRegExp): boolean {
-	try {
-		return Boolean(new RegExp(pattern, options));
-	} catch {
-		return false;
-	}
-}
 
 /** A text between single quotes, with escapes for all that would end it. */
 function quote(text: string): string {
