@@ -21,7 +21,7 @@ test.each<[type: DetectedType, ...texts: string[]]>([
 	['int', ' 12 ', '0', '1', '-2147483648'],
 	['long', '2147483648', '9223372036854775807', '-9223372036854775808'],
 	['leadingZeros', '007', '01.5', ' -00'],
-	['double', '0.5', '1.', '.5', '1e3', '-2.5E-7'],
+	['double', '0.5', '1.', '.5', '1e3', '-2.5E-7', '-0'],
 	['boolean', 't', 'TRUE', 'False'],
 	['null', 'NULL'],
 	['date', '2024-01-31', '2024-01-31T10:20Z', '2024-01-31 10:20:30.5+01:00'],
@@ -63,6 +63,7 @@ describe('a value of the chosen type', () => {
 		['number', ' ', null],
 		['number', '01234', new Int32(1234)],
 		['number', '1.5', new Double(1.5)],
+		['number', '-0', new Double(-0)],
 		['decimal', '1.50', new Decimal128('1.50')],
 		['timestamp', '4294967298', new Timestamp({ t: 1, i: 2 })],
 		['boolean', '1', true],
@@ -85,9 +86,10 @@ describe('a value of the chosen type', () => {
 		['maxKey', '$MaxKey', new MaxKey()],
 		[
 			'ejson',
-			'{"b":{"$date":"2024-01-31T00:00:00Z"},"1":[5]}',
+			'{"b":{"$date":"2024-01-31T00:00:00Z"},"ref":{"$ref":"c","$id":{"d":"e"}},"1":[5]}',
 			new Map<string, unknown>([
 				['b', new Date('2024-01-31')],
+				['ref', new Map<string, unknown>(Object.entries({ $ref: 'c', $id: new Map([['d', 'e']]) }))],
 				['1', [new Int32(5)]],
 			]),
 		],

@@ -90,7 +90,7 @@ function isJSON(text: string): boolean {
 /** The type of a text that is a number, whatever it begins with. */
 function detectNumber(text: string): DetectedType {
 	const number = Number(text);
-	if (/[.eE]/.test(text)) return Number.isFinite(number) ? 'double' : 'string';
+	if (/[.eE]/.test(text) || Object.is(number, -0)) return Number.isFinite(number) ? 'double' : 'string';
 	if (number === (number | 0)) return 'int';
 	return Number.isSafeInteger(number) || readLong(text) !== undefined ? 'long' : 'string';
 }

@@ -81,8 +81,8 @@ export interface ImportOutcome extends ImportResult {
 	rowsWithSurplus: number;
 	/** Of a JSON file. Only the last one of the fields with one name was imported. */
 	documentsWithRepeatedNames: number;
-	/** Of a JSON file. They had numbers with more digits than can be stored. */
-	documentsWithRoundedNumbers: number;
+	/** Of a JSON file. They had numbers or dates with more digits than can be stored. */
+	documentsWithLostDigits: number;
 	/** Only the last row of a CSV file has fewer cells than the header, and nothing ends it. */
 	mayBeCutOff: boolean;
 	/** The file isn't what the user has chosen, or is still being written. */

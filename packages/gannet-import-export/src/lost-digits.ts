@@ -9,9 +9,10 @@ export function losesDigits(text: string, type: DetectedType): boolean {
 	if (text.length < minLength) return false;
 	switch (type) {
 		case 'date':
-			return /\.\d{3}\d*[1-9]/.test(text);
+		case 'string':
+			return microseconds.test(text);
 		case 'ejson':
-			return holdsRoundedNumber(text);
+			return holdsLostDigits(text);
 		case 'long':
 		case 'double':
 			return isRounded(text);
@@ -20,11 +21,14 @@ export function losesDigits(text: string, type: DetectedType): boolean {
 	}
 }
 
+/** A date holds milliseconds. The time may also stand behind a day that only looks like a date to its reader. */
+const microseconds = /:\d\d\.\d{3}\d*[1-9]/;
+
 /** Of which values, by what they look like, a chosen type may lose digits. */
 export const typesWithLostDigits: { readonly [Type in FieldType]?: readonly DetectedType[] } = {
 	double: ['long', 'double'],
 	number: ['double'],
-	date: ['date'],
+	date: ['date', 'string'],
 	ejson: ['ejson'],
 	mixed: ['double', 'date', 'ejson'],
 };
@@ -44,7 +48,10 @@ const manyDigits = /(?<![\w".])(?:[1-9][\d.]{18}|0\.0*[1-9]\d{17})/;
 /** Whole numbers of up to 34 digits become Long or Decimal128. */
 const becomesDouble = /[.e]|\d{35}/i;
 
-/** Whether a text of JSON has a number that loses digits. */
-export const holdsRoundedNumber = (json: string): boolean =>
-	manyDigits.test(json) &&
-	(json.match(jsonTokens) ?? []).some(token => token[0] !== '"' && becomesDouble.test(token) && isRounded(token));
+const preciseDate = /"\$date"\s*:\s*"[^"]*:\d\d\.\d{3}\d*[1-9]/;
+
+/** Whether a text of JSON has a number or a date that loses digits. */
+export const holdsLostDigits = (json: string): boolean =>
+	preciseDate.test(json) ||
+	(manyDigits.test(json) &&
+		(json.match(jsonTokens) ?? []).some(token => token[0] !== '"' && becomesDouble.test(token) && isRounded(token)));

@@ -24,7 +24,7 @@ export function parseOrdered(text: string): unknown {
 		if (token !== '{') return EJSON.parse(token, canonical);
 		const document = readDocument();
 		const [name] = document.keys();
-		if (!name?.startsWith('$')) return document;
+		if (!name?.startsWith('$') || name === '$ref') return document;
 		const special = EJSON.parse(parts.slice(start, at).join(''), canonical);
 		return isPlainRecord(special) ? document : special;
 	}

@@ -165,10 +165,11 @@ describe('JSON', () => {
 		expect(error?.message).toContain(message);
 	});
 
-	test('documents whose numbers lose digits are counted', async () => {
+	test('documents whose numbers or dates lose digits are counted', async () => {
 		const text = `{"a":[0.1234567890123456789]} {"a":-0.12345678901234567,"b":"1.1234567890123456789"} {"a":12345678901234567890}
-			{"a":${'123'.repeat(12)}} {"a":0.1000000000000000055511151231257827}`;
-		expect(await importText(text)).toMatchObject({ docsWritten: 5, documentsWithRoundedNumbers: 2 });
+			{"a":${'123'.repeat(12)}} {"a":0.1000000000000000055511151231257827}
+			{"a":{"$date":"2027-01-31T10:20:30.123456Z"}} {"a":{"$date":"2027-01-31T10:20:30.123000Z"}}`;
+		expect(await importText(text)).toMatchObject({ docsWritten: 7, documentsWithLostDigits: 3 });
 	});
 
 	test('what is no document is told and left out', async () => {
@@ -418,6 +419,7 @@ describe('a column', () => {
 		[undefined, 'number', '9007199254740993', '0.1000000000000000055511151231257827', '1.50000000000000000'],
 		[undefined, 'decimal', '0.12345678901234567'],
 		['2027-01-31T10:20:30.123456Z', 'date', '2027-01-31T10:20:30.123000Z', '2027-01-31T10:20:30.123456Z'],
+		['2027-01-31 10:20:30.123456', 'date', '2027-01-31 10:20:30', '2027-01-31 10:20:30.123456'],
 		['{"a":0.1234567890123456789}', 'ejson', '{"a":"0.1234567890123456789"}', '{"a":0.1234567890123456789}'],
 	])('that loses digits is noticed: %s as %s', async (value, chosen, ...cells) => {
 		const { types } = (await importColumn(cells)).analysis;

@@ -90,7 +90,7 @@ async function importFile(
 			firstErrors,
 			rowsWithSurplus: csvTransformer.rowsWithSurplus,
 			documentsWithRepeatedNames: jsonTransformer.documentsWithRepeatedNames,
-			documentsWithRoundedNumbers: jsonTransformer.documentsWithRoundedNumbers,
+			documentsWithLostDigits: jsonTransformer.documentsWithLostDigits,
 			mayBeCutOff: csvTransformer.isOnlyLastShort && !text.endsLine,
 			hasChanged: await stat(fileName).then(
 				({ mtimeMs }) => mtimeMs !== modifiedAt,

@@ -1,6 +1,6 @@
 import { DBRef, type Document, EJSON, findRepeatedName } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
-import { holdsRoundedNumber } from '../lost-digits';
+import { holdsLostDigits } from '../lost-digits';
 import { parseOrdered, renewBinaries } from '../ordered-ejson';
 import { FileFormatError } from './file-text';
 import type { ValueTransformer } from './import-stream';
@@ -10,15 +10,15 @@ const hasNumberAsName = /"\d+"\s*:/;
 export class JSONValueTransformer implements ValueTransformer<string> {
 	/** Of two fields with one name, only the last is read. */
 	documentsWithRepeatedNames = 0;
-	/** Those with numbers that have more digits than can be stored. */
-	documentsWithRoundedNumbers = 0;
+	/** Those with numbers or dates that have more digits than can be stored. */
+	documentsWithLostDigits = 0;
 
 	transform(text: string): Document {
 		const value = parse(renewBinaries(text));
 		const isDocument = value instanceof DBRef || value instanceof Map || isPlainRecord(value);
 		if (!isDocument) throw new Error('Value is not an object');
 		if (findRepeatedName(text)) this.documentsWithRepeatedNames++;
-		if (holdsRoundedNumber(text)) this.documentsWithRoundedNumbers++;
+		if (holdsLostDigits(text)) this.documentsWithLostDigits++;
 		return value instanceof DBRef ? value.toJSON() : (value as Document);
 	}
 

@@ -48,7 +48,7 @@ const getRemarks = (
 		docsUnconfirmed = 0,
 		rowsWithSurplus = 0,
 		documentsWithRepeatedNames = 0,
-		documentsWithRoundedNumbers = 0,
+		documentsWithLostDigits = 0,
 		mayBeCutOff = false,
 		hasChanged = false,
 		wasDropped = false,
@@ -63,8 +63,8 @@ const getRemarks = (
 			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,
 		documentsWithRepeatedNames > 0 &&
 			`${countOf(documentsWithRepeatedNames, 'document')} had several fields with one name, and kept only the last of them.`,
-		documentsWithRoundedNumbers > 0 &&
-			`${countOf(documentsWithRoundedNumbers, 'document')} had numbers with more digits than can be stored, which were rounded.`,
+		documentsWithLostDigits > 0 &&
+			`${countOf(documentsWithLostDigits, 'document')} had values with more digits than can be stored, which lost the last ones.`,
 		mayBeCutOff && !endedEarly && 'The file may have been cut off: its last row is not complete.',
 		hasChanged && 'The file has changed since it was chosen: some of its values may be missing or of a wrong type.',
 		wasDropped && 'The collection was dropped meanwhile: what had been written before is missing.',

@@ -29,7 +29,7 @@ const done: ImportOutcome = {
 	docsUnconfirmed: 0,
 	rowsWithSurplus: 0,
 	documentsWithRepeatedNames: 0,
-	documentsWithRoundedNumbers: 0,
+	documentsWithLostDigits: 0,
 	mayBeCutOff: false,
 	hasChanged: false,
 	wasDropped: false,
@@ -126,7 +126,7 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 		...done,
 		rowsWithSurplus: 3,
 		documentsWithRepeatedNames: 1,
-		documentsWithRoundedNumbers: 1,
+		documentsWithLostDigits: 1,
 		mayBeCutOff: true,
 		hasChanged: true,
 		wasDropped: true,
@@ -142,7 +142,7 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	const toast = screen.getByTestId('toast-import-toast');
 	await expect.element(toast).toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
 	await expect.element(toast).toHaveTextContent('1 document had several fields with one name');
-	await expect.element(toast).toHaveTextContent('1 document had numbers with more digits than can be stored');
+	await expect.element(toast).toHaveTextContent('1 document had values with more digits than can be stored');
 	await expect.element(toast).toHaveTextContent('The file may have been cut off');
 	await expect.element(toast).toHaveTextContent('The file has changed since it was chosen');
 	await expect.element(toast).toHaveTextContent('The collection was dropped meanwhile');
