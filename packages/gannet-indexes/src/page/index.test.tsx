@@ -158,6 +158,22 @@ test('an index that is being described is not thrown away by Escape', async () =
 	expect(findWork()).toEqual(['what you have written in "Create Index"']);
 });
 
+test('the definition of a search index is still there after a look at another tab', async () => {
+	await open();
+	await press('Create');
+	await page.getByRole('menuitem', { name: 'Search Index', exact: true }).click();
+	const dialog = page.getByTestId('search-index-modal');
+	const editor = dialog.getByRole('textbox', { name: 'Index Definition' });
+	await expect.element(editor).toBeVisible();
+	await setCodemirrorEditorValue(editor.element().closest('[data-codemirror]') as HTMLElement, '{ mappings: { mine');
+	(page.getByRole('button', { name: 'Create new tab' }).element() as HTMLElement).click();
+	await expect.element(dialog).not.toBeInTheDocument();
+	expect(findWork()).toEqual(['what you have written in "Create Skyloft Search Index"']);
+	await page.getByRole('tab').first().click();
+	await expect.element(editor).toHaveTextContent('{ mappings: { mine');
+	expect(findWork()).toHaveLength(1);
+});
+
 test.each(['light', 'dark'] as const)('every part of the tab is accessible in the %s theme', async theme => {
 	await setSystemTheme(theme);
 	await open({ enableIndexesGuidanceExp: true, showIndexesGuidanceVariant: true });

@@ -13,10 +13,10 @@ import { preferencesLocator } from '@gannet/gannet-preferences-model/page';
 import { workspacesServiceLocator } from '@gannet/gannet-workspaces/page';
 import { cloudServicesLocator } from '@gannet/skyloft-service/page';
 import type { ReactNode } from 'react';
-import { isIndexEdited, openCreateIndex } from './state/create-index';
+import { openCreateIndex } from './state/create-index';
 import { refetch, stopPolling } from './state/polling';
 import { RollingIndexesService } from './state/rolling-indexes';
-import { createInitialState, indexesStore } from './state/store';
+import { createInitialState, findEditedDialog, indexesStore } from './state/store';
 import { TabTitle } from './views/tab-title';
 
 /** Active from the start: other parts of the tab ask for an index before anybody has opened the sub-tab. */
@@ -65,8 +65,8 @@ const GannetIndexes = registerGannetPlugin(
 			});
 			addCleanup(
 				protectWork(() => {
-					const state = activation.store.getState();
-					return state.createIndex.isVisible && isIndexEdited(state) && describeDialog('Create Index');
+					const title = findEditedDialog(activation.store.getState());
+					return title !== undefined && describeDialog(title);
 				}, workspaces.tabId),
 			);
 			addCleanup(() => dispatch(stopPolling('regular-indexes')));

@@ -17,15 +17,25 @@ import {
 } from './fetching';
 import type { IndexesAction, IndexesThunk } from './store';
 
+/** What the user writes in a dialog. */
+export interface SearchIndexForm {
+	readonly name: string;
+	readonly type: 'search' | 'vectorSearch';
+	/** The definition, which may be unfinished. */
+	readonly text: string;
+}
+
 interface Dialog {
 	readonly isModalOpen: boolean;
 	/** The server has been asked. */
 	readonly isBusy: boolean;
 	readonly error?: string;
+	readonly form: SearchIndexForm;
+	/** What it was opened with. */
+	readonly initialForm: SearchIndexForm;
 }
 
 interface UpdateDialog extends Dialog {
-	readonly indexName: string;
 	/** What the index was made of when the user began to change it. */
 	readonly editedDefinition?: Document;
 }
@@ -35,13 +45,35 @@ export interface SearchIndexes extends FetchedList<SearchIndex> {
 	readonly updateIndex: UpdateDialog;
 }
 
-const closed: Dialog = { isModalOpen: false, isBusy: false };
+export type SearchIndexDialogName = 'createIndex' | 'updateIndex';
+
+const newIndex: SearchIndexForm = {
+	name: 'default',
+	type: 'search',
+	text: `{
+  mappings: {
+    dynamic: true,
+  },
+}`,
+};
+
+const closed = { isModalOpen: false, isBusy: false, error: undefined };
+const open = (form: SearchIndexForm): Dialog => ({ isModalOpen: true, isBusy: false, form, initialForm: form });
 
 export const noSearchIndexes: SearchIndexes = {
 	...notFetched,
-	createIndex: closed,
-	updateIndex: { ...closed, indexName: '' },
+	createIndex: { ...open(newIndex), ...closed },
+	updateIndex: { ...open(newIndex), ...closed },
 };
+
+/** Whether the dialog holds something that the user has written. */
+export const isSearchIndexEdited = ({ form, initialForm }: Dialog): boolean =>
+	form.name !== initialForm.name || form.text !== initialForm.text;
+
+export const getSearchIndexTitle = (dialog: SearchIndexDialogName, { name, type }: SearchIndexForm): string =>
+	dialog === 'createIndex'
+		? 'Create Skyloft Search Index'
+		: `Edit ${type === 'vectorSearch' ? 'Vector Search' : 'Search'} Index "${name}"`;
 
 export type SearchIndexesAction =
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-started'; reason: FetchReason }
@@ -49,6 +81,11 @@ export type SearchIndexesAction =
 	| { type: 'gannet-indexes/search-indexes/fetch-search-indexes-failed'; error: string }
 	| { type: 'gannet-indexes/search-indexes/index-change-started'; change: IndexChange }
 	| { type: 'gannet-indexes/search-indexes/index-changed'; name?: string }
+	| {
+			type: 'gannet-indexes/search-indexes/form-changed';
+			dialog: SearchIndexDialogName;
+			changes: Partial<SearchIndexForm>;
+	  }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-opened' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-closed' }
 	| { type: 'gannet-indexes/search-indexes/create-search-index-started' }
@@ -60,14 +97,9 @@ export type SearchIndexesAction =
 	| { type: 'gannet-indexes/search-indexes/update-search-index-failed'; error: string }
 	| { type: 'gannet-indexes/search-indexes/update-search-index-succeeded' };
 
-const busy: Dialog = { isModalOpen: true, isBusy: true };
-
 export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction): SearchIndexes {
-	const create = (createIndex: Dialog) => ({ ...state, createIndex });
-	const update = (dialog: Dialog) => {
-		const { indexName, editedDefinition } = state.updateIndex;
-		return { ...state, updateIndex: { indexName, editedDefinition, ...dialog } };
-	};
+	const create = (changes: Partial<Dialog>) => ({ ...state, createIndex: { ...state.createIndex, ...changes } });
+	const update = (changes: Partial<UpdateDialog>) => ({ ...state, updateIndex: { ...state.updateIndex, ...changes } });
 	switch (action.type) {
 		case 'gannet-indexes/search-indexes/fetch-search-indexes-started':
 			return startFetch(state, action.reason);
@@ -79,29 +111,31 @@ export function reduceSearchIndexes(state: SearchIndexes, action: IndexesAction)
 			return startChange(state, action.change);
 		case 'gannet-indexes/search-indexes/index-changed':
 			return countChange(state, action.name);
+		case 'gannet-indexes/search-indexes/form-changed': {
+			const form = { ...state[action.dialog].form, ...action.changes };
+			return action.dialog === 'createIndex' ? create({ form }) : update({ form });
+		}
 		case 'gannet-indexes/search-indexes/create-search-index-opened':
-			return create({ isModalOpen: true, isBusy: false });
+			return create(open(newIndex));
 		case 'gannet-indexes/search-indexes/create-search-index-started':
-			return create(busy);
+			return create({ isBusy: true, error: undefined });
 		case 'gannet-indexes/search-indexes/create-search-index-failed':
-			return create({ ...state.createIndex, isBusy: false, error: action.error });
+			return create({ isBusy: false, error: action.error });
 		case 'gannet-indexes/search-indexes/create-search-index-closed':
 		case 'gannet-indexes/search-indexes/create-search-index-succeeded':
 			return create(closed);
-		case 'gannet-indexes/search-indexes/update-search-index-opened':
-			return {
-				...state,
-				updateIndex: {
-					isModalOpen: true,
-					isBusy: false,
-					indexName: action.indexName,
-					editedDefinition: state.indexes.find(({ name }) => name === action.indexName)?.latestDefinition,
-				},
-			};
+		case 'gannet-indexes/search-indexes/update-search-index-opened': {
+			const { indexName: name } = action;
+			const index = state.indexes.find(index => index.name === name);
+			const editedDefinition = index?.latestDefinition;
+			const type = index?.type === 'vectorSearch' ? 'vectorSearch' : 'search';
+			const text = JSON.stringify(editedDefinition ?? {}, null, 2);
+			return { ...state, updateIndex: { ...open({ name, type, text }), editedDefinition } };
+		}
 		case 'gannet-indexes/search-indexes/update-search-index-started':
-			return update(busy);
+			return update({ isBusy: true, error: undefined });
 		case 'gannet-indexes/search-indexes/update-search-index-failed':
-			return update({ ...state.updateIndex, isBusy: false, error: action.error });
+			return update({ isBusy: false, error: action.error });
 		case 'gannet-indexes/search-indexes/update-search-index-closed':
 		case 'gannet-indexes/search-indexes/update-search-index-succeeded':
 			return update(closed);

@@ -5,7 +5,13 @@ import type { openToast } from '@gannet/gannet-components/page';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import type { TrackFunction } from '@gannet/gannet-telemetry';
 import type { CollectionModel } from '@gannet/instance-model';
-import { type CreateIndexAction, type CreateIndexState, createInitialIndex, reduceCreateIndex } from './create-index';
+import {
+	type CreateIndexAction,
+	type CreateIndexState,
+	createInitialIndex,
+	isIndexEdited,
+	reduceCreateIndex,
+} from './create-index';
 import { type GuidanceAction, type GuidanceState, noGuidance, reduceGuidance } from './guidance';
 import {
 	noRegularIndexes,
@@ -14,7 +20,14 @@ import {
 	reduceRegularIndexes,
 } from './regular-indexes';
 import type { RollingIndexesService } from './rolling-indexes';
-import { noSearchIndexes, reduceSearchIndexes, type SearchIndexes, type SearchIndexesAction } from './search-indexes';
+import {
+	getSearchIndexTitle,
+	isSearchIndexEdited,
+	noSearchIndexes,
+	reduceSearchIndexes,
+	type SearchIndexes,
+	type SearchIndexesAction,
+} from './search-indexes';
 
 export type IndexView = 'regular-indexes' | 'search-indexes';
 
@@ -105,3 +118,14 @@ export const createInitialState = (
 	createIndex: createInitialIndex(),
 	guidance: noGuidance,
 });
+
+/** The title of the dialog that would lose something. It stays open while another tab is shown, but isn't drawn then. */
+export function findEditedDialog(state: IndexesState): string | undefined {
+	if (state.createIndex.isVisible && isIndexEdited(state)) return 'Create Index';
+	const names = ['createIndex', 'updateIndex'] as const;
+	const edited = names.find(name => {
+		const dialog = state.searchIndexes[name];
+		return dialog.isModalOpen && isSearchIndexEdited(dialog);
+	});
+	return edited && getSearchIndexTitle(edited, state.searchIndexes[edited].form);
+}

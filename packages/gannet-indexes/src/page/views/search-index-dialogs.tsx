@@ -27,29 +27,24 @@ import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { SKYLOFT_SEARCH_TEMPLATES, SKYLOFT_VECTOR_SEARCH_TEMPLATE } from '@gannet/query-vocabulary';
 import { parse } from '@gannet/shell-literal-parser';
 import { useId, useMemo, useRef, useState } from 'react';
-import { createSearchIndex, type SearchIndexDescription, updateSearchIndex } from '../state/search-indexes';
+import {
+	createSearchIndex,
+	getSearchIndexTitle,
+	isSearchIndexEdited,
+	type SearchIndexDescription,
+	type SearchIndexDialogName,
+	type SearchIndexForm,
+	updateSearchIndex,
+} from '../state/search-indexes';
 import { indexesStore } from '../state/store';
 import { indexDocs } from './index-docs';
-
-type SearchType = 'search' | 'vectorSearch';
-
-const initialDefinition = `{
-  mappings: {
-    dynamic: true,
-  },
-}`;
 
 /** Names a new index and says what it consists of. */
 export function CreateSearchIndexDialog() {
 	const dispatch = indexesStore.useDispatch();
-	const dialog = indexesStore.useSelector(state => state.searchIndexes.createIndex);
 	return (
 		<SearchIndexDialog
-			{...dialog}
-			mode="create"
-			initialName="default"
-			initialDefinition={initialDefinition}
-			initialType="search"
+			dialog="createIndex"
 			onSubmit={description => void dispatch(createSearchIndex(description))}
 			onClose={() => dispatch({ type: 'gannet-indexes/search-indexes/create-search-index-closed' })}
 		/>
@@ -59,17 +54,9 @@ export function CreateSearchIndexDialog() {
 /** Changes what an index consists of. */
 export function UpdateSearchIndexDialog() {
 	const dispatch = indexesStore.useDispatch();
-	const { indexName, ...dialog } = indexesStore.useSelector(state => state.searchIndexes.updateIndex);
-	const index = indexesStore.useSelector(({ searchIndexes }) =>
-		searchIndexes.indexes.find(({ name }) => name === indexName),
-	);
 	return (
 		<SearchIndexDialog
-			{...dialog}
-			mode="update"
-			initialName={indexName}
-			initialDefinition={JSON.stringify(index?.latestDefinition ?? {}, null, 2)}
-			initialType={index?.type === 'vectorSearch' ? 'vectorSearch' : 'search'}
+			dialog="updateIndex"
 			onSubmit={description => void dispatch(updateSearchIndex(description))}
 			onClose={() => dispatch({ type: 'gannet-indexes/search-indexes/update-search-index-closed' })}
 		/>
@@ -77,14 +64,7 @@ export function UpdateSearchIndexDialog() {
 }
 
 interface SearchIndexDialogProps {
-	mode: 'create' | 'update';
-	isModalOpen: boolean;
-	isBusy: boolean;
-	/** Of the server. */
-	error?: string;
-	initialName: string;
-	initialDefinition: string;
-	initialType: SearchType;
+	dialog: SearchIndexDialogName;
 	onSubmit: (description: SearchIndexDescription) => void;
 	onClose: () => void;
 }
@@ -112,27 +92,15 @@ const templateStyle = css({ display: 'flex', alignItems: 'center', gap: spacing[
 const selectStyle = css({ width: 200 });
 const editorStyle = css({ border: '1px solid', borderRadius: 6, padding: spacing[100], overflow: 'hidden' });
 
-function SearchIndexDialog({
-	mode,
-	isModalOpen,
-	isBusy,
-	error,
-	initialName,
-	initialDefinition,
-	initialType,
-	onSubmit,
-	onClose,
-}: SearchIndexDialogProps) {
+function SearchIndexDialog({ dialog, onSubmit, onClose }: SearchIndexDialogProps) {
+	const dispatch = indexesStore.useDispatch();
 	const namespace = indexesStore.useSelector(state => state.namespace);
 	const hasVectorSearch = knowsVectorSearch(indexesStore.useSelector(state => state.serverVersion));
-	const [form, setForm] = useState({ isOpen: false, name: '', type: initialType, text: '', initialText: '' });
-	if (form.isOpen !== isModalOpen) {
-		const text = initialDefinition;
-		const opened = { isOpen: true, name: initialName, type: initialType, text, initialText: text };
-		setForm(isModalOpen ? opened : { ...form, isOpen: false });
-	}
+	const state = indexesStore.useSelector(state => state.searchIndexes[dialog]);
+	const { isModalOpen, isBusy, error, form } = state;
 	const { name, type, text } = form;
-	const change = (changes: Partial<typeof form>) => setForm(current => ({ ...current, ...changes }));
+	const change = (changes: Partial<SearchIndexForm>) =>
+		dispatch({ type: 'gannet-indexes/search-indexes/form-changed', dialog, changes });
 
 	const read = useMemo(() => readDefinition(text), [text]);
 	const mistake = 'mistake' in read ? read.mistake : undefined;
@@ -148,13 +116,13 @@ function SearchIndexDialog({
 
 	const id = useId();
 	const isVector = type === 'vectorSearch';
-	const isNew = mode === 'create';
+	const isNew = dialog === 'createIndex';
 	const kind = isVector ? 'Vector Search' : 'Search';
 	return (
 		<FormModal
 			open={isModalOpen}
-			isEdited={name !== initialName || text !== form.initialText}
-			title={isNew ? 'Create Skyloft Search Index' : `Edit ${kind} Index "${name}"`}
+			isEdited={isSearchIndexEdited(state)}
+			title={getSearchIndexTitle(dialog, form)}
 			submitButtonText={isNew ? 'Create Search Index' : 'Save'}
 			submitDisabled={isBusy || mistake !== undefined}
 			onSubmit={submit}
@@ -189,7 +157,7 @@ function SearchIndexDialog({
 							size="compact"
 							value={type}
 							onChange={({ target }) => {
-								change({ type: target.value as SearchType });
+								change({ type: target.value as SearchIndexForm['type'] });
 								const isVector = target.value === 'vectorSearch';
 								applySnippet((isVector ? SKYLOFT_VECTOR_SEARCH_TEMPLATE : SKYLOFT_SEARCH_TEMPLATES[0]).snippet);
 							}}
