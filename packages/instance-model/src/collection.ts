@@ -4,7 +4,7 @@ import { defineModel, ModelCollection, shareCall } from '@gannet/observable-mode
 import { Namespace } from '@gannet/veltodb-ns';
 import type { DatabaseModel } from './database';
 import type { VeltoDBInstance } from './instance';
-import { type FetchOptions, type LoadOptions, type LoadStatus, load, requireAncestor } from './loads';
+import { type FetchOptions, isRefusal, type LoadOptions, type LoadStatus, load, requireAncestor } from './loads';
 
 /** What the tab of a collection has to know before it can show anything. */
 export interface CollectionMetadata {
@@ -121,7 +121,7 @@ export class CollectionModel extends defineModel('Collection', values, derive) {
 		const instance = requireAncestor<VeltoDBInstance>(this, 'Instance');
 		await this.fetch({ dataService }).catch((error: Error) => {
 			// What the list of collections told is enough when the server refuses more.
-			if (error.name !== 'VeltoServerError') throw error;
+			if (!isRefusal(error)) throw error;
 		});
 		return {
 			namespace: this.ns,

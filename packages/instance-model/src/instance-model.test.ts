@@ -62,6 +62,21 @@ test('whether the user may write depends on the deployment, its kind and the set
 	expect(describe()).toEqual([false, null]);
 });
 
+test('whoever has only rights to read is told so, as far as the rights are known', () => {
+	const instance = createInstance({ topologyDescription: { type: 'Sharded' } });
+	const granted = (...actions: string[]) => {
+		const resource = { db: 'shop', collection: '' };
+		instance.set({ auth: { privileges: actions.map(action => ({ resource, actions: ['find', action] })) } });
+		return instance.canWrite;
+	};
+	expect(granted()).toBe(true);
+	for (const action of ['anyAction', 'insert', 'createIndex', 'dropCollection']) expect(granted(action)).toBe(true);
+	expect(granted('listCollections', 'createUser')).toBe(false);
+	expect(instance.writeObstacle).toBe('You have no right to change anything here.');
+	instance.set({ genuineVeltoDB: { isGenuine: false, dbType: 'other' } });
+	expect(instance.canWrite).toBe(true);
+});
+
 test('the environment tells the cloud service and its data lakes', () => {
 	const dataLake = { isDataLake: true };
 	expect(createInstance({ dataLake }).env).toBe('on-prem');
@@ -207,6 +222,29 @@ test('a view is known as one also to whom the server refuses statistics', async 
 		throw new VeltoServerError({ errmsg: 'not authorized', code: 13 });
 	};
 	expect(await view.fetchMetadata({ dataService })).toMatchObject({ isReadonly: true, sourceName: 'shop.orders' });
+});
+
+test('what the server refuses of some databases fails no refresh, and leaves the others', async () => {
+	const instance = createInstance();
+	const dataService = shop();
+	const refused = async () => {
+		throw new VeltoServerError({ errmsg: 'not authorized', code: 13 });
+	};
+	const { databaseStats } = dataService.answers;
+	dataService.answers.databaseStats = refused;
+	await instance.refreshDatabases({ dataService });
+	expect(instance.databases.map(({ status }) => status)).toEqual(['error', 'error']);
+
+	Object.assign(dataService.answers, { databaseStats, listCollections: refused });
+	await instance.refresh({ dataService });
+	expect(instance.databases.map(({ status, collectionsStatus }) => [status, collectionsStatus])).toEqual(
+		Array.from({ length: 2 }, () => ['ready', 'error']),
+	);
+
+	dataService.answers.databaseStats = dataService.answers.listCollections = async () => {
+		throw new Error('connection closed');
+	};
+	await expect(instance.refreshDatabases({ dataService })).rejects.toThrow('connection closed');
 });
 
 test('a failed load says so, keeps what there is and fails for the caller', async () => {

@@ -3,7 +3,7 @@ import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { type Changes, defineModel, shareCall } from '@gannet/observable-model';
 import type { CollectionModel } from './collection';
 import { DatabaseCollection } from './database';
-import { type FetchOptions, fetchEach, type LoadOptions, type LoadStatus, load } from './loads';
+import { type FetchOptions, fetchEach, isRefusal, type LoadOptions, type LoadStatus, load } from './loads';
 import { ServerType, TopologyType } from './topology';
 
 export interface RefreshOptions {
@@ -59,6 +59,22 @@ export type InstanceValues = Changes<typeof values> & {
 	preferences: Pick<PreferencesAccess, 'getPreferences' | 'onPreferenceValueChanged'>;
 };
 
+const writingActions = new Set([
+	...['anyAction', 'insert', 'update', 'remove', 'collMod', 'createCollection', 'dropCollection', 'dropDatabase'],
+	...['renameCollectionSameDB', 'convertToCapped', 'createIndex', 'dropIndex', 'enableSharding'],
+	...['createSearchIndexes', 'updateSearchIndex', 'dropSearchIndex'],
+]);
+
+/**
+ * The server has told the user's rights, and none of them changes anything. Without a sign-in there are none to tell, and
+ * other products may mean something else by them.
+ */
+const mayOnlyRead = ({ auth: { privileges }, genuineVeltoDB }: typeof values) =>
+	genuineVeltoDB.isGenuine &&
+	privileges !== null &&
+	privileges.length > 0 &&
+	!privileges.some(({ actions }) => actions.some(action => writingActions.has(action)));
+
 function derive(instance: typeof values) {
 	const { refreshingStatus, topologyDescription, isSkyloft, isLocalSkyloft, dataLake, isReadOnlyMode } = instance;
 	const { type, servers } = topologyDescription;
@@ -74,6 +90,7 @@ function derive(instance: typeof values) {
 	const cloudEnv = dataLake.isDataLake ? 'qdl' : 'skyloft';
 	const description = `${subject} is ${isWritable ? '' : 'not '}writable`;
 	const mayWrite = !dataLake.isDataLake && !isReadOnlyMode;
+	const obstacle = isWritable ? mayOnlyRead(instance) && 'You have no right to change anything here.' : description;
 	return {
 		isRefreshing: refreshingStatus === 'fetching' || refreshingStatus === 'refreshing',
 		isTopologyWritable,
@@ -81,10 +98,10 @@ function derive(instance: typeof values) {
 		isServerWritable,
 		/** The deployment has a server that takes writes. */
 		isWritable,
-		/** The user may write here, as far as the deployment, its kind and the settings go. */
-		canWrite: isWritable && mayWrite,
-		/** Why the deployment takes no writes now. Null where it does, and where the user may never write. */
-		writeObstacle: mayWrite && !isWritable ? description : null,
+		/** The user may write here, as far as the deployment, its kind, the settings and the rights to all of it go. */
+		canWrite: mayWrite && !obstacle,
+		/** Why the server would refuse to write now. Null where it wouldn't, and in read-only mode and on data lakes. */
+		writeObstacle: (mayWrite && obstacle) || null,
 		/** None of its servers answers. */
 		isLost: servers.length > 0 && servers.every(server => server.type === 'Unknown'),
 		/** Says whether, and if not why not, this can be written to. */
@@ -137,7 +154,8 @@ export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 					({ collectionsStatus }) => options.fetchCollections || collectionsStatus !== 'initial',
 				);
 				const failures = await fetchEach(listed, database => database.fetchCollections({ dataService, force }));
-				if (failures.length) throw failures[0];
+				const failure = failures.find(error => !isRefusal(error));
+				if (failure) throw failure;
 
 				const databases = [...this.databases].filter(({ status }) => options.fetchDbStats || status !== 'initial');
 				const collections = [...this.databases]
@@ -151,16 +169,17 @@ export class VeltoDBInstance extends defineModel('Instance', values, derive) {
 		);
 	}
 
-	/** Lists databases and collections anew, and fetches the statistics of all databases. */
+	/** Lists databases and collections anew, as far as the user's rights go by now, and fetches the statistics of all databases. */
 	async refreshDatabases({ dataService }: LoadOptions): Promise<void> {
 		const options = { dataService, force: true };
 		await load(this, 'refreshingStatus', async () => {
+			await this.fetch(options);
 			await this.fetchDatabases(options);
 			const failures = await fetchEach(this.databases, async database => {
 				await Promise.all([database.fetchCollections(options), database.fetch(options)]);
 			});
-			// What the user may not see of single ones is no failure.
-			if (failures.length > 0 && failures.length === this.databases.length) throw failures[0];
+			const failure = failures.find(error => !isRefusal(error));
+			if (failure && failures.length === this.databases.length) throw failure;
 		});
 	}
 

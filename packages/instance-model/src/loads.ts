@@ -54,6 +54,9 @@ export async function fetchEach<Model>(
 	return failures;
 }
 
+/** The server has answered, so it can still be asked for everything else: many users may see only a part. */
+export const isRefusal = (error: unknown): boolean => (error as Error).name === 'VeltoServerError';
+
 export function requireAncestor<Ancestor extends TreeNode>(node: TreeNode, modelType: Ancestor['modelType']): Ancestor {
 	const ancestor = node.findAncestor<Ancestor>(modelType);
 	if (!ancestor) throw new Error(`Trying to fetch ${node.modelType} that doesn't have the ${modelType} parent model`);

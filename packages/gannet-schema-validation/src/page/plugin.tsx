@@ -29,11 +29,11 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 		) {
 			const serverVersion = instance.build.version;
 			const readWriteState = () => ({
-				writeStateStoreReadOnly: !instance.isWritable,
+				writeStateStoreReadOnly: instance.writeObstacle !== null,
 				writeStateDescription:
 					instance.singleServerType === 'RSSecondary'
 						? 'This action is not available on a secondary node.'
-						: instance.description,
+						: (instance.writeObstacle ?? ''),
 			});
 			const activation = validationStore.activate(
 				{
@@ -55,7 +55,7 @@ export const GannetSchemaValidationPlugin = registerGannetPlugin(
 				{ ...services, openToast, signal, current: { reads: 0 } },
 			);
 			const { dispatch, getState } = activation.store;
-			on(instance, 'change:description', () =>
+			on(instance, 'change:writeObstacle', () =>
 				dispatch({ type: 'validation/edit-mode/EDIT_MODE_CHANGED', editMode: readWriteState() }),
 			);
 			on(globalAppRegistry, 'refresh-data', () => void dispatch(fetchValidation()));

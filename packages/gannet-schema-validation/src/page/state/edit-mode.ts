@@ -4,7 +4,7 @@ import type { ValidationAction } from './actions';
 export interface EditMode {
 	readonly collectionTimeSeries: boolean;
 	readonly collectionReadOnly: boolean;
-	/** The connection leads to a server that takes no writes. */
+	/** The server takes no writes, or none from this user. */
 	readonly writeStateStoreReadOnly: boolean;
 	/** Why it takes none: it may be a secondary, or be lost. */
 	readonly writeStateDescription: string;
