@@ -85,17 +85,16 @@ export const listings = {
 				readCollections(service, database, filter, { nameOnly })
 					.catch(error => {
 						passOverRefusal(service, 1_001_000_099, 'listCollections', error);
+						refusal = error;
 						// Servers tell everybody the names of what they may read.
 						return readCollections(service, database, filter, { nameOnly: true, authorizedCollections: true });
 					})
-					.catch(error => {
-						refusal = error;
-						return passOverRefusal(service, 1_001_000_099, 'listCollections', error);
-					}),
+					.catch(error => passOverRefusal(service, 1_001_000_099, 'listCollections', error)),
 				isFiltered ? [] : (privileges ?? readRights(service).then(rights => rights.privileges)),
 			]);
 			const readable = readableResources(known).filter(({ db }) => db === database);
-			if (refusal && isNotAuthorized(refusal) && !isFiltered && !readable.length) throw refusal;
+			// An empty list would say that there is nothing.
+			if (refusal && isNotAuthorized(refusal) && !isFiltered && !listed.length && !readable.length) throw refusal;
 			return merge(
 				listed,
 				readable.map(({ collection }) => collection),
