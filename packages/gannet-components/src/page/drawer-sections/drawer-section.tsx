@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import { drawerAnchorClassName } from './drawer-anchor';
 import { DrawerRegistryContext, type DrawerSectionSettings, DrawerTargetsContext } from './drawer-content-provider';
 
-export interface DrawerSectionProps extends DrawerSectionSettings {
+interface DrawerSectionProps extends DrawerSectionSettings {
 	children?: ReactNode;
 }
 

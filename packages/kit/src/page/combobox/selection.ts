@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { makeOnceLogger } from '../foundation/once-logger';
 
-export interface SelectionDiff {
+interface SelectionDiff {
 	diffType: 'insert' | 'delete';
 	/** All former values when everything was cleared. */
 	value: string | string[];

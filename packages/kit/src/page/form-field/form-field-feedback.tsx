@@ -7,12 +7,12 @@ import { Body, ErrorText, useBodyFontSize } from '../typography/typography';
 import { fieldTextSize } from './field-text-size';
 import { FormFieldState } from './form-field-context';
 
-export const formFieldDefaultMessages = {
+const formFieldDefaultMessages = {
 	error: 'This input needs your attention',
 	success: 'Success',
 } as const;
 
-export interface FormFieldFeedbackProps extends ComponentPropsWithRef<'div'> {
+interface FormFieldFeedbackProps extends ComponentPropsWithRef<'div'> {
 	baseFontSize?: number;
 	disabled?: boolean;
 	errorMessage?: ReactNode;

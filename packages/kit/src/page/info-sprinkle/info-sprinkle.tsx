@@ -8,7 +8,7 @@ import { Tooltip, type TooltipProps } from '../tooltip/tooltip';
 
 const { gray } = palette;
 
-export interface InfoSprinkleProps extends Omit<TooltipProps, 'trigger'> {
+interface InfoSprinkleProps extends Omit<TooltipProps, 'trigger'> {
 	triggerProps?: ComponentPropsWithRef<'button'>;
 }
 

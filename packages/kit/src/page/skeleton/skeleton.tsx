@@ -15,7 +15,7 @@ interface LoaderProps extends ComponentProps<'div'> {
 	darkMode?: boolean;
 }
 
-export interface SkeletonProps extends LoaderProps {
+interface SkeletonProps extends LoaderProps {
 	size?: (typeof skeletonSizes)[keyof typeof skeletonSizes];
 }
 
