@@ -8,7 +8,7 @@ const maxVectorItems = 100;
 export const truncateText = (text: string, limit = maxStringLength) =>
 	text.length > limit ? `${text.slice(0, limit)}…` : text;
 
-function dateText(value: unknown): string {
+export function dateText(value: unknown): string {
 	const date = new Date(value as Date);
 	return Number.isNaN(date.getTime()) ? plainText(value) : date.toISOString().replace('Z', '+00:00');
 }

@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom';
 import { drawerAnchorClassName } from './drawer-anchor';
 import { DrawerRegistryContext, type DrawerSectionSettings, DrawerTargetsContext } from './drawer-content-provider';
 
-interface DrawerSectionProps extends DrawerSectionSettings {
+export interface DrawerSectionProps extends DrawerSectionSettings {
 	children?: ReactNode;
 }
 

@@ -11,7 +11,7 @@ export interface FileChooserOptions extends FileDialogOptions {
 
 type FilesListener = (paths: string[]) => void;
 
-interface FileInputBackend {
+export interface FileInputBackend {
 	/** Shows the dialog; the listeners are told how it ends. */
 	openFileChooser(options: FileChooserOptions): void;
 	/** The listener gets the chosen paths, none when the user cancels. Gives the function that removes it. */

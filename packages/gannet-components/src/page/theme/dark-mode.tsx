@@ -1,11 +1,19 @@
 import { PalisadeProvider, useDarkModeTheme } from '@gannet/kit/page';
-import { type ReactNode, useSyncExternalStore } from 'react';
+import { type ComponentType, type ReactNode, useSyncExternalStore } from 'react';
+import { nameOfComponent } from './component-name';
 
 export const Theme = { Light: 'Light', Dark: 'Dark' } as const;
 export type Theme = (typeof Theme)[keyof typeof Theme];
 
 /** The theme around the caller; an explicit value wins. */
 export const useDarkMode = (explicit?: boolean): boolean => useDarkModeTheme(explicit).darkMode;
+
+/** Hands the theme to a component that only knows it as a property. */
+export function withDarkMode<Props extends object>(Component: ComponentType<Props & { darkMode?: boolean }>) {
+	const WithDarkMode = (props: Props & { darkMode?: boolean }) => <Component darkMode={useDarkMode()} {...props} />;
+	WithDarkMode.displayName = `WithDarkMode(${nameOfComponent(Component)})`;
+	return WithDarkMode;
+}
 
 /** Sets the theme of a part of the window, as long as the setting is enabled. */
 export function ThemeProvider({

@@ -1,7 +1,7 @@
 import { TextInput as KitTextInput, type TextInputProps as KitTextInputProps } from '@gannet/kit/page';
 import { useState } from 'react';
 
-interface TextInputProps extends Omit<KitTextInputProps, 'defaultValue'> {
+export interface TextInputProps extends Omit<KitTextInputProps, 'defaultValue'> {
 	/** Makes the field keep its text itself, starting with this one. */
 	defaultValue?: string | number | null;
 }

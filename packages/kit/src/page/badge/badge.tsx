@@ -16,7 +16,7 @@ export const BadgeVariant = {
 } as const;
 export type BadgeVariant = (typeof BadgeVariant)[keyof typeof BadgeVariant];
 
-interface BadgeProps extends ComponentProps<'span'> {
+export interface BadgeProps extends ComponentProps<'span'> {
 	variant?: BadgeVariant;
 	darkMode?: boolean;
 }

@@ -34,7 +34,7 @@ import { Language } from './language';
 import { type LanguageOption, LanguageSwitcher } from './language-switcher';
 import { type LineOptions, Syntax } from './syntax';
 
-interface CodeProps extends LineOptions, Omit<ComponentPropsWithRef<'pre'>, 'children' | 'onChange' | 'onCopy'> {
+export interface CodeProps extends LineOptions, Omit<ComponentPropsWithRef<'pre'>, 'children' | 'onChange' | 'onCopy'> {
 	children?: string;
 	/** A language, or the `displayName` of one of the options. */
 	language?: Language | LanguageOption['displayName'];

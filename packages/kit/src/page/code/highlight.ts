@@ -63,7 +63,7 @@ const grammars: Partial<Record<Language, LanguageFn>> = {
 };
 
 /** A piece of text within one line; its classes name what it is in the language, the innermost first. */
-interface Token {
+export interface Token {
 	text: string;
 	className?: string;
 }

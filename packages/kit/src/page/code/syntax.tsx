@@ -14,7 +14,7 @@ export interface LineOptions {
 	highlightLines?: (number | [number, number])[];
 }
 
-interface SyntaxProps extends LineOptions, Omit<ComponentPropsWithRef<'code'>, 'children'> {
+export interface SyntaxProps extends LineOptions, Omit<ComponentPropsWithRef<'code'>, 'children'> {
 	children: string;
 	language: Language;
 }

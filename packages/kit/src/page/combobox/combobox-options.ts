@@ -2,7 +2,7 @@ import kebabCase from 'lodash/kebabCase';
 import { Children, type MouseEvent, type ReactElement, type ReactNode } from 'react';
 import { isElementOfComponent } from '../foundation/elements';
 
-interface ComboboxOptionProps {
+export interface ComboboxOptionProps {
 	/** Without it the name in kebab case. */
 	value?: string;
 	displayName?: string;

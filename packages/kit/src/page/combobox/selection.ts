@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { makeOnceLogger } from '../foundation/once-logger';
 
-interface SelectionDiff {
+export interface SelectionDiff {
 	diffType: 'insert' | 'delete';
 	/** All former values when everything was cleared. */
 	value: string | string[];

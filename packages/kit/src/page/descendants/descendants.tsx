@@ -73,7 +73,7 @@ function reduce(list: DescendantEntry[], action: Action): DescendantEntry[] {
 	}
 }
 
-function DescendantsRegistryProvider({
+export function DescendantsRegistryProvider({
 	context: Context,
 	descendants,
 	dispatch,
@@ -124,10 +124,13 @@ export function useRegisteredDescendant<T extends HTMLElement = HTMLElement>(
 	return { ref, id, index: ownIndex ?? descendantIndexOf(descendants, id) };
 }
 
+export const useDescendantsList = (context: Context<Registry>) => ({ descendants: useContext(context).descendants });
+
 export const descendantById = (id: string, list: DescendantEntry[]): DescendantEntry | undefined =>
 	list.find(entry => entry.id === id);
 
 export const descendantAtIndex = (index: number, list: DescendantEntry[]): DescendantEntry | undefined => list[index];
 
 /** -1 when it isn't there. */
-const descendantIndexOf = (list: DescendantEntry[], id: string): number => list.findIndex(entry => entry.id === id);
+export const descendantIndexOf = (list: DescendantEntry[], id: string): number =>
+	list.findIndex(entry => entry.id === id);

@@ -31,7 +31,7 @@ import {
 	shownColumnStyle,
 } from './drawer-looks';
 
-interface DrawerProps extends Omit<ComponentPropsWithRef<'div'>, 'title' | 'ref'> {
+export interface DrawerProps extends Omit<ComponentPropsWithRef<'div'>, 'title' | 'ref'> {
 	ref?: Ref<HTMLElement>;
 	title?: ReactNode;
 	open?: boolean;

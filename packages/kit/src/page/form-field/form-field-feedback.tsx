@@ -7,12 +7,12 @@ import { Body, ErrorText, useBodyFontSize } from '../typography/typography';
 import { fieldTextSize } from './field-text-size';
 import { FormFieldState } from './form-field-context';
 
-const formFieldDefaultMessages = {
+export const formFieldDefaultMessages = {
 	error: 'This input needs your attention',
 	success: 'Success',
 } as const;
 
-interface FormFieldFeedbackProps extends ComponentPropsWithRef<'div'> {
+export interface FormFieldFeedbackProps extends ComponentPropsWithRef<'div'> {
 	baseFontSize?: number;
 	disabled?: boolean;
 	errorMessage?: ReactNode;

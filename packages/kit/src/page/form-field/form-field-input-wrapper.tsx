@@ -15,7 +15,7 @@ import { type FormFieldState, useFormFieldContext } from './form-field-context';
 
 type AnyElement = ReactElement<{ className?: string } & Record<string, unknown>>;
 
-interface FormFieldInputWrapperProps extends ComponentPropsWithRef<'div'> {
+export interface FormFieldInputWrapperProps extends ComponentPropsWithRef<'div'> {
 	/** Shown after the input, usually an icon button. */
 	contentEnd?: AnyElement;
 	/** The native input. */

@@ -3,6 +3,8 @@ import { makeOnceLogger } from './once-logger';
 
 const logger = makeOnceLogger();
 
+export const isPresent = <T>(value: T): value is NonNullable<T> => value != null;
+
 /** Parents recognise their parts by display name, also behind a component that forwards its ref. */
 export function isElementOfComponent(element: ReactNode, displayName: string): boolean {
 	if (!isValidElement(element)) return false;

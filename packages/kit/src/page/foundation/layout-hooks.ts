@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 
 const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
 
-function useWindowSize(): { width: number; height: number } {
+export function useWindowSize(): { width: number; height: number } {
 	const [size, setSize] = useState(windowSize);
 	useEffect(() => {
 		const update = debounce(() => setSize(windowSize()), 100);

@@ -4,7 +4,7 @@ import { makeOnceLogger } from './once-logger';
 
 const logger = makeOnceLogger();
 
-interface DomListenerOptions {
+export interface DomListenerOptions {
 	options?: AddEventListenerOptions;
 	/** "once" listens for a single event. */
 	enabled?: boolean | 'once';

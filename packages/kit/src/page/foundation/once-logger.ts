@@ -15,3 +15,6 @@ export function makeOnceLogger(): Record<'error' | 'warn' | 'log', Print> {
 	};
 	return { error: once('error'), warn: once('warn'), log: once('log') };
 }
+
+/** The window's shared one. Components have their own, so that the misuse of one doesn't hide that of another. */
+export const onceLogger = makeOnceLogger();

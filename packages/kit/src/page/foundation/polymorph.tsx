@@ -5,6 +5,7 @@ import {
 	forwardRef,
 	type ReactNode,
 	type Ref,
+	type RefObject,
 } from 'react';
 import { makeOnceLogger } from './once-logger';
 import { useElementRef } from './ref-hooks';
@@ -32,6 +33,15 @@ export function definePolymorphic<Own>(
 	return component;
 }
 
+export const usePolymorphicTag = (
+	as?: ElementType,
+): { Component: ElementType; ref: RefObject<HTMLElement | null> } => ({
+	Component: as ?? 'div',
+	ref: useElementRef(),
+});
+
+export const isAnchorWithHref = (as: ElementType | undefined, props: object): boolean => as === 'a' && 'href' in props;
+
 /** The element to render: the asked one, else a link when there is something to link to, else the default. */
 export function useHrefAwareTag<Props extends { href?: string }>(
 	as: ElementType | undefined,
@@ -46,6 +56,12 @@ export function useHrefAwareTag<Props extends { href?: string }>(
 	const Component = as ?? (hasHref ? 'a' : defaultElement);
 	return { Component, as: Component, ref, rest };
 }
+
+/** Renders as the chosen element and adds nothing. */
+export const Polymorph = definePolymorphic(({ as, ...props }, ref) => {
+	const { Component } = usePolymorphicTag(as);
+	return <Component {...props} ref={ref} />;
+}, 'Polymorph');
 
 const InlineBox: Render<PolymorphicProps> = ({ as: Component = 'div', ...props }, ref) => (
 	<Component {...props} ref={ref} />

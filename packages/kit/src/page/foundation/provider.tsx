@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useState
 export const Theme = { Light: 'light', Dark: 'dark' } as const;
 export type Theme = (typeof Theme)[keyof typeof Theme];
 
-const themeFromDarkMode = (darkMode: boolean): Theme => (darkMode ? Theme.Dark : Theme.Light);
+export const themeFromDarkMode = (darkMode: boolean): Theme => (darkMode ? Theme.Dark : Theme.Light);
 
 interface DarkMode {
 	contextDarkMode: boolean;
@@ -15,7 +15,7 @@ interface UsingKeyboard {
 	setUsingKeyboard: (usingKeyboard: boolean) => void;
 }
 
-interface PortalContainers {
+export interface PortalContainers {
 	portalContainer?: HTMLElement | null;
 	scrollContainer?: HTMLElement | null;
 }
@@ -35,7 +35,7 @@ const UsingKeyboardContext = createContext<UsingKeyboard | undefined>(undefined)
 const PortalContainersContext = createContext(noContainers);
 const MigrationContext = createContext<MigrationSettings>({ forceUseTopLayer: false });
 
-function DarkModeProvider({ contextDarkMode, setDarkMode, children }: WithChildren<DarkMode>) {
+export function DarkModeProvider({ contextDarkMode, setDarkMode, children }: WithChildren<DarkMode>) {
 	const value = useMemo(() => ({ contextDarkMode, setDarkMode }), [contextDarkMode, setDarkMode]);
 	return <DarkModeContext value={value}>{children}</DarkModeContext>;
 }
@@ -64,7 +64,7 @@ function UsingKeyboardListener({ children }: WithChildren) {
 }
 
 /** One provider listens for the whole window; those inside it, of which every field brings one, hand its answer on. */
-function UsingKeyboardProvider({ children }: WithChildren) {
+export function UsingKeyboardProvider({ children }: WithChildren) {
 	return useContext(UsingKeyboardContext) ? children : <UsingKeyboardListener>{children}</UsingKeyboardListener>;
 }
 UsingKeyboardProvider.displayName = 'UsingKeyboardProvider';
@@ -79,7 +79,7 @@ export function PortalContainersProvider({
 }
 PortalContainersProvider.displayName = 'PortalContainersProvider';
 
-function MigrationProvider({ forceUseTopLayer, children }: WithChildren<MigrationSettings>) {
+export function MigrationProvider({ forceUseTopLayer, children }: WithChildren<MigrationSettings>) {
 	const value = useMemo(() => ({ forceUseTopLayer }), [forceUseTopLayer]);
 	return <MigrationContext value={value}>{children}</MigrationContext>;
 }
@@ -99,7 +99,7 @@ export const useUsingKeyboard = () => useContext(UsingKeyboardContext) ?? keyboa
 export const usePortalContainers = () => useContext(PortalContainersContext);
 export const useMigrationSettings = () => useContext(MigrationContext);
 
-interface PalisadeProviderProps {
+export interface PalisadeProviderProps {
 	children?: ReactNode;
 	darkMode?: boolean;
 	baseFontSize?: number;

@@ -4,7 +4,7 @@ import createEmotion from '@emotion/css/create-instance';
  * The one style engine of the window. Kit and product share it, because `cx` merges only classes of its own instance.
  * Its rules stand at the start of the head, so that any other style sheet wins at equal specificity.
  */
-const styleInstance = createEmotion({
+export const styleInstance = createEmotion({
 	key: 'palisade-ui',
 	prepend: true,
 	nonce: 'palisade',

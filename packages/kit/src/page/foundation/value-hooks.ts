@@ -1,3 +1,4 @@
+import isEqual from 'lodash/isEqual';
 import {
 	type ChangeEvent,
 	type FocusEvent,
@@ -78,6 +79,14 @@ export function useGeneratedId({ prefix = 'pal', id }: { prefix?: string; id?: s
 	return `${prefix}-${number.current}`;
 }
 
+export function usePrevious<T>(value: T): T | undefined {
+	const previous = useRef<T>(undefined);
+	useEffect(() => {
+		previous.current = value;
+	});
+	return previous.current;
+}
+
 /** State with a getter that sees what was set earlier in the same event, before the next render. */
 export function useStateWithGetter<T>(initial: T): [state: T, set: (next: T) => void, get: () => T] {
 	const [state, setState] = useState(initial);
@@ -88,4 +97,11 @@ export function useStateWithGetter<T>(initial: T): [state: T, set: (next: T) => 
 	}, []);
 	const get = useCallback(() => mirror.current, []);
 	return [state, set, get];
+}
+
+/** A reference that changes only when the value changes in depth. */
+export function useDeepStable<T>(value: T): T {
+	const stored = useRef(value);
+	if (!isEqual(stored.current, value)) stored.current = value;
+	return stored.current;
 }

@@ -4,7 +4,7 @@ import type { GlyphComponent, GlyphProps } from './create-glyph';
 import { glyphs } from './glyphs';
 
 /** A component that draws one of the given glyphs by its name. It counts as a glyph itself. */
-function createIconComponent<Name extends string>(set: Readonly<Record<Name, GlyphComponent>>) {
+export function createIconComponent<Name extends string>(set: Readonly<Record<Name, GlyphComponent>>) {
 	const Icon = ({ glyph, ...rest }: GlyphProps & { glyph: Name }): ReactNode => {
 		if (Object.hasOwn(set, glyph)) {
 			const Glyph: GlyphComponent = set[glyph];

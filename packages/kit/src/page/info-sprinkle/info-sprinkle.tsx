@@ -8,7 +8,7 @@ import { Tooltip, type TooltipProps } from '../tooltip/tooltip';
 
 const { gray } = palette;
 
-interface InfoSprinkleProps extends Omit<TooltipProps, 'trigger'> {
+export interface InfoSprinkleProps extends Omit<TooltipProps, 'trigger'> {
 	triggerProps?: ComponentPropsWithRef<'button'>;
 }
 

@@ -22,7 +22,7 @@ interface InputOptionOwnProps {
 
 export type InputOptionProps = PolymorphicProps<InputOptionOwnProps>;
 
-interface InputOptionContentProps extends ComponentPropsWithRef<'div'> {
+export interface InputOptionContentProps extends ComponentPropsWithRef<'div'> {
 	description?: ReactNode;
 	leftGlyph?: ReactNode;
 	rightGlyph?: ReactNode;
@@ -31,7 +31,7 @@ interface InputOptionContentProps extends ComponentPropsWithRef<'div'> {
 }
 
 /** The parts of a row, for lists that colour them in their own way. */
-const inputOptionContentClassName = uniqueClassName('input_option-content');
+export const inputOptionContentClassName = uniqueClassName('input_option-content');
 export const inputOptionTitleClassName = uniqueClassName('input_option-title');
 export const inputOptionDescriptionClassName = uniqueClassName('input_option-description');
 export const inputOptionGlyphClassName = uniqueClassName('input_option-left-glyph');

@@ -55,8 +55,8 @@ const word = (text: string, x: number, length: number, weight: number = fontWeig
 );
 const cloud = <path d="M8 26a7 7 0 0 1-1.2-13.900A10 10 0 0 1 26 11.5a7.3 7.3 0 0 1 0 14.5H8Z" />;
 
-const VeltoDBLogoMark = defineLogo('VeltoDBLogoMark', 15, leaf);
-const VeltoDBLogo = defineLogo(
+export const VeltoDBLogoMark = defineLogo('VeltoDBLogoMark', 15, leaf);
+export const VeltoDBLogo = defineLogo(
 	'VeltoDBLogo',
 	106,
 	<>
@@ -72,7 +72,7 @@ export const SkyloftNavGraphic = defineLogo(
 		{word('Skyloft', 41, 70)}
 	</>,
 );
-const SkyloftLogoLockup = defineLogo(
+export const SkyloftLogoLockup = defineLogo(
 	'SkyloftLogoLockup',
 	186,
 	<>

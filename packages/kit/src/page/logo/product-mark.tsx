@@ -3,7 +3,7 @@ import { palette } from '../foundation/palette';
 import { css, cx } from '../foundation/style-instance';
 import { logoLabel } from './logo-label';
 
-interface ProductMarkProps extends ComponentPropsWithRef<'svg'> {
+export interface ProductMarkProps extends ComponentPropsWithRef<'svg'> {
 	/** Pixels. Up to 10 the mark has flat colours. */
 	size?: number;
 	/** Draws everything in a single colour: black, or white in dark mode. */

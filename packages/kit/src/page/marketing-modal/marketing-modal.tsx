@@ -11,8 +11,8 @@ import { Disclaimer, H3 } from '../typography/typography';
 const { black, gray, purple, white } = palette;
 
 /** Centred with room above, or as wide as the dialog with a curved lower edge. */
-const GraphicStyle = { Center: 'center', Fill: 'fill' } as const;
-type GraphicStyle = (typeof GraphicStyle)[keyof typeof GraphicStyle];
+export const GraphicStyle = { Center: 'center', Fill: 'fill' } as const;
+export type GraphicStyle = (typeof GraphicStyle)[keyof typeof GraphicStyle];
 
 /** The corner that the shape behind a centred graphic grows from. */
 export const BlobPosition = { TopLeft: 'top left', TopRight: 'top right' } as const;

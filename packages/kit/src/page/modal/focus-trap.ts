@@ -1,7 +1,7 @@
 import { createFocusTrap, type FocusTrap } from 'focus-trap';
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 
-interface FocusTrapSettings {
+export interface FocusTrapSettings {
 	active: boolean;
 	/** What gets the focus first: a selector, looked up in the whole document. */
 	initialFocus?: string;

@@ -8,7 +8,7 @@ import { listStyle, PipelineSize, stripSizes, stripStyle } from './looks';
 import { PipelineContext } from './pipeline-context';
 import { Stage } from './stage';
 
-interface PipelineProps extends ComponentPropsWithRef<'div'> {
+export interface PipelineProps extends ComponentPropsWithRef<'div'> {
 	size?: PipelineSize;
 	darkMode?: boolean;
 }

@@ -4,7 +4,7 @@ import { cx } from '../foundation/style-instance';
 import { labelLook, labelStyle, stageLook, stageStyle } from './looks';
 import { PipelineContext } from './pipeline-context';
 
-interface StageProps extends ComponentPropsWithRef<'li'> {
+export interface StageProps extends ComponentPropsWithRef<'li'> {
 	/** The share of the stage that has to fit into the strip for it to count as shown. */
 	threshold?: number;
 }

@@ -6,7 +6,7 @@ import {
 } from '../foundation/popover-context';
 
 /** Of the settings for a popover, those that matter to its render mode. */
-function popoverRenderModeProps(settings: PopoverRenderSettings): PopoverRenderSettings {
+export function popoverRenderModeProps(settings: PopoverRenderSettings): PopoverRenderSettings {
 	const { renderMode, dismissMode, onToggle, portalClassName, portalContainer, portalRef, scrollContainer } = settings;
 	if (renderMode === RenderMode.Inline) return { renderMode };
 	if (renderMode === RenderMode.Portal) {

@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, useInsertionEffect, useLayoutEffect, useState
 import { createPortal } from 'react-dom';
 import { assignRef } from '../foundation/ref-hooks';
 
-interface PortalProps {
+export interface PortalProps {
 	children?: ReactNode;
 	/** Class of the created element. */
 	className?: string;

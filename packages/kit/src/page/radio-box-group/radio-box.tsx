@@ -21,7 +21,7 @@ export type RadioBoxSize = (typeof RadioBoxSize)[keyof typeof RadioBoxSize];
 /** These are the label's, the others the input's. */
 type LabelEvents = 'onMouseEnter' | 'onMouseLeave' | 'onFocus' | 'onBlur' | 'onClick';
 
-interface RadioBoxProps
+export interface RadioBoxProps
 	extends Omit<ComponentPropsWithRef<'input'>, 'size' | LabelEvents>,
 		Pick<ComponentPropsWithRef<'label'>, LabelEvents> {
 	value?: string;

@@ -2,7 +2,7 @@ import { Children, Fragment, isValidElement, type ReactElement, type ReactNode }
 import { isElementOfComponent } from '../foundation/elements';
 import { makeOnceLogger } from '../foundation/once-logger';
 
-interface OptionProps {
+export interface OptionProps {
 	/** Without it the text of the children is the value. */
 	value?: string;
 	children?: ReactNode;

@@ -31,7 +31,7 @@ import { descriptionStyle, labelStyle, rootStyle, textsStyle } from './select-lo
 import { readOptions, type SelectOption } from './select-options';
 import { step, useSelection } from './selection';
 
-export { Option, OptionGroup } from './select-options';
+export { Option, OptionGroup, type OptionGroupProps, type OptionProps } from './select-options';
 
 export const SelectSize = controlSizes;
 export type SelectSize = ControlSize;

@@ -15,7 +15,7 @@ interface LoaderProps extends ComponentProps<'div'> {
 	darkMode?: boolean;
 }
 
-interface SkeletonProps extends LoaderProps {
+export interface SkeletonProps extends LoaderProps {
 	size?: (typeof skeletonSizes)[keyof typeof skeletonSizes];
 }
 

@@ -16,7 +16,7 @@ import {
 import { RowStateContext, TableOptionsContext } from './table-context';
 import type { CellAlign } from './use-palisade-table';
 
-interface CellProps<T extends RowData> extends Omit<ComponentPropsWithRef<'td'>, 'align'> {
+export interface CellProps<T extends RowData> extends Omit<ComponentPropsWithRef<'td'>, 'align'> {
 	/** From the table's model; plain cells do without. */
 	cell?: EngineCell<T, unknown>;
 	align?: CellAlign;

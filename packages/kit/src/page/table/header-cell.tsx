@@ -8,7 +8,7 @@ import { cellClassName, headerCellStyle, headerContentStyle, looks } from './loo
 import { TableOptionsContext } from './table-context';
 import type { CellAlign } from './use-palisade-table';
 
-interface HeaderCellProps<T extends RowData> extends Omit<ComponentPropsWithRef<'th'>, 'align'> {
+export interface HeaderCellProps<T extends RowData> extends Omit<ComponentPropsWithRef<'th'>, 'align'> {
 	/** From the table's model. */
 	header?: Header<T, unknown>;
 	align?: CellAlign;

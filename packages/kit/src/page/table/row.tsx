@@ -8,7 +8,7 @@ import { expandedCellStyle, expandedContentStyle, looks } from './looks';
 import { defaultRowState, RowStateContext, TableOptionsContext } from './table-context';
 import { type ExpandedContentRow, recordOf, type VirtualRow } from './use-palisade-table';
 
-interface RowProps<T extends RowData> extends ComponentPropsWithRef<'tr'> {
+export interface RowProps<T extends RowData> extends ComponentPropsWithRef<'tr'> {
 	/** From the table's model; plain rows do without. */
 	row?: EngineRow<T>;
 	/** From the table's virtualizer. */
@@ -125,7 +125,7 @@ export function Row<T extends RowData>({ row, virtualRow, disabled = false, ...r
 }
 Row.displayName = 'Row';
 
-interface ExpandedContentProps<T extends RowData> extends ComponentPropsWithRef<'tr'> {
+export interface ExpandedContentProps<T extends RowData> extends ComponentPropsWithRef<'tr'> {
 	row: ExpandedContentRow<T> | EngineRow<T>;
 	virtualRow?: VirtualRow;
 }

@@ -48,7 +48,7 @@ export interface VirtualRow {
 
 export type PalisadeTable<T> = Table<T> & { virtual?: TableVirtualizer; hasSelectableRows?: boolean };
 
-interface PalisadeTableOptions<T extends RowData> extends Omit<TableOptions<T>, 'getCoreRowModel'> {
+export interface PalisadeTableOptions<T extends RowData> extends Omit<TableOptions<T>, 'getCoreRowModel'> {
 	withPagination?: boolean;
 }
 

@@ -34,7 +34,7 @@ const tabListClassName = uniqueClassName('tab-list');
 const inlineChildrenClassName = uniqueClassName('tabs-inline_children');
 const panelsClassName = uniqueClassName('tab-panels');
 
-type TabProps = PolymorphicProps<{
+export type TabProps = PolymorphicProps<{
 	/** The title. Its text is the tab's name. */
 	name: ReactNode;
 	/** The panel's content; everything else goes to the title. */

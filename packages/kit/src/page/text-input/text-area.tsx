@@ -8,7 +8,7 @@ import { useBodyFontSize } from '../typography/typography';
 import type { FieldFrameProps } from './text-input';
 import { type TextValueProps, useTextValue } from './use-text-value';
 
-interface TextAreaProps
+export interface TextAreaProps
 	extends FieldFrameProps,
 		TextValueProps<HTMLTextAreaElement>,
 		Omit<ComponentPropsWithRef<'textarea'>, keyof FieldFrameProps | keyof TextValueProps<HTMLTextAreaElement>> {

@@ -218,7 +218,7 @@ const fill = (color: string) =>
 	});
 const fillColors = { light: fill('#083c90'), dark: fill('#0498ec') };
 
-function ToastProgressBar({ progress, theme }: { progress: number; theme: Theme }) {
+export function ToastProgressBar({ progress, theme }: { progress: number; theme: Theme }) {
 	const percent = 100 * clamp(progress, 0, 1);
 	return (
 		<div

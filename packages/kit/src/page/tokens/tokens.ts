@@ -38,7 +38,23 @@ export const borderRadii = { 0: 0, 50: 2, 100: 4, 150: 6, 200: 8, 300: 12, 400: 
 /** Widths of the viewport in pixels. */
 export const breakpoints = { Mobile: 320, Tablet: 768, Desktop: 1024, XLDesktop: 1440 } as const;
 
-const interactionStates = { Default: 'default', Hover: 'hover', Focus: 'focus' } as const;
+export const colorCategories = { Background: 'background', Border: 'border', Icon: 'icon', Text: 'text' } as const;
+
+export const colorVariants = {
+	Disabled: 'disabled',
+	Placeholder: 'placeholder',
+	Primary: 'primary',
+	Secondary: 'secondary',
+	InversePrimary: 'inversePrimary',
+	InverseSecondary: 'inverseSecondary',
+	Info: 'info',
+	Warning: 'warning',
+	Error: 'error',
+	Success: 'success',
+	Link: 'link',
+} as const;
+
+export const interactionStates = { Default: 'default', Hover: 'hover', Focus: 'focus' } as const;
 
 type ColorStates = Readonly<Record<(typeof interactionStates)[keyof typeof interactionStates], string>>;
 

@@ -63,7 +63,7 @@ const toolbarLook = (theme: Theme) =>
 	});
 const toolbarLooks = { light: toolbarLook('light'), dark: toolbarLook('dark') };
 
-interface ToolbarProps extends ComponentPropsWithRef<'div'> {
+export interface ToolbarProps extends ComponentPropsWithRef<'div'> {
 	darkMode?: boolean;
 	'data-palid'?: string;
 }
@@ -133,7 +133,7 @@ const activeStyles = {
 	dark: css({ backgroundColor: green.dark3, color: green.light1 }),
 };
 
-interface ToolbarIconButtonProps extends Omit<IconButtonProps, 'label'> {
+export interface ToolbarIconButtonProps extends Omit<IconButtonProps, 'label'> {
 	/** Explains the button in its tooltip, and names it. */
 	label: ReactNode;
 	glyph: GlyphName;

@@ -26,11 +26,11 @@ import { bubbleInset, Notch, placeNotch } from './notch';
 
 const { black, gray } = palette;
 
-const tooltipTriggerEvents = { Hover: 'hover', Click: 'click' } as const;
+export const tooltipTriggerEvents = { Hover: 'hover', Click: 'click' } as const;
 export const tooltipAlignments = { Top: 'top', Bottom: 'bottom', Left: 'left', Right: 'right' } as const;
 
 /** Milliseconds that the pointer rests on a trigger before its tooltip opens. */
-const tooltipOpenDelay = motionDurations.slowest;
+export const tooltipOpenDelay = motionDurations.slowest;
 /** Milliseconds: only the last of several crossings of the trigger's edge counts. */
 const hoverDebounce = 35;
 
@@ -43,7 +43,7 @@ interface Handlers {
 }
 
 /** What a trigger has to put on its element. */
-interface TooltipTriggerProps extends Handlers {
+export interface TooltipTriggerProps extends Handlers {
 	className?: string;
 	'aria-describedby'?: string;
 	/** The tooltip itself. */

@@ -7,7 +7,7 @@ import { glyphs } from '../icon/glyphs';
 import { colorTokens, fontFamilies, fontWeightValues, motionDurations } from '../tokens/tokens';
 import { bodyFontSizeStyles, useBodyFontSize } from './typography';
 
-interface LinkProps {
+export interface LinkProps {
 	/** An arrow after the text: never, while the link is hovered, or always. */
 	arrowAppearance?: 'none' | 'hover' | 'persist';
 	/** Leaves out the mark of a link that opens elsewhere. */
