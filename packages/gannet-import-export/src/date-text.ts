@@ -15,9 +15,14 @@ export function detectDateOrder(text: string): DateOrder | undefined {
 
 const mayBeDate = (day: number, month: number) => day >= 1 && day <= 31 && month >= 1 && month <= 12;
 
+/** Years beyond 9999 and before 0 have a sign and six digits. */
+const isoDay = /^(?:\d{4}|[+-]\d{6})-\d\d-\d\d/;
+
 /** Whether the date exists: not every month has 31 days, nor every year 13 months, nor any day 25 hours. */
-export const isRealDate = (text: string) =>
-	new Date(text.slice(0, 10)).getUTCDate() === Number(text.slice(8, 10)) && !Number.isNaN(Date.parse(text));
+export function isRealDate(text: string): boolean {
+	const [day = ''] = isoDay.exec(text) ?? [];
+	return new Date(day).getUTCDate() === Number(day.slice(-2)) && !Number.isNaN(Date.parse(text));
+}
 
 const yearFirst = /^(\d{4})([./-])(\d\d?)\2(\d\d?)(?!\d)/;
 const yearLast = /^(\d\d?)([./-])(\d\d?)\2(\d{4}|\d\d)(?!\d)/;
@@ -59,9 +64,8 @@ export function readDate(text: string, isDayFirst: boolean): Date {
 	const number = Number(iso);
 	if (!Number.isNaN(number)) return new Date(number);
 	const hasTime = /\d:\d/.test(iso);
-	if (/^\d{4}-\d\d-\d\d/.test(iso)) {
-		return new Date(isRealDate(iso) && (hasTime || iso.length === 10) ? iso : Number.NaN);
-	}
+	const day = isoDay.exec(iso)?.[0];
+	if (day) return new Date(isRealDate(iso) && (hasTime || iso === day) ? iso : Number.NaN);
 	const date = new Date(hasTime ? iso : `${iso} UTC`);
 	return new Date(namesYear(iso, date) ? date : Number.NaN);
 }
