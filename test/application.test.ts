@@ -129,7 +129,7 @@ test('a menu item that is chosen while the window loads is carried out then', as
 	await window.getByRole('dialog', { name: 'Import saved connections' }).waitFor();
 });
 
-test('the log of the running program can be read as a text', async () => {
+test('the log of the running program opens as a text, and what the system can’t open is told', async () => {
 	const bin = join(home, 'bin');
 	mkdirSync(bin);
 	writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\ncp "$1" "${home}/opened"\n`, { mode: 0o755 });
@@ -146,6 +146,20 @@ test('the log of the running program can be read as a text', async () => {
 	await window.keyboard.press('l');
 	const license = /^Gannet\n.*\nbootstrap-icons\n.*\nreact \d.*Permission is hereby.*\nws \d/s;
 	await expect.poll(() => readFileSync(join(home, 'opened'), 'utf8')).toMatch(license);
+
+	// A system that can't open anything
+	writeFileSync(join(bin, 'xdg-open'), '#!/bin/sh\nexit 3\n');
+	for (const [key, place] of [
+		['l', /\/License$/],
+		['o', /^https:.*\/docs\/gannet\/$/],
+	] as const) {
+		await window.keyboard.press('Alt+H');
+		await window.keyboard.press(key);
+		const box = window.getByRole('alertdialog', { name: 'The system could not open this.' });
+		await box.getByText(place).waitFor();
+		await box.getByRole('button', { name: 'OK' }).click();
+		await box.waitFor({ state: 'detached' });
+	}
 });
 
 test('the window tells how a download ends, and shows the file', async () => {

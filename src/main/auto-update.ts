@@ -1,6 +1,6 @@
 import { cpus } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
-import { openExternal } from '@gannet/desktop-runtime/main';
+import { openExternal, openOrTell } from '@gannet/desktop-runtime/main';
 import { buildSettings, dialogIcon, makerPage } from '@gannet/gannet-build-settings';
 import { createLogger } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
@@ -204,7 +204,7 @@ export class AutoUpdateManager {
 		'manual-download': async ({ update }) => {
 			log.info(veltoLogId(1_001_000_167), context, 'Manual download');
 			track('Autoupdate Accepted', { update_version: update?.to, manual_download: true });
-			await openExternal(this.#updater && update ? this.#getMacDownload(update.to) : downloadCenter);
+			await this.#openAddress(this.#updater && update ? this.#getMacDownload(update.to) : downloadCenter);
 		},
 		'downloading-update': async ({ update, isManual }, signal) => {
 			log.info(veltoLogId(1_001_000_246), context, 'Downloading update', {
@@ -278,7 +278,7 @@ export class AutoUpdateManager {
 			buttons: ['OK', 'Visit Documentation on System Requirements'],
 			cancelButton: 0,
 		});
-		if (choice === 1) await openExternal(systemRequirements).catch(error => debug('No documentation', error));
+		if (choice === 1) await this.#openAddress(systemRequirements);
 	}
 
 	async #askToInstall({ from, to }: AvailableUpdate): Promise<UpdateState> {
@@ -309,7 +309,7 @@ export class AutoUpdateManager {
 					'You are currently using a build of Gannet that is not optimized for Apple Silicon processors. This version might have significant performance issues when used. Would you like to download the version of Gannet optimized for Apple Silicon processors now?',
 				buttons: ['Download Gannet for Apple Silicon (Recommended)', 'Not now'],
 			});
-			if (choice === 0) await openExternal(this.#getMacDownload(this.#options.version));
+			if (choice === 0) await this.#openAddress(this.#getMacDownload(this.#options.version));
 		} catch (error) {
 			log.warn(veltoLogId(1_001_000_362), context, 'Failed to offer the build for this processor', {
 				error: (error as Error).message,
@@ -332,6 +332,8 @@ export class AutoUpdateManager {
 	async #ask(question: Parameters<MainApplication['runtime']['showMessageBox']>[0]) {
 		return (await this.#application.runtime.showMessageBox({ icon: dialogIcon, ...question })).button;
 	}
+
+	#openAddress = (address: string) => openOrTell(this.#application.runtime, openExternal, address);
 
 	#tellWindows(notice: string, ...payload: unknown[]) {
 		this.#application.runtime.endpoint.broadcast(`autoupdate:${notice}`, ...payload);

@@ -1,7 +1,7 @@
 import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { distribution, openPath } from '@gannet/desktop-runtime/main';
+import { type DesktopWindow, distribution, openOrTell, openPath } from '@gannet/desktop-runtime/main';
 
 interface LibraryNotice {
 	name: string;
@@ -10,7 +10,7 @@ interface LibraryNotice {
 }
 
 /** Opens a text with the program's own licence and those of the libraries that it contains. */
-export async function openLicense() {
+export async function openLicense(window: DesktopWindow) {
 	const { default: own } = await import('../../LICENSE?raw');
 	const notices = new Map<string, string>();
 	for (const part of ['app', 'node']) {
@@ -24,5 +24,5 @@ export async function openLicense() {
 	const sections = [...notices].sort().map(([name, text]) => `${name}\n${'='.repeat(name.length)}\n\n${text.trim()}\n`);
 	const file = join(await mkdtemp(join(tmpdir(), 'gannet-')), 'License');
 	await writeFile(file, [own, ...sections].join('\n\n'));
-	await openPath(file);
+	await openOrTell(window, openPath, file);
 }

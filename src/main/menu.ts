@@ -1,4 +1,4 @@
-import { type DesktopWindow, type MenuItem, openExternal } from '@gannet/desktop-runtime/main';
+import { type DesktopWindow, type MenuItem, openExternal, openOrTell } from '@gannet/desktop-runtime/main';
 import { dialogIcon, makerPage } from '@gannet/gannet-build-settings';
 import { debug } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
@@ -90,7 +90,7 @@ function buildMenu(
 	const link = (label: string, path: string, accelerator?: string): MenuItem => ({
 		label,
 		accelerator,
-		click: () => openExternal(makerPage(path)).catch(error => print(`Could not open ${path}`, error)),
+		click: () => openOrTell(window, openExternal, makerPage(path)),
 	});
 	const zoom = (getLevel: (level: number) => number) => () => {
 		for (const each of runtime.windows) void each.setZoomLevel(getLevel(each.zoomLevel));
@@ -162,7 +162,10 @@ function buildMenu(
 			label: '&Help',
 			submenu: [
 				link(`&Online ${name} Help`, '/docs/gannet/', 'F1'),
-				{ label: '&License', click: () => openLicense().catch(error => print('Could not show the license', error)) },
+				{
+					label: '&License',
+					click: () => openLicense(window).catch(error => print('Could not show the license', error)),
+				},
 				link('&View Source Code on GitHub', '/gannet/source'),
 				link('&Suggest a Feature', '/gannet/feedback'),
 				link('&Report a Bug', '/gannet/issues'),

@@ -1,7 +1,13 @@
 import { extname } from 'node:path';
 import { UUID } from '@gannet/bson';
 import { type AutoConnectPreferences, autoConnectionId } from '@gannet/connection-storage';
-import { type DesktopWindow, type FindOptions, openPath, showItemInFolder } from '@gannet/desktop-runtime/main';
+import {
+	type DesktopWindow,
+	type FindOptions,
+	openOrTell,
+	openPath,
+	showItemInFolder,
+} from '@gannet/desktop-runtime/main';
 import type { MainEvent } from '@gannet/ferrule-ipc';
 import { debug } from '@gannet/gannet-logging';
 import type { MainApplication } from './application';
@@ -80,11 +86,11 @@ export function setupWindowManager(application: MainApplication) {
 	for (const name of ['gannet:deployment-changed', 'gannet:diagram-changed']) {
 		runtime.endpoint.on(name, (_: MainEvent, ...change: unknown[]) => runtime.endpoint.broadcast(name, ...change));
 	}
-	runtime.endpoint.on('show-file', (_: MainEvent, path: string) => {
-		showItemInFolder(path).catch(error => print(`Could not show ${path}`, error));
+	runtime.endpoint.on('show-file', ({ windowId }: MainEvent, path: string) => {
+		void openOrTell(runtime.getWindow(windowId) ?? runtime, showItemInFolder, path);
 	});
-	runtime.endpoint.on('open-log-file', (_: MainEvent, path: string) => {
-		if (extname(path) === '.log') openPath(path).catch(error => print(`Could not open ${path}`, error));
+	runtime.endpoint.on('open-log-file', ({ windowId }: MainEvent, path: string) => {
+		if (extname(path) === '.log') void openOrTell(runtime.getWindow(windowId) ?? runtime, openPath, path);
 	});
 	runtime.on('quit-requested', () => {
 		const [first] = runtime.windows;

@@ -22,7 +22,7 @@ import { findPlace, readFolder } from './folders';
 import { answerHeldRequest, holdRequests, type OutsideAccess } from './outside-access';
 import { openBuiltPages, openDevelopmentPages, type PageFiles } from './page-files';
 import { origin, startPageServer } from './page-server';
-import { getUserDataPath, openExternal } from './system';
+import { getUserDataPath, openExternal, openOrTell } from './system';
 import { createWindowBrowser, type WindowBrowser } from './window-browser';
 import { startWindowHost, type WindowHost } from './window-host';
 
@@ -342,10 +342,7 @@ export class DesktopRuntime extends EventEmitter<Events> {
 			readFolder,
 			findPlace,
 			getFilePath: name => window.getFilePath(name),
-			openExternal: url =>
-				openExternal(url).catch(() => {
-					void window.showMessageBox({ type: 'error', message: 'This address could not be opened.', detail: url });
-				}),
+			openExternal: url => openOrTell(window, openExternal, url),
 		});
 		if (!isQuestion) this.endpoint.attach(window.id, page);
 		window.connectPage(remote(page, pageServiceName));

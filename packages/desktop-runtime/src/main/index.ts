@@ -5,4 +5,4 @@ export { waitForLock } from './lock';
 export type { MenuItem } from './menu';
 export type { OutsideAccess } from './outside-access';
 export { openSafeStorage, type SafeStorage } from './safe-storage';
-export { openExternal, openPath, showItemInFolder } from './system';
+export { openExternal, openOrTell, openPath, showItemInFolder } from './system';

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import type { MessageBoxAnswer, MessageBoxOptions } from '../message-box';
 
 const { platform, env } = process;
 
@@ -62,3 +63,14 @@ export async function showItemInFolder(path: string) {
 		await open(dirname(path)); // no file manager that could mark the file
 	}
 }
+
+/** Opens something for the user in one of these ways. If the system can't, the window tells where that is. */
+export const openOrTell = async (
+	window: { showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer> },
+	open: (target: string) => Promise<void>,
+	target: string,
+): Promise<void> => {
+	await open(target).catch(() =>
+		window.showMessageBox({ type: 'error', message: 'The system could not open this.', detail: target }),
+	);
+};
