@@ -1,6 +1,13 @@
 import { autocompletion, type CompletionSource, closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { history } from '@codemirror/commands';
-import { bracketMatching, codeFolding, foldGutter, indentOnInput, syntaxHighlighting } from '@codemirror/language';
+import {
+	bidiIsolates,
+	bracketMatching,
+	codeFolding,
+	foldGutter,
+	indentOnInput,
+	syntaxHighlighting,
+} from '@codemirror/language';
 import { lintGutter } from '@codemirror/lint';
 import { EditorState } from '@codemirror/state';
 import {
@@ -231,6 +238,7 @@ export function BaseEditor({
 				bracketMatching(),
 				takeTypedBrace,
 				slots.language(),
+				bidiIsolates(),
 				syntaxHighlighting(highlightStyles.light),
 				syntaxHighlighting(highlightStyles.dark),
 				slots.activeLine(),

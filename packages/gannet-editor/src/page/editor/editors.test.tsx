@@ -8,6 +8,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { type Locator, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { createQueryAutocompleter } from '../completion/query-completer';
+import { createHighlighter } from '../theme/highlight';
 import { getCodemirrorEditorValue, setCodemirrorEditorValue } from './automation';
 import { BaseEditor, type BaseEditorProps } from './base-editor';
 import type { EditorHandle } from './editor-handle';
@@ -123,6 +124,29 @@ test.each<[BaseEditorProps['language'], text: string, folded: string[]]>([
 	expect(shown()).toEqual(folded);
 	handle.unfoldAll();
 	expect(shown()).toEqual([]);
+});
+
+test.each<[BaseEditorProps['language'], text: string, parts: string[]]>([
+	['json', '{ "שם": "משה", "גיל": 41, "תג": ["א", "ב"] }', ['"שם"', '"משה"', '"גיל"', '41', '"א"', '"ב"']],
+	['javascript-expression', "{ שם: 'משה', גיל: 41, تاريخ: 7 }", ['שם', "'משה'", 'גיל', '41', 'تاريخ', '7']],
+	['javascript', "שם = [גיל, 'משה', 41]", ['שם', 'גיל', "'משה'", '41']],
+])('names and texts that run from right to left leave the order of %s: %s', async (language, text, parts) => {
+	const { handle, screen } = await renderEditor({ language, text, initialJSONFoldAll: false });
+	const drawn = parts.map(part => handle.editor?.coordsAtPos(text.indexOf(part) + 1)?.left ?? 0);
+	expect(drawn).toEqual(drawn.toSorted((a, b) => a - b));
+
+	const shown = createHighlighter(text)('light');
+	await screen.rerender(
+		<pre>
+			{shown.map((part, index) => (
+				<span key={index} className={part.className}>
+					{part.text}
+				</span>
+			))}
+		</pre>,
+	);
+	const places = [...screen.container.querySelectorAll('span')].map(span => span.getBoundingClientRect().left);
+	expect(places).toEqual(places.toSorted((a, b) => a - b));
 });
 
 test('JSON starts folded', async () => {

@@ -67,7 +67,13 @@ export const highlightedRowStyles = {
 	dark: highlightedRow(`linear-gradient(90deg, ${gray.dark3}, ${black})`, gray.dark3),
 };
 
-export const cellStyle = css({ verticalAlign: 'top', borderSpacing: 0, padding: '0 16px' });
+export const cellStyle = css({
+	verticalAlign: 'top',
+	borderSpacing: 0,
+	padding: '0 16px',
+	// A Hebrew or Arabic text doesn't turn round what stands beside it.
+	'& > span': { unicodeBidi: 'plaintext' },
+});
 export const numberCellStyle = css({ userSelect: 'none', textAlign: 'right', paddingLeft: 15, paddingRight: 0 });
 export const numberColors = {
 	light: { normal: css({ color: gray.dark1 }), highlighted: css({ color: yellow.dark2 }) },
