@@ -52,7 +52,7 @@ export function sortConnectionIds(items: ConnectionItem[]): string[] {
 	return items
 		.map(item => ({
 			id: item.info.id,
-			title: getConnectionTitle(item.info).toLocaleLowerCase(),
+			title: getConnectionTitle(item.info).toLowerCase(),
 			rank: isFavorite(item) ? 0 : 1,
 		}))
 		.sort((a, b) => a.rank - b.rank || compare(a.title, b.title) || compare(a.id, b.id))
