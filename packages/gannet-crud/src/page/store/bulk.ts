@@ -8,7 +8,7 @@ import parseQuery, { toJSString } from '@gannet/veltodb-query-parser';
 import pick from 'lodash/pick';
 import { openBulkToast } from '../bulk/bulk-toasts';
 import { type Crud, getAffected, noteWrite, trackEvent } from './crud-state';
-import { refreshDocuments } from './refresh';
+import { recountDocuments, refreshDocuments } from './refresh';
 
 export interface BulkUpdateState {
 	isOpen: boolean;
@@ -29,7 +29,7 @@ export interface BulkUpdateState {
 export interface BulkDeleteState {
 	status: 'closed' | 'open' | 'in-progress';
 	previews: Document[];
-	/** How many documents there were when the dialog opened, if that was known. */
+	/** How many documents there were when the dialog opened, if that was known. It counts while nothing newer is known. */
 	affected?: number;
 }
 
@@ -77,6 +77,7 @@ const changeUpdate = (crud: Crud, changes: Partial<BulkUpdateState>) =>
 export async function openBulkUpdateModal(crud: Crud, updateText = initialUpdateText): Promise<void> {
 	trackUpdate(crud, 'Bulk Update Opened');
 	crud.setState({ bulkUpdate: { ...closedBulkUpdate, isOpen: true, initialText: updateText } });
+	void recountDocuments(crud);
 	await updateBulkUpdatePreview(crud, updateText);
 }
 
@@ -197,6 +198,7 @@ export function openBulkDeleteDialog(crud: Crud): void {
 	const { docs, count } = crud.state;
 	const previews = docs.slice(0, sampledDocuments).map(document => new Document(document.generateOriginalObject()));
 	crud.setState({ bulkDelete: { status: 'open', previews, affected: count ?? undefined } });
+	void recountDocuments(crud);
 }
 
 const setDeleteStatus = (crud: Crud, status: BulkDeleteState['status']) =>

@@ -128,9 +128,8 @@ export interface CrudServices {
 export const hasOpenDialog = ({ insert, bulkUpdate, bulkDelete }: CrudState): boolean =>
 	insert.isOpen || bulkUpdate.isOpen || bulkDelete.status === 'open';
 
-/** How many documents a bulk delete would take, as far as that is known: they may be counted after its dialog has opened. */
-export const getAffected = ({ bulkDelete, count }: CrudState): number | undefined =>
-	bulkDelete.affected ?? count ?? undefined;
+/** How many documents a bulk delete would take, as far as that is known: they are counted anew while its dialog opens. */
+export const getAffected = ({ bulkDelete, count }: CrudState): number | undefined => count ?? bulkDelete.affected;
 
 /** Where the table begins. */
 export const topOfDocuments: TablePlace = { path: [], types: [] };
@@ -163,10 +162,10 @@ export interface Crud {
 	writes: number;
 	/** The last write that this tab shows already, as the other tabs were told of it. */
 	lastWrite: { ns: string } | null;
-	/** The pattern by which the collection is sharded, {} if it isn't. */
-	shardKeys: Promise<PlainDocument>;
+	/** The pattern by which the collection is sharded, {} if it isn't. Undefined when the user may not read it. */
+	shardKeys: Promise<PlainDocument | undefined>;
 	/** The same as far as it is known by now. */
-	knownShardKeys: PlainDocument;
+	knownShardKeys: PlainDocument | undefined;
 }
 
 /** Records a usage event of the tab's connection. */

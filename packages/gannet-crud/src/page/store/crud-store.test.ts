@@ -450,6 +450,44 @@ test('in a sharded collection a document is told from those with the same id in 
 	expect(deleteOne).toHaveBeenLastCalledWith(namespace, { 'at.region': { $eq: null, $exists: false }, _id: 1 });
 });
 
+test('of documents with one id none is written to when the user may not read the shard key', async () => {
+	const documents: PlainDocument[] = [
+		{ _id: 1, region: 'eu' },
+		{ _id: 1, region: 'us' },
+		{ _id: 2, region: 'eu' },
+	];
+	const { dataService, answers, apply, store } = create({ documents });
+	answers.find = async (ns, filter) => {
+		if (ns !== namespace) throw new Error('not authorized');
+		return documents.filter(({ _id }) => _id === (filter._id ?? _id));
+	};
+	const write = vi.fn();
+	answers.deleteOne = async (_ns, filter) => {
+		write(filter);
+		return { acknowledged: true, deletedCount: 1 };
+	};
+	answers.findOneAndUpdate = async (_ns, filter) => {
+		write(filter);
+		return { _id: 2, region: 'us' };
+	};
+	dataService.changeTopology('Sharded', ['Veltos']);
+	await apply();
+	const [twin, , single] = store.state.docs;
+	const failed = vi.fn();
+	twin.on('Document::RemoveError', failed).on('Document::UpdateError', failed);
+	twin.get('region')?.edit('us');
+	await store.actions.updateDocument(twin);
+	await store.actions.removeDocument(twin);
+	const reason = expect.stringContaining('Other shards hold documents with the same _id');
+	expect(failed.mock.calls.map(([{ message }]) => message)).toEqual([reason, reason]);
+	expect(write).not.toHaveBeenCalled();
+
+	single.get('region')?.edit('us');
+	await store.actions.updateDocument(single);
+	await store.actions.removeDocument(single);
+	expect(write.mock.calls.map(([{ _id }]) => _id)).toEqual([2, 2]);
+});
+
 test('a page whose last document was deleted gives way to the one before it', async () => {
 	const documents = range(26);
 	const { answers, apply, store } = create({ documents });
@@ -736,6 +774,25 @@ test('a deletion takes exactly what is shown, after the last question, and a fet
 	deleteMany.mockRejectedValue(new Error('not authorized'));
 	await store.actions.runBulkDelete();
 	expect(lastTitle()).toMatch(/^\d+ documents could not be deleted\.$/);
+});
+
+test('whoever is about to change all documents is told how many there are by then', async () => {
+	const documents = range(3);
+	const { answers, apply, store } = create({ documents });
+	answers.previewUpdate = async () => ({ changes: [] });
+	await apply();
+	await expect.poll(() => store.state.count).toBe(3);
+	const titles: unknown[] = [];
+	onTestFinished(showConfirmationsWith(question => void titles.push(question?.request.buttonText)));
+	documents.push({ _id: 3 });
+	await store.actions.openBulkUpdateModal();
+	await expect.poll(() => store.state.count).toBe(4);
+	store.actions.closeBulkUpdateModal();
+	documents.push({ _id: 4 });
+	store.actions.openBulkDeleteDialog();
+	await expect.poll(() => store.state.count).toBe(5);
+	void store.actions.runBulkDelete();
+	expect(titles).toEqual(['Delete 5 documents']);
 });
 
 test('what is written elsewhere shows on the same page, unless the user is at work here', async () => {

@@ -1,4 +1,4 @@
-import { EJSON, type Document as PlainDocument } from '@gannet/bson';
+import { EJSON } from '@gannet/bson';
 import type { Document, Element } from '@gannet/document-model';
 import { type BoundActions, bindActions, StateStore } from '@gannet/gannet-app-registry/page';
 import { toFindOptions } from '@gannet/gannet-query-bar/page';
@@ -92,8 +92,8 @@ export class CrudStore extends StateStore<CrudState> implements Crud {
 	edited: Document[] = [];
 	writes = 0;
 	lastWrite: Crud['lastWrite'] = null;
-	shardKeys: Promise<PlainDocument> = Promise.resolve({});
-	knownShardKeys: PlainDocument = {};
+	shardKeys: Crud['shardKeys'] = Promise.resolve(undefined);
+	knownShardKeys: Crud['knownShardKeys'];
 
 	constructor(
 		readonly collection: CollectionFacts,

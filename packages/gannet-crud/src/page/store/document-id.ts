@@ -7,7 +7,7 @@ import has from 'lodash/has';
 export const getOriginalId = ({ doc }: Document): unknown => idInOrder(doc._id);
 
 /** What a query asks for beside the values of the shard key. A field that the document lacks counts as null there. */
-export function getIdentity(document: Document, shardKey: PlainDocument): PlainDocument {
+export function getIdentity(document: Document, shardKey: PlainDocument = {}): PlainDocument {
 	const missing = Object.keys(shardKey).filter(path => !has(document.doc, path));
 	const conditions = missing.map(path => [path, { $eq: null, $exists: false }]);
 	return { ...Object.fromEntries(conditions), _id: getOriginalId(document) };

@@ -1,3 +1,4 @@
+import type { Document as PlainDocument } from '@gannet/bson';
 import { writeClipboard } from '@gannet/desktop-runtime/page';
 import { Document } from '@gannet/document-model';
 import type { FailedWrite } from '@gannet/driver';
@@ -81,7 +82,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 	try {
 		const write = await prepare();
 		const id = getOriginalId(document);
-		Object.assign(write.query, getIdentity(document, await crud.shardKeys));
+		Object.assign(write.query, await identify(crud, document));
 		if ('replacement' in write && id instanceof Map && !document.get('_id')?.isModified()) write.replacement._id = id;
 		logger.debug(`Performing findOneAnd${'update' in write ? 'Update' : 'Replace'}`, write);
 		if (!(await isUpdateAllowed(crud, document))) {
@@ -123,7 +124,26 @@ async function isUpdateAllowed({ collection, services: { dataService } }: Crud, 
 	return dataService.isUpdateAllowed(collection.namespace, document.generateOriginalObject());
 }
 
-const getShardKeyPaths = async ({ shardKeys }: Crud) => Object.keys(await shardKeys).map(key => key.split('.'));
+const getShardKeyPaths = async ({ shardKeys }: Crud) => Object.keys((await shardKeys) ?? {}).map(key => key.split('.'));
+
+/**
+ * Gives what a query asks for to find this very document. Several shards may hold one with its id: when the user may not
+ * read what tells them apart, the wrong one or all of them would be written to.
+ */
+async function identify({ collection, services, shardKeys }: Crud, document: Document): Promise<PlainDocument> {
+	const { dataService } = services;
+	const shardKey = await shardKeys;
+	const servers = [...(dataService.getLastSeenTopology()?.servers.values() ?? [])];
+	if (!shardKey && servers.some(({ type }) => type === 'Veltos' || type === 'LoadBalancer')) {
+		const _id = getOriginalId(document);
+		const found = await dataService.find(collection.namespace, { _id }, { limit: 2, projection: { _id: 1 } });
+		if (found.length > 1)
+			throw new ShownError(
+				'Other shards hold documents with the same _id. Nothing was changed, since you may not read config.collections, which tells them apart.',
+			);
+	}
+	return getIdentity(document, shardKey);
+}
 
 function showUpdated(crud: Crud, document: Document, updated: Document): void {
 	markAsJustUpdated(updated);
@@ -149,7 +169,7 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 		const alwaysIncludeKeys = await getShardKeyPaths(crud);
 		const query = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys({ alwaysIncludeKeys });
 		const { acknowledged, deletedCount } = await services.dataService
-			.deleteOne(collection.namespace, { ...query, ...getIdentity(document, await crud.shardKeys) })
+			.deleteOne(collection.namespace, { ...query, ...(await identify(crud, document)) })
 			.catch(noteFailure(crud));
 		if (acknowledged && deletedCount === 0) {
 			crud.setState({ hasNewer: true });

@@ -83,7 +83,7 @@ export async function fetchDocumentCount(
  * The pattern by which the collection is sharded. Never fails: only some connections may read it. It isn't stopped with the
  * documents either, since those that are shown may be written to.
  */
-export async function fetchShardKeys(crud: Crud, maxTimeMS: number): Promise<PlainDocument> {
+export async function fetchShardKeys(crud: Crud, maxTimeMS: number): Crud['shardKeys'] {
 	const { namespace } = crud.collection;
 	const { dataService, logger } = crud.services;
 	try {

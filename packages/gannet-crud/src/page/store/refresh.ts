@@ -1,6 +1,6 @@
 import { BSONRegExp } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
-import type { FindOptions } from '@gannet/data-service-types';
+import type { CountOptions, FindOptions } from '@gannet/data-service-types';
 import type { Document } from '@gannet/document-model';
 import { ExplainPlan } from '@gannet/gannet-explain-plan';
 import { isQueryEqual, toFindOptions } from '@gannet/gannet-query-bar/page';
@@ -35,19 +35,14 @@ export async function refreshDocuments(crud: Crud, isFind = false): Promise<void
 }
 
 async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = false }): Promise<void> {
-	const { namespace, isTimeSeries } = crud.collection;
-	const { dataService, logger, preferences, queryBar } = crud.services;
+	const { namespace } = crud.collection;
+	const { dataService, logger, queryBar } = crud.services;
 	const { log, veltoLogId } = logger;
 	const query = queryBar.getLastAppliedQuery(source);
 	const { filter, sort, skip, limit } = query;
 	if (isFind) trackQuery(crud, query);
 	const findOptions = createFindOptions(crud, query, page);
-	const countOptions = {
-		...(isEmpty(filter) && !isTimeSeries && { hint: '_id_' }),
-		// The documents are counted as they are found, else there would be more or fewer of them.
-		...pick(toFindOptions(query, preferences), 'skip', 'limit', 'collation', 'hint'),
-		maxTimeMS: Math.min(query.maxTimeMS || maxCountTime, maxCountTime),
-	};
+	const countOptions = createCountOptions(crud, query);
 	log.info(veltoLogId(1_001_000_073), 'Documents', 'Refreshing documents', {
 		ns: namespace,
 		withFilter: !isEmpty(filter),
@@ -83,6 +78,18 @@ async function refresh(crud: Crud, { isFind = false, page = 0, isFollowing = fal
 			.catch(() => {}); // it is only a hint
 	}
 	await documents;
+}
+
+/**
+ * Counts what the shown query finds by now. Others may have written since the documents were fetched, and who changes all
+ * of them is told how many they are.
+ */
+export async function recountDocuments(crud: Crud): Promise<void> {
+	const { refresh, state } = crud;
+	if (!refresh || state.loadingCount) return;
+	const options = createCountOptions(crud, state.query);
+	const count = await fetchDocumentCount(crud, state.query.filter, options, refresh.signal).catch(() => null);
+	if (count !== null && crud.refresh === refresh) crud.setState({ count });
 }
 
 /** Shows another page of the query whose documents are shown now. */
@@ -233,6 +240,15 @@ function createFindOptions(crud: Crud, query: AppliedQuery, page: number): FindO
 		limit: query.limit > 0 ? Math.min(docsPerPage, query.limit - offset) : docsPerPage,
 		promoteValues: false,
 		bsonRegExp: true,
+	};
+}
+
+/** The documents are counted as they are found, else there would be more or fewer of them. */
+function createCountOptions({ collection, services }: Crud, query: AppliedQuery): CountOptions {
+	return {
+		...(isEmpty(query.filter) && !collection.isTimeSeries && { hint: '_id_' }),
+		...pick(toFindOptions(query, services.preferences), 'skip', 'limit', 'collation', 'hint'),
+		maxTimeMS: Math.min(query.maxTimeMS || maxCountTime, maxCountTime),
 	};
 }
 
