@@ -88,6 +88,7 @@ test('a damaged record that has to make room is kept beside the new one', async 
 	expect(await things.readOrSetAside('one')).toEqual({ record: { name: 'a', size: 1 } });
 	await writeFile(join(basePath, 'Things', 'one.json'), '{"name": 5}');
 	const { damagedFile = '' } = await things.readOrSetAside('one');
+	expect(await things.findUnreadable()).toMatchObject({ count: 1 }); // it stays if there is no room for the new one
 	await things.write('one', { name: 'b' });
 	expect(await readFile(damagedFile, 'utf8')).toBe('{"name": 5}');
 	expect(await things.readAll()).toEqual({ data: [{ name: 'b', size: 1 }], errors: [] });

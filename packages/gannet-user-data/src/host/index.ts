@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import {
 	access,
 	constants,
+	copyFile,
 	mkdir,
 	readdir,
 	readFile,
@@ -74,7 +75,7 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 		async setAside(folder, file) {
 			const path = locate(folder, file);
 			const aside = `${path}.${Date.now()}.damaged`;
-			await waitForReaders(() => rename(path, aside));
+			await copyFile(path, aside); // the file itself stays: on a full disk nothing may take its place
 			return aside;
 		},
 		locate: async folder => joinInside(basePath, folder),

@@ -22,7 +22,6 @@ export function createMemoryBackend(files = new Map<string, string>()): FileBack
 		async setAside(folder, file) {
 			const aside = `aside/${file}`;
 			files.set(aside, files.get(`${folder}/${file}`) ?? '');
-			files.delete(`${folder}/${file}`);
 			return aside;
 		},
 		locate: async folder => `/${folder}`,
