@@ -18,7 +18,7 @@ export interface FileBackend {
 	/** Replaces the whole file, or fails and leaves it as it was. */
 	write(folder: string, file: string, text: string): Promise<void>;
 	remove(folder: string, file: string): Promise<void>;
-	/** Gives a file a name beside its own under which nothing reads it, and its path then. */
+	/** Keeps a copy of a file that is about to be replaced, under a name that nothing reads. Gives the path of the copy. */
 	setAside(folder: string, file: string): Promise<string>;
 	/** The path of a folder, for the user. */
 	locate(folder: string): Promise<string>;
@@ -118,19 +118,20 @@ export class FileUserData<Schema extends z.ZodType> {
 
 	/**
 	 * Changes some fields of a record, or begins one with them. A record that can't be read stays untouched, and so do fields
-	 * that only a newer version of the program knows. Gives what is stored then, or nothing when it couldn't be stored.
+	 * that only a newer version of the program knows. Gives what is stored then, and fails when it couldn't be stored.
 	 */
-	async updateAttributes(id: string, attributes: Partial<z.input<Schema>>): Promise<z.output<Schema> | undefined> {
+	async updateAttributes(id: string, attributes: Partial<z.input<Schema>>): Promise<z.output<Schema>> {
 		const stored = await this.#readFile(getFileName(id)).catch(error => {
 			if (error.code !== 'ENOENT') throw error;
 		});
-		const isWritten = await this.write(id, { ...(stored?.content as object), ...attributes } as z.input<Schema>);
-		return isWritten ? this.readOne(id) : undefined;
+		const record = { ...(stored?.content as object), ...attributes } as z.input<Schema>;
+		await this.write(id, record, { ignoreErrors: false });
+		return this.readOne(id, { ignoreErrors: false });
 	}
 
 	/**
-	 * Reads a record that is about to be replaced. One that is damaged makes room for the new one, but isn't lost:
-	 * `damagedFile` tells where it is then.
+	 * Reads a record that is about to be replaced. One that is damaged isn't lost with that: `damagedFile` tells where it is
+	 * kept.
 	 */
 	async readOrSetAside(id: string): Promise<{ record?: z.output<Schema>; damagedFile?: string }> {
 		try {

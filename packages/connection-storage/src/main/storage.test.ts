@@ -387,7 +387,7 @@ test('a failed change is told, and what was never saved needs no deleting', asyn
 
 	rmSync(join(folder, 'Connections'), { recursive: true });
 	writeFileSync(join(folder, 'Connections'), '');
-	await expect(storage.save({ connectionInfo: createInfo() })).rejects.toThrow('could not be written');
+	await expect(storage.save({ connectionInfo: createInfo() })).rejects.toThrow('EEXIST');
 	rmSync(join(folder, 'Connections'));
 });
 

@@ -297,9 +297,7 @@ export class GannetConnectionStorage implements ConnectionStorage {
 
 	async #write({ connectionInfo, ...stored }: ReadableConnection) {
 		const record = { _id: connectionInfo.id, connectionInfo, ...stored };
-		if (!(await this.#files.write(connectionInfo.id, record))) {
-			throw new Error('The file of the connection could not be written.');
-		}
+		await this.#files.write(connectionInfo.id, record, { ignoreErrors: false });
 	}
 
 	async #store({ lacksSecrets, ...info }: ConnectionInfo, saved?: ReadableConnection) {

@@ -98,21 +98,21 @@ export const deleteFavoriteQuery = (id: string) =>
 		await dispatch(fetchFavoriteQueries());
 	});
 
-/** Moves a query to the favourites, where it keeps its identity. */
-export const saveRecentAsFavorite = (recent: RecentQuery, name: string) =>
-	attempt('Failed to save recent query as favorite', async (dispatch, getState, { favoriteQueryStorage }) => {
+/** Moves a query to the favourites, where it keeps its identity. Fails when it can't be stored there. */
+export const saveRecentAsFavorite =
+	(recent: RecentQuery, name: string): QueryBarThunk<Promise<void>> =>
+	async (dispatch, getState, { favoriteQueryStorage }) => {
 		const now = new Date();
-		const stored = await favoriteQueryStorage?.updateAttributes(recent._id, {
+		await favoriteQueryStorage?.updateAttributes(recent._id, {
 			...recent,
 			_host: recent._host || getState().host,
 			_name: name.trim(),
 			_dateSaved: now,
 			_dateModified: now,
 		});
-		if (!stored) throw new Error('The query could not be saved');
 		void dispatch(fetchFavoriteQueries());
 		void dispatch(deleteRecentQuery(recent._id));
-	});
+	};
 
 /**
  * Fills the fields with a query of the history. The options to keep stay as they are. Only an update is applied at once:

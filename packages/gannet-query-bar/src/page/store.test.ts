@@ -214,10 +214,10 @@ test('a recent query becomes a favourite, which later finds bring up in its plac
 	const { store, find, recentQueryStorage, favoriteQueryStorage } = open();
 	await find({ filter: '{ a: 1 }' });
 	const [recent] = store.getState().recentQueries;
-	expect(await store.dispatch(saveRecentAsFavorite(recent, ' '))).toBe(false);
+	await expect(store.dispatch(saveRecentAsFavorite(recent, ' '))).rejects.toThrow('_name');
 	expect(await recentQueryStorage.loadAll()).toHaveLength(1);
 
-	expect(await store.dispatch(saveRecentAsFavorite(recent, 'ones'))).toBe(true);
+	await store.dispatch(saveRecentAsFavorite(recent, 'ones'));
 	await vi.waitFor(() =>
 		expect(store.getState()).toMatchObject({ recentQueries: [], favoriteQueries: [{ _id: recent._id }] }),
 	);
@@ -262,8 +262,9 @@ test('using a favourite changes nothing else of it, and does not bring back a de
 test('a favourite that cannot be written leaves the recent query where it is', async () => {
 	const { store, find, recentQueryStorage, favoriteQueryStorage } = open();
 	await find({ filter: '{ a: 1 }' });
-	favoriteQueryStorage.updateAttributes = async () => undefined;
-	expect(await store.dispatch(saveRecentAsFavorite(store.getState().recentQueries[0], 'ones'))).toBe(false);
+	favoriteQueryStorage.updateAttributes = () => Promise.reject(new Error('The disk is full'));
+	const saving = store.dispatch(saveRecentAsFavorite(store.getState().recentQueries[0], 'ones'));
+	await expect(saving).rejects.toThrow('The disk is full');
 	expect(await recentQueryStorage.loadAll()).toHaveLength(1);
 });
 

@@ -58,7 +58,7 @@ test('the oldest of thirty recent queries goes once the new one is stored, and o
 	backend.write = async () => {
 		throw new Error('The disk is full');
 	};
-	await expect(recent.saveQuery({ _ns: 'shop.items' })).rejects.toThrow('could not be saved');
+	await expect(recent.saveQuery({ _ns: 'shop.items' })).rejects.toThrow('The disk is full');
 	expect(files.size).toBe(30);
 
 	backend.write = write;

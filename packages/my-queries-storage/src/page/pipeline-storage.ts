@@ -71,9 +71,7 @@ export class PipelineStorage {
 	/** Gives what is stored afterwards, and fails when that isn't this pipeline. */
 	async #save(id: string, attributes: PipelineAttributes): Promise<SavedPipeline> {
 		const pipeline = { ...attributes, pipeline: undefined, lastModified: Date.now() };
-		const stored = await this.#files.updateAttributes(id, pipeline);
-		if (!stored) throw new Error('The pipeline could not be saved');
-		return withText(stored);
+		return withText(await this.#files.updateAttributes(id, pipeline));
 	}
 }
 

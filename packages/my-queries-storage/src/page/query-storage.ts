@@ -86,14 +86,14 @@ class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { 
 		return this.#files.delete(id);
 	}
 
-	/** Changes a query, or begins one if these are all of its attributes. */
-	updateAttributes(id: string, attributes: Partial<Given>): Promise<Query | undefined> {
+	/** Changes a query, or begins one if these are all of its attributes. Fails when it couldn't be stored. */
+	updateAttributes(id: string, attributes: Partial<Given>): Promise<Query> {
 		return this.#files.updateAttributes(id, attributes);
 	}
 
 	/** Fails when the query isn't stored afterwards. */
 	protected async add(query: Given): Promise<void> {
-		if (!(await this.write(query._id, query))) throw new Error('The query could not be saved');
+		await this.#files.write(query._id, query, { ignoreErrors: false });
 	}
 }
 

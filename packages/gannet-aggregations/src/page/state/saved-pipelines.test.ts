@@ -3,7 +3,7 @@ import fc from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useCases } from '../wizard/use-cases';
 import { changePipelineMode } from './pipeline-mode';
-import { createNewPipeline, loadPipelines, openPipeline, savePipeline } from './saved-pipelines';
+import { createNewPipeline, deletePipeline, loadPipelines, openPipeline, savePipeline } from './saved-pipelines';
 import { addStageAfter, changeStageValue, moveCardTo, removeStage } from './stage-editor';
 import { createTab } from './test-tab';
 import { addWizardAfter, applyWizard, removeWizard } from './wizard';
@@ -71,6 +71,17 @@ test('only what is kept counts as saved', async () => {
 	expect(getState().saved.id).not.toBe(firstId);
 	dispatch(changePipelineMode('as-text'));
 	expect(getState().saved.isModified).toBe(false);
+});
+
+test('the user hears of a pipeline that is still there after "Delete", but not of one that was gone already', async () => {
+	const { dispatch, storage, openToast } = createTab();
+	onTestFinished(showConfirmationsWith(question => question?.answer(true)));
+	storage.delete.mockResolvedValue(false);
+	await dispatch(deletePipeline(stored.id));
+	expect(openToast).not.toHaveBeenCalled();
+	storage.loadOne.mockResolvedValue(stored);
+	await dispatch(deletePipeline(stored.id));
+	expect(openToast).toHaveBeenCalledOnce();
 });
 
 test('what others have saved since a pipeline was opened is replaced only when the user says so', async () => {

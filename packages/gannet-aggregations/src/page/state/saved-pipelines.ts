@@ -249,7 +249,8 @@ export const deletePipeline =
 		const properties = { id, editor_view_type: editorViewTypeOf(getState()), screen: 'aggregations' };
 		dispatch(trackEvent('Aggregation Deleted', properties));
 		try {
-			await pipelineStorage?.delete(id);
+			if (!(await pipelineStorage?.delete(id)) && (await pipelineStorage?.loadOne(id)))
+				throw new Error('It is still among your saved pipelines.');
 		} catch (error) {
 			dispatch(reportFailure('deleted', error));
 		}

@@ -29,6 +29,7 @@ export function createTab({ pipelineText, preferences, view }: Setup = {}) {
 		})),
 		loadOne: vi.fn(async (_id: string): Promise<SavedPipeline | undefined> => undefined),
 		loadMany: vi.fn(async () => [] as SavedPipeline[]),
+		delete: vi.fn(async () => true),
 	};
 	const closing = new AbortController();
 	const openCollectionWorkspace = vi.fn();

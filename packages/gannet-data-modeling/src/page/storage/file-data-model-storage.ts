@@ -10,11 +10,11 @@ export class FileDataModelStorage {
 	}
 
 	/**
-	 * Fails when the record is invalid, or when the file can't be read by now: a newer version of the program may have added
-	 * what this one doesn't know. False tells that the diagram couldn't be stored.
+	 * Fails when the record is invalid or can't be stored, or when the file can't be read by now: a newer version of the
+	 * program may have added what this one doesn't know.
 	 */
-	async save(record: DataModelDescription): Promise<boolean> {
-		return (await this.#files.updateAttributes(record.id, record)) !== undefined;
+	save(record: DataModelDescription): Promise<boolean> {
+		return this.#files.updateAttributes(record.id, record).then(() => true);
 	}
 
 	/** False tells that the diagram is still there. */

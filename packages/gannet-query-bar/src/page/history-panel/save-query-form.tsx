@@ -22,7 +22,8 @@ export function SaveQueryForm({ query, name, onNameChange, onSaved, onCancel }: 
 	const track = useConnectionTelemetry();
 	const input = useRef<HTMLInputElement>(null);
 	const labelId = useId();
-	const [hasFailed, setHasFailed] = useState(false);
+	/** Why the query isn't saved; empty when it has no name. */
+	const [failure, setFailure] = useState<string>();
 	useEffect(() => input.current?.focus(), []);
 
 	const save = async (event: FormEvent) => {
@@ -30,8 +31,12 @@ export function SaveQueryForm({ query, name, onNameChange, onSaved, onCancel }: 
 		// The event ends here: the query bar, a form too, is above this one in the tree.
 		event.stopPropagation();
 		track('Query History Favorite Added', { isUpdateQuery: !!query.update });
-		if (await dispatch(saveRecentAsFavorite(query, name))) onSaved();
-		else setHasFailed(true);
+		try {
+			await dispatch(saveRecentAsFavorite(query, name));
+			onSaved();
+		} catch (error) {
+			setFailure(name.trim() && (error as Error).message);
+		}
 	};
 	return (
 		// biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps clicks to itself.
@@ -44,7 +49,8 @@ export function SaveQueryForm({ query, name, onNameChange, onSaved, onCancel }: 
 				aria-labelledby={labelId}
 				placeholder="Favorite Name"
 				value={name}
-				state={hasFailed ? 'error' : 'none'}
+				state={failure === undefined ? 'none' : 'error'}
+				errorMessage={failure || undefined}
 				onChange={({ currentTarget }) => onNameChange(currentTarget.value)}
 			/>
 			<Button size="small" variant="primary" type="submit">
