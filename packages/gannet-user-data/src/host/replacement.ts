@@ -56,7 +56,9 @@ export class Replacement {
 	/** Puts the new file into its place, if it was begun. */
 	async finish(): Promise<void> {
 		const { path, unfinished } = this;
-		await this.file.close(); // a full disk may not be noticed before
+		// A full disk may not be noticed before, and who hears that the file is there may pull out its stick.
+		if (this.#isBegun && (await this.file.stat()).isFile()) await this.file.sync();
+		await this.file.close();
 		if (unfinished && this.#isBegun) await waitForReaders(() => rename(unfinished, path));
 	}
 
