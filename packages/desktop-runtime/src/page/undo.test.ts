@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { keepUndoInField } from './undo';
 
 keepUndoInField();
@@ -37,6 +37,20 @@ test('undo and redo change the field that has the focus, word by word, and no ot
 	await press(second, `new${undo}`);
 	expect(texts()).toEqual(['one two', 'xy']);
 	await press(second, undo);
+
+	// An input method turns keys into a word, which the user accepts.
+	const { send } = cdp() as unknown as { send(method: string, params: object): Promise<void> };
+	const compose = (text: string) =>
+		send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+	for (const word of ['日本', '語']) {
+		for (const text of ['n', 'に', 'にほん', word]) await compose(text);
+		await send('Input.insertText', { text: word });
+	}
+	expect(second.value).toBe('x日本語');
+	await press(second, undo);
+	expect(second.value).toBe('x日本');
+	await press(second, undo);
+	expect(second.value).toBe('x');
 
 	const told: string[] = [];
 	first.addEventListener('input', () => told.push(first.value));

@@ -52,10 +52,22 @@ export function keepUndoInField() {
 		const typed = fields.get(field);
 		if (!typed) return;
 		const isLonger = field.value.length > (typed.texts[typed.place]?.length ?? 0); // nothing was typed over
-		const kept = typed.texts.slice(0, typed.place + (isLonger && isSameWord(typed, event) ? 0 : 1));
+		// An input method changes its text with each key until the user accepts it.
+		const isSameStep = event.isComposing ? typed.change?.isComposing : isLonger && isSameWord(typed, event);
+		const kept = typed.texts.slice(0, typed.place + (isSameStep ? 0 : 1));
 		const texts = [...kept, field.value].slice(-maxSteps);
 		fields.set(field, { texts, place: texts.length - 1, change: event });
 	});
+
+	addEventListener(
+		'compositionend',
+		event => {
+			const [field] = event.composedPath();
+			const typed = isField(field) && fields.get(field);
+			if (typed) typed.change = undefined;
+		},
+		{ capture: true },
+	);
 
 	addEventListener('keydown', event => {
 		const [key = ''] = getKeyNames(event);
