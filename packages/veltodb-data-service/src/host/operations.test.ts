@@ -322,6 +322,19 @@ test('users who may not list see what their rights name', async () => {
 	await guarded.close();
 });
 
+test('a service that knows few commands can be connected to', async () => {
+	const unknown = ['connectionStatus', 'hostInfo', 'getParameter', 'listDatabases', 'listCollections'];
+	const endings = unknown.map(name =>
+		deployment.disturb(name, { times: 99, error: { code: 59, errmsg: `no such command: '${name}'` } }),
+	);
+	expect(await dataService.instance()).toMatchObject({
+		auth: { user: null, privileges: [] },
+		build: { version: '7.0.14' },
+	});
+	expect([await dataService.listDatabases(), await dataService.listCollections('shop')]).toEqual([[], []]);
+	for (const end of endings) end();
+});
+
 test('a listing that fails is not an empty one', async () => {
 	for (const error of [
 		{ code: 50, errmsg: 'operation exceeded time limit' },

@@ -7,10 +7,17 @@ import { runCommand } from '../run-command';
 /** Whether a command failed because the user lacks the right to it. */
 export const isNotAuthorized = (error: unknown): boolean => /not (authorized|allowed)/.test((error as Error).message);
 
-const unlessRefused =
+/** What services answer that only emulate VeltoDB, and don't know the command. */
+const commandNotFound = 59;
+
+/** Whether the server answers this to everybody, or to this user, so that the rest has to do without it. */
+export const isRefusal = (error: unknown): boolean =>
+	isNotAuthorized(error) || (error as Document).code === commandNotFound;
+
+export const unlessRefused =
 	<T>(substitute: T) =>
 	(error: unknown): T => {
-		if (!isNotAuthorized(error)) throw error;
+		if (!isRefusal(error)) throw error;
 		return substitute;
 	};
 

@@ -8,7 +8,7 @@ import type { DeploymentConnection } from '../deployment-connection';
 import type { HostDataService, OperationTable } from '../operation';
 import { readListing } from '../read-listing';
 import { runCommand } from '../run-command';
-import { isNotAuthorized } from './instance';
+import { isNotAuthorized, isRefusal, unlessRefused } from './instance';
 import { toRecords } from './to-records';
 
 /** A database or collection as the server lists it, or as far as it is known from rights alone. */
@@ -30,11 +30,6 @@ function passOverRefusal(service: HostDataService, logId: number, command: strin
 	service.log.warn(logId, `Failed to run ${command}`, { message: (error as Error).message });
 	return [];
 }
-
-/** What services answer that only emulate VeltoDB, and don't know how to list. */
-const commandNotFound = 59;
-
-const isRefusal = (error: unknown) => isNotAuthorized(error) || (error as Document).code === commandNotFound;
 
 /**
  * What the server lists, and beside it what the user may read though they may not list it. What has no name can't be shown
@@ -115,8 +110,8 @@ export const listings = {
 } satisfies Partial<OperationTable>;
 
 async function readRights(service: HostDataService) {
-	const { authInfo } = await service._connectionStatus();
-	const { authenticatedUserPrivileges: privileges = [], authenticatedUserRoles: roles = [] } = authInfo;
+	const status = await service._connectionStatus().catch(unlessRefused(null));
+	const { authenticatedUserPrivileges: privileges = [], authenticatedUserRoles: roles = [] } = status?.authInfo ?? {};
 	return { privileges, roles };
 }
 
