@@ -1,4 +1,5 @@
 import { type Document, Long, ObjectId } from '@gannet/bson';
+import { CommandError } from '../errors';
 import { toNumber } from '../query/numbers';
 import { isAtLeast, wireVersionOf } from '../versions';
 import { compressors, maxMessageSize } from '../wire';
@@ -17,12 +18,14 @@ const electionId = (elections: number) => new ObjectId(`7fffffff${(elections + 1
 
 async function hello(command: Document, context: Context): Promise<Document> {
 	const { deployment, connection } = context;
-	await waitForNews(command, context);
 	const { topology, servers, primary, version } = deployment;
-	const isPrimary = deployment.isWritable(connection.server);
 	const isLegacy = !('hello' in command);
+	const knowsHello = isAtLeast(version, '4.4.2');
+	if (!isLegacy && !knowsHello) throw new CommandError('CommandNotFound', "no such command: 'hello'");
+	await waitForNews(command, context);
+	const isPrimary = deployment.isWritable(connection.server);
 	return {
-		helloOk: true,
+		...(knowsHello && { helloOk: true }),
 		[isLegacy ? 'ismaster' : 'isWritablePrimary']: isPrimary,
 		...(topology === 'router' && { msg: 'isdbgrid' }),
 		...(topology === 'replicaSet' && {
