@@ -4,7 +4,7 @@ export interface JSONMistake {
 	position: number | undefined;
 }
 
-/** What keeps a text from being JSON, or which of its fields would be lost. */
+/** What keeps a text from being JSON, or what in it would be lost. */
 export function findJSONMistake(text: string): JSONMistake | undefined {
 	try {
 		JSON.parse(text);
@@ -13,14 +13,23 @@ export function findJSONMistake(text: string): JSONMistake | undefined {
 		const position = /at position (\d+)/.exec(message)?.[1];
 		return { message, position: position === undefined ? undefined : Number(position) };
 	}
-	return findRepeatedName(text);
+	return findLoss(text);
 }
 
-/** Throws when a text that a person has written is no JSON, or would lose a field when it is read. */
+/** Throws when a text that a person has written is no JSON, or would lose something when it is read and stored. */
 export function checkJSON(text: string): void {
 	JSON.parse(text);
-	const repeated = findRepeatedName(text);
-	if (repeated) throw new Error(repeated.message);
+	const loss = findLoss(text);
+	if (loss) throw new Error(loss.message);
+}
+
+const findLoss = (text: string) => findRepeatedName(text) ?? findHalfCharacter(text);
+
+/** Finds an escape for one half of a character without the other: "\ufffd" would be stored in its place. */
+export function findHalfCharacter(text: string): JSONMistake | undefined {
+	if (!/\\ud[89a-f]/i.test(text)) return undefined;
+	for (const { 0: part, index } of text.matchAll(/\\ud[89ab]..\\ud[c-f]..|\\ud[89a-f]..|\\./gi))
+		if (part.length === 6) return { message: `${part} is only half of a character.`, position: index };
 }
 
 const [quote, colon, openBrace, closeBrace, backslash] = [...'":{}\\'].map(character => character.charCodeAt(0));

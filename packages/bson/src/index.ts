@@ -4,7 +4,7 @@ export { BSONError } from './bson-error';
 export { BSONType } from './bson-type';
 export { BSONValue } from './bson-value';
 export { getBigInt64LE, getFloat64LE, getInt32LE, toUTF8 } from './byte-readers';
-export { checkJSON, findJSONMistake, findRepeatedName, type JSONMistake } from './check-json';
+export { checkJSON, findHalfCharacter, findJSONMistake, findRepeatedName, type JSONMistake } from './check-json';
 export { Decimal128 } from './decimal128';
 export { kDecoratedKeys, kDecorateResult } from './decrypted-fields';
 export { type DeserializeOptions, deserialize, deserializeToMap, idInOrder, readDocuments } from './deserialize';

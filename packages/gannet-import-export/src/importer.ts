@@ -83,6 +83,8 @@ export interface ImportOutcome extends ImportResult {
 	documentsWithRepeatedNames: number;
 	/** Of a JSON file. They had numbers or dates with more digits than can be stored. */
 	documentsWithLostDigits: number;
+	/** Of a JSON file. "\ufffd" was imported in the place of each half. */
+	documentsWithHalfCharacters: number;
 	/** Only the last row of a CSV file has fewer cells than the header, and nothing ends it. */
 	mayBeCutOff: boolean;
 	/** The file isn't what the user has chosen, or is still being written. */

@@ -165,6 +165,12 @@ describe('JSON', () => {
 		expect(error?.message).toContain(message);
 	});
 
+	test('documents whose texts were cut within a character are counted', async () => {
+		const outcome = await importText('{"a":"\\ud83d"} {"a":"\\ud83d\\ude00"}');
+		expect(outcome.documents).toEqual(['[["a","\ufffd"]]', '[["a","😀"]]']);
+		expect(outcome.documentsWithHalfCharacters).toBe(1);
+	});
+
 	test('documents whose numbers or dates lose digits are counted', async () => {
 		const text = `{"a":[0.1234567890123456789]} {"a":-0.12345678901234567,"b":"1.1234567890123456789"} {"a":12345678901234567890}
 			{"a":${'123'.repeat(12)}} {"a":0.1000000000000000055511151231257827}

@@ -91,6 +91,7 @@ async function importFile(
 			rowsWithSurplus: csvTransformer.rowsWithSurplus,
 			documentsWithRepeatedNames: jsonTransformer.documentsWithRepeatedNames,
 			documentsWithLostDigits: jsonTransformer.documentsWithLostDigits,
+			documentsWithHalfCharacters: jsonTransformer.documentsWithHalfCharacters,
 			mayBeCutOff: csvTransformer.isOnlyLastShort && !text.endsLine,
 			hasChanged: await stat(fileName).then(
 				({ mtimeMs }) => mtimeMs !== modifiedAt,

@@ -1,4 +1,4 @@
-import { DBRef, type Document, EJSON, findRepeatedName } from '@gannet/bson';
+import { DBRef, type Document, EJSON, findHalfCharacter, findRepeatedName } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
 import { holdsLostDigits } from '../lost-digits';
 import { parseOrdered, renewBinaries } from '../ordered-ejson';
@@ -12,6 +12,8 @@ export class JSONValueTransformer implements ValueTransformer<string> {
 	documentsWithRepeatedNames = 0;
 	/** Those with numbers or dates that have more digits than can be stored. */
 	documentsWithLostDigits = 0;
+	/** Programs cut texts within a character. */
+	documentsWithHalfCharacters = 0;
 
 	transform(text: string): Document {
 		const value = parse(renewBinaries(text));
@@ -19,6 +21,7 @@ export class JSONValueTransformer implements ValueTransformer<string> {
 		if (!isDocument) throw new Error('Value is not an object');
 		if (findRepeatedName(text)) this.documentsWithRepeatedNames++;
 		if (holdsLostDigits(text)) this.documentsWithLostDigits++;
+		if (findHalfCharacter(text)) this.documentsWithHalfCharacters++;
 		return value instanceof DBRef ? value.toJSON() : (value as Document);
 	}
 

@@ -49,6 +49,7 @@ const getRemarks = (
 		rowsWithSurplus = 0,
 		documentsWithRepeatedNames = 0,
 		documentsWithLostDigits = 0,
+		documentsWithHalfCharacters = 0,
 		mayBeCutOff = false,
 		hasChanged = false,
 		wasDropped = false,
@@ -65,6 +66,8 @@ const getRemarks = (
 			`${countOf(documentsWithRepeatedNames, 'document')} had several fields with one name, and kept only the last of them.`,
 		documentsWithLostDigits > 0 &&
 			`${countOf(documentsWithLostDigits, 'document')} had values with more digits than can be stored, which lost the last ones.`,
+		documentsWithHalfCharacters > 0 &&
+			`${countOf(documentsWithHalfCharacters, 'document')} had texts with only half of a character, which became "\ufffd".`,
 		mayBeCutOff && !endedEarly && 'The file may have been cut off: its last row is not complete.',
 		hasChanged && 'The file has changed since it was chosen: some of its values may be missing or of a wrong type.',
 		wasDropped && 'The collection was dropped meanwhile: what had been written before is missing.',

@@ -30,6 +30,7 @@ const done: ImportOutcome = {
 	rowsWithSurplus: 0,
 	documentsWithRepeatedNames: 0,
 	documentsWithLostDigits: 0,
+	documentsWithHalfCharacters: 0,
 	mayBeCutOff: false,
 	hasChanged: false,
 	wasDropped: false,
@@ -127,6 +128,7 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 		rowsWithSurplus: 3,
 		documentsWithRepeatedNames: 1,
 		documentsWithLostDigits: 1,
+		documentsWithHalfCharacters: 1,
 		mayBeCutOff: true,
 		hasChanged: true,
 		wasDropped: true,
@@ -143,6 +145,7 @@ test('Enter imports what was chosen, and the outcome tells what is missing', asy
 	await expect.element(toast).toHaveTextContent('2 documents imported. 3 rows had more cells than the header');
 	await expect.element(toast).toHaveTextContent('1 document had several fields with one name');
 	await expect.element(toast).toHaveTextContent('1 document had values with more digits than can be stored');
+	await expect.element(toast).toHaveTextContent('1 document had texts with only half of a character');
 	await expect.element(toast).toHaveTextContent('The file may have been cut off');
 	await expect.element(toast).toHaveTextContent('The file has changed since it was chosen');
 	await expect.element(toast).toHaveTextContent('The collection was dropped meanwhile');
