@@ -1,5 +1,6 @@
 import { isAscii, isUtf8 } from 'node:buffer';
 import { createReadStream } from 'node:fs';
+import { raceWithAbort } from '@gannet/gannet-utils';
 
 /** A file that isn't what it is read as. Nothing more can be read of it. */
 export class FileFormatError extends Error {}
@@ -18,7 +19,7 @@ export class FileText implements AsyncIterable<string> {
 	/** A piece ends with a whole character, and is small enough for nobody to wait while somebody works on it. */
 	async *[Symbol.asyncIterator](): AsyncGenerator<string> {
 		let rest: Buffer = Buffer.alloc(0);
-		for await (const chunk of createReadStream(this.path, { signal: this.signal }) as AsyncIterable<Buffer>) {
+		for await (const chunk of this.#read()) {
 			// In UTF-16 every other byte of plain letters is 0.
 			if (!this.bytesRead && chunk.subarray(0, 2).includes(0)) refuse();
 			this.bytesRead += chunk.length;
@@ -29,6 +30,22 @@ export class FileText implements AsyncIterable<string> {
 			yield decode(bytes.subarray(0, end));
 		}
 		if (rest.length) decode(rest);
+	}
+
+	/** A drive that doesn't answer holds up nobody who cancels. */
+	async *#read(): AsyncGenerator<Buffer> {
+		const stream = createReadStream(this.path);
+		const chunks = stream.iterator() as AsyncIterator<Buffer>;
+		try {
+			for (;;) {
+				const next = chunks.next();
+				const { done, value } = await (this.signal ? raceWithAbort(next, this.signal) : next);
+				if (done) return;
+				yield value;
+			}
+		} finally {
+			stream.destroy();
+		}
 	}
 }
 
