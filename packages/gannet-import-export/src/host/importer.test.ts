@@ -121,6 +121,7 @@ describe('a file is told by its beginning', () => {
 	test('unless it is missing or no UTF-8', async () => {
 		const { importer } = createTestImporter();
 		await expect(importer.inspectFile('/none')).rejects.toThrow('File /none not found');
+		await expect(importer.inspectFile(folder)).rejects.toThrow(`${folder} is not a file`);
 		const message = "The file isn't UTF-8. In a spreadsheet, save it as 'CSV UTF-8'.";
 		for (const content of [Buffer.from('é,b\n', 'latin1'), Buffer.from('a,b\n1,2\n', 'utf16le')]) {
 			await expect(importer.inspectFile(await save(content))).rejects.toThrow(message);

@@ -18,10 +18,12 @@ import { readJSONValues } from './json-values';
 
 export const createImporter = (dataServices: Pick<DataServices, 'get'>): Importer => ({
 	async inspectFile(path) {
-		const { size, mtimeMs } = await stat(path).catch(error => {
+		const stats = await stat(path).catch(error => {
 			throw error.code === 'ENOENT' ? new Error(`File ${path} not found`) : error;
 		});
-		return { size, modifiedAt: mtimeMs, format: await guessFileType(path) };
+		// A pipe could only be read once, and may never answer.
+		if (!stats.isFile()) throw new Error(`${path} is not a file`);
+		return { size: stats.size, modifiedAt: stats.mtimeMs, format: await guessFileType(path) };
 	},
 	listCSVFields,
 	analyzeCSVFields,
@@ -93,7 +95,7 @@ async function importFile(
 			documentsWithLostDigits: jsonTransformer.documentsWithLostDigits,
 			documentsWithHalfCharacters: jsonTransformer.documentsWithHalfCharacters,
 			mayBeCutOff: csvTransformer.isOnlyLastShort && !text.endsLine,
-			hasChanged: await stat(fileName).then(
+			hasChanged: await raceWithAbort(stat(fileName), signal).then(
 				({ mtimeMs }) => mtimeMs !== modifiedAt,
 				() => false,
 			),

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { link, lstat, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -50,4 +51,19 @@ test.runIf(process.platform !== 'win32')('nobody else reads a private file, even
 	expect([await chosenFiles.read(path), (await stat(path)).mode & 0o777]).toEqual(['secret', 0o600]);
 	await chosenFiles.writePrivate(join(folder, 'new'), 'secret');
 	expect((await stat(join(folder, 'new'))).mode & 0o777).toBe(0o600);
+});
+
+test.runIf(process.platform !== 'win32')('a pipe is written while somebody reads it', async () => {
+	execFileSync('mkfifo', [path]);
+	await expect(replace('unheard')).rejects.toThrow('ENXIO');
+	const text = readFile(path, 'utf8');
+	await expect
+		.poll(() =>
+			replace('heard').then(
+				() => true,
+				() => false,
+			),
+		)
+		.toBe(true);
+	expect(await text).toBe('heard');
 });

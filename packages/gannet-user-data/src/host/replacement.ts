@@ -37,7 +37,10 @@ export class Replacement {
 				await replacement.close();
 			}
 		}
+		// Opening a pipe waits for somebody who reads it, maybe for ever. This fails when there is nobody.
+		const pipe = old?.isFIFO() && (await open(path, constants.O_WRONLY | constants.O_NONBLOCK));
 		const file = await open(path, constants.O_WRONLY | constants.O_CREAT);
+		if (pipe) await pipe.close();
 		if (isPrivate && (await file.stat()).isFile()) await file.chmod(0o600);
 		return new Replacement(path, file);
 	}
