@@ -85,7 +85,7 @@ test('a folder that can’t be read is told, and doesn’t pass for an empty one
 	await expect.element(screen.getByText('No permission').first()).toBeVisible();
 });
 
-test('items are sorted, filtered, and found by what they are and hold', async () => {
+test('items are sorted, filtered, and found by what they are and hold, also after a look at another tab', async () => {
 	const { screen, getNames } = await open(items);
 	await expect.poll(getNames).toEqual(['Arrears', 'Regulars', 'Unsent']);
 	await screen.getByRole('button', { name: 'SortAscending' }).click();
@@ -115,6 +115,11 @@ test('items are sorted, filtered, and found by what they are and hold', async ()
 	await choose('Collection', 'parcels');
 	await expect.poll(getNames).toEqual(['Unsent']);
 	await choose('Database', 'crm');
+	await expect.poll(getNames).toEqual(['Regulars']);
+
+	await screen.getByRole('button', { name: 'Create new tab' }).click();
+	await expect.poll(getNames).toHaveLength(3); // another tab of the same kind
+	await screen.getByRole('tab').first().click();
 	await expect.poll(getNames).toEqual(['Regulars']);
 });
 

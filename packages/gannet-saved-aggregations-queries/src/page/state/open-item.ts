@@ -2,7 +2,7 @@ import { type ConnectionInfo, getConnectionTitle } from '@gannet/connection-info
 import { fetchItems, findItem, type SavedItem, updateItem } from './saved-items';
 import type { MyQueriesAction, MyQueriesThunk } from './store';
 
-export interface ConnectionOption {
+interface ConnectionOption {
 	id: string;
 	name: string;
 	color?: string;

@@ -8,6 +8,7 @@ import {
 	Option,
 	SearchInput,
 	Select,
+	type SortState,
 	spacing,
 	useKeptFocus,
 	useSortControls,
@@ -17,8 +18,9 @@ import {
 } from '@gannet/gannet-components/page';
 import { useTelemetry } from '@gannet/gannet-telemetry';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
+import { useTabState } from '@gannet/gannet-workspaces/page';
 import uniq from 'lodash/uniq';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo } from 'react';
 import { createItemSearch } from '../search-saved-items';
 import { fetchItems, type SavedItem } from '../state/saved-items';
 import { myQueriesStore } from '../state/store';
@@ -93,18 +95,33 @@ const sortOptions = [
 	{ name: 'lastModified', label: 'Last Modified' },
 ];
 
+/** The name that the user has chosen among these, as long as it is there. */
+function useChoice(stateId: string, names: string[]) {
+	const [name, setName] = useTabState(stateId, '');
+	return [names.includes(name) ? name : '', setName, uniq(names)] as const;
+}
+
 function SavedItems({ items }: { items: readonly SavedItem[] }) {
 	const track = useTelemetry();
-	const [search, setSearch] = useState('');
-	const [database, setDatabase] = useState('');
-	const [collection, setCollection] = useState('');
+	const [search, setSearch] = useTabState('search', '');
+	const [database, setDatabase, databases] = useChoice(
+		'database',
+		items.map(item => item.database),
+	);
+	const [collection, setCollection, collections] = useChoice(
+		'collection',
+		items.filter(item => item.database === database).map(item => item.collection),
+	);
 	const searchSavedItems = useMemo(() => createItemSearch(items), [items]);
 	const found = useMemo(
 		() => searchSavedItems({ search, database, collection }),
 		[searchSavedItems, search, database, collection],
 	);
 	// Results of a search aren't sorted: they stand in the order of how well they match.
-	const [sortControls, sortState] = useSortControls(sortOptions, { isDisabled: search !== '' });
+	const [sortControls, sortState] = useSortControls(sortOptions, {
+		isDisabled: search !== '',
+		choice: useTabState<SortState | undefined>('sort', undefined),
+	});
 	const shown = useSortedItems(found, sortState);
 	useTrackOnChange(
 		track =>
@@ -124,8 +141,6 @@ function SavedItems({ items }: { items: readonly SavedItem[] }) {
 		setCollection(name);
 	};
 
-	const databases = uniq(items.map(item => item.database));
-	const collections = uniq(items.filter(item => item.database === database).map(item => item.collection));
 	const header = (
 		<div className={headerStyle}>
 			<div className={conditionsStyle}>
