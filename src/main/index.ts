@@ -2,6 +2,9 @@ import { buildSettings } from '@gannet/gannet-build-settings';
 
 for (const [name, value] of Object.entries(buildSettings)) if (value !== undefined) process.env[name] = value;
 
+// An empty one would put the user's files wherever the program was started. Without any, the system tells the home folder.
+if (!process.env.HOME) delete process.env.HOME;
+
 const name = process.env.FERRULE_PRODUCT_NAME_OVERRIDE || buildSettings.FERRULE_PRODUCT_NAME;
 const version = buildSettings.FERRULE_APP_VERSION;
 process.title = name;
