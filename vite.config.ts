@@ -58,7 +58,7 @@ export default defineConfig({
 			build: {
 				modulePreload: { polyfill: false },
 				rolldownOptions: {
-					input: { index: 'src/app/index.html', application: 'src/app/application.tsx' },
+					input: { index: resolve('src/app/index.html'), application: resolve('src/app/application.tsx') },
 					checks: { moduleLevelDirective: false }, // a library has one for React's compiler, which isn't in use
 					// Two files instead of one for each set of modules that some features share: a window is there a third sooner.
 					output: {
