@@ -5,22 +5,27 @@ import type { MyQueriesAction, MyQueriesThunk } from './store';
 export interface EditItemState {
 	isOpen: boolean;
 	item: SavedItem | null;
+	/** The new name, as far as it is typed. */
+	name: string;
 	/** Why the last attempt failed. */
 	error: string | null;
 }
 
 export type EditItemAction =
 	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked'; item: SavedItem }
+	| { type: 'gannet-saved-aggregations-queries/edit-item/nameChanged'; name: string }
 	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemCancelled' }
 	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed'; error: string }
 	| { type: 'gannet-saved-aggregations-queries/edit-item/editItemUpdated' };
 
-export const initialEditItem: EditItemState = { isOpen: false, item: null, error: null };
+export const initialEditItem: EditItemState = { isOpen: false, item: null, name: '', error: null };
 
 export function reduceEditItem(state: EditItemState, action: MyQueriesAction): EditItemState {
 	switch (action.type) {
 		case 'gannet-saved-aggregations-queries/edit-item/editItemClicked':
-			return { isOpen: true, item: action.item, error: null };
+			return { isOpen: true, item: action.item, name: action.item.name, error: null };
+		case 'gannet-saved-aggregations-queries/edit-item/nameChanged':
+			return { ...state, name: action.name };
 		case 'gannet-saved-aggregations-queries/edit-item/editItemFailed':
 			return { ...state, error: action.error };
 		case 'gannet-saved-aggregations-queries/edit-item/editItemCancelled':
@@ -31,16 +36,14 @@ export function reduceEditItem(state: EditItemState, action: MyQueriesAction): E
 	}
 }
 
-export const renameItem =
-	(name: string): MyQueriesThunk<Promise<void>> =>
-	async (dispatch, getState) => {
-		const { item } = getState().editItem;
-		if (!item) return;
-		const error = await dispatch(updateItem(item, 'name', name));
-		if (error) {
-			dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed', error });
-			return;
-		}
-		dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemUpdated' });
-		await dispatch(fetchItems());
-	};
+export const renameItem = (): MyQueriesThunk<Promise<void>> => async (dispatch, getState) => {
+	const { item, name } = getState().editItem;
+	if (!item) return;
+	const error = await dispatch(updateItem(item, 'name', name));
+	if (error) {
+		dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemFailed', error });
+		return;
+	}
+	dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemUpdated' });
+	await dispatch(fetchItems());
+};

@@ -157,7 +157,8 @@ test('a new name is stored, or the dialog says why not', async () => {
 	const rename = async (name: string, newName: string) => {
 		const item = findItem(getState(), idOf(name));
 		if (item) dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked', item });
-		await dispatch(renameItem(newName));
+		dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/nameChanged', name: newName });
+		await dispatch(renameItem());
 		return getState().editItem;
 	};
 	for (const name of ['Paid', 'Sums']) {
@@ -195,11 +196,12 @@ test.each([
 		type: 'gannet-saved-aggregations-queries/edit-item/editItemClicked',
 		item: findItem(getState(), id) as SavedItem,
 	});
+	dispatch({ type: 'gannet-saved-aggregations-queries/edit-item/nameChanged', name: 'Mine' });
 	changeElsewhere(name, 'Theirs');
-	await dispatch(renameItem('Mine'));
+	await dispatch(renameItem());
 	expect(getState().editItem).toMatchObject({ isOpen: true, error: expect.stringContaining('not saved') });
 	expect(getStored()).toEqual(['Theirs', 'shop']);
-	await dispatch(renameItem('Mine'));
+	await dispatch(renameItem());
 	expect(getState().editItem.isOpen).toBe(false);
 	expect(getStored()).toEqual(['Mine', 'shop']);
 

@@ -2,8 +2,8 @@ import { useCanWrite } from '@gannet/gannet-app-stores/page';
 import { DropdownMenuButton, FormModal, Icon, TextInput } from '@gannet/gannet-components/page';
 import { useTrackOnChange } from '@gannet/gannet-telemetry/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
+import { useTabState } from '@gannet/gannet-workspaces/page';
 import { usePipelineStorage } from '@gannet/my-queries-storage/page';
-import { useState } from 'react';
 import { findError } from '../../state/pipeline-mode';
 import { createView, savePipeline } from '../../state/saved-pipelines';
 import { aggregationsStore } from '../../state/store';
@@ -21,11 +21,11 @@ export function SaveMenu() {
 	const isBlocked = useSelector(findError) !== undefined;
 	const canSave = usePipelineStorage() !== undefined;
 	const canWrite = useCanWrite();
-	const [question, setQuestion] = useState<'save' | 'save-as'>();
+	const [form, setForm] = useTabState<SaveForm | undefined>('save pipeline', undefined);
 	const act = (action: 'save' | 'save-as' | 'create-view') => {
 		if (action === 'create-view') dispatch(createView());
 		else if (action === 'save' && name) void dispatch(savePipeline(name));
-		else setQuestion(name ? action : 'save');
+		else setForm({ isCopy: name !== '', name });
 	};
 	const canCreateView = canWrite && !isBlocked && isVersionAtLeast(serverVersion, firstVersionWithViews);
 	return (
@@ -45,16 +45,22 @@ export function SaveMenu() {
 				]}
 				onAction={act}
 			/>
-			{question && <SaveDialog isCopy={question === 'save-as'} onClose={() => setQuestion(undefined)} />}
+			{form && <SaveDialog {...form} onChange={setForm} />}
 		</>
 	);
 }
 
-function SaveDialog({ isCopy, onClose }: { isCopy: boolean; onClose: () => void }) {
+interface SaveForm {
+	isCopy: boolean;
+	/** As far as it is typed. */
+	name: string;
+}
+
+/** Asks for the name. It is closed by a change to undefined. */
+function SaveDialog({ isCopy, name, onChange }: SaveForm & { onChange: (form?: SaveForm) => void }) {
 	const dispatch = useDispatch();
 	const currentName = useSelector(state => state.saved.name);
 	const initialName = isCopy ? currentName : '';
-	const [name, setName] = useState(initialName);
 	useTrackOnChange(track => track('Screen', { name: 'save_pipeline_modal' }), []);
 	return (
 		<FormModal
@@ -65,11 +71,15 @@ function SaveDialog({ isCopy, onClose }: { isCopy: boolean; onClose: () => void 
 			submitDisabled={!name}
 			onSubmit={() => {
 				void dispatch(savePipeline(name, isCopy));
-				onClose();
+				onChange();
 			}}
-			onCancel={onClose}
+			onCancel={() => onChange()}
 		>
-			<TextInput label="Name" value={name} onChange={({ currentTarget }) => setName(currentTarget.value)} />
+			<TextInput
+				label="Name"
+				value={name}
+				onChange={({ currentTarget }) => onChange({ isCopy, name: currentTarget.value })}
+			/>
 		</FormModal>
 	);
 }
