@@ -40,6 +40,8 @@ test('every screen can be used in the smallest window, enlarged, and in both the
 	onTestFinished(() => program.stop());
 	const window = await program.getWindow();
 	window.setDefaultTimeout(20_000);
+	const printed: string[] = [];
+	window.on('console', message => printed.push(message.text()));
 	const { host } = new URL(deployment.connectionString);
 	const dialog = window.getByRole('dialog').last();
 	const button = (name: string | RegExp) => window.getByRole('button', { name, exact: true }).first();
@@ -259,4 +261,5 @@ test('every screen can be used in the smallest window, enlarged, and in both the
 		await setSize(sizes['100 %']);
 	}
 	expect(found).toEqual({});
+	expect(printed).toEqual([]);
 });
