@@ -39,6 +39,10 @@ test.runIf(process.platform !== 'win32')('a file that others know by another nam
 	await symlink(target, path);
 	await replace('by its link');
 	expect([await readFile(target, 'utf8'), (await lstat(path)).isSymbolicLink()]).toEqual(['by its link', true]);
+	const failed = await Replacement.open(path);
+	await failed.begin();
+	await failed.close();
+	expect([await readFile(target, 'utf8'), await readdir(folder)]).toEqual(['by its link', ['file', 'target']]);
 	await rm(path);
 	await link(target, path);
 	await replace('twice');

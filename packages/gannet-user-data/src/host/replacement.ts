@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { constants, rmSync, type Stats } from 'node:fs';
-import { type FileHandle, lstat, open, rename } from 'node:fs/promises';
+import { type FileHandle, lstat, open, realpath, rename } from 'node:fs/promises';
 import { waitForReaders } from './wait-for-readers';
 
 /**
@@ -22,11 +22,12 @@ export class Replacement {
 	}
 
 	/** A private file can be read by nobody but its owner, even if it was there before. */
-	static async open(path: string, { isPrivate = false } = {}): Promise<Replacement> {
+	static async open(chosenPath: string, { isPrivate = false } = {}): Promise<Replacement> {
+		const path = await realpath(chosenPath).catch(() => chosenPath); // a link stays one
 		const old = await lstat(path).catch(() => undefined);
 		// Whoever may not write into a file may not replace it either.
 		if (old?.isFile()) await (await open(path, constants.O_WRONLY)).close();
-		// A link, a pipe or a device would be replaced by a file.
+		// A pipe or a device would be replaced by a file, and the other names of a file would keep the old one.
 		if (!old || (old.isFile() && old.nlink === 1)) {
 			const unfinished = `${path}.${randomUUID().slice(0, 8)}.part`;
 			const mode = isPrivate ? 0o600 : old && old.mode & 0o7777;
