@@ -25,6 +25,11 @@ export interface DocumentCursor extends AsyncIterable<Document> {
 	close(): Promise<void>;
 }
 
+interface CursorOptions {
+	/** Ends the reading. */
+	signal?: AbortSignal;
+}
+
 /** One connection to a deployment: everything that features read and write goes through it. */
 export interface DataService extends Operations {
 	/** Counts the connections of a window. */
@@ -60,12 +65,12 @@ export interface DataService extends Operations {
 	/** Names of the key management services. */
 	configuredKMSProviders(): string[];
 
-	findCursor(ns: string, filter: Document, options?: FindOptions): DocumentCursor;
-	aggregateCursor(ns: string, pipeline: Document[], options?: AggregateOptions): DocumentCursor;
+	findCursor(ns: string, filter: Document, options?: FindOptions & CursorOptions): DocumentCursor;
+	aggregateCursor(ns: string, pipeline: Document[], options?: AggregateOptions & CursorOptions): DocumentCursor;
 	sampleCursor(
 		ns: string,
 		query?: SampleQuery,
-		options?: AggregateOptions & { signal?: AbortSignal },
+		options?: AggregateOptions & CursorOptions,
 		execution?: Pick<SampleOptions, 'fallbackReadPreference'>,
 	): DocumentCursor;
 }

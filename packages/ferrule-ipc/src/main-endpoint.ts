@@ -2,7 +2,7 @@ import createDebug from 'debug';
 import { isSendable } from './codec';
 import type { Connection } from './connection';
 import { toErrorRecord } from './errors';
-import { errorReplyName, type Failure, replyName } from './window-endpoint';
+import { errorReplyName, type Failure, replyName, type ServiceMethod } from './window-endpoint';
 
 const debug = createDebug('ferrule-ipc:main');
 
@@ -35,8 +35,8 @@ export interface MainEndpoint {
 	/** Sends a message to the window that has the focus, if one has. */
 	broadcastFocused(name: string, ...args: unknown[]): void;
 	remove(name: string, listener: MainListener): void;
-	/** Offers methods of an object as a service; each gets one record of options with an abort signal. */
-	createHandle<T extends object>(service: string, target: T, methods: (keyof T & string)[]): void;
+	/** Offers methods of an object as a service; each gets its one record of options, with an abort signal. */
+	createHandle<T extends object>(service: string, target: T, methods: readonly ServiceMethod<T>[]): void;
 	/** Adds a connection to the page or to the host of a window. The runtime calls this. */
 	attach(windowId: number, connection: Connection): void;
 }

@@ -7,6 +7,15 @@ const debug = createDebug('ferrule-ipc:renderer');
 /** Gets what the main process has sent under a name. */
 type WindowListener = (event: { name: string }, ...args: never[]) => void;
 
+/** Names the methods that can be offered by `createHandle`: those that take one record of options, or nothing. */
+export type ServiceMethod<T> = {
+	[Name in keyof T & string]: T[Name] extends (...args: infer Args) => unknown
+		? Args extends [options?: object]
+			? Name
+			: never
+		: never;
+}[keyof T & string];
+
 /** The half of the messaging that a window's page and its host have. */
 export interface WindowEndpoint {
 	/** The first listener also gets the last of what came before it. */
@@ -22,7 +31,7 @@ export interface WindowEndpoint {
 	/** `call` without debug output, for notices whose reply nobody reads. */
 	callQuiet(name: string, ...args: unknown[]): Promise<unknown>;
 	/** The methods of a service that the main process offers with `createHandle`. */
-	createInvoke<T, Method extends keyof T & string>(service: string, methods: Method[]): Pick<T, Method>;
+	createInvoke<T, Method extends ServiceMethod<T>>(service: string, methods: readonly Method[]): Pick<T, Method>;
 }
 
 export const replyName = (name: string) => `ferrule-ipc-${name}-response`;
@@ -109,7 +118,7 @@ export function createWindowEndpoint(connection: Connection): WindowEndpoint {
 		invoke,
 		call,
 		callQuiet,
-		createInvoke: <T, Method extends keyof T & string>(service: string, methods: Method[]) =>
+		createInvoke: <T, Method extends ServiceMethod<T>>(service: string, methods: readonly Method[]) =>
 			Object.fromEntries(methods.map(method => [method, createMethod(`${service}.${method}`)])) as Pick<T, Method>,
 	};
 }

@@ -1,4 +1,3 @@
-import type { FindOptions } from '@gannet/data-service-types';
 import { isInternalFieldKey } from '@gannet/document-model';
 import type { FindCursor } from '@gannet/driver/host';
 import { Replacement } from '@gannet/gannet-user-data/host';
@@ -62,7 +61,7 @@ function openCursor(service: HostDataService, { ns, aggregation, query }: Export
 	const { filter = {}, ...options } = query;
 	const cursor = aggregation
 		? service.aggregateCursor(ns, aggregation.stages, { ...aggregation.options, ...asBytes })
-		: service.findCursor(ns, filter, { ...options, ...asBytes } as FindOptions);
+		: service.findCursor(ns, filter, { ...options, ...asBytes });
 	return readAhead(cursor as unknown as FindCursor<Uint8Array>);
 }
 
