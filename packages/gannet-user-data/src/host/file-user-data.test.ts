@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
@@ -102,6 +102,18 @@ test.skipIf(process.getuid?.() === 0)('a file that may not be written is not rep
 	await chmod(join(basePath, 'Things', 'one.json'), 0o400);
 	expect(await things.write('one', { name: 'b' })).toBe(false);
 	expect(await things.readOne('one')).toMatchObject({ name: 'a' });
+});
+
+test.skipIf(process.platform === 'win32')('a record that the user has put elsewhere is changed there', async () => {
+	const things = open();
+	const elsewhere = join(basePath, 'own', 'things');
+	await mkdir(elsewhere, { recursive: true });
+	await mkdir(join(basePath, 'Things'));
+	await writeFile(join(elsewhere, 'mine'), '{"name": "a"}');
+	await symlink(join(elsewhere, 'mine'), join(basePath, 'Things', 'one.json'));
+	await things.write('one', { name: 'b' });
+	expect(JSON.parse(await readFile(join(elsewhere, 'mine'), 'utf8'))).toEqual({ name: 'b' });
+	expect(await readdir(join(basePath, 'own'))).toEqual(['things']);
 });
 
 test('a file is whole at every moment, so that a kill leaves the old or the new one', async () => {

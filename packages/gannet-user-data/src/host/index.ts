@@ -13,7 +13,7 @@ import {
 	unlink,
 	writeFile,
 } from 'node:fs/promises';
-import { dirname, isAbsolute, join, relative } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative } from 'node:path';
 import { createSemaphore, type FileBackend, invalidPathCode } from '@gannet/gannet-user-data';
 import { getStoragePath } from '@gannet/gannet-utils';
 import { waitForReaders } from './wait-for-readers';
@@ -30,15 +30,17 @@ export const finishWrites = (): Promise<unknown> => Promise.allSettled(runningWr
 const isRecord = (file: string) => file.endsWith('.json') && !file.startsWith('.');
 
 /** Replaces a file as a whole. One that may not be written stays: whoever has made it so wants to keep it. */
-async function replaceFile(folder: string, path: string, text: string) {
+async function replaceFile(path: string, text: string) {
 	await access(path, constants.W_OK).catch(error => {
 		if (error.code !== 'ENOENT') throw error;
 	});
+	// People keep their settings in a folder of their own and link to them: a link stays one.
+	const target = await realpath(path).catch(async () => join(await realpath(dirname(path)), basename(path)));
 	// Only records belong into the folder, so the unfinished file stands beside it.
-	const unfinished = join(dirname(await realpath(folder)), `.gannet-${randomUUID()}.tmp`);
+	const unfinished = join(dirname(dirname(target)), `.gannet-${randomUUID()}.tmp`);
 	try {
 		await writeFile(unfinished, text, { mode: 0o600, flush: true });
-		await waitForReaders(() => rename(unfinished, path));
+		await waitForReaders(() => rename(unfinished, target));
 	} catch (error) {
 		await rm(unfinished, { force: true });
 		throw error;
@@ -61,7 +63,7 @@ export function createFileBackend(basePath = getStoragePath()): FileBackend {
 	const write: FileBackend['write'] = async (folder, file, text) => {
 		const directory = joinInside(basePath, folder);
 		await mkdir(directory, { recursive: true });
-		await replaceFile(directory, joinInside(directory, file), text);
+		await replaceFile(joinInside(directory, file), text);
 	};
 	return {
 		list,
