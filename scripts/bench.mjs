@@ -103,13 +103,14 @@ export async function bench([word = ''], buildProgram) {
 		});
 	if (nodes.some(file => file.startsWith('test'))) buildProgram();
 	const stopDisplay = await startDisplay();
-	let passed = true;
+	const passed = [];
 	try {
-		for (const file of nodes) for (const result of await runInNode(file, word)) passed = print(result) && passed;
-		if (pages.length) for (const result of await runInPage(pages, word)) passed = print(result) && passed;
+		for (const file of nodes) for (const result of await runInNode(file, word)) passed.push(print(result));
+		if (pages.length) for (const result of await runInPage(pages, word)) passed.push(print(result));
 	} finally {
 		stopDisplay();
 		rmSync(outDir, { recursive: true, force: true });
 	}
-	return passed ? 0 : 1;
+	if (!passed.length) console.error(`No benchmark has "${word}" in its name.`);
+	return passed.length && passed.every(Boolean) ? 0 : 1;
 }

@@ -1,17 +1,20 @@
 // Every command of this repository starts here: it installs what is missing and then does what its name says.
 import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ensurePackages, ensurePrograms } from './setup.mjs';
 
-const [major, minor] = process.versions.node.split('.').map(Number);
-if (major < 20 || (major === 20 && minor < 20)) {
-	console.error(`Gannet needs Node 20.20 or newer; this is ${process.versions.node}.`);
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+process.chdir(root);
+
+const { node } = process.versions;
+const oldestNode = JSON.parse(readFileSync('package.json', 'utf8')).engines.node.replace('>=', '');
+if (node.localeCompare(oldestNode, 'en', { numeric: true }) < 0) {
+	console.error(`Gannet needs Node ${oldestNode} or newer; this is ${node}.`);
 	process.exit(1);
 }
 
-const root = dirname(dirname(fileURLToPath(import.meta.url)));
-process.chdir(root);
 const [command, ...args] = process.argv.slice(2);
 // Everybody on the machine can read a process's arguments, and a connection string may hold a password.
 process.title = `gannet ${command}`;

@@ -1,9 +1,10 @@
 // Types, lint and tests; with folders as arguments, only theirs.
 import { spawn } from 'node:child_process';
-import { readdirSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { startVitest } from 'vitest/node';
 import { startDisplay } from './display.mjs';
+import { findLostNames } from './guide-names.mjs';
 import { findUnusedPackages } from './unused-packages.mjs';
 
 /** Runs a tool that comes with npm and gives its exit code and output. */
@@ -83,6 +84,11 @@ async function runProgramTests(filters, build) {
 
 export async function test(args, build) {
 	const filters = args.map(path => relative('.', path).split(sep).join('/'));
+	const missing = filters.filter(path => path && !existsSync(path));
+	if (missing.length) {
+		console.error(`There is no ${missing.join(', ')}. Name folders or files, such as packages/gannet-crud.`);
+		return 1;
+	}
 	process.env.GANNET_TEST_SCOPE =
 		filters
 			.join('+')
@@ -108,9 +114,13 @@ export async function test(args, build) {
 	// Whatever makes the run fail is told here: its beginning may be far up, or cut off.
 	const unused = findUnusedPackages();
 	if (unused.length) console.log(`No file imports these dependencies of package.json: ${unused.join(', ')}`);
+	const lost = findLostNames();
+	if (lost.length) console.log(`README.md or CONTRIBUTING.md mention what is gone: ${lost.join(', ')}`);
 	if (errors) console.log(`errors outside of tests: ${errors}`);
-	console.log(`types: ${typed ? 'ok' : 'FAILED'}, lint: ${linted ? 'ok' : 'FAILED'}`);
+	console.log(
+		`types: ${typed ? 'ok' : 'FAILED'}, lint: ${linted ? 'ok' : 'FAILED (npx biome check --write FOLDER mends the format)'}`,
+	);
 	if (skipped) console.log(`${skipped} not run: they need another system, or a setting`);
 	console.log(`${total - failures} passed, ${failures} failed`);
-	return typed && linted && !unused.length && !errors && !failures ? 0 : 1;
+	return typed && linted && !unused.length && !lost.length && !errors && !failures ? 0 : 1;
 }
