@@ -12,7 +12,7 @@ interface AttemptOptions {
 }
 
 /** One try to connect, which can be cancelled at any time. */
-class ConnectionAttempt {
+export class ConnectionAttempt {
 	readonly #controller = new AbortController();
 	#dataService?: DataService;
 

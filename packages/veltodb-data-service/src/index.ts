@@ -1,4 +1,4 @@
-export { createConnectionAttempt } from './connection-attempt';
+export { type ConnectionAttempt, createConnectionAttempt } from './connection-attempt';
 export { type ConnectFunction, createDataServiceConnector } from './connector';
 export { getConfiguredKMSProviders } from './kms-providers';
 export { readOnlyMessage } from './refuse-writes';
