@@ -70,6 +70,12 @@ function withoutSecrets(messageBus: EventEmitter): EventEmitter {
 	return logger;
 }
 
+/** Sends what the shell itself wants to know. Any member of a replica set may answer, unless the user wants it otherwise. */
+function askAdmin(client: VeltoClient, command: Document): Promise<Document> {
+	const admin = client.db('admin');
+	return admin.command(command, { readPreference: admin.readPreference ?? 'primaryPreferred' });
+}
+
 /** Opens a client, and makes sure that its user may use it. */
 async function connect({ connectionString, options, messageBus }: Opening) {
 	const given = { ...options, ...encoding, monitorCommands: true };
@@ -79,7 +85,7 @@ async function connect({ connectionString, options, messageBus }: Opening) {
 		if (names.length) messageBus.emit('veltosh-sp:written', names);
 	});
 	try {
-		await opened.client.db('admin').command({ ping: 1 });
+		await askAdmin(opened.client, { ping: 1 });
 		return opened;
 	} catch (error) {
 		await opened.client.close(true);
@@ -412,14 +418,13 @@ export class DriverServiceProvider implements ServiceProvider {
 	async getConnectionInfo(): Promise<ConnectionInfo> {
 		const client = this.#client;
 		const { connectionString } = this.#opening;
-		const admin = client.db('admin');
 		const unlessRefused = (error: unknown) => {
 			if (error instanceof VeltoServerError) return null;
 			throw error;
 		};
 		const [buildInfo, skyloftVersion, isLocal] = await Promise.all([
-			admin.command({ buildInfo: 1 }).catch(unlessRefused),
-			admin.command({ skyloftVersion: 1 }).catch(() => null),
+			askAdmin(client, { buildInfo: 1 }).catch(unlessRefused),
+			askAdmin(client, { skyloftVersion: 1 }).catch(() => null),
 			isLocalSkyloft((database, collection, filter) =>
 				client.db(database).collection(collection).countDocuments(filter),
 			),
