@@ -120,6 +120,18 @@ test.each<[kind: string, fill: () => Promise<void>, options: object]>([
 	await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test('separators between thousands make no short time of a long one', async () => {
+	const { registry, createCollection } = await renderDialogs();
+	registry.emit('open-create-collection', { database: 'shop', collection: '' }, about);
+	await field('Collection Name').fill('new');
+	await check('Time-Series');
+	await field('timeField').fill('time');
+	await number('expireAfterSeconds').fill('100.000');
+	await button('Create Collection').click();
+	await expect.element(dialog.getByText('whole numbers without separators')).toBeVisible();
+	expect(createCollection).not.toHaveBeenCalled();
+});
+
 test.each<[Options, string[]]>([
 	[{ version: '4.4.0' }, ['Use Custom Collation']],
 	[{ version: '5.0.3' }, ['Time-Series', 'Use Custom Collation']],

@@ -92,7 +92,11 @@ export const createCollectionForm = (configuredKMSProviders: readonly string[]):
 export const isFilledIn = (form: CollectionForm, configuredKMSProviders: readonly string[]): boolean =>
 	!isEqual(createCollectionForm(configuredKMSProviders), form);
 
-const toOptionalNumber = (text: string) => (text === '' ? undefined : Number(text));
+/** Where a dot stands between thousands, 100.000 seconds are more than a day: none is taken for a decimal point. */
+function readSeconds(text: string): number | undefined {
+	if (/\D/.test(text)) throw new Error(`Seconds are whole numbers without separators, and not "${text}"`);
+	return text === '' ? undefined : Number(text);
+}
 
 /** A copy without what was left empty. */
 const dropEmptyOptions = (options: Document): Document =>
@@ -106,7 +110,7 @@ const dropEmptyOptions = (options: Document): Document =>
 export function buildCollectionOptions(form: CollectionForm): Document {
 	const { isCustomCollation, collation, isTimeSeries, isClustered, clusteredIndexName } = form;
 	const { timeField, metaField, granularity, bucketMaxSpanSeconds, bucketRoundingSeconds } = form;
-	const expireAfterSeconds = toOptionalNumber(form.expireAfterSeconds);
+	const expireAfterSeconds = readSeconds(form.expireAfterSeconds);
 	return dropEmptyOptions({
 		...(isCustomCollation && { collation }),
 		...(isTimeSeries && {
@@ -114,8 +118,8 @@ export function buildCollectionOptions(form: CollectionForm): Document {
 				timeField,
 				metaField,
 				granularity,
-				bucketMaxSpanSeconds: toOptionalNumber(bucketMaxSpanSeconds),
-				bucketRoundingSeconds: toOptionalNumber(bucketRoundingSeconds),
+				bucketMaxSpanSeconds: readSeconds(bucketMaxSpanSeconds),
+				bucketRoundingSeconds: readSeconds(bucketRoundingSeconds),
 			},
 			expireAfterSeconds,
 		}),

@@ -1,3 +1,4 @@
+import type { Document } from '@gannet/bson';
 import { connectionSupports } from '@gannet/connection-info';
 import type { AppRegistry, PluginHelpers } from '@gannet/gannet-app-registry';
 import { createFeatureStore, type FeatureThunk } from '@gannet/gannet-app-registry/page';
@@ -102,10 +103,11 @@ export const createNamespace =
 		const isWanted = () => getState().isVisible && getState().request === request;
 		const database = databaseName ?? form.databaseName.trim();
 		const namespace = `${database}.${form.collectionName.trim()}`;
-		const options = buildCollectionOptions(form);
 
 		dispatch({ type: 'databases-collections/is-running/ToggleIsRunning' });
+		let options: Document;
 		try {
+			options = buildCollectionOptions(form);
 			if (database.includes('.')) throw new Error('Database names may not contain a "."');
 			const dataService = connections.getDataServiceForConnection(connectionId);
 			const encryption = await prepareEncryptionOptions(dataService, form);

@@ -52,7 +52,8 @@ export function readOptions(given: IndexOptions): Document {
 	if (textOf('name')) options.name = given.name.value;
 
 	const seconds = textOf('expireAfterSeconds');
-	if (Number.isNaN(Number(seconds))) throw new Error(`Bad TTL: "${seconds}"`);
+	// Where a dot stands between thousands, 86.400 is a day. Documents would be gone after a minute and a half.
+	if (/\D/.test(seconds)) throw new Error(`Bad TTL: "${seconds}"`);
 	if (seconds) options.expireAfterSeconds = Number(seconds);
 
 	for (const name of ['wildcardProjection', 'columnstoreProjection', 'partialFilterExpression'] as const) {

@@ -247,6 +247,7 @@ test.each<[options: { [Name in OptionName]?: string | boolean }, outcome: unknow
 	],
 	[{ expireAfterSeconds: '3600' }, { expireAfterSeconds: 3600 }],
 	[{ expireAfterSeconds: 'abc' }, 'Bad TTL: "abc"'],
+	[{ expireAfterSeconds: '86.400' }, 'Bad TTL: "86.400"'],
 	[{ collation: "{ locale: 'fr' }" }, { collation: { locale: 'fr' } }],
 	[{ expireAfterSeconds: ' ' }, 'You must provide the seconds after which documents expire'],
 	[{ partialFilterExpression: '' }, 'You must provide a partial filter expression'],
