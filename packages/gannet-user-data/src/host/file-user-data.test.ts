@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs';
 import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { connect, createChannelPair, remote, serve } from '@gannet/ferrule-ipc';
 import { forwardLogLines } from '@gannet/gannet-logging';
 import { createSemaphore, type FileBackend, FileUserData, fileBackendName, z } from '@gannet/gannet-user-data';
@@ -104,16 +105,15 @@ test.skipIf(process.getuid?.() === 0)('a file that may not be written is not rep
 	expect(await things.readOne('one')).toMatchObject({ name: 'a' });
 });
 
-test.skipIf(process.platform === 'win32')('a record that the user has put elsewhere is changed there', async () => {
+test.runIf(existsSync('/dev/shm'))('a record that the user has put elsewhere is changed there', async () => {
 	const things = open();
-	const elsewhere = join(basePath, 'own', 'things');
-	await mkdir(elsewhere, { recursive: true });
+	const elsewhere = join('/dev/shm', basename(basePath)); // another disk, so that nothing above it can be renamed into it
+	onTestFinished(() => rm(elsewhere, { force: true }));
 	await mkdir(join(basePath, 'Things'));
-	await writeFile(join(elsewhere, 'mine'), '{"name": "a"}');
-	await symlink(join(elsewhere, 'mine'), join(basePath, 'Things', 'one.json'));
-	await things.write('one', { name: 'b' });
-	expect(JSON.parse(await readFile(join(elsewhere, 'mine'), 'utf8'))).toEqual({ name: 'b' });
-	expect(await readdir(join(basePath, 'own'))).toEqual(['things']);
+	await writeFile(elsewhere, '{"name": "a"}');
+	await symlink(elsewhere, join(basePath, 'Things', 'one.json'));
+	expect(await things.write('one', { name: 'b' })).toBe(true);
+	expect(JSON.parse(await readFile(elsewhere, 'utf8'))).toEqual({ name: 'b' });
 });
 
 test('a file is whole at every moment, so that a kill leaves the old or the new one', async () => {

@@ -34,10 +34,12 @@ async function replaceFile(path: string, text: string) {
 	await access(path, constants.W_OK).catch(error => {
 		if (error.code !== 'ENOENT') throw error;
 	});
+	const folder = await realpath(dirname(path));
 	// People keep their settings in a folder of their own and link to them: a link stays one.
-	const target = await realpath(path).catch(async () => join(await realpath(dirname(path)), basename(path)));
-	// Only records belong into the folder, so the unfinished file stands beside it.
-	const unfinished = join(dirname(dirname(target)), `.gannet-${randomUUID()}.tmp`);
+	const target = await realpath(path).catch(() => join(folder, basename(path)));
+	// Only records belong into our folder, so the unfinished file stands beside it. Around theirs, nothing may be writable.
+	const place = dirname(target) === folder ? dirname(folder) : dirname(target);
+	const unfinished = join(place, `.gannet-${randomUUID()}.tmp`);
 	try {
 		await writeFile(unfinished, text, { mode: 0o600, flush: true });
 		await waitForReaders(() => rename(unfinished, target));
