@@ -1,9 +1,12 @@
+import { existsSync } from 'node:fs';
 import { buildSettings } from '@gannet/gannet-build-settings';
 
 for (const [name, value] of Object.entries(buildSettings)) if (value !== undefined) process.env[name] = value;
 
-// An empty one would put the user's files wherever the program was started. Without any, the system tells the home folder.
+// An empty HOME would put the user's files wherever the program was started. Without any, the system tells the home folder.
 if (!process.env.HOME) delete process.env.HOME;
+// A terminal may have outlived its folder for temporary files, without which no browser starts.
+if (!existsSync(process.env.TMPDIR ?? '')) delete process.env.TMPDIR;
 
 const name = process.env.FERRULE_PRODUCT_NAME_OVERRIDE || buildSettings.FERRULE_PRODUCT_NAME;
 const version = buildSettings.FERRULE_APP_VERSION;
