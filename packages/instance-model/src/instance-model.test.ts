@@ -63,7 +63,7 @@ test('whether the user may write depends on the deployment, its kind and the set
 });
 
 test('whoever has only rights to read is told so, as far as the rights are known', () => {
-	const instance = createInstance({ topologyDescription: { type: 'Sharded' } });
+	const instance = createInstance({ topologyDescription: { type: 'Sharded' }, host: {} });
 	const granted = (...actions: string[]) => {
 		const resource = { db: 'shop', collection: '' };
 		instance.set({ auth: { privileges: actions.map(action => ({ resource, actions: ['find', action] })) } });
@@ -73,6 +73,9 @@ test('whoever has only rights to read is told so, as far as the rights are known
 	for (const action of ['anyAction', 'insert', 'createIndex', 'dropCollection']) expect(granted(action)).toBe(true);
 	expect(granted('listCollections', 'createUser')).toBe(false);
 	expect(instance.writeObstacle).toBe('You have no right to change anything here.');
+	instance.set({ host: { os: 'Linux' } });
+	expect(instance.canWrite).toBe(true); // the server checks no rights, else it had kept that to itself
+	expect(granted('hostInfo')).toBe(false);
 	instance.set({ genuineVeltoDB: { isGenuine: false, dbType: 'other' } });
 	expect(instance.canWrite).toBe(true);
 });

@@ -67,13 +67,13 @@ const writingActions = new Set([
 
 /**
  * The server has told the user's rights, and none of them changes anything. Without a sign-in there are none to tell, and
- * other products may mean something else by them.
+ * other products may mean something else by them. A server that tells of its host without the right to that checks none.
  */
-const mayOnlyRead = ({ auth: { privileges }, genuineVeltoDB }: typeof values) =>
-	genuineVeltoDB.isGenuine &&
-	privileges !== null &&
-	privileges.length > 0 &&
-	!privileges.some(({ actions }) => actions.some(action => writingActions.has(action)));
+function mayOnlyRead({ auth: { privileges }, genuineVeltoDB, host }: typeof values) {
+	if (!genuineVeltoDB.isGenuine || !privileges?.length) return false;
+	const actions = privileges.flatMap(privilege => privilege.actions);
+	return !actions.some(action => writingActions.has(action)) && (!host.os || actions.includes('hostInfo'));
+}
 
 function derive(instance: typeof values) {
 	const { refreshingStatus, topologyDescription, isSkyloft, isLocalSkyloft, dataLake, isReadOnlyMode } = instance;
