@@ -3,6 +3,7 @@ import { describeFailure, type FailedWrite, noteEffect } from '@gannet/driver';
 import { DeploymentConnection } from './deployment-connection';
 import type { HostDataService, HostOperations } from './operation';
 import { operations } from './operation-table';
+import { isNotAuthorized } from './operations/instance';
 
 export function createDataService(...args: ConstructorParameters<typeof DeploymentConnection>): HostDataService {
 	const service = new DeploymentConnection(...args) as HostDataService;
@@ -39,6 +40,7 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 					...describe(undefined, ...args),
 				});
 			}
+			if (isNotAuthorized(error)) error.message = withoutCommand(error.message);
 			throw error;
 		};
 		try {
@@ -49,6 +51,12 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 		}
 	};
 }
+
+/**
+ * Leaves what was to be done, and to what. Servers answer whoever lacks a right with the whole command, its session and
+ * time included, which fills a notice.
+ */
+const withoutCommand = (message: string) => message.replace(/( to execute command \{ \w+: [^,]+),.*\}/s, '$1, … }');
 
 const isFeatureOperation = (name: keyof HostOperations): name is keyof Operations => name in operationTraits;
 

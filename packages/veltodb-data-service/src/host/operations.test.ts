@@ -316,7 +316,9 @@ test('users who may not list see what their rights name', async () => {
 	expect(await listCollections()).toMatchObject([{ is_non_existent: true }, { is_non_existent: true }]);
 	await expect(service.listCollections('logs')).rejects.toThrow('not authorized');
 	// Here the server names what this user may read, which is nothing.
-	await expect(service.listCollections('logs')).rejects.toThrow('not authorized on logs');
+	await expect(service.listCollections('logs')).rejects.toThrow(
+		/^not authorized on logs to execute command { listCollections: 1, … }$/,
+	);
 	expect(await service.instance()).toMatchObject({ host: { memory_bits: 0, cpu_frequency: 0 } });
 	await service.disconnect();
 	await guarded.close();
