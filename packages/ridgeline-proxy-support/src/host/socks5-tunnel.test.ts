@@ -3,7 +3,7 @@ import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
-import { tmpdir } from 'node:os';
+import os, { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setApplicationFacts } from '@gannet/gannet-utils';
 import { NoAuthentication, Server } from '@gannet/socks5-server/host';
@@ -189,8 +189,7 @@ test('an SSH connection that has slept with the machine is made anew', async () 
 	await open(sshOptions());
 	const socket = await connectTo(echo.port);
 	const closed = once(socket, 'close');
-	const now = Date.now();
-	const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 100_000);
+	const clock = vi.spyOn(os, 'uptime').mockReturnValue(os.uptime() + 100);
 	onTestFinished(() => clock.mockRestore());
 	await closed;
 	expect(await ask(await connectTo(echo.port), 'awake')).toBe('AWAKE');

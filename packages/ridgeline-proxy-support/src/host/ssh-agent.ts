@@ -1,5 +1,6 @@
 import { getFips } from 'node:crypto';
 import type { EventEmitter } from 'node:events';
+import os from 'node:os';
 import type { Duplex } from 'node:stream';
 import { readNamedFile } from '@gannet/gannet-utils/host';
 import type { AuthenticationType, AuthHandlerMiddleware, Client, ConnectConfig, ServerHostKeyAlgorithm } from 'ssh2';
@@ -19,15 +20,16 @@ const hostKeyAlgorithms: ServerHostKeyAlgorithm[] = [
 	'ssh-rsa',
 ];
 
-/** A timer that comes later than this by the clock has slept with the machine. */
-const longestDelayMS = 60_000;
+/** A timer that comes later than this has slept with the machine. In seconds. */
+const longestDelay = 60;
 
 /** Calls back once the machine has slept. Returns the function that ends the watch. */
 function watchForSleep(onSlept: () => void) {
-	let last = Date.now();
+	// The clock may be set, and other timers stop while the machine sleeps.
+	let last = os.uptime();
 	const timer = setInterval(() => {
-		const now = Date.now();
-		if (now - last > longestDelayMS) onSlept();
+		const now = os.uptime();
+		if (now - last > longestDelay) onSlept();
 		last = now;
 	}, 1000).unref();
 	return () => clearInterval(timer);
