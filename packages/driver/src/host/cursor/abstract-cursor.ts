@@ -25,7 +25,7 @@ const flags = {
 	exhaust: undefined,
 	partial: 'allowPartialResults',
 } as const;
-export const CURSOR_FLAGS = Object.freeze(Object.keys(flags) as (keyof typeof flags)[]);
+const CURSOR_FLAGS = Object.freeze(Object.keys(flags) as (keyof typeof flags)[]);
 
 export interface InitialResponse {
 	server: Server;

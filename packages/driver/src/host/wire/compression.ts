@@ -17,7 +17,7 @@ export interface CompressionOptions {
 }
 
 /** Commands that carry secrets: the size of a compressed message would tell about its content. */
-export const uncompressibleCommands: ReadonlySet<string> = new Set([
+const uncompressibleCommands: ReadonlySet<string> = new Set([
 	'hello',
 	'ismaster',
 	'isMaster',
@@ -35,7 +35,7 @@ export const uncompressibleCommands: ReadonlySet<string> = new Set([
 const deflateBytes = promisify<Uint8Array, { level?: number }, Buffer>(deflate);
 const inflateBytes = promisify<Uint8Array, { maxOutputLength: number }, Buffer>(inflate);
 
-export const compress = ({ zlibCompressionLevel }: CompressionOptions, bytes: Uint8Array): Promise<Buffer> =>
+const compress = ({ zlibCompressionLevel }: CompressionOptions, bytes: Uint8Array): Promise<Buffer> =>
 	deflateBytes(bytes, { level: zlibCompressionLevel });
 
 /** Another request in compressed form. */

@@ -9,7 +9,7 @@ interface RequestOptions {
 	checkKeys?: boolean;
 }
 
-export interface QueryOptions extends RequestOptions {
+interface QueryOptions extends RequestOptions {
 	numberToSkip?: number;
 	numberToReturn?: number;
 	returnFieldSelector?: Document;
