@@ -117,7 +117,7 @@ export function setupAutoUpdate(application: MainApplication, overrides: Partial
 	return manager;
 }
 
-export class AutoUpdateManager {
+class AutoUpdateManager {
 	state: UpdateState = 'initial';
 	readonly #application: MainApplication;
 	readonly #options: Options;

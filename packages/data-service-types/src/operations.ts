@@ -55,7 +55,7 @@ interface InsertManyOptions extends InsertOptions {
 	ordered?: boolean;
 }
 
-export interface BulkWriteOptions extends InsertManyOptions, Cancellable {
+interface BulkWriteOptions extends InsertManyOptions, Cancellable {
 	/** For the write with all its repetitions. */
 	timeoutMS?: number;
 	checkKeys?: boolean;
@@ -63,18 +63,18 @@ export interface BulkWriteOptions extends InsertManyOptions, Cancellable {
 	forceServerObjectId?: boolean;
 }
 
-export interface UpdateOptions extends InsertOptions {
+interface UpdateOptions extends InsertOptions {
 	upsert?: boolean;
 	arrayFilters?: Document[];
 }
 
-export interface FindOneAndUpdateOptions extends UpdateOptions {
+interface FindOneAndUpdateOptions extends UpdateOptions {
 	projection?: Document;
 	sort?: Document;
 	returnDocument?: 'before' | 'after';
 }
 
-export interface Cancellable {
+interface Cancellable {
 	/** Ends the call with its reason, and the work on the server too. */
 	abortSignal?: AbortSignal;
 }
@@ -97,19 +97,19 @@ export interface SampleOptions extends Cancellable {
 	fallbackReadPreference?: ReadPreferenceMode;
 }
 
-export interface InsertOneResult {
+interface InsertOneResult {
 	acknowledged: boolean;
 	insertedId: unknown;
 }
 
-export interface InsertManyResult {
+interface InsertManyResult {
 	acknowledged: boolean;
 	insertedCount: number;
 	/** By position in the caller's list. */
 	insertedIds: Record<number, unknown>;
 }
 
-export interface UpdateResult {
+interface UpdateResult {
 	acknowledged: boolean;
 	matchedCount: number;
 	modifiedCount: number;
@@ -117,12 +117,12 @@ export interface UpdateResult {
 	upsertedId: unknown;
 }
 
-export interface DeleteResult {
+interface DeleteResult {
 	acknowledged: boolean;
 	deletedCount: number;
 }
 
-export interface BulkWriteResult {
+interface BulkWriteResult {
 	insertedCount: number;
 	matchedCount: number;
 	modifiedCount: number;

@@ -1,3 +1,2 @@
-export { type BootRecord, bootRecord, setBootRecord } from './boot-record';
+export { bootRecord, setBootRecord } from './boot-record';
 export { describeLoss } from './loss';
-export type { MessageBoxAnswer, MessageBoxOptions } from './message-box';

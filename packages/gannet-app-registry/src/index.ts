@@ -2,7 +2,6 @@ export {
 	AppRegistry,
 	type ConnectionScopedAppRegistry,
 	globalAppRegistry,
-	type PluginActivation,
 	scopeToConnection,
 	type TabRegistry,
 } from './app-registry';

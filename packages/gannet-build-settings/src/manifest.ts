@@ -1,4 +1,4 @@
-export interface Edition {
+interface Edition {
 	id: string;
 	product: string;
 	productName: string;

@@ -1,6 +1,6 @@
 import { serviceName } from '@gannet/ferrule-ipc';
 
-export interface LayoutNode {
+interface LayoutNode {
 	id: string;
 	width: number;
 	height: number;

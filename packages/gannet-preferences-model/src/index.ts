@@ -1,17 +1,10 @@
-export {
-	createPreferencesAccess,
-	getActiveUser,
-	type PreferencesAccess,
-	ReadOnlyPreferenceAccess,
-} from './access';
+export { createPreferencesAccess, type PreferencesAccess, ReadOnlyPreferenceAccess } from './access';
 export {
 	type AllPreferences,
 	defaultSortOrderValues,
 	getSettingDescription,
 	getUserPreferenceDefaults,
-	type PreferenceDefinition,
 	type PreferenceKey,
-	preferenceDefinitions,
 	type UserPreferences,
 } from './definitions';
 export type { PreferenceState } from './derivation';
@@ -22,7 +15,6 @@ export {
 	type PreferenceLayers,
 	type PreferenceStates,
 	Preferences,
-	type PreferencesStorage,
 } from './preferences';
 export { parseProxyPreference, serializeProxyPreference } from './proxy-preference';
 export { capMaxTimeMSAtPreferenceLimit, isAIFeatureEnabled } from './values';

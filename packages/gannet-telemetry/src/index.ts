@@ -9,7 +9,6 @@ export {
 export {
 	createIpcTrack,
 	createTrack,
-	type EventProperties,
 	recordUsageWith,
 	type TrackFunction,
 	track,

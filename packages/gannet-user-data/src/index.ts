@@ -1,4 +1,4 @@
-export { type ChosenFiles, chosenFilesName } from './chosen-files';
+export { chosenFilesName } from './chosen-files';
 export {
 	type FileBackend,
 	FileUserData,

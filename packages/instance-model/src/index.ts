@@ -1,12 +1,6 @@
-export {
-	CollectionCollection,
-	type CollectionMetadata,
-	CollectionModel,
-	type CollectionProperty,
-	getCollectionProperties,
-} from './collection';
-export { DatabaseCollection, DatabaseModel } from './database';
+export { type CollectionMetadata, CollectionModel, type CollectionProperty } from './collection';
+export { DatabaseModel } from './database';
 export { followModel } from './follow-model';
 export { type InstanceValues, type RefreshOptions, VeltoDBInstance } from './instance';
-export { type FetchOptions, fetchEach, type LoadStatus } from './loads';
+export { fetchEach, type LoadStatus } from './loads';
 export { ServerType, TopologyType } from './topology';

@@ -1,11 +1,8 @@
 import type { Language } from './languages/language';
 import { Transpiler } from './transpiler';
 
-export * from './errors';
-export type { ExportMode } from './languages/language';
 export { compileObject } from './object';
-export { getTree } from './syntax/parser';
-export type { DriverQuery, Transpiler } from './transpiler';
+export type { DriverQuery } from './transpiler';
 
 const languages = {
 	java: async () => (await import('./languages/java')).java,

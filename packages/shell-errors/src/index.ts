@@ -3,7 +3,6 @@ export {
 	blockedByDriverMetadata,
 	isShouldReportAsBugError,
 	uncatchable,
-	VeltoshBaseError,
 	VeltoshCommandFailed,
 	VeltoshDeprecatedError,
 	VeltoshInternalError,
@@ -11,7 +10,6 @@ export {
 	VeltoshInvalidInputError,
 	VeltoshRuntimeError,
 	VeltoshUnimplementedError,
-	VeltoshWarning,
 } from './errors';
-export { InterruptFlag, type InterruptHandle } from './interrupt-flag';
+export { InterruptFlag } from './interrupt-flag';
 export { type ErrorPlugin, rephraseVeltoError, TransformVeltoErrorPlugin } from './rephrase-velto-error';

@@ -7,4 +7,3 @@ export {
 	type RuntimeResult,
 	type ShellListener,
 } from './runtime';
-export { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';

@@ -8,23 +8,10 @@ export {
 	DEFAULT_PROJECT,
 	DEFAULT_SKIP,
 	DEFAULT_SORT,
-	parseCollation,
 	parseFilter,
 	parseProject,
 	parseQuery as default,
-	parseSort,
-	QUERY_PROPERTIES,
 } from './parse';
 export { withPlainNumbers } from './plain-numbers';
 export { stringify, toJSString } from './print';
-export {
-	isCollationValid,
-	isFilterValid,
-	isLimitValid,
-	isMaxTimeMSValid,
-	isNumberValid,
-	isProjectValid,
-	isSkipValid,
-	isSortValid,
-	validate,
-} from './validate';
+export { isCollationValid, validate } from './validate';

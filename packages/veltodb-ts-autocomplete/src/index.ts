@@ -1,2 +1,1 @@
-export { TSAutocompleter, type TSCompletion } from './ts-autocompleter';
 export { VeltoDBAutocompleter } from './veltodb-autocompleter';

@@ -35,7 +35,7 @@ import {
 	toFindOptions,
 } from './query-options';
 
-export interface QueryBarState {
+interface QueryBarState {
 	namespace: string;
 	serverVersion: string;
 	/** The servers of the connection, between commas. */

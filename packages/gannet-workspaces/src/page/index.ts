@@ -6,15 +6,8 @@ import { activateWorkspaces } from './activate';
 import { WorkspacesLayout, type WorkspacesLayoutProps } from './layout';
 
 export { OpenShellButton } from './open-shell-button';
-export type { CollectionTabInfo } from './reducer';
-export { useOnTabReplace, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';
-export type {
-	CollectionSubtab,
-	CollectionTabRecord,
-	Workspace,
-	WorkspaceTabRecord,
-	WorkspaceType,
-} from './workspace';
+export { useOnTabReplace, useTabState } from './tab-state';
+export type { CollectionSubtab, Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
 export {
 	type AnyWorkspacePlugin,
 	loadWorkspace,
@@ -29,7 +22,6 @@ export {
 	useActiveWorkspace,
 	useOpenWorkspace,
 	type WorkspacesService,
-	WorkspacesServiceProvider,
 	workspacesServiceLocator,
 } from './workspaces-service';
 

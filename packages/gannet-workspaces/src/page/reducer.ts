@@ -20,7 +20,7 @@ export interface CollectionTabInfo {
 	isNonExistent: boolean | undefined;
 }
 
-export interface DatabaseTabInfo {
+interface DatabaseTabInfo {
 	isNonExistent: boolean | undefined;
 }
 

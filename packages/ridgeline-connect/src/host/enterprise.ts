@@ -1,6 +1,6 @@
 import type { VeltoClient } from '@gannet/driver/host';
 
-export class VeltoAutoencryptionUnavailable extends Error {
+class VeltoAutoencryptionUnavailable extends Error {
 	override name = 'VeltoAutoencryptionUnavailable';
 
 	constructor() {

@@ -1,9 +1,1 @@
-export {
-	type AnalyticsMessage,
-	NoopAnalytics,
-	SampledAnalytics,
-	ThrottledAnalytics,
-	ToggleableAnalytics,
-	type VeltoshAnalytics,
-} from './analytics';
-export { type LoggingAndTelemetry, setupLoggingAndTelemetry } from './logging-and-telemetry';
+export { setupLoggingAndTelemetry } from './logging-and-telemetry';

@@ -1,1 +1,1 @@
-export { type DnsQueries, resolveConnectionString } from './resolve-connection-string';
+export { resolveConnectionString } from './resolve-connection-string';

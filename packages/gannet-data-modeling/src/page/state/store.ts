@@ -28,7 +28,7 @@ interface ExportDiagramState {
 	readonly exportFormat?: ExportFormat;
 }
 
-export interface DataModelingState {
+interface DataModelingState {
 	readonly step: Step;
 	readonly generateDiagramWizard: GenerateDiagramWizardState;
 	readonly analysisProgress: AnalysisProgressState;

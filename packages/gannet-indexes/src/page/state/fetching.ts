@@ -1,4 +1,4 @@
-export type FetchStatus = 'NOT_READY' | 'READY' | 'FETCHING' | 'REFRESHING' | 'POLLING' | 'ERROR';
+type FetchStatus = 'NOT_READY' | 'READY' | 'FETCHING' | 'REFRESHING' | 'POLLING' | 'ERROR';
 
 const statusByReason = { INITIAL_FETCH: 'FETCHING', REFRESH: 'REFRESHING', POLL: 'POLLING' } as const;
 

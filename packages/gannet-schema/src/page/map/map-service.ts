@@ -9,7 +9,7 @@ export const tileAddresses = {
 };
 
 /** Edges in degrees. */
-export interface Box {
+interface Box {
 	south: number;
 	west: number;
 	north: number;
