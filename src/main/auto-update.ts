@@ -117,7 +117,7 @@ export function setupAutoUpdate(application: MainApplication, overrides: Partial
 	return manager;
 }
 
-class AutoUpdateManager {
+export class AutoUpdateManager {
 	state: UpdateState = 'initial';
 	readonly #application: MainApplication;
 	readonly #options: Options;

@@ -8,7 +8,7 @@ import type { PersonalizationOptions } from './personalization';
 import { getConnectionWarnings } from './warnings';
 
 /** A connection while it is edited. */
-interface ConnectionFormState {
+export interface ConnectionFormState {
 	connectionOptions: ConnectionOptions;
 	personalizationOptions: PersonalizationOptions;
 	errors: ConnectionFormError[];
@@ -19,7 +19,7 @@ interface ConnectionFormState {
 	allowEditingIfProtected: boolean;
 }
 
-type ConnectionFormAction =
+export type ConnectionFormAction =
 	| ConnectionFormFieldUpdate
 	| { type: 'set-connection-form-state'; newState: Partial<ConnectionFormState> }
 	| { type: 'set-enable-editing-connection-string'; enableEditing: boolean }

@@ -4,7 +4,7 @@ import { isPlainRecord } from '@gannet/gannet-utils';
 import { ParseMode, parse } from '@gannet/shell-literal-parser';
 
 /** A document that the user has typed, kept together with its text and with what is wrong with that. */
-interface EncryptedFieldConfig extends Document {
+export interface EncryptedFieldConfig extends Document {
 	'$gannet.error': string | null;
 	'$gannet.rawText': string;
 }

@@ -1,11 +1,11 @@
 import { SearchParams, type TypedSearchParams } from './search-params';
 
 /** Why a text is no connection string. The message never repeats the text: it may hold a password. */
-class ConnectionStringError extends Error {
+export class ConnectionStringError extends Error {
 	override readonly name = 'ConnectionStringError';
 }
 
-interface ParseOptions {
+export interface ParseOptions {
 	/** Accepts what somebody is still typing: hosts that are missing or can't exist, a password without a user name. */
 	looseValidation?: boolean;
 }

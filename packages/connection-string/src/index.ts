@@ -1,3 +1,4 @@
 export { CommaAndColonSeparatedRecord } from './comma-and-colon-separated-record';
-export { ConnectionString } from './connection-string';
+export { ConnectionString, ConnectionStringError, type ParseOptions } from './connection-string';
 export { redactConnectionString } from './redact-connection-string';
+export type { SearchParams, TypedSearchParams } from './search-params';

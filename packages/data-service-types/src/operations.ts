@@ -55,7 +55,7 @@ interface InsertManyOptions extends InsertOptions {
 	ordered?: boolean;
 }
 
-interface BulkWriteOptions extends InsertManyOptions, Cancellable {
+export interface BulkWriteOptions extends InsertManyOptions, Cancellable {
 	/** For the write with all its repetitions. */
 	timeoutMS?: number;
 	checkKeys?: boolean;
@@ -63,18 +63,18 @@ interface BulkWriteOptions extends InsertManyOptions, Cancellable {
 	forceServerObjectId?: boolean;
 }
 
-interface UpdateOptions extends InsertOptions {
+export interface UpdateOptions extends InsertOptions {
 	upsert?: boolean;
 	arrayFilters?: Document[];
 }
 
-interface FindOneAndUpdateOptions extends UpdateOptions {
+export interface FindOneAndUpdateOptions extends UpdateOptions {
 	projection?: Document;
 	sort?: Document;
 	returnDocument?: 'before' | 'after';
 }
 
-interface Cancellable {
+export interface Cancellable {
 	/** Ends the call with its reason, and the work on the server too. */
 	abortSignal?: AbortSignal;
 }
@@ -97,19 +97,19 @@ export interface SampleOptions extends Cancellable {
 	fallbackReadPreference?: ReadPreferenceMode;
 }
 
-interface InsertOneResult {
+export interface InsertOneResult {
 	acknowledged: boolean;
 	insertedId: unknown;
 }
 
-interface InsertManyResult {
+export interface InsertManyResult {
 	acknowledged: boolean;
 	insertedCount: number;
 	/** By position in the caller's list. */
 	insertedIds: Record<number, unknown>;
 }
 
-interface UpdateResult {
+export interface UpdateResult {
 	acknowledged: boolean;
 	matchedCount: number;
 	modifiedCount: number;
@@ -117,12 +117,12 @@ interface UpdateResult {
 	upsertedId: unknown;
 }
 
-interface DeleteResult {
+export interface DeleteResult {
 	acknowledged: boolean;
 	deletedCount: number;
 }
 
-interface BulkWriteResult {
+export interface BulkWriteResult {
 	insertedCount: number;
 	matchedCount: number;
 	modifiedCount: number;

@@ -1,2 +1,3 @@
-export { bootRecord, setBootRecord } from './boot-record';
+export { type BootRecord, bootRecord, setBootRecord } from './boot-record';
 export { describeLoss } from './loss';
+export type { MessageBoxAnswer, MessageBoxOptions } from './message-box';

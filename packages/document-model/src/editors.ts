@@ -4,7 +4,7 @@ import type { Element } from './element';
 import { castToDate, readTyped, typeOf } from './values';
 
 /** Stands between an input and the element whose value is typed or pasted there. */
-class StandardEditor {
+export class StandardEditor {
 	readonly element: Element;
 	/** The type that the element had when the editor was made. */
 	readonly type: string;
@@ -81,7 +81,7 @@ abstract class TypedTextEditor extends StandardEditor {
 	}
 }
 
-class Decimal128Editor extends TypedTextEditor {
+export class Decimal128Editor extends TypedTextEditor {
 	protected readonly valueType = 'Decimal128';
 }
 
@@ -95,15 +95,15 @@ abstract class IntegerEditor extends TypedTextEditor {
 	}
 }
 
-class Int32Editor extends IntegerEditor {
+export class Int32Editor extends IntegerEditor {
 	protected readonly valueType = 'Int32';
 }
 
-class Int64Editor extends IntegerEditor {
+export class Int64Editor extends IntegerEditor {
 	protected readonly valueType = 'Int64';
 }
 
-class DoubleEditor extends TypedTextEditor {
+export class DoubleEditor extends TypedTextEditor {
 	protected readonly valueType = 'Double';
 
 	protected override check(input: unknown) {
@@ -112,7 +112,7 @@ class DoubleEditor extends TypedTextEditor {
 	}
 }
 
-class ObjectIdEditor extends TypedTextEditor {
+export class ObjectIdEditor extends TypedTextEditor {
 	protected readonly valueType = 'ObjectId';
 
 	override start() {
@@ -127,7 +127,7 @@ class ObjectIdEditor extends TypedTextEditor {
 	}
 }
 
-class DateEditor extends TypedTextEditor {
+export class DateEditor extends TypedTextEditor {
 	protected readonly valueType = 'Date';
 
 	override start() {
@@ -157,6 +157,9 @@ class DateEditor extends TypedTextEditor {
 		return Number.isNaN(date.getTime()) ? String(date) : date.toISOString().replace('Z', '+00:00');
 	}
 }
+
+// These types need nothing of their own.
+export { StandardEditor as NullEditor, StandardEditor as StringEditor, StandardEditor as UndefinedEditor };
 
 const editorClasses = {
 	DateEditor,

@@ -20,7 +20,7 @@ export interface Connection {
 }
 
 /** Gets the arguments of a call, and a signal that says when nobody waits for the answer any more. */
-type Handler = (args: unknown[], signal: AbortSignal) => unknown;
+export type Handler = (args: unknown[], signal: AbortSignal) => unknown;
 
 /** What goes over the wire: a type, then this. Each end numbers its own calls. */
 interface Messages {

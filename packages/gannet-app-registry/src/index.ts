@@ -2,6 +2,7 @@ export {
 	AppRegistry,
 	type ConnectionScopedAppRegistry,
 	globalAppRegistry,
+	type PluginActivation,
 	scopeToConnection,
 	type TabRegistry,
 } from './app-registry';

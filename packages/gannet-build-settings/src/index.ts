@@ -1,7 +1,7 @@
 import dialogIcon from './assets/gannet-dialog-icon.png?inline';
 import { applicationManifest } from './manifest';
 
-export { applicationManifest } from './manifest';
+export { applicationManifest, type Edition } from './manifest';
 
 /** The picture in the message boxes of the main process, as a data address */
 export { dialogIcon };

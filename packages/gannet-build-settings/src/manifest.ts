@@ -1,4 +1,4 @@
-interface Edition {
+export interface Edition {
 	id: string;
 	product: string;
 	productName: string;

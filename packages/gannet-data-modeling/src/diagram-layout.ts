@@ -1,6 +1,6 @@
 import { serviceName } from '@gannet/ferrule-ipc';
 
-interface LayoutNode {
+export interface LayoutNode {
 	id: string;
 	width: number;
 	height: number;

@@ -1,1 +1,1 @@
-export { type DiagramLayout, diagramLayoutName } from './diagram-layout';
+export { type DiagramLayout, diagramLayoutName, type LayoutNode } from './diagram-layout';

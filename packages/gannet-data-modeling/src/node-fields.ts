@@ -1,7 +1,7 @@
 import { type CollectionSchema, memoizeByIdentity } from '@gannet/data-model-log';
 
 /** Several types have a label, and a definition that names them. */
-type FieldType = string | { label: string; definition: string };
+export type FieldType = string | { label: string; definition: string };
 
 /** A row of a collection's node. */
 export interface NodeField {

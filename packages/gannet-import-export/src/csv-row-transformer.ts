@@ -87,7 +87,7 @@ export class CSVRowTransformer {
 }
 
 /** Adds a value to a document, and makes the documents and lists around it that aren't there yet. */
-function setValueAtPath(document: Map<string, unknown>, path: readonly PathSegment[], value: unknown): void {
+export function setValueAtPath(document: Map<string, unknown>, path: readonly PathSegment[], value: unknown): void {
 	let container: unknown = document;
 	for (const [place, segment] of path.entries()) {
 		const next = path[place + 1];

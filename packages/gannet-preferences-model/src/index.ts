@@ -1,10 +1,17 @@
-export { createPreferencesAccess, type PreferencesAccess, ReadOnlyPreferenceAccess } from './access';
+export {
+	createPreferencesAccess,
+	getActiveUser,
+	type PreferencesAccess,
+	ReadOnlyPreferenceAccess,
+} from './access';
 export {
 	type AllPreferences,
 	defaultSortOrderValues,
 	getSettingDescription,
 	getUserPreferenceDefaults,
+	type PreferenceDefinition,
 	type PreferenceKey,
+	preferenceDefinitions,
 	type UserPreferences,
 } from './definitions';
 export type { PreferenceState } from './derivation';
@@ -15,6 +22,7 @@ export {
 	type PreferenceLayers,
 	type PreferenceStates,
 	Preferences,
+	type PreferencesStorage,
 } from './preferences';
 export { parseProxyPreference, serializeProxyPreference } from './proxy-preference';
 export { capMaxTimeMSAtPreferenceLimit, isAIFeatureEnabled } from './values';

@@ -1,3 +1,3 @@
 export { calculateSchemaMetadata, type SchemaMetadata } from './schema-metadata';
 export { joinSchema } from './schema-parts';
-export { type SchemaFormat, type SchemaSampler, schemaSamplerName } from './schema-sampler';
+export { type SampledSchema, type SchemaFormat, type SchemaSampler, schemaSamplerName } from './schema-sampler';

@@ -11,7 +11,7 @@ interface SchemaSampleOptions
 /** JSON Schema for tools, for the server's validators, with statistics and values, and the analysis itself. */
 export type SchemaFormat = 'standardJSON' | 'veltoDBJSON' | 'expandedJSON' | 'legacyJSON';
 
-interface SampledSchema {
+export interface SampledSchema {
 	/** Names the schema until it is released. */
 	id: number;
 	metadata: SchemaMetadata;

@@ -9,6 +9,7 @@ export {
 export {
 	createIpcTrack,
 	createTrack,
+	type EventProperties,
 	recordUsageWith,
 	type TrackFunction,
 	track,

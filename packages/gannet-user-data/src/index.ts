@@ -1,4 +1,4 @@
-export { chosenFilesName } from './chosen-files';
+export { type ChosenFiles, chosenFilesName } from './chosen-files';
 export {
 	type FileBackend,
 	FileUserData,

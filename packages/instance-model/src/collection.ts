@@ -56,7 +56,7 @@ const values = {
 };
 
 /** What makes a collection special, for its badges. */
-function getCollectionProperties(collection: Partial<typeof values>): CollectionProperty[] {
+export function getCollectionProperties(collection: Partial<typeof values>): CollectionProperty[] {
 	const { collation, type, is_capped, clustered, readonly, fle2 } = collection;
 	const properties: CollectionProperty[] = [];
 	if (collation) properties.push({ id: 'collation', options: collation });

@@ -3,7 +3,7 @@ import { forEachInParts } from './in-parts';
 import { TreeNode } from './tree-node';
 
 /** What a collection needs of its members. */
-interface Member extends TreeNode {
+export interface Member extends TreeNode {
 	readonly _id: string;
 	set(values: object): void;
 	toJSON(): object;

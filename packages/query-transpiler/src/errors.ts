@@ -27,3 +27,4 @@ export const ShellTranspilersUnimplementedError = errorClass('Unimplemented', 'F
 export const ShellTranspilersReferenceError = errorClass('Reference', 'Reference error');
 export const ShellTranspilersAttributeError = errorClass('Attribute', 'Attribute error');
 export const ShellTranspilersInternalError = errorClass('Internal', 'An internal error occurred');
+export const ShellTranspilersRangeError = errorClass('Range', 'Value is out of range');

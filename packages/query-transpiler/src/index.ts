@@ -1,8 +1,11 @@
 import type { Language } from './languages/language';
 import { Transpiler } from './transpiler';
 
+export * from './errors';
+export type { ExportMode } from './languages/language';
 export { compileObject } from './object';
-export type { DriverQuery } from './transpiler';
+export { getTree } from './syntax/parser';
+export type { DriverQuery, Transpiler } from './transpiler';
 
 const languages = {
 	java: async () => (await import('./languages/java')).java,

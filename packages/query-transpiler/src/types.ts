@@ -8,7 +8,7 @@ import { getArguments, getExpression, getKeyValueList, getList, getOperands, rea
 import type { RuleNode } from './syntax/tree';
 import { attributes, type Entry, numericTypes, symbols } from './vocabulary';
 
-function lookUpSymbol({ text }: RuleNode): Entry {
+export function lookUpSymbol({ text }: RuleNode): Entry {
 	if (!Object.hasOwn(symbols, text)) throw new ShellTranspilersReferenceError(`Symbol '${text}' is undefined`);
 	return symbols[text];
 }

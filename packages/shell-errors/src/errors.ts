@@ -4,7 +4,7 @@ import { CommonErrors, getScopeFromErrorCode } from './error-codes';
 export const uncatchable: unique symbol = Symbol.for('@@veltosh.uncatchable');
 
 /** Every failure that the shell itself reports. Each class states its name as a text: a minified build would change it. */
-abstract class VeltoshBaseError extends Error {
+export abstract class VeltoshBaseError extends Error {
 	abstract override readonly name: string;
 	declare readonly code?: string;
 	declare readonly scope?: string;
@@ -36,6 +36,10 @@ export class VeltoshUnimplementedError extends VeltoshBaseError {
 
 export class VeltoshInvalidInputError extends VeltoshBaseError {
 	override readonly name = 'VeltoshInvalidInputError';
+}
+
+export class VeltoshWarning extends VeltoshBaseError {
+	override readonly name = 'VeltoshWarning';
 }
 
 export class VeltoshDeprecatedError extends VeltoshBaseError {

@@ -3,6 +3,7 @@ export {
 	blockedByDriverMetadata,
 	isShouldReportAsBugError,
 	uncatchable,
+	VeltoshBaseError,
 	VeltoshCommandFailed,
 	VeltoshDeprecatedError,
 	VeltoshInternalError,
@@ -10,6 +11,7 @@ export {
 	VeltoshInvalidInputError,
 	VeltoshRuntimeError,
 	VeltoshUnimplementedError,
+	VeltoshWarning,
 } from './errors';
-export { InterruptFlag } from './interrupt-flag';
+export { InterruptFlag, type InterruptHandle } from './interrupt-flag';
 export { type ErrorPlugin, rephraseVeltoError, TransformVeltoErrorPlugin } from './rephrase-velto-error';

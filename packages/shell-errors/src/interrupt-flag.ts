@@ -2,7 +2,7 @@ import { VeltoshInterruptedError } from './errors';
 
 type InterruptListener = (error: VeltoshInterruptedError) => unknown;
 
-interface InterruptHandle {
+export interface InterruptHandle {
 	/** Fails when the flag is set, and never succeeds. Nobody needs to wait for it. */
 	promise: Promise<never>;
 	/** To be called by whoever doesn't wait any more. */

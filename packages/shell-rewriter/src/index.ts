@@ -10,6 +10,7 @@ import { runtimeSupportCode } from './support-code';
 import { addWaiting } from './waiting';
 
 export type { CallSite, PlaceFinder } from './script-places';
+export { AsyncRewriterErrors } from './support-code';
 
 /** Longer inputs are printed without line breaks and indentation. */
 const maxReadableLength = 10_000;

@@ -2,7 +2,7 @@ import { callingMethods, listMethods } from './calling-methods';
 import support from './runtime-support.js?raw';
 import { standardGlobals } from './standard-globals';
 
-const AsyncRewriterErrors = {
+export const AsyncRewriterErrors = {
 	SyntheticPromiseInAlwaysSyncContext: 'ASYNC-10012',
 	SyntheticAsyncIterableInAlwaysSyncContext: 'ASYNC-10013',
 } as const;

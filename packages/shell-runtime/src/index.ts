@@ -7,3 +7,4 @@ export {
 	type RuntimeResult,
 	type ShellListener,
 } from './runtime';
+export { type EvaluationFunction, ShellEvaluator } from './shell-evaluator';

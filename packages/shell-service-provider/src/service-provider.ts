@@ -54,7 +54,7 @@ export interface TopologyDescription {
 }
 
 /** The driver's client, of which the shell reads options only. */
-interface RawClient {
+export interface RawClient {
 	options: { tls?: boolean; serverApi?: { version: string; strict?: boolean; deprecationErrors?: boolean } };
 }
 

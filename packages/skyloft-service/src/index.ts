@@ -1,3 +1,3 @@
-export { getSkyloftServiceConfig } from './config';
-export { SkyloftServiceError } from './errors';
-export { signedRequestHeader } from './sign-in';
+export { getSkyloftServiceConfig, type SkyloftServiceConfig } from './config';
+export { assertResponseOk, SkyloftServiceError, throwIfNetworkTrafficDisabled } from './errors';
+export { signedRequestHeader, type UserInfo } from './sign-in';

@@ -29,7 +29,7 @@ export function matchesDistinctValue(queryValue: unknown, value: unknown): boole
 }
 
 /** A bar of a distribution graph: a range of numbers, or a single value. */
-interface Bucket {
+export interface Bucket {
 	value: unknown;
 	/** The width of the range. */
 	dx?: number;

@@ -8,10 +8,23 @@ export {
 	DEFAULT_PROJECT,
 	DEFAULT_SKIP,
 	DEFAULT_SORT,
+	parseCollation,
 	parseFilter,
 	parseProject,
 	parseQuery as default,
+	parseSort,
+	QUERY_PROPERTIES,
 } from './parse';
 export { withPlainNumbers } from './plain-numbers';
 export { stringify, toJSString } from './print';
-export { isCollationValid, validate } from './validate';
+export {
+	isCollationValid,
+	isFilterValid,
+	isLimitValid,
+	isMaxTimeMSValid,
+	isNumberValid,
+	isProjectValid,
+	isSkipValid,
+	isSortValid,
+	validate,
+} from './validate';

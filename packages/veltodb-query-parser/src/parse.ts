@@ -1,6 +1,8 @@
 import type { Document } from '@gannet/bson';
 import { parse, parseSort as parseSortOrder } from '@gannet/shell-literal-parser';
 
+export const QUERY_PROPERTIES = ['filter', 'project', 'sort', 'skip', 'limit'] as const;
+
 export const DEFAULT_FILTER: Readonly<Document> = Object.freeze({});
 export const DEFAULT_PROJECT = null;
 export const DEFAULT_SORT = null;
@@ -25,6 +27,9 @@ export function readSort(text: Input): Document[string] {
 
 export const parseFilter = (text: Input): Document => (isEmpty(text) ? {} : read(text));
 export const parseProject = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_PROJECT : read(text));
+export const parseSort = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_SORT : readSort(text));
+export const parseCollation = (text: Input): Document | null => (isEmpty(text) ? DEFAULT_COLLATION : read(text));
+
 /** Reads a filter, or a filter and a projection. */
 export function parseQuery(filter: string): Document;
 export function parseQuery(filter: string, project: string | null): { filter: Document; project: Document | null };

@@ -20,11 +20,11 @@ const debug = createDebug('veltodb-query-parser');
 
 // Each of these gives the value of a field, its default where it is empty, or false where it is invalid.
 
-function isFilterValid(input: Input): Document | false {
+export function isFilterValid(input: Input): Document | false {
 	return isEmpty(input) ? {} : readOrRefuse('Filter', input);
 }
 
-function isProjectValid(input: Input): Document | null | false {
+export function isProjectValid(input: Input): Document | null | false {
 	if (isEmpty(input)) return DEFAULT_PROJECT;
 	const project = readOrRefuse('Project', input);
 	if (project === false || isPlainRecord(project) || Array.isArray(project)) return project;
@@ -32,7 +32,7 @@ function isProjectValid(input: Input): Document | null | false {
 	return false;
 }
 
-function isSortValid(input: Input): Document | null | false {
+export function isSortValid(input: Input): Document | null | false {
 	if (isEmpty(input)) return DEFAULT_SORT;
 	const sort = readOrRefuse('Sort', input, readSort);
 	if (sort === false) return false;
@@ -60,11 +60,11 @@ export function isCollationValid(input: Input): Document | null | false {
 	return false;
 }
 
-const isSkipValid = (input: Input) => (isEmpty(input) ? DEFAULT_SKIP : isNumberValid(input));
-const isLimitValid = (input: Input) => (isEmpty(input) ? DEFAULT_LIMIT : isNumberValid(input));
-const isMaxTimeMSValid = (input: Input) => (isEmpty(input) ? DEFAULT_MAX_TIME_MS : isNumberValid(input));
+export const isSkipValid = (input: Input) => (isEmpty(input) ? DEFAULT_SKIP : isNumberValid(input));
+export const isLimitValid = (input: Input) => (isEmpty(input) ? DEFAULT_LIMIT : isNumberValid(input));
+export const isMaxTimeMSValid = (input: Input) => (isEmpty(input) ? DEFAULT_MAX_TIME_MS : isNumberValid(input));
 
-function isNumberValid(input: Input): number | false {
+export function isNumberValid(input: Input): number | false {
 	if (isEmpty(input)) return 0;
 	return /^\d+$/.test(String(input)) && Number(input);
 }

@@ -20,7 +20,7 @@ const byte = '(?:25[0-5]|2[0-4]\\d|1\\d\\d|\\d{1,2})';
 const host = (characters: string) => `(?:www\\.)?[${characters}]{2,256}(?:\\.[a-z]{2,6})?\\b[-a-z0-9@:%_+.~#?&/=]*`;
 
 /** What can identify a person, a machine or a secret, and the token that takes its place. The order matters. */
-const regexes: readonly Rule[] = [
+export const regexes: readonly Rule[] = [
 	// A password may hold any character, also such as would make a part of it an address or a path for the rules below.
 	[/(veltodb(?:\+srv)?:\/\/)\S*@/gi, '$1user@'],
 	[/(BinData\((?:0|[1-9]\d{0,2})\s*,\s*['"]?)[A-Za-z\d+/=\s]+(['"]?\))/g, '$1<base64>$2'],

@@ -8,7 +8,7 @@ import * as schemaStats from './schema-stats';
 
 export type { AnalyzedField, AnalyzedSchema, AnalyzedType } from './analyzed-schema';
 export type { JSONSchema } from './json-schema';
-export type { SchemaOptions } from './schema-analyzer';
+export type { SchemaOptions, SimplifiedSchema } from './schema-analyzer';
 export { toTypescriptTypeDefinition } from './typescript-definition';
 export { InternalSchemaBasedAccessor, SchemaAnalyzer, schemaStats };
 

@@ -6,7 +6,7 @@ const local = "[a-z0-9!#$%&'*+/=?^_`{|}~-]";
 const email = new RegExp(`${local}@[a-z0-9](?:[a-z0-9-]*[a-z0-9])?\\.[a-z0-9]`);
 
 /** Whether a text holds an e-mail address in lower-case letters. */
-const isEmail: SemanticTest = value => typeof value === 'string' && email.test(value);
+export const isEmail: SemanticTest = value => typeof value === 'string' && email.test(value);
 
 const builtIn: Record<string, SemanticTest> = { Email: isEmail };
 

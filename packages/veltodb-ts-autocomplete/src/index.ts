@@ -1,1 +1,2 @@
+export { TSAutocompleter, type TSCompletion } from './ts-autocompleter';
 export { VeltoDBAutocompleter } from './veltodb-autocompleter';

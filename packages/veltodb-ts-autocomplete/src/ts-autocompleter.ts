@@ -26,7 +26,7 @@ const ownPackage = '@veltodb-js/veltodb-ts-autocomplete/package.json';
 const mainFile = '/main.ts';
 
 /** The name by which a file is kept: packages are found wherever the language service looks for them. */
-function relativeNodePath(path: string): string {
+export function relativeNodePath(path: string): string {
 	const parts = path.split('/node_modules/');
 	return parts.length === 1 && path.endsWith('package.json') ? ownPackage : (parts.at(-1) as string);
 }

@@ -76,7 +76,7 @@ const includesType = (types: readonly BsonType[], wanted: BsonType) => types.som
 const membersOf = (type: BsonType): readonly BsonType[] => (type.kind === 'anyOf' ? type.types : [type]);
 
 /** Of several types, each once. */
-function anyOf(types: Iterable<BsonType>): BsonType {
+export function anyOf(types: Iterable<BsonType>): BsonType {
 	const different: BsonType[] = [];
 	for (const type of types) if (!includesType(different, type)) different.push(type);
 	return { kind: 'anyOf', types: different };

@@ -1,3 +1,3 @@
-export { analyzeNamespace } from './collection-schema';
-export { parseQuery } from './parse-query';
-export { suggestIndex } from './suggest-index';
+export { analyzeNamespace, type CollectionSchema } from './collection-schema';
+export { type ParsedQuery, parseQuery } from './parse-query';
+export { type IndexSuggestion, suggestIndex } from './suggest-index';

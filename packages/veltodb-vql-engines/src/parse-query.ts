@@ -3,7 +3,7 @@ import type { CollectionSchema } from './collection-schema';
 
 /** What an operator asks of its field, in the order in which an index serves it best. */
 export const roles = ['equality', 'sort', 'range', 'union', 'irrelevant'] as const;
-type Role = (typeof roles)[number];
+export type Role = (typeof roles)[number];
 
 /** The use of one field by one operator. */
 export interface FieldUse {

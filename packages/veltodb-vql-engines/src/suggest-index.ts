@@ -2,7 +2,7 @@ import { cardinalityOf, typeAt } from './bson-type';
 import type { CollectionSchema } from './collection-schema';
 import { type FieldUse, type ParsedQuery, roles } from './parse-query';
 
-interface IndexSuggestion {
+export interface IndexSuggestion {
 	/** The fields in their order, for which a record wouldn't do: it moves names that look like numbers. */
 	readonly index: readonly (readonly [field: string, direction: 1])[];
 	/** The filters of all queries that were given. */

@@ -14,7 +14,7 @@ const fileVersion = 1;
 const canonical = { relaxed: false };
 
 /** Why a connections file can't be read. */
-class ImportExportError extends Error {
+export class ImportExportError extends Error {
 	override readonly name = 'ImportExportError';
 	/** Whether a passphrase would help. */
 	readonly passphraseRequired?: boolean;

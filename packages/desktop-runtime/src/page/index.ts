@@ -46,6 +46,11 @@ export function protectWindow(findWindowWork: () => string[]) {
 	findWork = findWindowWork;
 }
 
+/** Opens a web or mail address in the system's own program. */
+export async function openExternal(url: string) {
+	await mainProcess?.openExternal(url);
+}
+
 const getMainProcess = () => {
 	if (!mainProcess) throw new Error('Files can only be chosen in a window of the program');
 	return mainProcess;

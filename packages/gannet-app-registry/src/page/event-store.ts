@@ -38,7 +38,7 @@ export function useStoreState<State extends object>(store: Readable<State>, sele
 }
 
 /** A function that hands its arguments to every store that listens to it. */
-interface StoreAction<Args extends unknown[]> {
+export interface StoreAction<Args extends unknown[]> {
 	(...args: Args): void;
 	/** Gives the function that ends the subscription. */
 	listen(listener: (...args: Args) => void): () => void;

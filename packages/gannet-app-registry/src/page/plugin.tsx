@@ -18,7 +18,7 @@ type PluginServices<L extends Locators = Record<never, never>> = {
 // biome-ignore lint/suspicious/noExplicitAny: the context states which state and actions its own store has
 type Activation = PluginActivation & { context?: Context<ReactReduxContextValue<any, any> | null> };
 
-interface PluginDefinition<Props, Services, A extends Activation> {
+export interface PluginDefinition<Props, Services, A extends Activation> {
 	name: string;
 	component: ComponentType<Props>;
 	/** Runs once in each scope, with the properties of the first component that is drawn there. */
@@ -38,7 +38,7 @@ interface GannetPlugin<Props, Services, A extends Activation = Activation> {
 	): GannetPlugin<Props, Services, A>;
 }
 
-interface PluginMockSettings {
+export interface PluginMockSettings {
 	pluginName: string;
 	mockedEnvironment: boolean;
 	mockServices: Record<string, unknown>;

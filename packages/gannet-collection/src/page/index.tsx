@@ -13,7 +13,7 @@ import { CollectionTab } from './collection-tab';
 import { CollectionTabTitle } from './collection-tab-title';
 import { collectionStore, fetchMetadata, selectCollectionSubtab } from './store';
 
-export { type CollectionTabPlugin, CollectionTabsProvider } from './collection-tabs';
+export { type CollectionTabPlugin, CollectionTabsProvider, useHasSubtab } from './collection-tabs';
 export { useCanCreateIndex } from './use-can-create-index';
 
 /** What other parts of the tab ask for, and the sub-tab in which the user sees it. */

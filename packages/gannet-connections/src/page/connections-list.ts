@@ -18,7 +18,7 @@ export interface ConnectionItem {
 	isAutoconnectInfo?: boolean;
 }
 
-type ConnectionsListStatus = 'initial' | 'loading' | 'ready' | 'refreshing' | 'error';
+export type ConnectionsListStatus = 'initial' | 'loading' | 'ready' | 'refreshing' | 'error';
 
 export interface ConnectionsListState {
 	/** In the order in which connections are shown. */
@@ -48,7 +48,7 @@ export const isNew = (item: ConnectionItem | undefined): boolean => !item || Boo
 const { compare } = new Intl.Collator();
 
 /** Favourites come first, then the titles decide. */
-function sortConnectionIds(items: ConnectionItem[]): string[] {
+export function sortConnectionIds(items: ConnectionItem[]): string[] {
 	return items
 		.map(item => ({
 			id: item.info.id,

@@ -1,7 +1,12 @@
-import { type ConnectionCapability, type ConnectionInfo, connectionSupports } from '@gannet/connection-info';
+import {
+	type ConnectionCapability,
+	type ConnectionInfo,
+	connectionSupports,
+	isConnectable,
+} from '@gannet/connection-info';
 import { createServiceLocator } from '@gannet/gannet-app-registry';
 import isEqual from 'lodash/isEqual';
-import { createContext, useContext, useMemo } from 'react';
+import { createContext, useCallback, useContext, useMemo } from 'react';
 import { shallowEqual } from 'react-redux';
 import { type ConnectionItem, type ConnectionStatus, getShownInfo } from './connections-list';
 import {
@@ -89,6 +94,15 @@ export function useConnectionInfoRefForId(id: string): { readonly current: Title
 	);
 }
 
+export const useConnectionsColorList = (): { id: string; color: string | undefined }[] =>
+	useSelector(
+		state =>
+			getItems(state)
+				.map(getShownInfo)
+				.map(({ id, favorite }) => ({ id, color: favorite?.color })),
+		isEqual,
+	);
+
 export const useConnectionsListLoadingStatus = () =>
 	useSelector(
 		({ connections: { status, error } }) => ({
@@ -98,6 +112,25 @@ export const useConnectionsListLoadingStatus = () =>
 		}),
 		isEqual,
 	);
+
+interface ConnectionsListRef extends Pick<ConnectionsService, 'getConnectionById'> {
+	readonly current: TitledConnectionItem[];
+}
+
+/** Reads the list when it is asked, and never draws the component again. */
+export function useConnectionsListRef(): ConnectionsListRef {
+	const store = useStore();
+	const { getConnectionById } = useConnectionsService();
+	return useMemo(
+		() => ({
+			getConnectionById,
+			get current() {
+				return getItems(store.getState()).map(addTitle);
+			},
+		}),
+		[store, getConnectionById],
+	);
+}
 
 export const useConnectionsWithStatus = (): { connectionInfo: ConnectionInfo; connectionStatus: ConnectionStatus }[] =>
 	useSelector(
@@ -124,3 +157,14 @@ export const useConnectionSupports = (id: string, capability: ConnectionCapabili
 		const info = connections.byId[id]?.info;
 		return Boolean(info && connectionSupports(info, capability));
 	});
+
+export function useConnectionIsConnectableCheck(): (id: string) => boolean {
+	const store = useStore();
+	return useCallback(
+		id => {
+			const info = store.getState().connections.byId[id]?.info;
+			return Boolean(info && isConnectable(info));
+		},
+		[store],
+	);
+}

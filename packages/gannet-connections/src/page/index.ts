@@ -1,3 +1,4 @@
+export type { AutoConnectSource } from './auto-connect';
 export { loadConnectionEditor } from './connection-editor';
 export {
 	ConnectionInfoProvider,
@@ -14,7 +15,7 @@ export {
 } from './connection-scope';
 export { ConnectionTabThemeProvider } from './connection-tab-theme';
 export type { ConnectionItem, ConnectionStatus } from './connections-list';
-export type { ConnectionsService } from './connections-service';
+export type { ConnectionActions, ConnectionsService, TitledConnectionItem } from './connections-service';
 export {
 	connectionsLocator,
 	useActiveConnections,
@@ -22,9 +23,13 @@ export {
 	useConnectionForId,
 	useConnectionIds,
 	useConnectionInfoForId,
+	useConnectionInfoRefForId,
+	useConnectionIsConnectableCheck,
 	useConnectionSupports,
+	useConnectionsColorList,
 	useConnectionsList,
 	useConnectionsListLoadingStatus,
+	useConnectionsListRef,
 	useConnectionsWithStatus,
 } from './hooks';
 export { LegacyConnectionsModal } from './legacy-connections-modal';

@@ -7,6 +7,8 @@ import { type ReactNode, useMemo } from 'react';
 import type { NamespaceFields, SeenField } from './fields';
 import { fieldStore, getFields, learnFromDocuments } from './store';
 
+export type { NamespaceFields } from './fields';
+
 /** Remembers which fields the documents of each collection have. Stands around everything that shows documents. */
 export const FieldStore = registerGannetPlugin(
 	{

@@ -6,7 +6,7 @@ import type { SkyloftService } from '@gannet/skyloft-service/page';
 import { type AiContent, readAggregationAnswer, readQueryAnswer } from './answers';
 import { type Consent, skipsSignIn } from './consent';
 
-interface AiRequest {
+export interface AiRequest {
 	userInput: string;
 	collectionName: string;
 	databaseName: string;

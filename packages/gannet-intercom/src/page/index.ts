@@ -4,7 +4,7 @@ import { createLogger } from '@gannet/gannet-logging';
 import type { PreferencesAccess } from '@gannet/gannet-preferences-model';
 import { type IntercomMetadata, IntercomScriptLoader } from './script-loader';
 
-export { IntercomScriptLoader, intercomTrack } from './script-loader';
+export { IntercomScriptLoader, intercomEvents, intercomTrack } from './script-loader';
 
 const { debug } = createLogger('GANNET-INTERCOM');
 

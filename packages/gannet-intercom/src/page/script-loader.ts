@@ -83,7 +83,7 @@ async function unload() {
 	}
 }
 
-const intercomEvents = { submittedNlPrompt: 'submitted-nl-prompt' } as const;
+export const intercomEvents = { submittedNlPrompt: 'submitted-nl-prompt' } as const;
 
 /** Tells the widget, if there is one, what the user has done. */
 export function intercomTrack(

@@ -53,7 +53,7 @@ export async function parseGlobalPreferences({
 }
 
 /** Keeps the values that are preferences, allowed in their place and valid. */
-function validatePreferenceOptions(raw: unknown, context: 'cli' | 'global', source: string) {
+export function validatePreferenceOptions(raw: unknown, context: 'cli' | 'global', source: string) {
 	const values: Record<string, unknown> = {};
 	const errors: string[] = [];
 	/** Another version may know these names. */

@@ -6,7 +6,7 @@ const userValidator = keepForeignFields(
 	z.object({ id: z.uuid(), createdAt: z.coerce.date(), lastUsed: z.coerce.date() }),
 );
 
-type User = z.output<typeof userValidator>;
+export type User = z.output<typeof userValidator>;
 
 /** There is no such record, it is damaged, or the id can't be that of one. */
 const isUnusable = (error: unknown) =>

@@ -35,7 +35,7 @@ import {
 	toFindOptions,
 } from './query-options';
 
-interface QueryBarState {
+export interface QueryBarState {
 	namespace: string;
 	serverVersion: string;
 	/** The servers of the connection, between commas. */

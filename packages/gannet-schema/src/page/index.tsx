@@ -17,6 +17,7 @@ export {
 	type AnalysisError,
 	type AnalysisServices,
 	analyzeSchema,
+	DISTINCT_FIELDS_ABORT_THRESHOLD,
 	maxSampleSize,
 	toAnalysisError,
 } from './analyze-schema';

@@ -6,8 +6,15 @@ import { activateWorkspaces } from './activate';
 import { WorkspacesLayout, type WorkspacesLayoutProps } from './layout';
 
 export { OpenShellButton } from './open-shell-button';
-export { useOnTabReplace, useTabState } from './tab-state';
-export type { CollectionSubtab, Workspace, WorkspaceTabRecord, WorkspaceType } from './workspace';
+export type { CollectionTabInfo } from './reducer';
+export { useOnTabReplace, useTabState, useWorkspaceTabId, WorkspaceTabStateProvider } from './tab-state';
+export type {
+	CollectionSubtab,
+	CollectionTabRecord,
+	Workspace,
+	WorkspaceTabRecord,
+	WorkspaceType,
+} from './workspace';
 export {
 	type AnyWorkspacePlugin,
 	loadWorkspace,
@@ -22,6 +29,7 @@ export {
 	useActiveWorkspace,
 	useOpenWorkspace,
 	type WorkspacesService,
+	WorkspacesServiceProvider,
 	workspacesServiceLocator,
 } from './workspaces-service';
 

@@ -20,7 +20,7 @@ export interface CollectionTabInfo {
 	isNonExistent: boolean | undefined;
 }
 
-interface DatabaseTabInfo {
+export interface DatabaseTabInfo {
 	isNonExistent: boolean | undefined;
 }
 

@@ -32,7 +32,7 @@ export function WorkspaceTabStateProvider({ id, children }: { id: string; childr
 	return <WorkPlace value={id}>{children}</WorkPlace>;
 }
 
-function useWorkspaceTabId(): string {
+export function useWorkspaceTabId(): string {
 	const tabId = useContext(WorkPlace);
 	if (!tabId) throw new Error('A hook of workspace tabs is used outside the tree of a workspace tab');
 	return tabId;

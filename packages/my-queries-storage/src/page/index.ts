@@ -1,4 +1,4 @@
-export { PipelineStorage, type SavedPipeline } from './pipeline-storage';
+export { type LegacyPipelineStage, PipelineStorage, type SavedPipeline } from './pipeline-storage';
 export {
 	type FavoriteQuery,
 	FavoriteQueryStorage,

@@ -19,7 +19,7 @@ const storedPipelineSchema = z.object({
 	pipeline: z.array(legacyStageSchema).optional(),
 });
 
-type LegacyPipelineStage = z.output<typeof legacyStageSchema>;
+export type LegacyPipelineStage = z.output<typeof legacyStageSchema>;
 type StoredPipeline = z.output<typeof storedPipelineSchema>;
 export type SavedPipeline = Omit<StoredPipeline, 'pipeline' | 'pipelineText'> & { pipelineText: string };
 

@@ -24,7 +24,7 @@ export interface RidgelineConnectOptions extends VeltoClientOptions, ConnectionS
 
 type ClientClass<Client extends VeltoClient> = new (connectionString: string, options: VeltoClientOptions) => Client;
 
-interface ConnectedClient<Client extends VeltoClient> {
+export interface ConnectedClient<Client extends VeltoClient> {
 	client: Client;
 	state: RidgelineConnectionState;
 }

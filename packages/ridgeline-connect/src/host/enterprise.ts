@@ -1,6 +1,6 @@
 import type { VeltoClient } from '@gannet/driver/host';
 
-class VeltoAutoencryptionUnavailable extends Error {
+export class VeltoAutoencryptionUnavailable extends Error {
 	override name = 'VeltoAutoencryptionUnavailable';
 
 	constructor() {

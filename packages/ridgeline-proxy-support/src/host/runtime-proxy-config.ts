@@ -2,7 +2,7 @@ import { type ProxyOptions, redactUrl } from '../proxy-options';
 import { joinExceptions, proxyConfForEnvVars } from './find-proxy';
 
 /** The way in which the windows reach the network; an empty record stands for no proxy. */
-interface RuntimeProxyConfig {
+export interface RuntimeProxyConfig {
 	mode?: 'pac_script' | 'fixed_servers';
 	/** Address of a script that chooses the proxy */
 	pacScript?: string;

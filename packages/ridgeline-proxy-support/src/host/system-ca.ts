@@ -4,9 +4,9 @@ import { readNamedFile } from '@gannet/gannet-utils/host';
 import { certificateForm, readSystemCertificates } from './system-certificates';
 
 type Certificate = string | Uint8Array;
-type Certificates = Certificate | readonly Certificate[];
+export type Certificates = Certificate | readonly Certificate[];
 
-interface SystemCA {
+export interface SystemCA {
 	/** All certificates in PEM form, each once. */
 	ca: string;
 	/** Why the operating system's own certificates are missing. */

@@ -26,7 +26,7 @@ type Call = [kind: 'identify' | 'track', message: AnalyticsMessage];
 const normalize = ({ timestamp, ...message }: AnalyticsMessage): AnalyticsMessage =>
 	timestamp ? { ...message, timestamp: new Date(timestamp) } : message;
 
-class NoopAnalytics implements VeltoshAnalytics {
+export class NoopAnalytics implements VeltoshAnalytics {
 	identify(): void {}
 	track(): void {}
 	async flush(): Promise<void> {}

@@ -1,1 +1,9 @@
-export { setupLoggingAndTelemetry } from './logging-and-telemetry';
+export {
+	type AnalyticsMessage,
+	NoopAnalytics,
+	SampledAnalytics,
+	ThrottledAnalytics,
+	ToggleableAnalytics,
+	type VeltoshAnalytics,
+} from './analytics';
+export { type LoggingAndTelemetry, setupLoggingAndTelemetry } from './logging-and-telemetry';

@@ -1,3 +1,3 @@
-export { NoAuthentication, UserPasswordAuthentication } from './authentication';
+export { type AuthenticationHandler, NoAuthentication, UserPasswordAuthentication } from './authentication';
 export { ipToBytes } from './ip-to-bytes';
-export { type ConnectionListener, createServer, Server } from './server';
+export { type ConnectionListener, type ConnectRequest, createServer, Server, type ServerOptions } from './server';

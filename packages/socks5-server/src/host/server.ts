@@ -5,7 +5,7 @@ import { ipToBytes } from './ip-to-bytes';
 import { readMethods, readRequest, version } from './request';
 
 /** A client's wish to be connected with a server. */
-interface ConnectRequest {
+export interface ConnectRequest {
 	cmd: 'connect';
 	srcAddr: string | undefined;
 	srcPort: number | undefined;
@@ -32,7 +32,7 @@ interface ServerEvents {
 	close: [];
 }
 
-interface ServerOptions {
+export interface ServerOptions {
 	auths?: AuthenticationHandler[];
 	/** Hears why a client failed to show who it is, unless it was only refused. */
 	debug?: (text: string) => void;

@@ -1,1 +1,1 @@
-export { resolveConnectionString } from './resolve-connection-string';
+export { type DnsQueries, resolveConnectionString } from './resolve-connection-string';

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import dns, { type SrvRecord } from 'node:dns';
 import { ConnectionString } from '@gannet/connection-string';
 
-interface DnsQueries {
+export interface DnsQueries {
 	resolveSrv(name: string): Promise<Pick<SrvRecord, 'name' | 'port'>[]>;
 	/** Each record as the pieces that it is sent in. */
 	resolveTxt(name: string): Promise<string[][]>;

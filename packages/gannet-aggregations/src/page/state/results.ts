@@ -21,7 +21,7 @@ import { confirmWrite } from './write-confirmation';
 export type Workspace = 'builder' | 'results';
 
 /** What is run, settled before the user is asked about it. */
-interface Run {
+export interface Run {
 	readonly pipeline: readonly PlainDocument[];
 	readonly collation: PlainDocument | null;
 }

@@ -28,7 +28,7 @@ interface ExportDiagramState {
 	readonly exportFormat?: ExportFormat;
 }
 
-interface DataModelingState {
+export interface DataModelingState {
 	readonly step: Step;
 	readonly generateDiagramWizard: GenerateDiagramWizardState;
 	readonly analysisProgress: AnalysisProgressState;

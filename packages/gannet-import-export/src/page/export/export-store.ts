@@ -52,7 +52,7 @@ export const initialExportState: ExportState = {
 
 type Named<Name extends string, Payload = unknown> = { type: `gannet-import-export/export/${Name}` } & Payload;
 
-type ExportAction =
+export type ExportAction =
 	| Named<'OpenExport', { target: ExportTarget }>
 	| Named<'CloseExport'>
 	| Named<'CloseInProgressMessage'>

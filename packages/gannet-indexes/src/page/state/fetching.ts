@@ -1,4 +1,4 @@
-type FetchStatus = 'NOT_READY' | 'READY' | 'FETCHING' | 'REFRESHING' | 'POLLING' | 'ERROR';
+export type FetchStatus = 'NOT_READY' | 'READY' | 'FETCHING' | 'REFRESHING' | 'POLLING' | 'ERROR';
 
 const statusByReason = { INITIAL_FETCH: 'FETCHING', REFRESH: 'REFRESHING', POLL: 'POLLING' } as const;
 

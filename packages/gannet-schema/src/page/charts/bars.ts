@@ -149,7 +149,7 @@ function toFieldType(number: number, bsonType: string): unknown {
 }
 
 /** A moment that a value stands for. */
-interface Mark extends Bar {
+export interface Mark extends Bar {
 	time: Date;
 }
 

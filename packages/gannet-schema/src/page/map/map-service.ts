@@ -9,7 +9,7 @@ export const tileAddresses = {
 };
 
 /** Edges in degrees. */
-interface Box {
+export interface Box {
 	south: number;
 	west: number;
 	north: number;

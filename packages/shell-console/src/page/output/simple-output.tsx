@@ -68,7 +68,7 @@ function CodeBlock({ highlight, from, to }: CodeBlockProps) {
  * Code in colours. It is text, and no editor, so that it can be selected together with what stands around it. Its lines don't
  * wrap, so its height is known before it is drawn.
  */
-function SyntaxHighlight({ code }: { code: string }) {
+export function SyntaxHighlight({ code }: { code: string }) {
 	const highlight = useMemo(() => createHighlighter(code), [code]);
 	const blocks = useMemo(() => splitIntoBlocks(code), [code]);
 	return blocks.map(({ height, ...place }) => (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type AggregationsThunk, aggregationsStore } from '../../state/store';
 
-interface Loaded<Value> {
+export interface Loaded<Value> {
 	status: 'loading' | 'unset' | 'error';
 	value: readonly Value[];
 }
