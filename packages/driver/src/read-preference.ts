@@ -12,7 +12,7 @@ export type ReadPreferenceMode = keyof typeof ReadPreferenceMode;
 
 export type TagSet = Record<string, string>;
 
-interface ReadPreferenceOptions {
+export interface ReadPreferenceOptions {
 	/** Secondaries that lag further behind aren't read from. */
 	maxStalenessSeconds?: number;
 	hedge?: { enabled?: boolean };

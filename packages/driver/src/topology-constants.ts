@@ -35,6 +35,11 @@ export const ServerType = Object.freeze({
 } as const);
 export type ServerType = keyof typeof ServerType;
 
+export const STATE_CLOSING = 'closing';
+export const STATE_CLOSED = 'closed';
+export const STATE_CONNECTING = 'connecting';
+export const STATE_CONNECTED = 'connected';
+
 export const isTransactionCommand = (command: Document): boolean =>
 	Boolean(command.commitTransaction || command.abortTransaction);
 

@@ -15,7 +15,7 @@ interface Start {
 	startAtOperationTime?: unknown;
 }
 
-class ChangeStreamCursor extends AggregationCursor {
+export class ChangeStreamCursor extends AggregationCursor {
 	/** From here another cursor can go on once all documents of the last batch are taken. */
 	get postBatchResumeToken(): Document | undefined {
 		return this.response instanceof CursorResponse ? this.response.postBatchResumeToken : undefined;

@@ -3,11 +3,11 @@ import { COMMAND_FAILED, COMMAND_STARTED, COMMAND_SUCCEEDED } from './event-name
 import { DocumentSequence, OpMsgRequest, type WireRequest } from './wire/requests';
 
 export const LEGACY_HELLO_COMMAND = 'ismaster';
-const LEGACY_HELLO_COMMAND_CAMEL_CASE = 'isMaster';
+export const LEGACY_HELLO_COMMAND_CAMEL_CASE = 'isMaster';
 const helloCommands: ReadonlySet<string> = new Set(['hello', LEGACY_HELLO_COMMAND, LEGACY_HELLO_COMMAND_CAMEL_CASE]);
 
 /** Commands that carry secrets; nothing of them is told. */
-const SENSITIVE_COMMANDS: ReadonlySet<string> = new Set([
+export const SENSITIVE_COMMANDS: ReadonlySet<string> = new Set([
 	'authenticate',
 	'saslStart',
 	'saslContinue',

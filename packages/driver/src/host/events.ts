@@ -70,7 +70,7 @@ export class ServerHeartbeatFailedEvent {
 	) {}
 }
 
-abstract class ServerSelectionEvent {
+export abstract class ServerSelectionEvent {
 	abstract readonly name: string;
 	constructor(
 		/** The operation that needs the server. */
@@ -105,7 +105,7 @@ export class ServerSelectionFailedEvent extends ServerSelectionEvent {
 	}
 }
 
-abstract class ConnectionPoolMonitoringEvent {
+export abstract class ConnectionPoolMonitoringEvent {
 	abstract readonly name: string;
 	constructor(
 		/** The server's. */
@@ -173,6 +173,16 @@ export class ConnectionClosedEvent extends ConnectionEvent {
 		readonly reason: 'idle' | 'stale' | 'poolClosed' | 'error',
 	) {
 		super(address, connectionId);
+	}
+}
+
+/** What DNS says of the hosts behind a name. A client asks only when it connects, so whoever asks more often makes this event. */
+export class SrvPollingEvent {
+	constructor(readonly srvRecords: { name: string; port: number }[]) {}
+
+	/** Each host with its port, once. */
+	hostnames(): Set<string> {
+		return new Set(this.srvRecords.map(({ name, port }) => `${name.toLowerCase()}:${port}`));
 	}
 }
 

@@ -93,7 +93,7 @@ export class GridFSBucket {
 	}
 }
 
-class GridFSBucketWriteStream extends Writable {
+export class GridFSBucketWriteStream extends Writable {
 	readonly id: unknown;
 	private readonly chunkSize: number;
 	private pending: Buffer = Buffer.alloc(0);
@@ -160,7 +160,7 @@ class GridFSBucketWriteStream extends Writable {
 	}
 }
 
-class GridFSBucketReadStream extends Readable {
+export class GridFSBucketReadStream extends Readable {
 	private readonly content: AsyncGenerator<Uint8Array>;
 
 	constructor(bucket: GridFSBucket, filter: Document, options: GridFSDownloadOptions = {}, revision = 0) {

@@ -57,3 +57,11 @@ export class AzureCredentialCache {
 		return { accessToken };
 	}
 }
+
+const tokenCache = new AzureCredentialCache();
+
+/** Lets the machine's own identity stand for the key management service that has no credentials. */
+export const loadAzureCredentials = async (kmsProviders: Document): Promise<Document> => ({
+	...kmsProviders,
+	azure: await tokenCache.getToken(),
+});

@@ -4,7 +4,7 @@ import { VeltoInvalidArgumentError, VeltoMissingCredentialsError, VeltoMissingDe
 import { type AuthContext, AuthProvider } from './auth-provider';
 
 /** By which name Kerberos knows a server: as it is, the one that its alias stands for, or the one that its address has. */
-const GSSAPICanonicalizationValue = Object.freeze({
+export const GSSAPICanonicalizationValue = Object.freeze({
 	on: true,
 	off: false,
 	none: 'none',

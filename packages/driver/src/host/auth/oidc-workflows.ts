@@ -6,7 +6,7 @@ import type { AuthContext } from './auth-provider';
 import type { VeltoCredentials } from './credentials';
 
 /** The version of what driver and callbacks say to each other. */
-const OIDC_VERSION = 1;
+export const OIDC_VERSION = 1;
 
 /** What the server tells of the identity provider that it trusts. */
 interface IdPInfo {

@@ -186,7 +186,7 @@ export class UnorderedBulkOperation extends BulkOperation {
 }
 
 /** Says what happens to the documents that a filter finds. */
-class FindOperators {
+export class FindOperators {
 	private readonly options: Document = {};
 
 	constructor(

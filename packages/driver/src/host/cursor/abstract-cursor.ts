@@ -25,7 +25,7 @@ const flags = {
 	exhaust: undefined,
 	partial: 'allowPartialResults',
 } as const;
-const CURSOR_FLAGS = Object.freeze(Object.keys(flags) as (keyof typeof flags)[]);
+export const CURSOR_FLAGS = Object.freeze(Object.keys(flags) as (keyof typeof flags)[]);
 
 export interface InitialResponse {
 	server: Server;

@@ -8,11 +8,14 @@ import type { FindOneAndDeleteOptions, FindOneAndReplaceOptions, FindOneAndUpdat
 import { CommandOperation, defineAspects, type OperationParent } from './operation';
 import { checkOperators, checkReplacement, isRecord } from './statements';
 
+export const ReturnDocument = Object.freeze({ BEFORE: 'before', AFTER: 'after' } as const);
+export type ReturnDocument = (typeof ReturnDocument)[keyof typeof ReturnDocument];
+
 function checkRecord(name: string, value: unknown): void {
 	if (!isRecord(value)) throw new VeltoInvalidArgumentError(`Argument "${name}" must be an object`);
 }
 
-class FindAndModifyOperation extends CommandOperation<Document | null> {
+export class FindAndModifyOperation extends CommandOperation<Document | null> {
 	readonly commandName = 'findAndModify';
 	declare readonly options: FindOneAndUpdateOptions;
 	/** What the command says beside the query. */

@@ -9,7 +9,7 @@ import type { TimeoutContext } from '../timeout-context';
 import type { ResponseType, Server, ServerCommandOptions } from '../topology/server';
 import type { CommandOperationOptions, OperationOptions } from '../types';
 
-const Aspect = Object.freeze({
+export const Aspect = Object.freeze({
 	READ_OPERATION: 'READ_OPERATION',
 	WRITE_OPERATION: 'WRITE_OPERATION',
 	/** May get a second attempt. */
@@ -22,7 +22,7 @@ const Aspect = Object.freeze({
 	/** The command is one batch of a longer list. */
 	COMMAND_BATCHING: 'COMMAND_BATCHING',
 } as const);
-type Aspect = keyof typeof Aspect;
+export type Aspect = keyof typeof Aspect;
 
 /** Says what an operation class is like; classes derived from it are like it unless they say otherwise. */
 export function defineAspects(operation: { aspects: ReadonlySet<Aspect> }, aspects: Aspect[]): void {

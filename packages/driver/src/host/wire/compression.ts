@@ -17,7 +17,7 @@ export interface CompressionOptions {
 }
 
 /** Commands that carry secrets: the size of a compressed message would tell about its content. */
-const uncompressibleCommands: ReadonlySet<string> = new Set([
+export const uncompressibleCommands: ReadonlySet<string> = new Set([
 	'hello',
 	'ismaster',
 	'isMaster',
@@ -35,7 +35,7 @@ const uncompressibleCommands: ReadonlySet<string> = new Set([
 const deflateBytes = promisify<Uint8Array, { level?: number }, Buffer>(deflate);
 const inflateBytes = promisify<Uint8Array, { maxOutputLength: number }, Buffer>(inflate);
 
-const compress = ({ zlibCompressionLevel }: CompressionOptions, bytes: Uint8Array): Promise<Buffer> =>
+export const compress = ({ zlibCompressionLevel }: CompressionOptions, bytes: Uint8Array): Promise<Buffer> =>
 	deflateBytes(bytes, { level: zlibCompressionLevel });
 
 /** Another request in compressed form. */

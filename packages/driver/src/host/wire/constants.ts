@@ -1,5 +1,8 @@
 export const OP_REPLY = 1;
+export const OP_UPDATE = 2001;
+export const OP_INSERT = 2002;
 export const OP_QUERY = 2004;
+export const OP_DELETE = 2006;
 export const OP_COMPRESSED = 2012;
 export const OP_MSG = 2013;
 

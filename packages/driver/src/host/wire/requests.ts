@@ -9,7 +9,7 @@ interface RequestOptions {
 	checkKeys?: boolean;
 }
 
-interface QueryOptions extends RequestOptions {
+export interface QueryOptions extends RequestOptions {
 	numberToSkip?: number;
 	numberToReturn?: number;
 	returnFieldSelector?: Document;
