@@ -130,6 +130,9 @@ test('separators between thousands make no short time of a long one', async () =
 	await button('Create Collection').click();
 	await expect.element(dialog.getByText('whole numbers without separators')).toBeVisible();
 	expect(createCollection).not.toHaveBeenCalled();
+	await check('Time-Series');
+	await button('Create Collection').click();
+	await expect.poll(() => createCollection.mock.lastCall).toEqual(['shop.new', {}]);
 });
 
 test.each<[Options, string[]]>([

@@ -110,7 +110,8 @@ const dropEmptyOptions = (options: Document): Document =>
 export function buildCollectionOptions(form: CollectionForm): Document {
 	const { isCustomCollation, collation, isTimeSeries, isClustered, clusteredIndexName } = form;
 	const { timeField, metaField, granularity, bucketMaxSpanSeconds, bucketRoundingSeconds } = form;
-	const expireAfterSeconds = readSeconds(form.expireAfterSeconds);
+	// Of a field that is hidden again, the user can correct nothing.
+	const expireAfterSeconds = isTimeSeries || isClustered ? readSeconds(form.expireAfterSeconds) : undefined;
 	return dropEmptyOptions({
 		...(isCustomCollation && { collation }),
 		...(isTimeSeries && {
