@@ -164,8 +164,9 @@ describe('text that is no UTF-8', () => {
 		[json, '[{\n  "_id": 7,\n  "a": "x\ufffd\ufffd"\n}]'],
 		[csv, '_id,a\n7,x\ufffd\ufffd\n'],
 	])('%j', async (format, text) => {
-		const message = "The document with the _id 7 can't be exported: Text is not valid UTF-8";
-		await expect(exportAll([broken], format)).rejects.toThrow(message);
+		const message = "The document with the _id 7 can't be exported: Text is not valid UTF-8 (at byte 20)";
+		// There was no file that could be "as it was".
+		await expect(exportAll([broken], format)).rejects.toMatchObject({ message });
 		const client = { options: { enableUtf8Validation: false } };
 		expect((await exportAll([broken], format, {}, undefined, client)).text).toBe(text);
 	});

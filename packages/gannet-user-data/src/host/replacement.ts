@@ -15,6 +15,7 @@ export class Replacement {
 	private constructor(
 		readonly path: string,
 		readonly file: FileHandle,
+		private readonly wasThere: boolean,
 		/** Where the new file grows. */
 		private readonly unfinished?: string,
 	) {
@@ -33,7 +34,7 @@ export class Replacement {
 			const mode = isPrivate ? 0o600 : old && old.mode & 0o7777;
 			const file = await open(unfinished, 'wx', mode).catch(() => undefined);
 			if (file) {
-				const replacement = new Replacement(path, file, unfinished);
+				const replacement = new Replacement(path, file, !!old, unfinished);
 				if (!old || (await takeOver(file, old, mode))) return replacement;
 				await replacement.close();
 			}
@@ -43,12 +44,12 @@ export class Replacement {
 		const file = await open(path, constants.O_WRONLY | constants.O_CREAT);
 		if (pipe) await pipe.close();
 		if (isPrivate && (await file.stat()).isFile()) await file.chmod(0o600);
-		return new Replacement(path, file);
+		return new Replacement(path, file, !!old);
 	}
 
-	/** Whether the file still holds what it held, if this is the end. */
+	/** Whether there was a file before that still holds what it held, if this is the end. */
 	get isUntouched(): boolean {
-		return !this.#isBegun || this.unfinished !== undefined;
+		return this.wasThere && (!this.#isBegun || this.unfinished !== undefined);
 	}
 
 	/** From here on there is something to write. */
