@@ -9,7 +9,13 @@ import { Link } from '../wrappers/links';
 import { truncateText, valueText } from './value-text';
 
 const valueStyle = css({ overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' });
-const stringStyle = css({ whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' });
+const stringStyle = css({
+	whiteSpace: 'pre-wrap',
+	overflowWrap: 'anywhere',
+	// A Hebrew or Arabic sentence is read from right to left, but stands where other values do.
+	unicodeBidi: 'plaintext',
+	textAlign: 'left',
+});
 
 /** What isn't text isn't selected either: a selection holds the digits alone, which is what people look for elsewhere. */
 const objectIdStyle = css({ '&::before': { content: `"ObjectId('"` }, '&::after': { content: `"')"` } });

@@ -15,6 +15,8 @@ const editorStyle = css({
 	background: 'transparent',
 	font: 'inherit',
 	color: 'inherit',
+	unicodeBidi: 'plaintext',
+	textAlign: 'left',
 	'&:focus': ring(blue.light1),
 });
 const invalidStyle = css({ '&:focus': ring(red.dark2) });
