@@ -97,7 +97,11 @@ export const updateItem =
 					? pipelineStorage?.updateAttributes(id, attributes.pipeline)
 					: queryStorage?.updateAttributes(id, attributes.query);
 			if (await update) return undefined;
-		} catch {} // what is left of an item that another window has deleted is no valid one
+		} catch (error) {
+			// What is left of an item that another window has deleted is no valid one, which isn't the disk's fault.
+			const { code, message } = error as Error & { code?: unknown };
+			if (code) return `The changes could not be saved: ${message}`;
+		}
 		return 'The changes could not be saved. The item may have been deleted in the meantime.';
 	};
 

@@ -166,6 +166,10 @@ test('a new name is stored, or the dialog says why not', async () => {
 		expect(await rename(name, ` ${name} `)).toMatchObject({ isOpen: false, error: null });
 		expect(findItem(getState(), idOf(` ${name} `))?.lastModified).toBeGreaterThanOrEqual(before);
 	}
+	vi.spyOn(files, 'set').mockImplementationOnce(() => {
+		throw Object.assign(new Error('The disk is full'), { code: 'ENOSPC' });
+	});
+	expect(await rename('Pay', 'Other')).toMatchObject({ error: 'The changes could not be saved: The disk is full' });
 	files.clear();
 	expect(await rename('Pay', 'Other')).toMatchObject({ isOpen: true, error: expect.any(String) });
 	expect(files.size).toBe(0);
