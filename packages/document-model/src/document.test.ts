@@ -327,6 +327,7 @@ test('editors keep what is typed until it is complete', () => {
 		['Date', '3.2.2026 14:00', '3.2.2026 14:00 is not in a valid date format'],
 		['Date', '2026-02-30', '2026-02-30 is not in a valid date format'],
 		['Int32', '12.75', '12.75 is not a whole number, as a value of the type Int32 has to be'],
+		['Int32', '5.000', '5.000 is not a whole number, as a value of the type Int32 has to be'],
 		['Int64', '9007199254740993.5', '9007199254740993.5 is not a whole number, as a value of the type Int64 has to be'],
 		['Double', '1.', 'Please enter at least one digit after the decimal'],
 		['Double', 'abc', 'abc is not a valid double format'],

@@ -90,7 +90,8 @@ abstract class IntegerEditor extends TypedTextEditor {
 	protected override check(input: unknown) {
 		super.check(input);
 		const text = plainText(input);
-		if (/\.\d*[1-9]/.test(text) || !Number.isInteger(Number(text)))
+		// Where a dot stands between thousands, 5.000 isn't five.
+		if (/\.\d/.test(text) || !Number.isInteger(Number(text)))
 			throw new Error(`${text} is not a whole number, as a value of the type ${this.valueType} has to be`);
 	}
 }
