@@ -20,6 +20,7 @@ const menu = createItem('Menu', '', {
 		createItem('Zoom Out', 'CmdOrCtrl+-'),
 		createItem('Actual Size', 'CmdOrCtrl+0'),
 		createItem('Settings', 'CmdOrCtrl+,'),
+		createItem('Share', 'Alt+CmdOrCtrl+S'),
 		createItem('Help', 'F1'),
 		createItem('Undo', 'Command+Z', { isNative: true }),
 		createItem('Later', 'CmdOrCtrl+L', { enabled: false }),
@@ -63,6 +64,8 @@ test.each<[string, KeyboardEventInit, string[]]>([
 	['French', { key: '-', code: 'Digit6', keyCode: 54 }, ['Zoom Out']],
 	['Turkish', { key: '-', code: 'Equal', keyCode: 189 }, ['Zoom Out']],
 	['German', { key: '+', code: 'BracketRight', keyCode: 187 }, ['Zoom In']],
+	['Polish', { key: 's', code: 'KeyS', keyCode: 83, altKey: true }, ['Share']],
+	['Polish', { key: 'ś', code: 'KeyS', keyCode: 83, altKey: true, modifierAltGraph: true }, []],
 ])('%s keyboard: Ctrl and %o', (_layout, pressed, labels) => {
 	chosen.length = 0;
 	document.body.dispatchEvent(new KeyboardEvent('keydown', { ...pressed, ctrlKey: true, bubbles: true }));

@@ -78,7 +78,9 @@ const findItem = (menu: MenuEntry[], event: KeyboardEvent): MenuEntry | undefine
  */
 export function handleKeys(getMenu: () => MenuEntry[], choose: (item: MenuEntry) => void) {
 	function handleLast(event: KeyboardEvent) {
-		if (event.defaultPrevented || event.isComposing) return;
+		// AltGr types a character. To Windows it is the same as Ctrl and Alt, which begin some of the accelerators.
+		const isTyping = event.isComposing || event.getModifierState('AltGraph');
+		if (event.defaultPrevented || isTyping) return;
 		const item = findItem(getMenu(), event);
 		if (item || isBrowserKey(event)) event.preventDefault();
 		if (item?.enabled && !event.repeat) choose(item);
