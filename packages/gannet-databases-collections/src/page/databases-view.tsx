@@ -103,7 +103,11 @@ function DatabasesGrid({ databases, onDeleteItemClick, ...handlers }: DatabasesG
 				/>
 			)}
 			{...handlers}
-			banner={skyloftMetadata && !hasOwnData && <LoadSampleDataBanner cluster={skyloftMetadata} />}
+			banner={
+				skyloftMetadata
+					? !hasOwnData && <LoadSampleDataBanner cluster={skyloftMetadata} />
+					: isListed(handlers.loading) && databases.length === 0 && <NothingReadable />
+			}
 		/>
 	);
 }
@@ -135,6 +139,9 @@ const NonGenuineWarning = () => (
 		callToActionLink={<Link href={makerPage('/skyloft')}>Try VeltoDB Skyloft</Link>}
 	/>
 );
+
+/** Every server has databases of its own, but names them only to those who may read them. */
+const NothingReadable = () => <Banner>The server names no database that you may read.</Banner>;
 
 interface AddDataZeroStateProps {
 	cluster: SkyloftMetadata;

@@ -166,6 +166,7 @@ const cluster = { connection: { skyloftMetadata: { projectId: 'p', clusterName: 
 test.each<[string, FakeDatabases, Options, boolean, string]>([
 	['an emulated server', {}, cluster, false, 'Unable to display databases and collections'],
 	['an empty cluster of the cloud service', {}, cluster, true, 'Looks like your cluster is empty'],
+	['a server that shows the user none', {}, {}, true, 'The server names no database that you may read.'],
 	['a cluster without own data', { admin: {}, local: {} }, cluster, true, 'Sample data is available for loading.'],
 ])('%s says what the user can do', async (_, databases, options, isGenuine, text) => {
 	const dataService = new FakeDataService(databases);
