@@ -236,6 +236,14 @@ test('an editor takes its room before it can be seen', async () => {
 	await vi.waitFor(() => expect(editor?.offsetHeight).toBe(30 * 24 + 8));
 });
 
+test('the cursor stops blinking at some time, so that the window can rest', async () => {
+	const { field, screen } = await renderEditor({ initialText: 'a' });
+	await field.click();
+	const getEnds = () =>
+		screen.container.getAnimations({ subtree: true }).map(({ effect }) => effect?.getComputedTiming().endTime);
+	await expect.poll(getEnds).toEqual([12_000]);
+});
+
 test('properties change the same editor', async () => {
 	const { change, handle, field, screen } = await renderEditor({ text: '', placeholder: 'First' });
 	const { editor } = handle;

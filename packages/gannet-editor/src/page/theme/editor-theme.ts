@@ -76,6 +76,8 @@ function createEditorTheme(theme: EditorTheme) {
 				boxShadow: `0 0 0 1px ${colors.bracketBorderColor}`,
 			},
 			'.cm-cursor': { borderLeft: `2px solid ${colors.cursorColor}`, marginLeft: '-1px' },
+			// Twelve seconds after the last key the cursor rests: as long as it blinks, the whole window is drawn sixty times a second.
+			'&.cm-focused > .cm-scroller > .cm-cursorLayer': { animationIterationCount: 10 },
 
 			'.cm-tooltip': {
 				...codeFont,
