@@ -26,8 +26,7 @@ const isLibraryFile = (path: string) => path.startsWith(libraryFolder);
 
 /** After a dot only members fit; in a word, whatever begins like it. */
 const fits: CompletionFilter = ({ trigger, kind, name }) =>
-	name.toLowerCase().startsWith(trigger.toLowerCase()) &&
-	(trigger !== '' || kind === 'property' || kind === 'method');
+	name.toLowerCase().startsWith(trigger.toLowerCase()) && (trigger !== '' || kind === 'property' || kind === 'method');
 
 /** The collections of each database of a connection, with the schemas of those that were asked for. */
 type ConnectionSchema = Map<string, Map<string, JSONSchema | undefined>>;
