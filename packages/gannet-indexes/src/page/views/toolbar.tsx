@@ -44,7 +44,6 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 	const canWrite = useCanWrite();
 	const obstacle = useWriteObstacle();
 	const hasSearchIndexes = usePreference('enableSkyloftSearchIndexes');
-	const areInsightsShown = usePreference('showInsights');
 	if (isReadonlyView) {
 		return (
 			<div className={toolbarStyle} data-testid="indexes-toolbar">
@@ -74,7 +73,7 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 					Refresh
 				</Button>
 				{hasSearchLink && <SearchLink>Manage your search indexes</SearchLink>}
-				{areInsightsShown && error === null && view === 'regular-indexes' && hasManyIndexes && (
+				{error === null && view === 'regular-indexes' && hasManyIndexes && (
 					<SignalPopover signals={PerformanceSignals.get('too-many-indexes')} />
 				)}
 				{hasSearchIndexes && <ViewControl listId={listId} />}

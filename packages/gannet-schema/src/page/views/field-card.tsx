@@ -48,7 +48,6 @@ interface FieldCardProps {
 export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps) {
 	const { name, path } = field;
 	const hasMaps = usePreference('enableMaps');
-	const hasInsights = usePreference('showInsights');
 	const types = useMemo(() => {
 		const ordered = [...field.types].sort(
 			(a, b) => Number(isAbsence(a)) - Number(isAbsence(b)) || b.probability - a.probability,
@@ -84,9 +83,7 @@ export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps
 						<span className={nameStyle} title={name}>
 							{name}
 						</span>
-						{hasInsights && field.types.some(isLargeArray) && (
-							<SignalPopover signals={PerformanceSignals.get('unbound-array')} />
-						)}
+						{field.types.some(isLargeArray) && <SignalPopover signals={PerformanceSignals.get('unbound-array')} />}
 					</div>
 					<TypeBars
 						types={types}

@@ -31,7 +31,6 @@ const listStyle = css({ display: 'grid', gap: spacing[400], padding: `0 ${spacin
 
 /** The whole sub-tab. */
 export function Schema(_props: CollectionTabProps) {
-	const canExport = usePreference('enableExportSchema');
 	const hasAdvice = usePreference('enableSpeedwellBanner');
 	const [isTooltipWanted, setIsTooltipWanted] = useState(false);
 	const scroller = useRef<HTMLDivElement>(null);
@@ -56,8 +55,8 @@ export function Schema(_props: CollectionTabProps) {
 				</div>
 			</WorkspaceContainer>
 			<Status />
-			{canExport && <ExportDialog />}
-			{canExport && <LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />}
+			<ExportDialog />
+			<LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />
 		</>
 	);
 }
