@@ -65,7 +65,10 @@ test('a write that was never sent can’t have been done', async () => {
 	const service = await connectTo(`${silent.connectionString}&serverSelectionTimeoutMS=50&maxPoolSize=1&timeoutMS=300`);
 	onTestFinished(() => service.disconnect());
 	silent.disturb('find', { delay: 1000 });
-	const [, write] = await Promise.allSettled([service.find(ns, {}), service.deleteMany(ns, {})]);
+	const [, write] = await Promise.allSettled([
+		service.find(ns, {}), // keeps the only connection until the write has given up
+		service.bulkWrite(ns, [{ deleteMany: { filter: {} } }], { timeoutMS: 100 }),
+	]);
 	expect(write).toMatchObject({ reason: { name: 'VeltoOperationTimeoutError' } });
 	expect(write).not.toHaveProperty('reason.effect');
 	await silent.close();
