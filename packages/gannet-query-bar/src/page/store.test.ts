@@ -287,7 +287,7 @@ test('editors offer whole queries for the filter and else single options, each o
 	const { store, recentQueryStorage } = open();
 	const id = (index: number) => `00000000-0000-4000-8000-00000000000${index}`;
 	const save = (index: number, query: object) =>
-		recentQueryStorage.write(id(index), { _id: id(index), _ns: 'shop.orders', _lastExecuted: index, ...query });
+		recentQueryStorage.write({ _id: id(index), _ns: 'shop.orders', _lastExecuted: index, ...query });
 	await save(1, { filter: { a: 1 }, sort: { a: 1 } });
 	await save(2, { filter: { a: 2 }, update: { $set: { a: 1 } } });
 	await save(3, { filter: { a: 3 }, sort: { a: 1 } });

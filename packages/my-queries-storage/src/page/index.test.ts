@@ -18,7 +18,7 @@ const createId = (index: number) => `00000000-0000-4000-8000-${String(index).pad
 async function fill(storage: RecentQueryStorage, count: number) {
 	for (let index = 1; index <= count; index++) {
 		const _lastExecuted = new Date(Date.now() - index * minute);
-		await storage.write(createId(index), { _id: createId(index), _ns: 'shop.orders', _lastExecuted });
+		await storage.write({ _id: createId(index), _ns: 'shop.orders', _lastExecuted });
 	}
 }
 
@@ -40,7 +40,7 @@ test('values of saved queries keep their types, and large integers all of their 
 test('queries of one namespace come newest first, without what is damaged', async () => {
 	const recent = new RecentQueryStorage(backend);
 	await fill(recent, 2);
-	await recent.write(createId(3), { _id: createId(3), _ns: 'shop.orders.old', _lastExecuted: Date.now() });
+	await recent.write({ _id: createId(3), _ns: 'shop.orders.old', _lastExecuted: Date.now() });
 	files.set('RecentQueries/a.json', '{"_id": "a", "_ns": "shop.orders"}');
 	expect((await recent.loadAll('shop.orders')).map(({ _id }) => _id)).toEqual([1, 2].map(createId));
 	expect((await recent.loadAll('')).map(({ _id }) => _id)).toEqual([3, 1, 2].map(createId));

@@ -77,9 +77,9 @@ class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { 
 		return this.#files.findUnreadable();
 	}
 
-	/** Fails when the record is invalid; false tells that it couldn't be stored. */
-	write(id: string, record: Given): Promise<boolean> {
-		return this.#files.write(id, record);
+	/** Fails when the query isn't stored afterwards. */
+	write(query: Given): Promise<unknown> {
+		return this.#files.write(query._id, query, { ignoreErrors: false });
 	}
 
 	delete(id: string): Promise<boolean> {
@@ -89,11 +89,6 @@ class QueryStorage<Query extends RecentQuery, Given extends QueryProperties & { 
 	/** Changes a query, or begins one if these are all of its attributes. Fails when it couldn't be stored. */
 	updateAttributes(id: string, attributes: Partial<Given>): Promise<Query> {
 		return this.#files.updateAttributes(id, attributes);
-	}
-
-	/** Fails when the query isn't stored afterwards. */
-	protected async add(query: Given): Promise<void> {
-		await this.#files.write(query._id, query, { ignoreErrors: false });
 	}
 }
 
@@ -112,7 +107,7 @@ export class RecentQueryStorage extends QueryStorage<RecentQuery, z.input<typeof
 	async saveQuery(query: Omit<RecentQuery, '_id' | '_lastExecuted'>): Promise<void> {
 		if (printQuery(query).length > maxRecentLength) return;
 		const stored = await this.loadAll();
-		await this.add({ ...query, ...createIdentity() });
+		await this.write({ ...query, ...createIdentity() });
 		if (stored.length >= maxRecentQueries) await this.delete(stored[stored.length - 1]._id);
 	}
 }
@@ -123,6 +118,6 @@ export class FavoriteQueryStorage extends QueryStorage<FavoriteQuery, z.input<ty
 	}
 
 	async saveQuery(query: Omit<FavoriteQuery, '_id' | '_lastExecuted' | '_dateSaved'>): Promise<void> {
-		await this.add({ ...query, ...createIdentity(), _dateSaved: new Date() });
+		await this.write({ ...query, ...createIdentity(), _dateSaved: new Date() });
 	}
 }
