@@ -1,5 +1,6 @@
 import { Breadcrumbs, css, PerformanceSignals, SignalPopover, spacing } from '@gannet/gannet-components/page';
 import { useConnectionInfo } from '@gannet/gannet-connections/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { useOpenWorkspace } from '@gannet/gannet-workspaces/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { Namespace } from '@gannet/veltodb-ns';
@@ -26,11 +27,12 @@ const headerStyle = css({
 export function CollectionHeader({ metadata, editViewName }: CollectionHeaderProps) {
 	const { sourcePipeline = [], isSkyloft } = metadata;
 	const signals = Array.from(getViewInsightSignals(sourcePipeline, isSkyloft), id => PerformanceSignals.get(id));
+	const showInsights = usePreference('showInsights') && signals.length > 0;
 	return (
 		<div className={headerStyle} data-testid="collection-header">
 			<Breadcrumbs items={useBreadcrumbs(metadata, editViewName)} />
 			<CollectionBadges metadata={metadata} />
-			{signals.length > 0 && <SignalPopover signals={signals} />}
+			{showInsights && <SignalPopover signals={signals} />}
 			<CollectionHeaderActions metadata={metadata} editViewName={editViewName} />
 		</div>
 	);

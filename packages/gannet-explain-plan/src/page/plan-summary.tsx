@@ -16,6 +16,7 @@ import {
 	spacing,
 	useDarkMode,
 } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import isEmpty from 'lodash/isEmpty';
 import uniqBy from 'lodash/uniqBy';
 import type { ComponentProps, ReactNode } from 'react';
@@ -143,19 +144,22 @@ function IndexVerdict({ plan }: { plan: Document }) {
 function MissingIndex() {
 	const dispatch = explainPlanStore.useDispatch();
 	const canCreate = useCanCreateIndex();
+	const isInsightShown = usePreference('showInsights');
 	const signal = PerformanceSignals.get('explain-plan-without-index');
 	return (
 		<Body as="div" className={lineStyle}>
 			<Icon glyph="Warning" role="presentation" className={cx(warningColors[useDarkMode() ? 'dark' : 'light'])} />
 			No index available for this query.
-			<span className={insightStyle}>
-				<SignalPopover
-					signals={{
-						...signal,
-						onPrimaryActionButtonClick: canCreate ? () => dispatch(openCreateIndex()) : undefined,
-					}}
-				/>
-			</span>
+			{isInsightShown && (
+				<span className={insightStyle}>
+					<SignalPopover
+						signals={{
+							...signal,
+							onPrimaryActionButtonClick: canCreate ? () => dispatch(openCreateIndex()) : undefined,
+						}}
+					/>
+				</span>
+			)}
 		</Body>
 	);
 }

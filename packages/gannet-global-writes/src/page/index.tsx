@@ -4,6 +4,7 @@ import type { CollectionTabPlugin } from '@gannet/gannet-collection/page';
 import { loadWhenDrawn, openToast } from '@gannet/gannet-components/page';
 import { connectionInfoRefLocator, useConnectionInfo, useConnectionSupports } from '@gannet/gannet-connections/page';
 import { createLoggerLocator } from '@gannet/gannet-logging/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import type { CollectionMetadata } from '@gannet/instance-model';
 import { skyloftServiceLocator } from '@gannet/skyloft-service/page';
 import { Namespace } from '@gannet/veltodb-ns';
@@ -42,8 +43,9 @@ const GannetGlobalWrites = registerGannetPlugin(
 );
 
 function useIsShown({ namespace, isReadonly }: CollectionMetadata): boolean {
+	const isEnabled = usePreference('enableGlobalWrites');
 	const isSupported = useConnectionSupports(useConnectionInfo().id, 'globalWrites');
-	return isSupported && !isReadonly && !new Namespace(namespace).specialish;
+	return isEnabled && isSupported && !isReadonly && !new Namespace(namespace).specialish;
 }
 
 /** The sub-tab that has a collection spread over the zones of a cloud cluster. */

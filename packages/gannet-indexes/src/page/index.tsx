@@ -29,8 +29,10 @@ const GannetIndexes = registerGannetPlugin(
 			{ globalAppRegistry, localAppRegistry, instance, collection, cloud, workspaces, ...services },
 			{ on, addCleanup, cleanup, signal },
 		) {
-			const { connectionInfoRef } = services;
-			const isRollingBuildSupported = connectionSupports(connectionInfoRef.current, 'rollingIndexCreation');
+			const { preferences, connectionInfoRef } = services;
+			const isRollingBuildSupported =
+				preferences.getPreferences().enableRollingIndexes &&
+				connectionSupports(connectionInfoRef.current, 'rollingIndexCreation');
 			const rollingIndexesService =
 				isRollingBuildSupported && cloud?.skyloftService.hasCloud
 					? new RollingIndexesService(cloud.skyloftService, connectionInfoRef)

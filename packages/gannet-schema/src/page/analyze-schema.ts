@@ -39,12 +39,15 @@ export async function analyzeSchema(
 	const { log, veltoLogId, debug } = logger;
 	log.info(veltoLogId(1_001_000_089), 'Schema', 'Starting schema analysis', { ns });
 	try {
+		const limits = preferences.getPreferences().enableExportSchema && {
+			storedValuesLengthLimit,
+			distinctFieldsAbortThreshold: DISTINCT_FIELDS_ABORT_THRESHOLD,
+		};
 		const { id, metadata } = await schemaSampler.sampleSchema(dataService.id, ns, query, {
 			...options,
 			signal,
 			maxTimeMS: capMaxTimeMSAtPreferenceLimit(preferences, options.maxTimeMS),
-			storedValuesLengthLimit,
-			distinctFieldsAbortThreshold: DISTINCT_FIELDS_ABORT_THRESHOLD,
+			...limits,
 		});
 		// A host that has ended has released it already.
 		const release = () => void schemaSampler.releaseSchema(id).catch(() => {});

@@ -29,6 +29,7 @@ interface SettingsTab {
 const hasDevelopmentFlags = Object.values(featureFlags).some(({ stage }) => stage === 'development');
 
 function useSettingsTabs(): SettingsTab[] {
+	const hasSignIn = settingsStore.useSelector(({ settings }) => settings.enableOidc || settings.enableGenAIFeatures);
 	const isAllowed = usePreference('networkTraffic');
 	const hasAI = useHasAIFeatureCloudRolloutAccess() && isAllowed;
 	const hasPreview = usePreference('showDevFeatureFlags') && hasDevelopmentFlags;
@@ -37,7 +38,7 @@ function useSettingsTabs(): SettingsTab[] {
 		{ id: 'theme', name: 'Theme', Content: ThemeSettings },
 		{ id: 'privacy', name: 'Privacy', Content: PrivacySettings },
 		{ id: 'proxy', name: 'Proxy Configuration', Content: ProxySettings },
-		{ id: 'oidc', name: 'OIDC', Content: OIDCSettings },
+		...(hasSignIn ? [{ id: 'oidc' as const, name: 'OIDC', Content: OIDCSettings }] : []),
 		...(hasAI ? [{ id: 'ai' as const, name: 'Artificial Intelligence', Content: AISettings }] : []),
 		...(hasPreview ? [{ id: 'preview' as const, name: 'Feature Preview', Content: FeaturePreviewSettings }] : []),
 	];

@@ -1,5 +1,6 @@
 import { useCanCreateIndex } from '@gannet/gannet-collection/page';
 import { type InsightSignal, PerformanceSignals, SignalPopover } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { ON_PREM } from '@gannet/query-vocabulary';
 import type { StageItem } from '../state/cards';
 import { type IndexDialog, openIndexDialog } from '../state/insights';
@@ -15,8 +16,9 @@ const dialogs: { readonly [id: string]: IndexDialog } = {
 
 function Insight({ signal }: { signal: InsightSignal | undefined }) {
 	const dispatch = useDispatch();
+	const isShown = usePreference('showInsights');
 	const canCreate = useCanCreateIndex();
-	if (!signal) return;
+	if (!isShown || !signal) return;
 	const dialog = canCreate && dialogs[signal.id];
 	const onPrimaryActionButtonClick = dialog ? () => dispatch(openIndexDialog(dialog)) : undefined;
 	return <SignalPopover signals={{ ...signal, onPrimaryActionButtonClick }} />;

@@ -261,13 +261,14 @@ function QueryInsight() {
 	const canCreate = useCanCreateIndex();
 	const isCollectionScan = useCrudState(state => state.isCollectionScan);
 	const filter = useCrudState(state => state.query.filter);
+	const isShown = usePreference('showInsights') && isCollectionScan;
 	const searchesText = isSearchIndexesSupported && /\$(text|regex)\b/.test(EJSON.stringify(filter));
 	const signal = PerformanceSignals.get(
 		searchesText ? 'skyloft-text-regex-usage-in-query' : 'query-executed-without-index',
 	);
 	const openDialog = searchesText ? openCreateSearchIndexModal : openCreateIndexModal;
 	const onPrimaryActionButtonClick = canCreate ? () => openDialog() : undefined;
-	return isCollectionScan && <SignalPopover signals={{ ...signal, onPrimaryActionButtonClick }} />;
+	return isShown && <SignalPopover signals={{ ...signal, onPrimaryActionButtonClick }} />;
 }
 
 /** Another query was applied than that of the documents. */

@@ -44,6 +44,7 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 	const canWrite = useCanWrite();
 	const obstacle = useWriteObstacle();
 	const hasSearchIndexes = usePreference('enableSkyloftSearchIndexes');
+	const areInsightsShown = usePreference('showInsights');
 	if (isReadonlyView) {
 		return (
 			<div className={toolbarStyle} data-testid="indexes-toolbar">
@@ -73,7 +74,7 @@ export function IndexesToolbar({ listId, hasSearchLink }: IndexesToolbarProps) {
 					Refresh
 				</Button>
 				{hasSearchLink && <SearchLink>Manage your search indexes</SearchLink>}
-				{error === null && view === 'regular-indexes' && hasManyIndexes && (
+				{areInsightsShown && error === null && view === 'regular-indexes' && hasManyIndexes && (
 					<SignalPopover signals={PerformanceSignals.get('too-many-indexes')} />
 				)}
 				{hasSearchIndexes && <ViewControl listId={listId} />}

@@ -13,7 +13,7 @@ export type ValidationAction =
 	| { type: `${typeof rules}/ValidationActionChanged`; validationAction: string }
 	| { type: `${typeof rules}/ValidationLevelChanged`; validationLevel: string }
 	| { type: `${typeof rules}/ValidationFetchStarted` }
-	| { type: `${typeof rules}/EmptyValidationFetched` }
+	| { type: `${typeof rules}/EmptyValidationFetched`; validationTemplate: string }
 	| { type: `${typeof rules}/ValidationFetchErrored`; error: Error }
 	| { type: `${typeof rules}/${'ValidationFetched' | 'ValidationSaved'}`; rules: Rules }
 	| { type: `${typeof rules}/ValidationSaveFailed`; error: Error }

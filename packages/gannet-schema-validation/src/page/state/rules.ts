@@ -74,7 +74,7 @@ function applyAction(validation: Validation, action: ValidationAction): Validati
 		case 'gannet-schema-validation/validation/ValidationFetched':
 			return receive(validation, action.rules);
 		case 'gannet-schema-validation/validation/EmptyValidationFetched':
-			return receive(validation, defaultRules, { ...defaultRules, validator: VALIDATION_TEMPLATE });
+			return receive(validation, defaultRules, { ...defaultRules, validator: action.validationTemplate });
 		case 'gannet-schema-validation/validation/ValidationFetchErrored':
 			return { ...validation, error: action.error };
 		case 'gannet-schema-validation/validation/ValidationSaveStarted':
@@ -97,7 +97,7 @@ function applyAction(validation: Validation, action: ValidationAction): Validati
 /** Asks the server. An answer that has been overtaken by another one changes nothing on the screen. */
 const readRules =
 	(): ValidationThunk<Promise<Rules>> =>
-	async (dispatch, getState, { dataService, current }) => {
+	async (dispatch, getState, { dataService, preferences, current }) => {
 		const read = ++current.reads;
 		const { database, collection } = new Namespace(getState().namespace);
 		const info = await dataService.collectionInfo(database, collection);
@@ -109,7 +109,10 @@ const readRules =
 			: defaultRules;
 		if (read !== current.reads) return rules;
 		if (validator) dispatch({ type: 'gannet-schema-validation/validation/ValidationFetched', rules });
-		else dispatch({ type: 'gannet-schema-validation/validation/EmptyValidationFetched' });
+		else {
+			const validationTemplate = preferences.getPreferences().enableExportSchema ? VALIDATION_TEMPLATE : '{}';
+			dispatch({ type: 'gannet-schema-validation/validation/EmptyValidationFetched', validationTemplate });
+		}
 		return rules;
 	};
 

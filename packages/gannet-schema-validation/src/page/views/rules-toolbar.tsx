@@ -1,5 +1,6 @@
 import { makerPage } from '@gannet/gannet-build-settings';
 import { Button, css, InlineInfoLink, Label, Option, Select, spacing, Tooltip } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isVersionAtLeast } from '@gannet/gannet-utils';
 import { useId } from 'react';
 import { generateValidationRules } from '../state/generation';
@@ -29,11 +30,12 @@ const canLogErrors = (version: string) => isVersionAtLeast(version, '8.1.0-rc.0'
 /** How rules are made, and what happens to documents that break them. */
 export function RulesToolbar({ isEditing }: { isEditing: boolean }) {
 	const dispatch = useDispatch();
+	const canGenerate = usePreference('enableExportSchema');
 	const serverVersion = useSelector(state => state.serverVersion);
 	const { validationAction, validationLevel } = useSelector(state => state.validation);
 	return (
 		<div className={toolbarStyle}>
-			<GenerateButton />
+			{canGenerate && <GenerateButton />}
 			<div className={choicesStyle}>
 				<Choice
 					label="Action"

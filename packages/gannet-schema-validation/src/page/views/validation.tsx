@@ -15,6 +15,7 @@ import {
 	WorkspaceContainer,
 } from '@gannet/gannet-components/page';
 import { type EditorHandle, goOnInEditor } from '@gannet/gannet-editor/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { FieldLimitBanner } from '@gannet/gannet-schema/page';
 import { useEffect, useRef } from 'react';
 import { generateValidationRules, stopRulesGeneration } from '../state/generation';
@@ -100,24 +101,32 @@ function Content() {
 
 function ZeroState({ onAdd }: { onAdd: () => void }) {
 	const dispatch = useDispatch();
+	const canGenerate = usePreference('enableExportSchema');
 	const disabled = !useIsEditable();
 	return (
 		<EmptyContent
 			icon={RulesIcon}
 			title="Create validation rules"
-			subTitle="Generate rules via schema analysis from existing sample data or add them manually to enforce document structure during updates and inserts"
+			subTitle={
+				canGenerate
+					? 'Generate rules via schema analysis from existing sample data or add them manually to enforce document structure during updates and inserts'
+					: 'Create rules to enforce data structure of documents on updates and inserts.'
+			}
 			callToAction={
 				<div className={buttonsStyle}>
+					{canGenerate && (
+						<Button
+							variant="primary"
+							size="small"
+							disabled={disabled}
+							data-testid="generate-rules-button"
+							onClick={() => void dispatch(generateValidationRules())}
+						>
+							Generate rules
+						</Button>
+					)}
 					<Button
-						variant="primary"
-						size="small"
-						disabled={disabled}
-						data-testid="generate-rules-button"
-						onClick={() => void dispatch(generateValidationRules())}
-					>
-						Generate rules
-					</Button>
-					<Button
+						variant={canGenerate ? 'default' : 'primary'}
 						size="small"
 						disabled={disabled}
 						data-testid="add-rule-button"

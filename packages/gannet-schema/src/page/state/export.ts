@@ -189,9 +189,11 @@ export const rememberChoice =
 	};
 
 /** Answers "Share Schema as JSON" of the menu. */
-export const shareSchema = (): SchemaThunk => (dispatch, getState) => {
-	const choice = getState().schemaExport.legacyModalChoice ?? localStorage.getItem(choiceKey);
-	if (choice === 'legacy') void dispatch(shareLegacySchema());
-	else if (choice === 'export') dispatch(openExport());
-	else dispatch({ type: 'schema-service/schema-export/openLegacyModal' });
-};
+export const shareSchema =
+	(): SchemaThunk =>
+	(dispatch, getState, { preferences }) => {
+		const choice = getState().schemaExport.legacyModalChoice ?? localStorage.getItem(choiceKey);
+		if (!preferences.getPreferences().enableExportSchema || choice === 'legacy') void dispatch(shareLegacySchema());
+		else if (choice === 'export') dispatch(openExport());
+		else dispatch({ type: 'schema-service/schema-export/openLegacyModal' });
+	};

@@ -48,6 +48,7 @@ interface FieldCardProps {
 export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps) {
 	const { name, path } = field;
 	const hasMaps = usePreference('enableMaps');
+	const hasInsights = usePreference('showInsights');
 	const types = useMemo(() => {
 		const ordered = [...field.types].sort(
 			(a, b) => Number(isAbsence(a)) - Number(isAbsence(b)) || b.probability - a.probability,
@@ -83,7 +84,9 @@ export const FieldCard = memo(function FieldCard({ field, list }: FieldCardProps
 						<span className={nameStyle} title={name}>
 							{name}
 						</span>
-						{field.types.some(isLargeArray) && <SignalPopover signals={PerformanceSignals.get('unbound-array')} />}
+						{hasInsights && field.types.some(isLargeArray) && (
+							<SignalPopover signals={PerformanceSignals.get('unbound-array')} />
+						)}
 					</div>
 					<TypeBars
 						types={types}

@@ -9,6 +9,7 @@ import {
 	Tooltip,
 	WarningSummary,
 } from '@gannet/gannet-components/page';
+import { usePreference } from '@gannet/gannet-preferences-model/page';
 import { isQueryEqual, QueryBarComponent, useLastAppliedQuery } from '@gannet/gannet-query-bar/page';
 import type { Ref } from 'react';
 import type { AnalysisError } from '../analyze-schema';
@@ -67,29 +68,32 @@ export function SchemaToolbar({ queryBarRef, queryBarId, ...tooltip }: SchemaToo
 
 function ResultLine({ isTooltipWanted, onTooltipClosed }: ResultLineProps) {
 	const dispatch = schemaStore.useDispatch();
+	const canExport = usePreference('enableExportSchema');
 	const isOpen = schemaStore.useSelector(state => state.schemaExport.isOpen);
 	const count = schemaStore.useSelector(({ schemaAnalysis }) => schemaAnalysis.schema?.count ?? 0);
 	return (
 		<div className={resultStyle}>
-			<Tooltip
-				id="export-schema-tooltip"
-				open={isTooltipWanted && !isOpen}
-				setOpen={open => !open && onTooltipClosed()}
-				triggerEvent="click"
-				align="bottom"
-				trigger={
-					<Button
-						size="xsmall"
-						leftGlyph={<Icon glyph="Export" />}
-						data-testid="open-schema-export-button"
-						onClick={() => dispatch(openExport())}
-					>
-						Export Schema
-					</Button>
-				}
-			>
-				Next time, export the schema directly from Gannet' Schema tab.
-			</Tooltip>
+			{canExport && (
+				<Tooltip
+					id="export-schema-tooltip"
+					open={isTooltipWanted && !isOpen}
+					setOpen={open => !open && onTooltipClosed()}
+					triggerEvent="click"
+					align="bottom"
+					trigger={
+						<Button
+							size="xsmall"
+							leftGlyph={<Icon glyph="Export" />}
+							data-testid="open-schema-export-button"
+							onClick={() => dispatch(openExport())}
+						>
+							Export Schema
+						</Button>
+					}
+				>
+					Next time, export the schema directly from Gannet' Schema tab.
+				</Tooltip>
+			)}
 			<Body data-testid="schema-analysis-message">
 				This report is based on a sample of&nbsp;<b>{count}</b>&nbsp;{count === 1 ? 'document' : 'documents'}.
 			</Body>

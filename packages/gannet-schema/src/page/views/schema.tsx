@@ -31,6 +31,7 @@ const listStyle = css({ display: 'grid', gap: spacing[400], padding: `0 ${spacin
 
 /** The whole sub-tab. */
 export function Schema(_props: CollectionTabProps) {
+	const canExport = usePreference('enableExportSchema');
 	const hasAdvice = usePreference('enableSpeedwellBanner');
 	const [isTooltipWanted, setIsTooltipWanted] = useState(false);
 	const scroller = useRef<HTMLDivElement>(null);
@@ -55,8 +56,8 @@ export function Schema(_props: CollectionTabProps) {
 				</div>
 			</WorkspaceContainer>
 			<Status />
-			<ExportDialog />
-			<LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />
+			{canExport && <ExportDialog />}
+			{canExport && <LegacyShareDialog onDone={() => setIsTooltipWanted(true)} />}
 		</>
 	);
 }
