@@ -197,6 +197,7 @@ const labelStyle = css({ fontWeight: 'bold', whiteSpace: 'nowrap' });
 const valueStyle = css({ display: 'flex', gap: spacing[200], margin: 0, whiteSpace: 'nowrap' });
 
 function Statistic({ label, value, hint, insight, status }: NamespaceParam & { status: LoadStatus }) {
+	const showInsights = usePreference('showInsights');
 	const isLoading = status === 'initial' || status === 'fetching';
 	const shown = (status !== 'error' && value) || '—';
 	return (
@@ -206,7 +207,7 @@ function Statistic({ label, value, hint, insight, status }: NamespaceParam & { s
 			</dt>
 			<dd className={cx(valueStyle, (status === 'refreshing' || shown === '—') && dimmedStyle)}>
 				{isLoading ? <Placeholder maxChar={10} /> : shown}
-				{insight && <SignalPopover signals={insight} />}
+				{showInsights && insight && <SignalPopover signals={insight} />}
 			</dd>
 		</div>
 	);
