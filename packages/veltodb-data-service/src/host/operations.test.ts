@@ -337,6 +337,22 @@ test('a service that knows few commands can be connected to', async () => {
 	for (const end of endings) end();
 });
 
+test('a service without sessions is read as any other, and what takes long there can be cancelled', async () => {
+	const emulator = await startDeployment({ topology: 'standalone' });
+	onTestFinished(() => emulator.close());
+	emulator.disturb('ismaster', { times: 99, reply: { helloOk: false, logicalSessionTimeoutMinutes: undefined } });
+	const service = await createTestWindow().connectTo({ connectionString: emulator.connectionString });
+	onTestFinished(() => service.disconnect());
+	await service.insertOne('shop.orders', { _id: 1 });
+	const controller = new AbortController();
+	const find = () => service.find('shop.orders', {}, {}, { abortSignal: controller.signal });
+	expect(await find()).toEqual([{ _id: 1 }]);
+	emulator.disturb('find', { delay: 60_000 });
+	const finding = find();
+	controller.abort();
+	await expect(finding).rejects.toThrow('aborted');
+});
+
 test('a listing that fails is not an empty one', async () => {
 	for (const error of [
 		{ code: 50, errmsg: 'operation exceeded time limit' },

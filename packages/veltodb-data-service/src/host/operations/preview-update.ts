@@ -36,8 +36,9 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 		}
 
 		return runCancellable(service, abortSignal, async session => {
+			if (!session) return { changes: [] }; // without sessions there are no transactions to give up
 			try {
-				return await (session as ClientSession).withTransaction(preview, timeLeft());
+				return await session.withTransaction(preview, timeLeft());
 			} catch (error) {
 				const isOver =
 					error instanceof VeltoExpiredSessionError || (error as Document).codeName === 'NoSuchTransaction';
