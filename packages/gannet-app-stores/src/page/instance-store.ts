@@ -64,8 +64,8 @@ export function activateInstanceStore(
 		}
 	}
 
-	const refreshAll = (options?: RefreshOptions) => {
-		for (const connectionId of instancesManager.listVeltoDBInstances().keys()) refreshInstance(connectionId, options);
+	const refreshAll = () => {
+		for (const connectionId of instancesManager.listVeltoDBInstances().keys()) refreshInstance(connectionId);
 	};
 
 	async function fetchAllCollections(connectionId: string) {

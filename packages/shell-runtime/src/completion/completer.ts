@@ -122,7 +122,7 @@ async function completeCommand<Sources>(
 ): Promise<string[] | undefined> {
 	// Each word keeps the blanks that follow it.
 	const words = line.split(/(?<!\S)(?=\S)/);
-	const command = findMethod('ShellApi', words[0]?.trim() ?? '');
+	const command = findCommand(words[0]?.trim() ?? '');
 	if (!command?.isDirectShellCommand) return undefined;
 	const complete = getCompleter(command);
 	if (!complete) return [line];
@@ -133,7 +133,7 @@ async function completeCommand<Sources>(
 	);
 	const before = words.slice(0, -1).join('');
 	return (completions ?? []).map(completion => {
-		const useCommand = command === findMethod('ShellApi', 'use') ? getUseCommand(completion) : '';
+		const useCommand = command === findCommand('use') ? getUseCommand(completion) : '';
 		return useCommand.startsWith('use(') ? useCommand : before + completion;
 	});
 }
@@ -141,8 +141,11 @@ async function completeCommand<Sources>(
 /** Some classes come with features that may not be there. */
 const methodsOf = (className: string): Record<string, MethodSignature> => signatures[className]?.attributes ?? {};
 
-const findMethod = (className: string, name: string) =>
-	Object.hasOwn(methodsOf(className), name) ? methodsOf(className)[name] : undefined;
+/** A command such as "show" is a method that every script has. */
+function findCommand(name: string): MethodSignature | undefined {
+	const commands = methodsOf('ShellApi');
+	return Object.hasOwn(commands, name) ? commands[name] : undefined;
+}
 
 /** The methods that begin like this, and that the deployment knows. */
 function findMethods(parameters: AutocompleteParameters, className: string, prefix: string): string[] {
