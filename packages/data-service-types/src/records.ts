@@ -179,8 +179,8 @@ export interface SearchIndex {
 
 export interface UpdatePreview {
 	changes: { before: Document; after: Document }[];
-	/** What the update would change isn't known: the time was over before the server had tried it. */
-	timedOut?: true;
+	/** Why nobody knows what the update would change: the time was over before the server had tried it, or it can't try. */
+	untried?: 'timeout' | 'unsupported';
 }
 
 export interface EncryptedFields {

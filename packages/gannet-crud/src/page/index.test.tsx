@@ -636,7 +636,7 @@ test.each(['light', 'dark'] as const)('all views and dialogs are accessible in t
 
 test('a bulk update says what it is for and what nobody knows, takes what is typed at once, and Escape throws no text away', async () => {
 	const dataService = createDataService();
-	dataService.answers.previewUpdate = async () => ({ changes: [], timedOut: true });
+	dataService.answers.previewUpdate = async () => ({ changes: [], untried: 'timeout' });
 	dataService.changeTopology('ReplicaSetWithPrimary', ['RSPrimary']);
 	const { screen } = await open(dataService);
 	await expect.element(screen.getByTestId('editable-document').first()).toBeVisible();

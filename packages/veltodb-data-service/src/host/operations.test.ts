@@ -461,7 +461,10 @@ test('a preview of an update changes what the update will change', async () => {
 	expect((await preview({ hint: 'few' })).changes).toHaveLength(1);
 
 	deployment.disturb('update', { delay: 200 });
-	expect(await preview({ timeout: 100 })).toEqual({ changes: [], timedOut: true });
+	expect(await preview({ timeout: 100 })).toEqual({ changes: [], untried: 'timeout' });
+	const errmsg = 'Transaction numbers are only allowed on a replica set member or veltos';
+	deployment.disturb('find', { error: { code: 20, errmsg } });
+	expect(await preview({})).toEqual({ changes: [], untried: 'unsupported' });
 	await expect(dataService.previewUpdate('shop.names', {}, { $foo: 1 })).rejects.toThrow('$foo');
 });
 

@@ -140,7 +140,7 @@ function locate(error: (Error & { loc?: { index?: number } }) | undefined): Edit
 }
 
 function BulkUpdatePreview({ count }: { count: number | null }) {
-	const { changes, timedOut } = useCrudState(state => state.bulkUpdate.preview);
+	const { changes, untried } = useCrudState(state => state.bulkUpdate.preview);
 	const isTrying = useCrudState(state => state.bulkUpdate.isTrying);
 	return (
 		<section className={columnStyle} aria-label="Preview" aria-busy={isTrying} data-testid="bulk-update-preview">
@@ -155,8 +155,13 @@ function BulkUpdatePreview({ count }: { count: number | null }) {
 					(sample of {changes.length} document{changes.length === 1 ? '' : 's'})
 				</Description>
 			</div>
-			{timedOut && (
-				<Banner variant="info">Trying the update on a few documents took too long. It can run all the same.</Banner>
+			{untried && (
+				<Banner variant="info">
+					{untried === 'timeout'
+						? 'Trying the update on a few documents took too long.'
+						: 'The server can’t try the update on a few documents.'}{' '}
+					It can run all the same.
+				</Banner>
 			)}
 			{count === 0 ? (
 				<div className={emptyStyle}>

@@ -36,14 +36,15 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 		}
 
 		return runCancellable(service, abortSignal, async session => {
-			if (!session) return { changes: [] }; // without sessions there are no transactions to give up
+			if (!session) return { changes: [], untried: 'unsupported' };
 			try {
 				return await session.withTransaction(preview, timeLeft());
 			} catch (error) {
 				const isOver =
 					error instanceof VeltoExpiredSessionError || (error as Document).codeName === 'NoSuchTransaction';
 				if (isOver) return { changes: [] };
-				if (isOutOfTime(error)) return { changes: [], timedOut: true };
+				if (isOutOfTime(error)) return { changes: [], untried: 'timeout' };
+				if (lacksTransactions(error as Document)) return { changes: [], untried: 'unsupported' };
 				throw error;
 			}
 		});
@@ -52,6 +53,15 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 
 const readId = (bytes: Uint8Array) => idInOrder(deserialize(bytes, exact)._id);
 const keyOf = (bytes: Uint8Array) => toHex(serialize({ _id: readId(bytes) }));
+
+const commandNotFound = 59;
+const notSupportedInTransaction = 263;
+
+/** Some servers know no transactions, and some collections, such as capped ones, can't be changed in one. */
+const lacksTransactions = ({ code, message }: Document): boolean =>
+	code === commandNotFound ||
+	code === notSupportedInTransaction ||
+	(code === VELTODB_ERROR_CODES.IllegalOperation && /transaction/i.test(message));
 
 /** What can be tried again has been, until the time was over. */
 const isOutOfTime = (error: unknown) =>
