@@ -1,4 +1,9 @@
-import { FakeDataService, plainInstance, type TopologyDescription } from '@gannet/data-service-types';
+import {
+	FakeDataService,
+	type InstanceInfo,
+	plainInstance,
+	type TopologyDescription,
+} from '@gannet/data-service-types';
 import { VeltoServerError } from '@gannet/driver';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import { createPreferencesAccess, InMemoryStorage, Preferences } from '@gannet/gannet-preferences-model';
@@ -78,6 +83,19 @@ test('whoever has only rights to read is told so, as far as the rights are known
 	expect(granted('hostInfo')).toBe(false);
 	instance.set({ genuineVeltoDB: { isGenuine: false, dbType: 'other' } });
 	expect(instance.canWrite).toBe(true);
+});
+
+test('a right that was granted meanwhile counts after the databases were refreshed', async () => {
+	const privilege = { resource: { db: 'shop', collection: '' }, actions: ['find'] };
+	const instance = createInstance({ topologyDescription: { type: 'Sharded' }, host: {} });
+	const dataService = shop();
+	const info = { ...plainInstance, host: {} as InstanceInfo['host'] };
+	for (const action of ['find', 'insert']) {
+		const privileges = [privilege, { ...privilege, actions: [action] }];
+		dataService.answers.instance = async () => ({ ...info, auth: { ...info.auth, privileges } });
+		await instance.refreshDatabases({ dataService });
+		expect(instance.canWrite).toBe(action === 'insert');
+	}
 });
 
 test('the environment tells the cloud service and its data lakes', () => {
