@@ -551,7 +551,8 @@ test('indexes with their size and use', async () => {
 		},
 		{ name: 'a_1', type: 'regular', cardinality: 'single', properties: ['ttl'], size: expect.any(Number) },
 	]);
-	deployment.disturb('aggregate', { times: 2, error: { code: 13, errmsg: 'not authorized on shop' } });
+	deployment.disturb('aggregate', { error: { code: 13, errmsg: 'not authorized on shop' } });
+	deployment.disturb('aggregate', { error: { code: 304, errmsg: 'Stage not supported: $indexStats' } });
 	const [index] = await dataService.indexes(ns);
 	expect(index).toMatchObject({ usageHost: '', usageSince: new Date(0) });
 	expect([index.usageCount, index.size, index.relativeSize]).toEqual([undefined, undefined, undefined]);

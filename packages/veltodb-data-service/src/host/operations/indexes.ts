@@ -1,9 +1,9 @@
 import { type Document, deserialize, deserializeToMap } from '@gannet/bson';
 import type { IndexDefinition, IndexProperty, IndexType, SearchIndex } from '@gannet/data-service-types';
+import { VeltoServerError } from '@gannet/driver';
 import type { CreateIndexesOptions, IndexDirection, ListIndexesOptions } from '@gannet/driver/host';
 import { type OperationTable, withResult } from '../operation';
 import { readListing } from '../read-listing';
-import { isNotAuthorized } from './instance';
 
 const usagePipeline = [
 	{ $indexStats: {} },
@@ -30,7 +30,7 @@ export const indexes = {
 		async run(service, ns, options) {
 			const collection = service.collection(ns);
 			const readStatistics = (pipeline: Document[]) =>
-				readListing(collection.aggregate(pipeline, { raw: true }), deserialize).catch(nothingIfUnsupported);
+				readListing(collection.aggregate(pipeline, { raw: true }), deserialize).catch(nothingIfRefused);
 			const [descriptions, usages, sizes] = await Promise.all([
 				readListing(collection.listIndexes({ ...(options as ListIndexesOptions), raw: true }), readDescription),
 				readStatistics(usagePipeline),
@@ -93,8 +93,9 @@ export const indexes = {
 const describeSize = (size: number | undefined, largest: number) =>
 	size === undefined ? {} : { size, relativeSize: size && (size / largest) * 100 };
 
-function nothingIfUnsupported(error: Error): Document[] {
-	if (isNotAuthorized(error) || error.message.includes('Unrecognized pipeline stage name')) return [];
+/** Statistics may be refused for many reasons, which services that emulate VeltoDB tell in their own words. */
+function nothingIfRefused(error: Error): Document[] {
+	if (error instanceof VeltoServerError) return [];
 	throw error;
 }
 
