@@ -1,6 +1,6 @@
 // Types, lint and tests; with folders as arguments, only theirs.
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { startVitest } from 'vitest/node';
 import { startDisplay } from './display.mjs';
@@ -49,6 +49,12 @@ const failedTests = vitest =>
 const count = (vitest, state) =>
 	vitest.state.getTestModules().flatMap(module => [...module.children.allTests(state)]).length;
 
+/** The test runner takes a text for every path that it's a part of: with a folder's name it would run others, too. */
+const findTests = path =>
+	(statSync(path).isFile() ? [path] : readdirSync(path, { recursive: true }).map(file => `${path}/${file}`))
+		.map(file => file.split(sep).join('/'))
+		.filter(file => /\.test\.tsx?$/.test(file) && !file.includes('node_modules'));
+
 async function runTests(projects, filters, options = {}) {
 	const vitest = await startVitest('test', filters, {
 		watch: false,
@@ -83,8 +89,8 @@ async function runProgramTests(filters, build) {
 }
 
 export async function test(args, build) {
-	const filters = args.map(path => relative('.', path).split(sep).join('/'));
-	const missing = filters.filter(path => path && !existsSync(path));
+	const filters = args.map(path => relative('.', path).split(sep).join('/')).filter(Boolean);
+	const missing = filters.filter(path => !existsSync(path));
 	if (missing.length) {
 		console.error(`There is no ${missing.join(', ')}. Name folders or files, such as packages/gannet-crud.`);
 		return 1;
@@ -106,9 +112,10 @@ export async function test(args, build) {
 		failures += result.failed.length;
 		errors += result.errors;
 	};
-	const units = filters.filter(path => !path.startsWith('test'));
+	const files = filters.flatMap(findTests);
+	const units = files.filter(path => !path.startsWith('test/'));
 	if (!filters.length || units.length) note(await runTests(['node', 'page'], units));
-	const programs = filters.filter(path => path.startsWith('test'));
+	const programs = files.filter(path => path.startsWith('test/'));
 	const hasPrograms = readdirSync('test').some(file => file.endsWith('.test.ts'));
 	if (hasPrograms && (!filters.length || programs.length)) note(await runProgramTests(programs, build));
 	// Whatever makes the run fail is told here: its beginning may be far up, or cut off.
