@@ -59,7 +59,12 @@ export function useFocusTrap(
 			initialFocus: () => (hasStarted ? undefined : initialFocus),
 			// The outer one of two dialogs gets the focus back even when both have just left the page.
 			fallbackFocus: () => document.querySelector<HTMLElement>(fallbackFocus) ?? document.body,
-			setReturnFocus: () => findWayBack(openers.get(element)) ?? false,
+			setReturnFocus: () => {
+				const { activeElement } = document;
+				// What the dialog has led to has taken the focus by itself.
+				const isTaken = activeElement !== document.body && !element.contains(activeElement);
+				return (!isTaken && findWayBack(openers.get(element))) || false;
+			},
 			onPostActivate: () => {
 				hasStarted = true;
 			},

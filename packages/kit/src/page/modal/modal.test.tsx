@@ -146,6 +146,39 @@ test('leaves the focus on the tab to which it has led', async () => {
 	await vi.waitFor(() => expect([dialogs(), focused()]).toEqual([[], 'Second']));
 });
 
+test('leaves the focus to the field that has come in the place of the opener', async () => {
+	function Question() {
+		const [step, setStep] = useState('');
+		const answer = async () => {
+			setStep('answered');
+			await null;
+			setStep('going on');
+		};
+		return (
+			<>
+				<button type="button" role="tab" aria-controls="panel">
+					Tab
+				</button>
+				<div role="tabpanel" id="panel">
+					{step === 'going on' ? (
+						// biome-ignore lint/a11y/noAutofocus: it is what the user has asked for
+						<input autoFocus aria-label="Field" />
+					) : (
+						<button type="button" onClick={() => setStep('asked')}>
+							Open Dialog
+						</button>
+					)}
+				</div>
+				<Modal open={step === 'asked'} setOpen={answer} aria-label="Dialog" />
+			</>
+		);
+	}
+	await open(<Question />);
+	await press('{Escape}');
+	await vi.waitFor(() => expect(dialogs()).toEqual([]));
+	expect(focused()).toBe('Field');
+});
+
 test('starts on the asked element of its own, or on the close button when there is nothing else', async () => {
 	const screen = await render(
 		<>
