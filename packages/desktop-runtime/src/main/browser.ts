@@ -1,4 +1,6 @@
 import { spawn } from 'node:child_process';
+import { rm } from 'node:fs';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 
 /** A running Chromium, spoken to in its debugging protocol over a pipe that nobody else can reach. */
@@ -50,6 +52,8 @@ export const openFurtherWindow = ({ ended }: Browser, program: BrowserProgram, a
 		const child = spawn(executable, flags, { stdio: 'ignore', detached: true, env });
 		child.once('error', reject);
 		child.once('exit', code => {
+			// Each of these starts leaves 4 MB of statistics, which the browser deletes only at its own next start.
+			rm(join(program.profile, 'DeferredBrowserMetrics'), { recursive: true, force: true }, () => {});
 			if (code) reject(new Error(`${executable} ended with code ${code}`));
 			else resolve();
 		});
