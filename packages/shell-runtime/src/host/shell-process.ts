@@ -14,13 +14,14 @@ export function startShellProcess(script: string): ShellThread {
 		channel: createProcessChannel(child),
 		terminateExecution: () =>
 			new Promise(resolve => {
-				const listen = (message: Control) => {
-					if (!('hasTerminated' in message)) return;
-					child.off('message', listen);
+				const end = () => {
+					child.off('message', listen).off('exit', end);
 					resolve();
 				};
-				child.on('message', listen);
-				child.once('exit', () => resolve());
+				const listen = (message: Control) => {
+					if ('hasTerminated' in message) end();
+				};
+				child.on('message', listen).on('exit', end);
 				if (child.connected) child.send({ terminateExecution: true } satisfies Control);
 			}),
 		terminate: () => void child.kill(),
