@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
+import { buildSettings } from '@gannet/gannet-build-settings';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { type Program, startProgram } from './program';
 
@@ -25,10 +26,10 @@ const run = (...args: string[]) =>
 		);
 	});
 
-const name = 'VeltoDB Gannet Isolated Edition';
+const { FERRULE_PRODUCT_NAME: name, FERRULE_APP_VERSION: currentVersion } = buildSettings;
 
 test('questions on the command line are answered without a window, the first of them alone', async () => {
-	const version = { code: 0, stdout: `${name} 1.46.7\n`, stderr: '' };
+	const version = { code: 0, stdout: `${name} ${currentVersion}\n`, stderr: '' };
 	expect(await run('--help', '--version', '--foo')).toEqual(version);
 	expect(await run('--foo', '--help')).toMatchObject({
 		code: 0,

@@ -3,9 +3,12 @@ import { rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
+import { applicationManifest } from '@gannet/gannet-build-settings';
 import { createAuthority, startDemoDeployment } from '@gannet/test-deployment/host';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startProgram } from './program';
+
+const { version } = applicationManifest;
 
 /** All that a program finds behind its proxy: the maker's services, on one server. */
 async function startServices() {
@@ -24,7 +27,7 @@ async function startServices() {
 		} else if (url.startsWith('/widget/')) {
 			response.setHeader('content-type', 'text/javascript').end('document.body.dataset.widget = Intercom.q[0][0]');
 		} else if (url.endsWith('/integrations')) response.end('{"intercom":true}');
-		else if (url.includes('/check')) response.end('{"name":"1.50.0","from":"1.46.7","to":"1.50.0"}');
+		else if (url.includes('/check')) response.end(JSON.stringify({ name: '1.50.0', from: version, to: '1.50.0' }));
 		else response.writeHead(404).end();
 	});
 	const connected = vi.fn();
@@ -72,7 +75,7 @@ test('an edition with network traffic uses the maker’s services as the user al
 
 	// The program has looked for itself, too.
 	const notice = window.getByTestId('toast-gannet-update');
-	await notice.getByText('You are currently using 1.46.7.').waitFor();
+	await notice.getByText(`You are currently using ${version}.`).waitFor();
 	await notice.getByRole('button', { name: /close/i }).press('Enter'); // the pointer would make notices move
 	await window.getByRole('menuitem', { name: 'Help' }).click();
 	await window.getByRole('menuitem', { name: 'Check for updates…' }).click();
@@ -85,7 +88,7 @@ test('an edition with network traffic uses the maker’s services as the user al
 		new Set([
 			'gannet.veltodb.example/api/v2/integrations',
 			'messaging.veltodb.example/widget/wq3nd8kx',
-			`gannet.veltodb.example/api/v2/update/gannet/stable/${process.platform}-${process.arch}/1.46.7/check`,
+			`gannet.veltodb.example/api/v2/update/gannet/stable/${process.platform}-${process.arch}/${version}/check`,
 			'analytics.veltodb.example/v1/batch',
 		]),
 	);

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { applicationManifest } from '@gannet/gannet-build-settings';
 import { createNoopLogger } from '@gannet/gannet-logging';
 import {
 	createPreferencesAccess,
@@ -67,7 +68,11 @@ test('events are sent while the user agrees, with what all have in common', asyn
 	expect(early).toMatchObject({
 		type: 'track',
 		event: 'Early',
-		properties: { connection_id: 'connection', gannet_version: '1.46', gannet_full_version: '1.46.7' },
+		properties: {
+			connection_id: 'connection',
+			gannet_version: expect.stringMatching(/^\d+\.\d+$/),
+			gannet_full_version: applicationManifest.version,
+		},
 	});
 	expect(early?.properties.device_id).not.toBe('mine');
 	expect(screens.map(({ properties }) => properties.name)).toEqual(['databases', 'collections']);
