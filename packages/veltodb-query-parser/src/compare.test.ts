@@ -12,6 +12,7 @@ test.each([
 	[new Decimal128('1.0'), new Decimal128('1'), false],
 	[new Int32(5), new Double(5), true],
 	[new Int32(5), 5, true],
+	[new Double(Number.NaN), Number.NaN, true],
 	[new Int32(5), new Long(5), false],
 	[5, new Long(5), true],
 	[1.5, new Decimal128('1.5'), true],

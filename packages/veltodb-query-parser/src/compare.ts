@@ -1,6 +1,7 @@
 import { Decimal128, Double, Int32, Long, ObjectId } from '@gannet/bson';
 import { plainText } from '@gannet/bson-type-checker';
 import { isPlainRecord } from '@gannet/gannet-utils';
+import eq from 'lodash/eq';
 import isEqualWith from 'lodash/isEqualWith';
 
 /** Whether a BSON value equals another value by its content. Gives nothing where the structure decides. */
@@ -8,8 +9,8 @@ export function bsonValuesEqual(first: unknown, second: unknown): boolean | unde
 	if (first instanceof ObjectId) return first.equals(second);
 	if (first instanceof Decimal128 || first instanceof Long) return hasSameDigits(first, second);
 	// A filter read from text has plain numbers where documents have typed ones.
-	if (first instanceof Int32 || first instanceof Double) return getNumber(second) === first.value;
-	if (second instanceof Int32 || second instanceof Double) return getNumber(first) === second.value;
+	if (first instanceof Int32 || first instanceof Double) return eq(getNumber(second), first.value);
+	if (second instanceof Int32 || second instanceof Double) return eq(getNumber(first), second.value);
 	if (second instanceof Decimal128 || second instanceof Long) return hasSameDigits(second, first);
 }
 

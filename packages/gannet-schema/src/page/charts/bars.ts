@@ -47,9 +47,10 @@ export function getCoverage(condition: unknown, { choice, range }: Bar): Coverag
 /** From 2^53 on, only a bigint tells a 64-bit number from its neighbours. */
 const toComparable = (value: unknown): number | bigint => (value instanceof Long ? value.value : Number(value));
 
+/** NaN comes first, as on servers. */
 function compareNumbers(a: unknown, b: unknown): number {
 	const [first, second] = [toComparable(a), toComparable(b)];
-	return Number(first > second) - Number(first < second);
+	return Number(first > second) - Number(first < second) || Number(Number.isNaN(second)) - Number(Number.isNaN(first));
 }
 
 export const countAll = (bars: readonly Bar[]) => bars.reduce((sum, { count }) => sum + count, 0);

@@ -134,13 +134,18 @@ test.each<[name: string, values: unknown[], toBars: (type: AnalyzedType) => Bar[
 });
 
 test('numbers are counted one by one, or in ranges that leave none out', async () => {
-	const few = countNumbers(await typeOf([3, 1, 1, 2, Number.NaN].map(value => new Double(value))));
-	expect(few.bars.map(({ label, count }) => [label, count]).sort()).toEqual([
+	const few = countNumbers(await typeOf([3, Number.NaN, 1, 1, 2].map(value => new Double(value))));
+	expect(few.bars.map(({ label, count }) => [label, count])).toEqual([
+		['NaN', 1],
 		['1', 2],
 		['2', 1],
 		['3', 1],
-		['NaN', 1],
 	]);
+	// Servers find NaN in no range that begins or ends with another number.
+	const field = { field: 'x', isRange: true };
+	const range = { field: 'x', min: new Double(1), max: new Double(2), maxInclusive: true };
+	expect(getDragEdit(field, few.bars.slice(0, 3))).toEqual(['setRangeValues', range]);
+	expect(getClickEdit(field, few.bars, 2, { shiftKey: true, anchor: 0 })).toEqual(['setRangeValues', range]);
 	expect(few.ends).toBeUndefined();
 	const values = [...spread.slice(1, -1), Number.POSITIVE_INFINITY, Number.NaN].map(value => new Double(value));
 	const { bars, ends } = countNumbers(await typeOf(values));

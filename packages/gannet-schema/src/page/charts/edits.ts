@@ -1,3 +1,4 @@
+import { plainText } from '@gannet/bson-type-checker';
 import type { FilterEdits } from '@gannet/collection-tab-contracts';
 import { matchesDistinctValue } from '@gannet/veltodb-query-parser';
 import type { Bar, Choice } from './bars';
@@ -16,6 +17,12 @@ interface ChosenField {
 const lowerBound = (choice: Choice) => ('value' in choice ? choice.value : choice.min);
 const upperBound = (choice: Choice) => ('value' in choice ? choice.value : choice.max);
 
+/** What a range can find: NaN lies in none, and can only be chosen alone. */
+function withoutNaN(choices: readonly Choice[]): readonly Choice[] {
+	const others = choices.filter(choice => !('value' in choice) || plainText(choice.value) !== 'NaN');
+	return others.length > 0 ? others : choices;
+}
+
 const toRange = (field: string, lowest: Choice, highest: Choice): FilterEdits['setRangeValues'] => ({
 	field,
 	min: lowerBound(lowest),
@@ -33,8 +40,11 @@ export function getClickEdit(
 	const choice = bars[index]?.choice;
 	if (!choice) return;
 	if (isRange && shiftKey && anchor !== undefined) {
-		const [lowest, highest] = [anchor, index].sort((a, b) => a - b).map(place => bars[place]?.choice ?? choice);
-		return ['setRangeValues', toRange(field, lowest, highest)];
+		const covered = bars
+			.slice(Math.min(anchor, index), Math.max(anchor, index) + 1)
+			.flatMap(({ choice }) => choice ?? []);
+		const choices = withoutNaN(covered);
+		return ['setRangeValues', toRange(field, choices[0], choices[choices.length - 1])];
 	}
 	if (!('value' in choice)) return ['setRangeValues', { ...toRange(field, choice, choice), unsetIfSet: true }];
 	const edit = { field, value: choice.value, unsetIfSet: true };
@@ -43,7 +53,8 @@ export function getClickEdit(
 
 /** What drawing over these bars, which stand in the order of their values, does. */
 export function getDragEdit({ field, isRange }: ChosenField, bars: readonly Bar[]): FilterEdit {
-	const choices = bars.flatMap(({ choice }) => choice ?? []);
+	const covered = bars.flatMap(({ choice }) => choice ?? []);
+	const choices = isRange ? withoutNaN(covered) : covered;
 	const [lowest] = choices;
 	const highest = choices.at(-1);
 	if (!lowest || !highest) return ['clearValue', { field }];
