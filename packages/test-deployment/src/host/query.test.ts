@@ -171,6 +171,23 @@ describe('filters', () => {
 			},
 			[1],
 		],
+		[
+			{
+				$geometry: {
+					type: 'Polygon',
+					coordinates: [
+						[
+							[178, 0],
+							[-178, 0],
+							[-178, 9],
+							[178, 9],
+							[178, 0],
+						],
+					],
+				},
+			},
+			[5],
+		],
 		[{ $centerSphere: [[0, 0], 300 / 6378.1] }, [1, 2]],
 		[
 			{
@@ -196,6 +213,7 @@ describe('filters', () => {
 				},
 			},
 			{ _id: 4 },
+			{ _id: 5, at: [-179, 5] },
 		);
 		expect((await find({ at: { $geoWithin: area } })).map(({ _id }: Document) => _id)).toEqual(ids);
 	});
@@ -215,6 +233,7 @@ describe('filters', () => {
 		[{ $foo: 1 }, 'unknown top level operator: $foo'],
 		[{ a: { $foo: 1 } }, 'unknown operator: $foo'],
 		[{ $expr: { $foo: 1 } }, "Unrecognized expression '$foo'"],
+		[{ at: { $geoWithin: { $centerSphere: [[200, 0], 1] } } }, 'Longitude/latitude is out of bounds'],
 	])('refuse %j', async (filter, message) => {
 		await expect(find(filter)).rejects.toThrow(message);
 	});

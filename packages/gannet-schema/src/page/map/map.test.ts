@@ -36,6 +36,8 @@ test('drawn shapes select what lies in any of them', () => {
 	shapes.set(7, { field: 'loc', shape: { center: { lat: 20, lng: 10 }, radius: 1609.344 } });
 	const circle = { loc: { $geoWithin: { $centerSphere: [[10, 20], 1 / 3963.2] } } };
 	expect(toGeoFilter(shapes)).toEqual(circle);
+	shapes.set(7, { field: 'loc', shape: { center: { lat: 20, lng: -350 }, radius: 1609.344 } });
+	expect(toGeoFilter(shapes), 'drawn beside the world, where the map repeats it').toEqual(circle);
 	const ring = [
 		{ lat: 0, lng: 1 },
 		{ lat: 2, lng: 3 },

@@ -26,9 +26,30 @@ function isInRing(ring: Position[], [x, y]: Position): boolean {
 }
 
 /** The first ring bounds the polygon, the others are holes in it. */
-function polygon(rings: unknown[]): Area {
-	const [outer = [], ...holes] = rings.map(positionsOf);
+function polygon([outer = [], ...holes]: Position[][]): Area {
 	return position => isInRing(outer, position) && !holes.some(hole => isInRing(hole, position));
+}
+
+function checkPositions(positions: readonly Position[]) {
+	const outside = positions.find(([x, y]) => Math.abs(x) > 180 || Math.abs(y) > 90);
+	if (!outside) return;
+	const [x, y] = outside;
+	throw new CommandError('BadValue', `Longitude/latitude is out of bounds, lng: ${x} lat: ${y}`);
+}
+
+/** Edges take the shorter way round the earth, also across its 180th meridian. */
+function polygonOnEarth(coordinates: unknown[]): Area {
+	const rings = coordinates.map(positionsOf);
+	checkPositions(rings.flat());
+	let last: number | undefined;
+	const continued = rings.map(ring =>
+		ring.map(([x, y]): Position => {
+			last = x + 360 * Math.round(((last ?? x) - x) / 360);
+			return [last, y];
+		}),
+	);
+	const area = polygon(continued);
+	return ([x, y]) => [x - 360, x, x + 360].some(turned => area([turned, y]));
 }
 
 /** In radians, on a sphere. */
@@ -50,18 +71,19 @@ function compileArea(shape: unknown): Area {
 	switch (kind) {
 		case '$geometry': {
 			const { type, coordinates } = argument as Document;
-			if (type === 'Polygon') return polygon(coordinates);
+			if (type === 'Polygon') return polygonOnEarth(coordinates);
 			if (type !== 'MultiPolygon')
 				throw new CommandError('BadValue', `$geoWithin not supported with provided geometry: ${type}`);
-			const areas: Area[] = coordinates.map(polygon);
+			const areas: Area[] = coordinates.map(polygonOnEarth);
 			return position => areas.some(area => area(position));
 		}
 		case '$centerSphere':
+			checkPositions(positionsOf(argument).slice(0, 1));
 			return circle(argument, distance);
 		case '$center':
 			return circle(argument, ([x1, y1], [x2, y2]) => Math.hypot(x2 - x1, y2 - y1));
 		case '$polygon':
-			return polygon([argument]);
+			return polygon([positionsOf(argument)]);
 		case '$box': {
 			const [[left, bottom], [right, top]] = positionsOf(argument) as [Position, Position];
 			return ([x, y]) => x >= left && x <= right && y >= bottom && y <= top;
