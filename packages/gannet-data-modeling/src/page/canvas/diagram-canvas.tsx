@@ -88,6 +88,7 @@ const canvasStyle = css({
 	'--xy-edge-stroke': 'currentColor',
 	'--xy-edge-stroke-selected': 'currentColor',
 	'--xy-edge-stroke-width': edgeWidth,
+	'&[data-is-far=true]': { '--xy-edge-stroke-width': 5 },
 	'& .react-flow__edges svg': { color: 'var(--diagram-edge)' },
 	'& .react-flow__edge:is(.selected, :focus-visible)': { color: 'var(--diagram-selection)' },
 	'&:focus': { outline: 'none' },
