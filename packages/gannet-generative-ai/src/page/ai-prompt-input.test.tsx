@@ -2,7 +2,7 @@ import { FakeDataService } from '@gannet/data-service-types';
 import { GannetComponentsProvider } from '@gannet/gannet-components/page';
 import { expectAccessible, setSystemTheme } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
-import { ReadOnlyPreferenceAccess } from '@gannet/gannet-preferences-model';
+import { createPreferencesAccess, InMemoryStorage, Preferences } from '@gannet/gannet-preferences-model';
 import { PreferencesProvider } from '@gannet/gannet-preferences-model/page';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -17,14 +17,17 @@ async function open() {
 	const accept = vi.fn(async () => ({ shape: ['filter'], isEmpty: false }));
 	const dataService = new FakeDataService({ shop: { orders: {} } });
 	dataService.answers.sample = async () => [{ _id: 1 }];
-	const preferences = new ReadOnlyPreferenceAccess({ trackUsageStatistics: true });
+	const logger = createNoopLogger();
+	const stored = { trackUsageStatistics: true, cloudFeatureRolloutAccess: { GEN_AI_GANNET: true } };
+	const model = new Preferences({ logger, preferencesStorage: new InMemoryStorage(stored) });
+	const preferences = createPreferencesAccess(() => model);
 	const prompt = new AiPrompt(
 		{ kind: 'query', namespace: 'shop.orders', getEditorViewType: () => 'find', accept },
 		{
 			ai: { generate, access: { request: async () => {} } } as unknown as SkyloftAiService,
 			dataService,
 			preferences,
-			logger: createNoopLogger(),
+			logger,
 			track: () => {},
 		},
 	);
@@ -35,7 +38,7 @@ async function open() {
 			</GannetComponentsProvider>
 		</PreferencesProvider>,
 	);
-	return { screen, prompt, generate, accept };
+	return { screen, prompt, generate, accept, preferences };
 }
 
 test('a request can be given up, and only the latest counts', async () => {
@@ -60,6 +63,17 @@ test('a request can be given up, and only the latest counts', async () => {
 	await expect.element(screen.getByText('we are receiving too many requests')).toBeVisible();
 	await userEvent.keyboard('{Escape}');
 	await expect.element(screen.getByTestId('ai-user-text-input')).not.toBeInTheDocument();
+});
+
+test('who switches the AI features off gives up what is being asked', async () => {
+	const { screen, prompt, generate, preferences } = await open();
+	await prompt.show();
+	generate.mockReturnValue(new Promise(() => {}));
+	void prompt.submit('all');
+	await expect.poll(() => generate.mock.lastCall?.[1].signal.aborted).toBe(false);
+	await preferences.savePreferences({ enableGenAIFeatures: false });
+	await expect.element(screen.getByTestId('ai-user-text-input')).not.toBeInTheDocument();
+	expect([generate.mock.lastCall?.[1].signal.aborted, prompt.state.status]).toEqual([true, 'ready']);
 });
 
 test.each(['light', 'dark'] as const)('the input and its hint are accessible in the %s theme', async theme => {

@@ -12,7 +12,7 @@ import {
 	spacing,
 	useDarkMode,
 } from '@gannet/gannet-components/page';
-import { usePreference } from '@gannet/gannet-preferences-model/page';
+import { useIsAIFeatureEnabled, usePreference } from '@gannet/gannet-preferences-model/page';
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { AiFeedbackControl } from './ai-feedback-control';
 import type { AiPrompt } from './ai-prompt';
@@ -69,10 +69,11 @@ interface AiPromptInputProps {
 	placeholder?: string;
 }
 
-/** Where the user says in words what to find, while it is open. */
+/** Where the user says in words what to find, while it is open. Goes, with what is being asked, once the user forbids it. */
 export function AiPromptInput({ prompt, ...props }: AiPromptInputProps) {
+	const isEnabled = useIsAIFeatureEnabled();
 	const { isInputVisible } = useStoreState(prompt);
-	return isInputVisible && <OpenInput prompt={prompt} {...props} />;
+	return isEnabled && isInputVisible && <OpenInput prompt={prompt} {...props} />;
 }
 
 function OpenInput({
