@@ -37,7 +37,7 @@ export default defineConfig({
 				resolve: { alias: { path: resolve('packages/shell-runtime/src/page/path-stand-in.ts') } },
 				test: {
 					name: 'page',
-					setupFiles: ['scripts/patience.ts', 'scripts/park-pointer.ts'],
+					setupFiles: ['scripts/patience.ts', 'scripts/park-pointer.ts', 'scripts/show-failures.ts'],
 					testTimeout,
 					hookTimeout: testTimeout,
 					expect,
