@@ -2,7 +2,7 @@ import { type AcceptedAnswer, type AiContent, UnusableAnswerError } from '@ganne
 import type { FromQuery } from './hand-over';
 import { contentOf, stageOperatorsForMode } from './pipeline-mode';
 import { refreshPreviews } from './previews';
-import { createId, leavePipeline } from './saved-pipelines';
+import { createId, hasOwnChanges, leavePipeline } from './saved-pipelines';
 import type { AggregationsThunk } from './store';
 
 /** Puts a generated pipeline in the place of the present one, if the user gives up what isn't saved. */
@@ -16,10 +16,14 @@ export const acceptGeneratedPipeline =
 			);
 		}
 		const isConfirmed = await dispatch(
-			leavePipeline('confirm_new_pipeline_modal', {
-				title: 'Are you sure you want to load the generated pipeline?',
-				description: 'Loading this pipeline will abandon unsaved changes to the current pipeline.',
-			}),
+			leavePipeline(
+				'confirm_new_pipeline_modal',
+				{
+					title: 'Are you sure you want to load the generated pipeline?',
+					description: 'Loading this pipeline will abandon unsaved changes to the current pipeline.',
+				},
+				hasOwnChanges,
+			),
 		);
 		if (!isConfirmed) return undefined;
 		pipelineBuilder.reset(aggregation.pipeline);

@@ -2,6 +2,7 @@ import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import fc from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { useCases } from '../wizard/use-cases';
+import { acceptGeneratedPipeline } from './generated-pipeline';
 import { changePipelineMode } from './pipeline-mode';
 import { createNewPipeline, deletePipeline, loadPipelines, openPipeline, savePipeline } from './saved-pipelines';
 import { addStageAfter, changeStageValue, moveCardTo, removeStage } from './stage-editor';
@@ -71,6 +72,24 @@ test('only what is kept counts as saved', async () => {
 	expect(getState().saved.id).not.toBe(firstId);
 	dispatch(changePipelineMode('as-text'));
 	expect(getState().saved.isModified).toBe(false);
+});
+
+test('a generated pipeline gives way to the next one without a question, unless the user has worked on it', async () => {
+	const { dispatch, getStages } = createTab();
+	const questions: unknown[] = [];
+	const refuse: Parameters<typeof showConfirmationsWith>[0] = question => {
+		if (question) questions.push(question);
+		question?.answer(false);
+	};
+	onTestFinished(showConfirmationsWith(refuse));
+	const generate = (pipeline: string) => dispatch(acceptGeneratedPipeline({ aggregation: { pipeline } }));
+	await generate('[{ $limit: 1 }]');
+	expect(await generate('[{ $limit: 2 }]')).toMatchObject({ shape: ['$limit'] });
+	expect(questions).toEqual([]);
+	dispatch(changeStageValue(getStages()[0].id, '3'));
+	expect(await generate('[{ $limit: 4 }]')).toBeUndefined();
+	expect(getStages()[0].value).toBe('3');
+	expect(questions).toHaveLength(1);
 });
 
 test('the user hears of a pipeline that is still there after "Delete", but not of one that was gone already', async () => {

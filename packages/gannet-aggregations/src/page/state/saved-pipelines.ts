@@ -23,6 +23,8 @@ export interface SavedState {
 	readonly name: string;
 	/** There are edits that would be lost. */
 	readonly isModified: boolean;
+	/** Nothing in it is the user's own work. */
+	readonly isGenerated?: boolean;
 	/** What this tab has read or written last. Others may have saved something else since. */
 	readonly stored?: SavedPipeline;
 	/** All that are kept for this collection; null before somebody asks for them. */
@@ -53,7 +55,7 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/pipeline-builder/stage-wizard/wizardToStageClicked':
 		case 'gannet-aggregations/pipeline-builder/text-editor-pipeline/TextEditorValueChange':
 		case 'aggregations/collation/COLLATION_STRING_CHANGED':
-			return { ...state, isModified: true };
+			return { ...state, isModified: true, isGenerated: false };
 		case 'aggregations/saving-pipeline/APPLY': {
 			const { type: _, ...saved } = action;
 			return { ...state, ...saved };
@@ -63,7 +65,7 @@ export function reduceSaved(state: SavedState, action: AggregationsAction): Save
 		case 'gannet-aggregations/is-new-pipeline-confirm/newPipelineConfirmed':
 			return { ...state, id: action.id, name: '', isModified: false };
 		case 'gannet-aggregations/pipeline-builder/pipeline-ai/LoadGeneratedPipeline':
-			return { ...state, id: action.id, name: '', isModified: true };
+			return { ...state, id: action.id, name: '', isModified: true, isGenerated: true };
 		case 'aggregations/saved-pipeline/RESTORE_PIPELINE': {
 			const { storedOptions: stored } = action;
 			return { ...state, id: stored.id, name: stored.name, stored, isModified: false };
@@ -79,11 +81,19 @@ export const createId = () => new ObjectId().toHexString();
 export const hasUnsavedChanges = ({ saved, cards }: AggregationsState): boolean =>
 	saved.isModified || hasEditedForm(cards);
 
+/** Whether there is more to lose than what was generated, in whose place comes what is generated next. */
+export const hasOwnChanges = ({ saved, cards }: AggregationsState): boolean =>
+	(saved.isModified && !saved.isGenerated) || hasEditedForm(cards);
+
 /** Makes room for another pipeline. Asks before unsaved edits are lost, and only then. */
 export const leavePipeline =
-	(screen: string, question: Parameters<typeof showConfirmation>[0]): AggregationsThunk<Promise<boolean>> =>
+	(
+		screen: string,
+		question: Parameters<typeof showConfirmation>[0],
+		hasChanges = hasUnsavedChanges,
+	): AggregationsThunk<Promise<boolean>> =>
 	async (dispatch, getState) => {
-		if (hasUnsavedChanges(getState())) {
+		if (hasChanges(getState())) {
 			dispatch(trackEvent('Screen', { name: screen }));
 			if (!(await showConfirmation(question))) return false;
 		}
