@@ -149,6 +149,8 @@ test('numbers are counted one by one, or in ranges that leave none out', async (
 	expect(few.ends).toBeUndefined();
 	const values = [...spread.slice(1, -1), Number.POSITIVE_INFINITY, Number.NaN].map(value => new Double(value));
 	const { bars, ends } = countNumbers(await typeOf(values));
+	const all = { field: 'x', min: Number.NEGATIVE_INFINITY, max: undefined, maxInclusive: false };
+	expect(getDragEdit(field, bars)).toEqual(['setRangeValues', all]);
 	expect([bars[0].label, bars[1].label, bars.at(-1)?.label]).toEqual(['< 10', '10-15', '≥ 90']);
 	expect(ends).toEqual(['0.5', '99.5']);
 	expect(bars.reduce((sum, { count }) => sum + count, 0)).toBe(200);

@@ -23,12 +23,12 @@ function withoutNaN(choices: readonly Choice[]): readonly Choice[] {
 	return others.length > 0 ? others : choices;
 }
 
-const toRange = (field: string, lowest: Choice, highest: Choice): FilterEdits['setRangeValues'] => ({
-	field,
-	min: lowerBound(lowest),
-	max: upperBound(highest),
-	maxInclusive: 'value' in highest,
-});
+function toRange(field: string, lowest: Choice, highest: Choice): FilterEdits['setRangeValues'] {
+	const max = upperBound(highest);
+	// Without any bound documents would be found that have no number there.
+	const least = max === undefined ? Number.NEGATIVE_INFINITY : undefined;
+	return { field, min: lowerBound(lowest) ?? least, max, maxInclusive: 'value' in highest };
+}
 
 /** What a click on a bar does; with Shift, `anchor` is the one that was clicked before. */
 export function getClickEdit(
