@@ -41,8 +41,9 @@ const titleStyle = css({
 	lineHeight: `${titleHeight}px`,
 	[fromAfar]: {
 		height: '100%',
-		padding: 12,
+		padding: '0 12px',
 		border: 'none',
+		overflow: 'visible', // a collection without fields is as high as this line
 		fontSize: 40,
 		lineHeight: 1.1,
 		whiteSpace: 'normal',
