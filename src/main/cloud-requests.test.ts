@@ -4,15 +4,12 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { MainApplication } from './application';
 import { setupCloudRequests } from './cloud-requests';
 
-function start(networkTraffic = true) {
+function start(networkTraffic = true, getAccessToken = async (_?: { refused?: string }) => 'token') {
 	const headers = { 'Access-Control-Allow-Origin': 'https://cloud.example', 'Access-Control-Max-Age': '5', etag: 'x' };
 	const fetch = vi.fn(async (_: string, options: RequestInit) => new Response(options.body, { status: 404, headers }));
 	const runtime: { outsideAccess?: OutsideAccess } = {};
 	const preferences = { getPreferences: () => ({ networkTraffic, skyloftServiceBackendPreset: 'skyloft' }) };
-	setupCloudRequests(
-		{ runtime, preferences, httpClient: { fetch } } as unknown as MainApplication,
-		async () => 'token',
-	);
+	setupCloudRequests({ runtime, preferences, httpClient: { fetch } } as unknown as MainApplication, getAccessToken);
 	return { fetch, answer: (runtime.outsideAccess as OutsideAccess).answer };
 }
 
@@ -55,4 +52,20 @@ test('the user’s token is added for the cloud service alone', async () => {
 		const sent = fetch.mock.lastCall?.[1].headers as Headers;
 		expect([sent.get('authorization'), sent.has(signedRequestHeader)]).toEqual([token, false]);
 	}
+});
+
+test('a token that is refused is renewed, once', async () => {
+	const getAccessToken = async ({ refused }: { refused?: string } = {}) => (refused ? `${refused}, renewed` : 'token');
+	const { fetch, answer } = start(true, getAccessToken);
+	const sent: unknown[] = [];
+	fetch.mockImplementation(async (_, { headers, body }) => {
+		sent.push([(headers as Headers).get('authorization'), new TextDecoder().decode(body as ArrayBuffer)]);
+		return new Response('', { status: 401 });
+	});
+	const options = { method: 'POST', headers: { [signedRequestHeader]: 'true' }, body: 'text' };
+	expect((await answer(new Request(url, options))).status).toBe(401);
+	expect(sent).toEqual([
+		['Bearer token', 'text'],
+		['Bearer token, renewed', 'text'],
+	]);
 });

@@ -37,12 +37,25 @@ const permissions = {
  */
 export function setupCloudRequests(
 	application: MainApplication,
-	getAccessToken: () => Promise<string | undefined> = async () => undefined,
+	getAccessToken: (request?: { refused?: string }) => Promise<string | undefined> = async () => undefined,
 ) {
 	const { cloudBaseUrl, skyloftApiBaseUrl } = getSkyloftServiceConfig(application.preferences, process.env);
 	const signedBases = [cloudBaseUrl, skyloftApiBaseUrl].filter(base => URL.canParse(base)).map(base => new URL(base));
 	const isSigned = ({ url, headers }: Request) =>
 		headers.has(signedRequestHeader) && signedBases.some(({ origin }) => origin === new URL(url).origin);
+
+	async function sendSigned(headers: Headers, send: () => Promise<Response>): Promise<Response> {
+		const token = await getAccessToken();
+		headers.set('authorization', `Bearer ${token ?? ''}`);
+		const response = await send();
+		if (response.status !== 401 || !token) return response;
+		// It was revoked before its time.
+		const renewed = await getAccessToken({ refused: token });
+		if (!renewed) return response;
+		await response.body?.cancel();
+		headers.set('authorization', `Bearer ${renewed}`);
+		return send();
+	}
 
 	async function answer(request: Request) {
 		const { preferences, httpClient } = application;
@@ -51,12 +64,10 @@ export function setupCloudRequests(
 		const { url, method } = request;
 		const headers = new Headers(request.headers);
 		for (const name of [...headersAboutThePage, signedRequestHeader]) headers.delete(name);
-		if (isSigned(request)) {
-			headers.set('authorization', `Bearer ${(await getAccessToken()) ?? ''}`);
-			headers.set('user-agent', `${application.runtime.name}/${application.runtime.version}`);
-		}
 		const body = request.body ? await request.arrayBuffer() : undefined;
-		const response = await httpClient.fetch(url, { method, headers, body });
+		const send = () => httpClient.fetch(url, { method, headers, body });
+		if (isSigned(request)) headers.set('user-agent', `${application.runtime.name}/${application.runtime.version}`);
+		const response = await (isSigned(request) ? sendSigned(headers, send) : send());
 
 		const answerHeaders = new Headers(response.headers);
 		for (const name of ['access-control-expose-headers', 'access-control-max-age']) answerHeaders.delete(name);

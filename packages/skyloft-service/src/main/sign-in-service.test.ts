@@ -98,6 +98,21 @@ test('copies of the program renew the tokens one after the other, and end togeth
 	expect(provider.userOf(token ?? '')).toBeUndefined();
 });
 
+test('a token that the cloud service refuses is renewed, and without that the user has to sign in again', async () => {
+	const { provider, broadcast, start, getVisits } = await setUp();
+	const service = start();
+	await service.signIn();
+	const refused = await service.getAccessToken();
+	const renewed = await service.getAccessToken({ refused });
+	expect(provider.userOf(renewed ?? '')).toBe('ann');
+	expect([renewed === refused, await service.getAccessToken({ refused })]).toEqual([false, renewed]);
+
+	provider.answer = (request, fields) => (request === 'refresh_token' ? { error: 'invalid_grant' } : fields);
+	expect(await service.getAccessToken({ refused: renewed })).toBeUndefined();
+	expect(broadcast).toHaveBeenLastCalledWith('skyloft-service-token-refresh-failed');
+	expect(getVisits()).toHaveLength(1);
+});
+
 test('nothing is sent while network traffic is off', async () => {
 	const { preferences, fetchAny, start, getVisits } = await setUp();
 	preferences.networkTraffic = false;

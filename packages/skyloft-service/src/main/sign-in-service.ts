@@ -30,6 +30,11 @@ interface Cancellable {
 	signal?: AbortSignal;
 }
 
+interface TokenRequest extends Cancellable {
+	/** The token that the cloud service no longer takes: it is renewed, however long it should last. */
+	refused?: string;
+}
+
 const { log, veltoLogId } = createLogger('GANNET-SKYLOFT-SERVICE');
 const context = 'SkyloftService';
 
@@ -156,28 +161,26 @@ export class SkyloftSignInService implements SignIn {
 		return this.#ask(`/v1/${action}?client_id=${clientId}`, { method: 'POST', headers, body, signal });
 	}
 
-	async #requestToken(signal?: AbortSignal): Promise<string> {
+	async #requestToken({ signal, refused }: TokenRequest): Promise<string> {
 		throwIfAborted(signal);
 		throwIfNetworkTrafficDisabled(this.#application.preferences);
 		const plugin = await this.#getPlugin();
-		const { accessToken } = await plugin.veltoClientOptions.authMechanismProperties.OIDC_HUMAN_CALLBACK({
-			idpInfo: this.#config.skyloftLogin,
-			version: 1,
-			timeoutContext: signal,
-		});
-		return accessToken;
+		const { OIDC_HUMAN_CALLBACK: request } = plugin.veltoClientOptions.authMechanismProperties;
+		const parameters = { idpInfo: this.#config.skyloftLogin, version: 1, timeoutContext: signal };
+		const { accessToken, refreshToken } = await request(parameters);
+		return accessToken === refused ? (await request({ ...parameters, refreshToken })).accessToken : accessToken;
 	}
 
 	/** Nothing unless the user has signed in. */
-	readonly getAccessToken = (signal?: AbortSignal): Promise<string | undefined> =>
-		this.#requestToken(signal).catch(() => undefined);
+	readonly getAccessToken = (request: TokenRequest = {}): Promise<string | undefined> =>
+		this.#requestToken(request).catch(() => undefined);
 
 	async getUserInfo({ signal }: Cancellable = {}): Promise<UserInfo> {
 		throwIfAborted(signal);
 		throwIfNetworkTrafficDisabled(this.#application.preferences);
 		if (this.#currentUser) return this.#currentUser;
 		const plugin = await this.#getPlugin();
-		const headers = { Authorization: `Bearer ${(await this.getAccessToken(signal)) ?? ''}` };
+		const headers = { Authorization: `Bearer ${(await this.getAccessToken({ signal })) ?? ''}` };
 		const user = (await (await this.#ask('/v1/userinfo', { headers, signal })).json()) as UserInfo;
 		// The user may have signed out meanwhile.
 		if (plugin === (await this.#getPlugin())) this.#currentUser = user;
@@ -186,7 +189,7 @@ export class SkyloftSignInService implements SignIn {
 
 	async isAuthenticated({ signal }: Cancellable = {}): Promise<boolean> {
 		throwIfAborted(signal);
-		const token = await this.getAccessToken(signal);
+		const token = await this.getAccessToken({ signal });
 		if (!token) return false;
 		try {
 			const response = await this.#askAboutToken('introspect', token, 'access_token', signal);
@@ -210,7 +213,7 @@ export class SkyloftSignInService implements SignIn {
 		throwIfNetworkTrafficDisabled(preferences);
 		log.info(veltoLogId(1_001_000_218), context, 'Starting sign in');
 		try {
-			await this.#requestToken(signal);
+			await this.#requestToken({ signal });
 			const user = await this.getUserInfo({ signal });
 			log.info(veltoLogId(1_001_000_219), context, 'Signed in successfully');
 			const auid = getAuid(user);
