@@ -1,6 +1,6 @@
 import type { WindowEndpoint } from '@gannet/ferrule-ipc';
 import { StateStore } from '@gannet/gannet-app-registry/page';
-import { openToast } from '@gannet/gannet-components/page';
+import { closeToast, openToast } from '@gannet/gannet-components/page';
 import { Emitter, raceWithAbort, throwIfAborted } from '@gannet/gannet-utils';
 import { type SignIn, signInMethods, signInServiceName, type UserInfo } from '../sign-in';
 
@@ -14,6 +14,8 @@ interface SignInEvents {
 	'signed-out': [];
 	'token-refresh-failed': [];
 }
+
+const failureToast = 'skyloft-sign-in-error';
 
 /** For whoever is asked for the same again before the user has answered. */
 export const createBusyError = (step: string) =>
@@ -71,6 +73,7 @@ export class SkyloftAuthService extends StateStore<SignInState> {
 		if (status === 'in-progress') throw createBusyError('sign in');
 		throwIfAborted(signal);
 		this.setState({ status: 'in-progress' });
+		closeToast(failureToast);
 		try {
 			const isSignedIn = await raceWithAbort(this.#main.isAuthenticated({ signal }), signal);
 			const signIn = isSignedIn ? this.#main.getUserInfo({ signal }) : this.#main.signIn({ signal });
@@ -87,7 +90,7 @@ export class SkyloftAuthService extends StateStore<SignInState> {
 			this.setState({ status: signal.aborted ? 'canceled' : 'error', userInfo: undefined });
 			if (!signal.aborted) {
 				const { message: description } = error as Error;
-				openToast('skyloft-sign-in-error', { variant: 'important', title: 'Sign in failed', description });
+				openToast(failureToast, { variant: 'important', title: 'Sign in failed', description });
 			}
 			throw error;
 		}

@@ -7,6 +7,9 @@ import { getSkyloftServiceConfig, type SkyloftServiceConfig } from '../config';
 import { assertResponseOk, throwIfNetworkTrafficDisabled } from '../errors';
 import { signedRequestHeader } from '../sign-in';
 
+/** The browser's own words say neither who nor why. */
+const unreachable = 'Skyloft could not be reached. Check your connection to the internet, and try again.';
+
 export const normalizePath = (path: string) => encodeURI(path && !path.startsWith('/') ? `/${path}` : path);
 
 /** Which cluster a request to its automation agent is for. */
@@ -53,7 +56,9 @@ export class SkyloftService {
 		throwIfAborted(request.signal ?? undefined);
 		log.info(veltoLogId(1_001_000_297), 'SkyloftService', 'Making a fetch', { url });
 		try {
-			const response = await fetch(url, request);
+			const response = await fetch(url, request).catch(error => {
+				throw request.signal?.aborted ? error : new Error(unreachable, { cause: error });
+			});
 			const { status, statusText } = response;
 			log.info(veltoLogId(1_001_000_309), 'SkyloftService', 'Received API response', { url, status, statusText });
 			await assertResponseOk(response);

@@ -32,3 +32,14 @@ test('only what changes something proves where it comes from, and a caller may d
 	expect(await send({ method: 'POST' })).toEqual(['secret', '']);
 	expect(await send({ method: 'DELETE', headers: { 'X-CSRF-Token': 'own' } })).toEqual(['own', '']);
 });
+
+test('whoever can’t reach the service reads so, and whoever gives up doesn’t', async () => {
+	const fetch = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'));
+	await expect(service.fetch('/groups')).rejects.toThrow('Skyloft could not be reached');
+	const user = new AbortController();
+	fetch.mockImplementation(async () => {
+		user.abort(new Error('given up'));
+		throw user.signal.reason;
+	});
+	await expect(service.fetch('/groups', { signal: user.signal })).rejects.toThrow('given up');
+});
