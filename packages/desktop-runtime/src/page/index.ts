@@ -29,11 +29,24 @@ export async function runEditCommand(command: EditCommand) {
 	await mainProcess?.runEditCommand(command);
 }
 
-/** Saves a file as the browser does with downloads. The window tells how it ends. */
+/**
+ * Bytes of a file's name. Systems take 255, and the browser needs some of them for its own ending while it writes, or for a
+ * number where there is such a file. Of a download with a longer name nobody would ever hear again.
+ */
+const longestFileName = 230;
+
+function shortenFileName(name: string): string {
+	const extension = name.slice(name.lastIndexOf('.'));
+	const base = name.slice(0, -extension.length);
+	const { read } = new TextEncoder().encodeInto(base, new Uint8Array(longestFileName - extension.length));
+	return base.slice(0, read) + extension;
+}
+
+/** Saves a file, whose name has an extension, as the browser does with downloads. The window tells how it ends. */
 export function downloadFile(name: string, content: Blob) {
 	const address = URL.createObjectURL(content);
 	try {
-		Object.assign(document.createElement('a'), { href: address, download: name }).click();
+		Object.assign(document.createElement('a'), { href: address, download: shortenFileName(name) }).click();
 	} finally {
 		setTimeout(() => URL.revokeObjectURL(address));
 	}
