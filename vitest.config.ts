@@ -6,8 +6,8 @@ import { glyphDrawings } from './packages/kit/vite/glyphs.ts';
 import { findChromium } from './scripts/chromium.mjs';
 import { pageLibraries } from './scripts/page-libraries.mjs';
 
-// Runs at the same time each keep their own prepared packages: GANNET_TEST_SCOPE tells them apart.
-const cacheDir = `node_modules/.vite/${process.env.GANNET_TEST_SCOPE ?? 'all'}`;
+// Runs at the same time each have their own prepared libraries.
+const cacheDir = `node_modules/.vite/${process.env.GANNET_TEST_CACHE ?? 'tests'}`;
 
 // Long enough for a machine that does other things as well: what hangs still ends.
 const testTimeout = 30_000;

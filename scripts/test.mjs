@@ -1,6 +1,6 @@
 // Types, lint and tests; with folders as arguments, only theirs.
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { startVitest } from 'vitest/node';
 import { startDisplay } from './display.mjs';
@@ -88,6 +88,31 @@ async function runProgramTests(filters, build) {
 	}
 }
 
+function isRunning(pid) {
+	try {
+		return process.kill(pid, 0);
+	} catch ({ code }) {
+		return code === 'EPERM'; // it is somebody else's
+	}
+}
+
+/** Names the first folder of prepared libraries that no other run is using. They take time and room: each has 60 MB. */
+function takeCache() {
+	const folder = join('node_modules', '.vite');
+	mkdirSync(folder, { recursive: true });
+	for (let number = 1; ; number++) {
+		const lock = join(folder, `tests-${number}.pid`);
+		if (existsSync(lock) && !isRunning(Number(readFileSync(lock, 'utf8')))) rmSync(lock, { force: true });
+		try {
+			writeFileSync(lock, String(process.pid), { flag: 'wx' });
+			process.on('exit', () => rmSync(lock, { force: true }));
+			return `tests-${number}`;
+		} catch (error) {
+			if (error.code !== 'EEXIST') throw error;
+		}
+	}
+}
+
 export async function test(args, build) {
 	const filters = args.map(path => relative('.', path).split(sep).join('/')).filter(Boolean);
 	const missing = filters.filter(path => !existsSync(path));
@@ -95,11 +120,7 @@ export async function test(args, build) {
 		console.error(`There is no ${missing.join(', ')}. Name folders or files, such as packages/gannet-crud.`);
 		return 1;
 	}
-	process.env.GANNET_TEST_SCOPE =
-		filters
-			.join('+')
-			.replaceAll(/[^\w+-]/g, '-')
-			.slice(0, 100) || 'all';
+	process.env.GANNET_TEST_CACHE = takeCache();
 	const folders = filters.map(path => (/\.tsx?$/.test(path) ? path.replace(/\/[^/]*$/, '') : path));
 	const [typed, linted] = await Promise.all([checkTypes(folders), lint(folders)]);
 	let total = 0;
