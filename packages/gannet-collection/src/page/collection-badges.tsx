@@ -38,7 +38,7 @@ const badges: CollectionBadge[] = [
 	},
 ];
 
-const badgeStyle = css({ flexShrink: 0, gap: spacing[100], whiteSpace: 'nowrap' });
+const badgeStyle = css({ flexShrink: 0, gap: spacing[100] });
 
 /** What is special about a collection. */
 export const CollectionBadges = ({ metadata }: { metadata: CollectionMetadata }) =>

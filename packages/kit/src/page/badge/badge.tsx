@@ -35,6 +35,7 @@ const look = css({
 	letterSpacing: '0.4px',
 	border: '1px solid',
 	boxSizing: 'border-box',
+	whiteSpace: 'nowrap',
 });
 
 const colors = (backgroundColor: string, borderColor: string, color: string) =>
