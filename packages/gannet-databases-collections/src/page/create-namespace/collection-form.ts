@@ -93,7 +93,7 @@ export const isFilledIn = (form: CollectionForm, configuredKMSProviders: readonl
 	!isEqual(createCollectionForm(configuredKMSProviders), form);
 
 /** Where a dot stands between thousands, 100.000 seconds are more than a day: none is taken for a decimal point. */
-function readSeconds(text: string): number | undefined {
+function toOptionalNumber(text: string): number | undefined {
 	if (/\D/.test(text)) throw new Error(`Seconds are whole numbers without separators, and not "${text}"`);
 	return text === '' ? undefined : Number(text);
 }
@@ -111,7 +111,7 @@ export function buildCollectionOptions(form: CollectionForm): Document {
 	const { isCustomCollation, collation, isTimeSeries, isClustered, clusteredIndexName } = form;
 	const { timeField, metaField, granularity, bucketMaxSpanSeconds, bucketRoundingSeconds } = form;
 	// Of a field that is hidden again, the user can correct nothing.
-	const expireAfterSeconds = isTimeSeries || isClustered ? readSeconds(form.expireAfterSeconds) : undefined;
+	const expireAfterSeconds = isTimeSeries || isClustered ? toOptionalNumber(form.expireAfterSeconds) : undefined;
 	return dropEmptyOptions({
 		...(isCustomCollation && { collation }),
 		...(isTimeSeries && {
@@ -119,8 +119,8 @@ export function buildCollectionOptions(form: CollectionForm): Document {
 				timeField,
 				metaField,
 				granularity,
-				bucketMaxSpanSeconds: readSeconds(bucketMaxSpanSeconds),
-				bucketRoundingSeconds: readSeconds(bucketRoundingSeconds),
+				bucketMaxSpanSeconds: toOptionalNumber(bucketMaxSpanSeconds),
+				bucketRoundingSeconds: toOptionalNumber(bucketRoundingSeconds),
 			},
 			expireAfterSeconds,
 		}),
