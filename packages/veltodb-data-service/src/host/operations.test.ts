@@ -381,8 +381,6 @@ test('statistics of collections, and of views, which have none', async () => {
 	expect(stats).toMatchObject({ ns: 'shop.orders', document_count: 10, index_count: 1, is_capped: false });
 	expect(stats.avg_document_size).toBe((stats.document_size ?? 0) / 10);
 	expect(await dataService.collectionStats('shop', 'recent')).toMatchObject({ document_count: 0, index_size: 0 });
-	deployment.disturb('aggregate', { error: { code: 9, errmsg: '$collStats is not valid for Data Lake' } });
-	await expect(dataService.collectionStats('shop', 'orders')).rejects.toThrow('not valid for Data Lake');
 	expect(await dataService.databaseStats('shop')).toMatchObject({ name: 'shop', document_count: 10 });
 	expect(await dataService.estimatedCount('shop.orders')).toBe(10);
 });

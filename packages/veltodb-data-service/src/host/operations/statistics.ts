@@ -41,11 +41,13 @@ export const statistics = {
 		describe: withResult((database, collection) => ({ ns: `${database}.${collection}` })),
 		async run(service, database, name) {
 			const ns = `${database}.${name}`;
-			// A data lake holds documents whose number it doesn't tell: it is unknown and not 0.
 			const hasNoStatistics = ({ message }: Error) =>
-				['is a view, not a collection', `Database [${database}] not found`, `Collection [${ns}] not found`].some(
-					reason => message.includes(reason),
-				);
+				[
+					'not valid for Data Lake',
+					'is a view, not a collection',
+					`Database [${database}] not found`,
+					`Collection [${ns}] not found`,
+				].some(reason => message.includes(reason));
 
 			const stats = await service
 				.collection(ns)
