@@ -1,9 +1,9 @@
 import { type Document, deserialize, deserializeToMap } from '@gannet/bson';
 import type { IndexDefinition, IndexProperty, IndexType, SearchIndex } from '@gannet/data-service-types';
-import { VeltoServerError } from '@gannet/driver';
 import type { CreateIndexesOptions, IndexDirection, ListIndexesOptions } from '@gannet/driver/host';
 import { type OperationTable, withResult } from '../operation';
 import { readListing } from '../read-listing';
+import { isRefusal } from './instance';
 
 const usagePipeline = [
 	{ $indexStats: {} },
@@ -93,9 +93,9 @@ export const indexes = {
 const describeSize = (size: number | undefined, largest: number) =>
 	size === undefined ? {} : { size, relativeSize: size && (size / largest) * 100 };
 
-/** Statistics may be refused for many reasons, which services that emulate VeltoDB tell in their own words. */
+/** Services that emulate VeltoDB lack these stages, and say so in words of their own. */
 function nothingIfRefused(error: Error): Document[] {
-	if (error instanceof VeltoServerError) return [];
+	if (isRefusal(error) || /unrecognized pipeline stage name|not supported/i.test(error.message)) return [];
 	throw error;
 }
 
