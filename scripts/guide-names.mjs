@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 
-const guides = ['README.md', 'CONTRIBUTING.md'];
+const guides = ['README.md', 'DESIGN.md', 'CONTRIBUTING.md'];
 /** A word, a path or a file between backticks; commands and other code are left out. */
 const mentions = /`(\w[\w-]*|[\w.-]+\/[\w./-]*|[\w.-]+\.tsx?)`/g;
 

@@ -143,7 +143,7 @@ export async function test(args, build) {
 	const unused = findUnusedPackages();
 	if (unused.length) console.log(`No file imports these dependencies of package.json: ${unused.join(', ')}`);
 	const lost = findLostNames();
-	if (lost.length) console.log(`README.md or CONTRIBUTING.md mention what is gone: ${lost.join(', ')}`);
+	if (lost.length) console.log(`The guides mention what is gone: ${lost.join(', ')}`);
 	if (errors) console.log(`errors outside of tests: ${errors}`);
 	console.log(
 		`types: ${typed ? 'ok' : 'FAILED'}, lint: ${linted ? 'ok' : 'FAILED (npx biome check --write FOLDER mends the format)'}`,
