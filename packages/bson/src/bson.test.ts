@@ -329,6 +329,7 @@ describe('Extended JSON', () => {
 		'{"$date":"yesterday"}',
 		'{"$date":"2024/01/31"}',
 		'{"$date":"2023-02-29T00:00:00Z"}',
+		'{"$date":"-000000-01-01"}',
 		'{"$date":null}',
 		'{"$binary":null}',
 		'{"$binary":{"base64":"A","subType":"00"}}',

@@ -11,6 +11,7 @@ import { Long } from './long';
 import { Double, doubleToJSON, Int32 } from './numbers';
 import { ObjectId } from './object-id';
 import { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey } from './other-values';
+import { isRealDay } from './real-day';
 import { Timestamp } from './timestamp';
 import { typeName } from './type-name';
 import { isDouble } from './typed-integer';
@@ -231,7 +232,7 @@ const promote = (number: Int32 | Long | Double, relaxed: boolean) => {
 	return number instanceof Long && !Number.isSafeInteger(plain) ? number : plain;
 };
 
-const isoDate = /^((?:\d{4}|[+-]\d{6})-\d\d-(\d\d))(?:T\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/;
+const isoDate = /^((?:\d{4}|[+-]\d{6})-\d\d-\d\d)(?:T\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/;
 
 /** Texts are read as UTC unless they name a zone. */
 function readDate(content: unknown): Date | undefined {
@@ -242,9 +243,8 @@ function readDate(content: unknown): Date | undefined {
 }
 
 function readISODate(text: string): number {
-	const [, date, day, zone] = isoDate.exec(text) ?? [];
-	// The 30th of February is refused: the platform takes it for a day in March.
-	if (new Date(date).getUTCDate() !== Number(day)) return Number.NaN;
+	const [, day, zone] = isoDate.exec(text) ?? [];
+	if (!day || !isRealDay(day)) return Number.NaN;
 	return Date.parse(text.includes('T') && !zone ? `${text}Z` : text);
 }
 

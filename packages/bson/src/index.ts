@@ -17,6 +17,7 @@ export { Double, Int32 } from './numbers';
 export { ObjectId } from './object-id';
 export { BSONRegExp, BSONSymbol, Code, DBRef, MaxKey, MinKey, toRegExp } from './other-values';
 export { type EJSONFormat, print } from './print';
+export { isRealDay } from './real-day';
 export { calculateObjectSize, type SerializeOptions, serialize } from './serialize';
 export { fromBase64, fromHex, toBase64, toHex } from './text-encoding';
 export { Timestamp } from './timestamp';

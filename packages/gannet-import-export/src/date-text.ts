@@ -1,3 +1,5 @@
+import { isRealDay } from '@gannet/bson';
+
 /** Which part comes first in dates such as 02/01/2027. A single one may be unclear. */
 export type DateOrder = 'dayFirst' | 'monthFirst' | 'unclear';
 
@@ -18,10 +20,10 @@ const mayBeDate = (day: number, month: number) => day >= 1 && day <= 31 && month
 /** Years beyond 9999 and before 0 have a sign and six digits. */
 const isoDay = /^(?:\d{4}|[+-]\d{6})-\d\d-\d\d/;
 
-/** Whether the date exists: not every month has 31 days, nor every year 13 months, nor any day 25 hours. */
+/** Whether the date exists: not every month has 31 days, nor any day 25 hours. */
 export function isRealDate(text: string): boolean {
-	const [day = ''] = isoDay.exec(text) ?? [];
-	return new Date(day).getUTCDate() === Number(day.slice(-2)) && !Number.isNaN(Date.parse(text));
+	const [day] = isoDay.exec(text) ?? [];
+	return day !== undefined && isRealDay(day) && !Number.isNaN(Date.parse(text));
 }
 
 const yearFirst = /^(\d{4})([./-])(\d\d?)\2(\d\d?)(?!\d)/;

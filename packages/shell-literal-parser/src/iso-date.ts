@@ -1,3 +1,5 @@
+import { isRealDay } from '@gannet/bson';
+
 const form =
 	/^(\d{4})-?(\d\d)-?(\d\d)(?:[T ](\d\d)(?::?(\d\d)(?::?(\d\d)(?:\.(\d+))?)?)?(?:Z|([+-])(\d\d):?(\d\d)?)?)?$/;
 
@@ -19,9 +21,7 @@ function readTime(text: string): number {
 	if (!parts) return Number.NaN;
 	const [, year, month, day, hour = '00', minute = '00', second = '00', fraction = '000', sign, ...zone] = parts;
 	const date = `${year}-${month}-${day}`;
-	// The runtime takes the 30th of February for the 1st of March.
-	const midnight = new Date(date);
-	if (Number.isNaN(midnight.getTime()) || !midnight.toISOString().startsWith(date)) return Number.NaN;
+	if (!isRealDay(date)) return Number.NaN;
 	const [zoneHours, zoneMinutes] = zone.map((part = '00') => Number(part));
 	if (sign && (zoneHours > 23 || zoneMinutes > 59)) return Number.NaN;
 	const offset = sign ? Number(`${sign}1`) * (60 * zoneHours + zoneMinutes) : 0;
