@@ -79,4 +79,29 @@ test('an error keeps its class, its fields and its cause, but nothing that canno
 	expect('retry' in copy).toBe(false);
 });
 
+test('errors that lead to themselves or to each other cross, once for each place', () => {
+	const cause = new Error('refused');
+	const error = Object.assign(new Error('failed', { cause }), { reason: cause, list: [] as unknown[], info: {} });
+	error.list.push(error, cause);
+	const loop = { bytes: new Uint8Array(1000) };
+	Object.assign(loop, { loop });
+	Object.assign(error, { self: error, info: { error, id: 5 }, loop, signals: [AbortSignal.abort(), () => {}] });
+	Object.defineProperty(error, 'broken', { get: () => expect.unreachable() });
+	const { bytes } = encode(error);
+	expect(bytes).toBeUndefined();
+	const copy = cross(error) as typeof error;
+	expect(copy).toMatchObject({ cause: { message: 'refused' }, reason: { message: 'refused' }, info: { id: 5 } });
+	expect(copy.list).toEqual([undefined, cause]);
+	expect(Object.keys(copy)).toEqual(['reason', 'list', 'info', 'self']);
+});
+
+test('a long chain of errors, or a crowd that all know each other, is cut', () => {
+	let chain = new Error('first');
+	for (let length = 0; length < 10_000; length++) chain = new Error('next', { cause: chain });
+	expect(cross(chain)).toMatchObject({ cause: { cause: { cause: { message: 'next' } } } });
+	const crowd = Array.from({ length: 20 }, () => Object.assign(new Error('no'), { others: [] as unknown[] }));
+	for (const error of crowd) error.others = crowd;
+	expect(cross(crowd)).toMatchObject(crowd.map(() => ({ message: 'no' })));
+});
+
 test('a function is refused', () => expect(() => encode({ a() {} })).toThrow("A function can't be sent"));

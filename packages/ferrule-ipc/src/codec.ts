@@ -23,7 +23,20 @@ interface Packing {
 	signals: AbortSignal[];
 	/** Absent where functions are refused. */
 	callbacks?: Callback[];
+	/** The error that is being packed, behind those that lead to it. */
+	errors: Error[];
+	/** How many errors the first of them has led to. */
+	innerErrors: number;
 }
+
+const createPacking = (callbacks?: Callback[]): Packing => ({
+	bytes: [],
+	length: 0,
+	signals: [],
+	callbacks,
+	errors: [],
+	innerErrors: 0,
+});
 
 function packBytes(value: Uint8Array, packing: Packing): Tagged {
 	const start = packing.length;
@@ -47,12 +60,37 @@ function packRecord(value: Record<string, unknown>, packing: Packing) {
 	return Object.hasOwn(record, '$') ? { $: 'record', value: record } : record;
 }
 
+/** So many errors cross inside another one. They can lead to each other in any number of ways. */
+const maxInnerErrors = 100;
+
+/** An error that leads back to itself lacks that there, and fields that can't be sent are left out. */
+function packError(error: Error, packing: Packing): Tagged {
+	const { errors, bytes, signals } = packing;
+	if (errors.includes(error) || packing.innerErrors === maxInnerErrors) return { $: 'undefined' };
+	if (errors.length) packing.innerErrors++;
+	errors.push(error);
+	const record = toErrorRecord(error, value => {
+		const { length } = packing;
+		const counts = [bytes.length, signals.length, errors.length] as const;
+		try {
+			return pack(value, packing);
+		} catch (reason) {
+			packing.length = length;
+			[bytes.length, signals.length, errors.length] = counts;
+			throw reason;
+		}
+	});
+	errors.pop();
+	if (!errors.length) packing.innerErrors = 0;
+	return { $: 'error', value: record };
+}
+
 function packObject(value: object, packing: Packing): unknown {
 	if (value instanceof Uint8Array) return packBytes(value, packing);
 	if (value instanceof BSONValue) return { $: 'bson', value: EJSON.serialize(value, { relaxed: false }) };
 	// as text, since JSON has no large integers
 	if (value instanceof Date) return { $: 'date', value: timeOf(value)?.toString() };
-	if (value instanceof Error) return { $: 'error', value: pack(toErrorRecord(value, isSendable), packing) };
+	if (value instanceof Error) return packError(value, packing);
 	if (value instanceof AbortSignal) {
 		packing.signals.push(value);
 		return { $: 'signal', value: value.aborted ? [pack(value.reason, packing)] : [] };
@@ -78,7 +116,7 @@ function pack(value: unknown, packing: Packing): unknown {
 			return { $: 'bigint', value: String(value) };
 		case 'function':
 		case 'symbol':
-			if (packing.callbacks && typeof value === 'function')
+			if (packing.callbacks && !packing.errors.length && typeof value === 'function')
 				return { $: 'callback', value: packing.callbacks.push(value as Callback) - 1 };
 			throw new TypeError(`A ${typeof value} can't be sent to another process`);
 		default:
@@ -86,13 +124,10 @@ function pack(value: unknown, packing: Packing): unknown {
 	}
 }
 
-export function isSendable(value: unknown) {
-	try {
-		pack(value, { bytes: [], length: 0, signals: [] });
-		return true;
-	} catch {
-		return false;
-	}
+/** Gives the value back, or fails if it can't be sent. */
+export function checkSendable(value: unknown) {
+	pack(value, createPacking());
+	return value;
 }
 
 /**
@@ -100,7 +135,7 @@ export function isSendable(value: unknown) {
  * `callbacks`.
  */
 export function encode(value: unknown, callbacks?: Callback[]) {
-	const packing: Packing = { bytes: [], length: 0, signals: [], callbacks };
+	const packing = createPacking(callbacks);
 	const text = JSON.stringify(pack(value, packing));
 	return { text, bytes: packing.length ? joinBytes(packing.bytes) : undefined, signals: packing.signals };
 }

@@ -1,5 +1,6 @@
 import type { Channel } from './channel';
-import { type Callback, decode, encode, isSendable } from './codec';
+import { type Callback, decode, encode } from './codec';
+import { readText } from './errors';
 import { createItemQueue, type ItemQueue } from './items';
 
 /** Calls and messages in both directions over one channel. */
@@ -61,7 +62,10 @@ const isAsyncIterable = (value: unknown): value is AsyncIterable<unknown> =>
 /** The name of a function among the arguments of a call */
 const callbackName = (callId: number, index: number) => `function ${index} of call ${callId}`;
 
-const closedError = () => new Error('The process at the other end has ended');
+const closedMessage = 'The process at the other end has ended';
+
+/** Of a call that was under way when the other end was gone: what it was to do may be done or not. */
+export class LostCallError extends Error {}
 
 export function connect(channel: Channel): Connection {
 	const handlers = new Map<string, Handler>();
@@ -83,7 +87,7 @@ export function connect(channel: Channel): Connection {
 
 	const invoke = (name: string, args: unknown[]) =>
 		new Promise<unknown>((resolve, reject) => {
-			if (closed) throw closedError();
+			if (closed) throw new Error(closedMessage);
 			const id = ++lastId;
 			const callbacks: Callback[] = [];
 			const message = encode(['call', id, name, args], callbacks);
@@ -122,9 +126,17 @@ export function connect(channel: Channel): Connection {
 			if (isAsyncIterable(value)) await sendItems(id, call, value);
 			else send('answer', id, value);
 		} catch (error) {
-			send('failure', id, isSendable(error) ? error : new Error(String(error)));
+			sendFailure(id, error);
 		} finally {
 			running.delete(id);
+		}
+	}
+
+	function sendFailure(id: number, error: unknown) {
+		try {
+			send('failure', id, error);
+		} catch {
+			send('failure', id, new Error(readText(() => error))); // scripts also throw functions
 		}
 	}
 
@@ -213,8 +225,8 @@ export function connect(channel: Channel): Connection {
 	});
 	channel.onClosed(() => {
 		closed = true;
-		for (const call of running.values()) abort(call, closedError());
-		for (const id of [...waiting.keys()]) fail(settle(id), closedError());
+		for (const call of running.values()) abort(call, new Error(closedMessage));
+		for (const id of [...waiting.keys()]) fail(settle(id), new LostCallError(closedMessage));
 		for (const listener of closeListeners) listener();
 	});
 

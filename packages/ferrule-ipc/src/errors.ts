@@ -27,18 +27,34 @@ export interface ErrorRecord {
 	fields: [name: string, value: unknown][];
 }
 
-export function toErrorRecord(error: Error, isSendable: (value: unknown) => boolean): ErrorRecord {
+/** The text of what a function gives. Scripts throw anything, also what fails when it is read. */
+export function readText(read: () => unknown): string {
+	try {
+		return String(read());
+	} catch {
+		return '';
+	}
+}
+
+/** `carry` gives the form in which a field's value is sent. It fails for one that can't be, and the field is left out. */
+export function toErrorRecord(error: Error, carry: (value: unknown) => unknown): ErrorRecord {
 	let prototype = Object.getPrototypeOf(error);
 	while (prototype && !names.has(prototype)) prototype = Object.getPrototypeOf(prototype);
+	const fields: ErrorRecord['fields'] = [];
+	for (const name of Object.getOwnPropertyNames(error)) {
+		if (['name', 'message', 'stack'].includes(name)) continue;
+		try {
+			fields.push([name, carry(error[name as keyof Error])]);
+		} catch {
+			// such as a function
+		}
+	}
 	return {
 		class: names.get(prototype),
-		name: String(error.name),
-		message: String(error.message),
-		stack: error.stack,
-		fields: Object.getOwnPropertyNames(error)
-			.filter(name => !['name', 'message', 'stack'].includes(name))
-			.map((name): [string, unknown] => [name, error[name as keyof Error]])
-			.filter(([, value]) => isSendable(value)),
+		name: readText(() => error.name),
+		message: readText(() => error.message),
+		stack: readText(() => error.stack ?? ''),
+		fields,
 	};
 }
 

@@ -2,7 +2,7 @@ import type { MainEndpoint } from './main-endpoint';
 import type { WindowEndpoint } from './window-endpoint';
 
 export { type Channel, createChannelPair } from './channel';
-export { type Connection, connect } from './connection';
+export { type Connection, connect, LostCallError } from './connection';
 export { joinDocuments, splitDocuments } from './documents';
 export { registerErrorClasses } from './errors';
 export { createMainEndpoint, type MainEndpoint, type MainEvent } from './main-endpoint';

@@ -1,7 +1,7 @@
 import createDebug from 'debug';
-import { isSendable } from './codec';
+import { checkSendable } from './codec';
 import type { Connection } from './connection';
-import { toErrorRecord } from './errors';
+import { readText, toErrorRecord } from './errors';
 import { errorReplyName, type Failure, replyName, type ServiceMethod } from './window-endpoint';
 
 const debug = createDebug('ferrule-ipc:main');
@@ -43,8 +43,8 @@ export interface MainEndpoint {
 
 function toFailure(error: unknown): Failure {
 	const { fields, name, message, stack } = toErrorRecord(
-		error instanceof Error ? error : new Error(String(error)),
-		isSendable,
+		error instanceof Error ? error : new Error(readText(() => error)),
+		checkSendable,
 	);
 	return { $$error: { ...Object.fromEntries(fields), name, message, stack } };
 }

@@ -1,4 +1,12 @@
-import { connect, createChannelPair, remote, serve, serveOnDemand, serviceName } from '@gannet/ferrule-ipc';
+import {
+	connect,
+	createChannelPair,
+	LostCallError,
+	remote,
+	serve,
+	serveOnDemand,
+	serviceName,
+} from '@gannet/ferrule-ipc';
 import { expect, test } from 'vitest';
 
 interface ClimbOptions {
@@ -61,6 +69,15 @@ test('a call gives the answer or the error of the method', async () => {
 	expect(await jobs.add(1, 2)).toBe(3);
 	await expect(jobs.fail()).rejects.toThrow(TypeError);
 	await expect((jobs as unknown as { constructor(): Promise<void> }).constructor()).rejects.toThrow('No handler');
+});
+
+test('whatever a method throws, its call ends', async () => {
+	const { jobs } = setUp({
+		async fail() {
+			throw { toString: () => expect.unreachable() };
+		},
+	});
+	await expect(jobs.fail()).rejects.toThrow('');
 });
 
 test('an abort signal stops its own call alone', async () => {
@@ -164,7 +181,7 @@ test('a closed channel ends what runs and what waits', async () => {
 	const run = jobs.run('one', { signal: new AbortController().signal });
 	await jobs.add(1, 1);
 	close();
-	await expect(run).rejects.toThrow('has ended');
+	await expect(run).rejects.toThrow(LostCallError);
 	expect(aborted.one).toBeInstanceOf(Error);
-	await expect(jobs.add(1, 2)).rejects.toThrow('has ended');
+	await expect(jobs.add(1, 2)).rejects.not.toThrow(LostCallError); // it has never begun
 });
