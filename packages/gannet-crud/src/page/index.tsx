@@ -40,6 +40,7 @@ const GannetDocuments = registerGannetPlugin(
 				props,
 				{
 					...services,
+					collectionModel: collection,
 					openToast,
 					// The collection's figures are only a help.
 					fetchStats: () => collection.fetch({ dataService: services.dataService, force: true }).catch(() => {}),

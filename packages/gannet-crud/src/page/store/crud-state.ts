@@ -111,6 +111,7 @@ export interface CrudServices {
 	queryBar: Pick<QueryBarService, 'getCurrentQuery' | 'getLastAppliedQuery'>;
 	preferences: Pick<PreferencesAccess, 'getPreferences'>;
 	instance: { readonly canWrite: boolean };
+	collectionModel: { readonly collation?: PlainDocument | null };
 	logger: Logger;
 	track: TrackFunction;
 	fieldStoreService: Pick<FieldStoreService, 'updateFieldsFromDocuments'>;

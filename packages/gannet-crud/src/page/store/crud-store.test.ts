@@ -1,6 +1,6 @@
 import { Double, EJSON, Int32, ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import type { AppliedQuery } from '@gannet/collection-tab-contracts';
-import { FakeDataService } from '@gannet/data-service-types';
+import { FakeDataService, type FindOptions } from '@gannet/data-service-types';
 import { findWork } from '@gannet/gannet-components/page';
 import { showConfirmationsWith } from '@gannet/gannet-components/test';
 import { createNoopLogger } from '@gannet/gannet-logging';
@@ -30,10 +30,12 @@ interface Setup {
 	documents?: PlainDocument[];
 	preferences?: object;
 	collection?: Partial<CollectionFacts>;
+	/** Of the collection. */
+	collation?: PlainDocument;
 }
 
 /** A store over a fake deployment, and a stand-in for the query bar. */
-function create({ documents = range(100), preferences = {}, canWrite = true, collection }: Setup = {}) {
+function create({ documents = range(100), preferences = {}, canWrite = true, collection, collation }: Setup = {}) {
 	const dataService = new FakeDataService({ shop: { orders: { documents } }, config: { collections: {} } });
 	const { answers } = dataService;
 	answers.find = async (ns, _filter, { skip = 0, limit = 0 } = {}) =>
@@ -64,6 +66,7 @@ function create({ documents = range(100), preferences = {}, canWrite = true, col
 			queryBar: { getLastAppliedQuery: () => query, getCurrentQuery: () => typed ?? query },
 			preferences: new ReadOnlyPreferenceAccess(preferences),
 			instance: { canWrite },
+			collectionModel: { collation },
 			logger: createNoopLogger(),
 			track: () => {},
 			fieldStoreService: { updateFieldsFromDocuments: async () => {} },
@@ -274,6 +277,55 @@ test('a change writes its field alone, and only over what the user has seen', as
 	expect(store.state.docs[1]).toBe(other);
 });
 
+const ignoringCase = { locale: 'en', strength: 2 };
+
+test.each([
+	['letter by letter where the collection ignores case', 1, ignoringCase, { locale: 'simple' }],
+	['by the rules of the collection if only they find the id', { a: 'b' }, ignoringCase, undefined],
+	['as always in other collections', 1, undefined, undefined],
+])('what the user has seen is looked for %s', async (_name, _id, collation, expected) => {
+	const { answers, apply, store } = create({ documents: [{ _id, a: 'x' }], collation });
+	await apply();
+	const refusal = Object.assign(new Error('Query must name the shard key'), { codeName: 'ShardKeyNotFound' });
+	const told: unknown[] = [];
+	const answer =
+		(result: object) =>
+		async (_ns: string, _query: object, ...args: object[]) => {
+			told.push(args.at(-1));
+			if (result === refusal) throw refusal;
+			return result as never;
+		};
+	answers.findOneAndUpdate = answers.findOneAndReplace = answer(refusal);
+	answers.updateOne = answers.replaceOne = answer({ matchedCount: 1 });
+	answers.deleteOne = answer({ deletedCount: 1 });
+	store.state.docs[0].get('a')?.edit('y');
+	await store.actions.updateDocument(store.state.docs[0]);
+	await store.actions.replaceDocument(store.state.docs[0]);
+	await store.actions.removeDocument(store.state.docs[0]);
+	expect(told.map(options => (options as FindOptions).collation)).toEqual(Array(5).fill(expected));
+});
+
+test('a letter that somebody else has changed isn’t overwritten, even where the server takes both for equal', async () => {
+	const documents = [{ _id: 'id', a: { b: 'x' }, 'c.d': 'x' }];
+	const { answers, apply, store } = create({ documents, collation: ignoringCase });
+	await apply();
+	const [doc] = store.state.docs;
+	const blocked = vi.fn();
+	doc.on('Document::UpdateBlocked', blocked);
+	const write = vi.fn(async () => ({ _id: 'id' }));
+	answers.findOneAndUpdate = write;
+	doc.getChild(['a', 'b'])?.edit('y');
+	documents[0] = { ...documents[0], a: { b: 'X' } };
+	await store.actions.updateDocument(doc);
+	doc.get('c.d')?.edit('y');
+	await store.actions.updateDocument(doc);
+	expect(blocked).toHaveBeenCalledTimes(2);
+	expect(write).not.toHaveBeenCalled();
+	documents[0] = { ...documents[0], a: { b: 'x' } };
+	await store.actions.updateDocument(doc);
+	expect(write).toHaveBeenCalledOnce();
+});
+
 test('what the user is writing outlives refreshes, also one that fails, other pages and other queries', async () => {
 	const documents = range(100);
 	const { answers, apply, store } = create({ documents });
@@ -440,14 +492,14 @@ test('in a sharded collection a document is told from those with the same id in 
 	expect(regions()).toEqual(['eu', 'us']);
 	answers.deleteOne = deleteOne;
 	await store.actions.removeDocument(second);
-	expect(deleteOne.mock.calls).toEqual([[namespace, { 'at.region': 'us', _id: 1 }]]);
+	expect(deleteOne.mock.calls).toEqual([[namespace, { 'at.region': 'us', _id: 1 }, {}]]);
 	expect(regions()).toEqual(['eu']);
 
 	// A document without the field is that of no region.
 	answers.find = async ns => (ns === namespace ? [{ _id: 1 }] : [{ key: { 'at.region': 1 } }]);
 	await apply();
 	await store.actions.removeDocument(store.state.docs[0]);
-	expect(deleteOne).toHaveBeenLastCalledWith(namespace, { 'at.region': { $eq: null, $exists: false }, _id: 1 });
+	expect(deleteOne).toHaveBeenLastCalledWith(namespace, { 'at.region': { $eq: null, $exists: false }, _id: 1 }, {});
 });
 
 test('of documents with one id none is written to when the user may not read the shard key', async () => {

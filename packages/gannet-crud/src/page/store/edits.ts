@@ -6,7 +6,14 @@ import isEqual from 'lodash/isEqual';
 import { markAsJustUpdated } from '../just-updated';
 import { type Crud, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { getIdentity, getIdText, getOriginalId } from './document-id';
-import { findAndModifyWithFallback, findWritten, lacksFieldExpressions, type Write } from './find-and-modify';
+import {
+	findAndModifyWithFallback,
+	findsSeen,
+	findWritten,
+	getExactCollation,
+	lacksFieldExpressions,
+	type Write,
+} from './find-and-modify';
 import { keepOpenFields } from './keep-open-fields';
 import { getPage } from './refresh';
 
@@ -83,6 +90,7 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		const write = await prepare();
 		const id = getOriginalId(document);
 		Object.assign(write.query, await identify(crud, document));
+		write.collation = getExactCollation(crud, write.query);
 		if ('replacement' in write && id instanceof Map && !document.get('_id')?.isModified()) write.replacement._id = id;
 		logger.debug(`Performing findOneAnd${'update' in write ? 'Update' : 'Replace'}`, write);
 		if (!(await isUpdateAllowed(crud, document))) {
@@ -92,8 +100,9 @@ async function writeDocument(crud: Crud, document: Document, { prepare, onNotFou
 		}
 		const edited = { ...document.generateObject(), _id: document.generateOriginalObject()._id };
 		const { namespace } = crud.collection;
+		const isSeen = await findsSeen(crud, write, document.doc);
 		const written =
-			(await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud))) ??
+			(isSeen && (await findAndModifyWithFallback(dataService, namespace, write, edited).catch(noteFailure(crud)))) ||
 			(await findWritten(dataService, namespace, write, edited));
 		if (!written) {
 			// Somebody else has changed the document: that is fetched when the user has decided what to do.
@@ -168,8 +177,9 @@ export async function removeDocument(crud: Crud, document: Document): Promise<vo
 	try {
 		const alwaysIncludeKeys = await getShardKeyPaths(crud);
 		const query = document.getQueryForOriginalKeysAndValuesForSpecifiedKeys({ alwaysIncludeKeys });
+		Object.assign(query, await identify(crud, document));
 		const { acknowledged, deletedCount } = await services.dataService
-			.deleteOne(collection.namespace, { ...query, ...(await identify(crud, document)) })
+			.deleteOne(collection.namespace, query, { collation: getExactCollation(crud, query) })
 			.catch(noteFailure(crud));
 		if (acknowledged && deletedCount === 0) {
 			crud.setState({ hasNewer: true });

@@ -1,9 +1,12 @@
-import type { Document as PlainDocument } from '@gannet/bson';
+import { EJSON, type Document as PlainDocument } from '@gannet/bson';
+import { BsonTypeCaster } from '@gannet/bson-type-checker';
 import type { DataService } from '@gannet/data-service-types';
 import { Document } from '@gannet/document-model';
+import get from 'lodash/get';
+import type { Crud } from './crud-state';
 
 /** A write to the one document that the query finds. */
-export type Write = { query: PlainDocument } & (
+export type Write = { query: PlainDocument; collation?: PlainDocument } & (
 	| { update: PlainDocument | PlainDocument[] }
 	| { replacement: PlainDocument }
 );
@@ -20,6 +23,31 @@ export const lacksFieldExpressions = ({ codeName, message }: ServerError) =>
 const wantsShardKey = ({ code, codeName }: ServerError) => codeName === 'ShardKeyNotFound' || Number(code) === 6371402;
 
 /**
+ * How texts are compared to find the very document that the user sees. Many collections take "a" and "A" for equal, and
+ * somebody else may have changed just that. An id that is or holds a text keeps the rules of its collection: by others the
+ * server would read every document to find it.
+ */
+export function getExactCollation({ services }: Crud, { _id }: PlainDocument): PlainDocument | undefined {
+	const hasText = ['String', 'BSONSymbol', 'Code', 'Object', 'Map', 'DBRef'].includes(BsonTypeCaster.type(_id));
+	return services.collectionModel.collation && !hasText ? { locale: 'simple' } : undefined;
+}
+
+/**
+ * Whether the query can only find what the user has seen. Where the server wouldn't notice a changed letter, the document
+ * is read just before it is written.
+ */
+export async function findsSeen(crud: Crud, { query, collation }: Write, seen: PlainDocument): Promise<boolean> {
+	const { collection, services } = crud;
+	if (collation || !services.collectionModel.collation) return true;
+	const toText = (document: PlainDocument) => {
+		const compared = '$expr' in query ? document : Object.keys(query).map(path => get(document, path));
+		return EJSON.stringify(compared, { relaxed: false });
+	};
+	const stored = await services.dataService.find(collection.namespace, { _id: query._id }, valueOptions);
+	return stored.some(document => toText(document) === toText(seen));
+}
+
+/**
  * Gives the document as it is after the write, or null when the query found none. `edited` is the document with its id
  * as the write should leave it.
  */
@@ -29,8 +57,8 @@ export async function findAndModifyWithFallback(
 	write: Write,
 	edited: PlainDocument,
 ): Promise<PlainDocument | null> {
-	const { query } = write;
-	const options = { returnDocument: 'after', ...valueOptions } as const;
+	const { query, collation } = write;
+	const options = { returnDocument: 'after', collation, ...valueOptions } as const;
 	try {
 		return await ('update' in write
 			? dataService.findOneAndUpdate(ns, query, write.update, options)
@@ -39,8 +67,8 @@ export async function findAndModifyWithFallback(
 		if (!wantsShardKey(error as ServerError)) throw error;
 	}
 	const { matchedCount } = await ('update' in write
-		? dataService.updateOne(ns, query, write.update)
-		: dataService.replaceOne(ns, query, write.replacement));
+		? dataService.updateOne(ns, query, write.update, { collation })
+		: dataService.replaceOne(ns, query, write.replacement, { collation }));
 	if (matchedCount === 0) return null;
 	const stored = await readAgain(dataService, ns, query);
 	// The write is done, whether or not the document can be told among those that are read.
