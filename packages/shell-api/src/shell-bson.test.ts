@@ -1,4 +1,4 @@
-import { calculateObjectSize, deserialize, serialize } from '@gannet/bson';
+import { calculateObjectSize, Decimal128, deserialize, Long, serialize } from '@gannet/bson';
 import { beforeEach, expect, test } from 'vitest';
 import { toShellResult } from '.';
 import { constructShellBson } from './shell-bson';
@@ -17,6 +17,12 @@ test.each([
 	['NumberInt', ['1.9'], '1', 0],
 	['NumberInt', ['12abc'], '12', 0],
 	['NumberInt', [5], '5', 0],
+	['NumberInt', [new Decimal128('1E+3')], '1000', 0],
+	['Int32', [new Decimal128('1E+3')], '1000', 0],
+	['Int32', [new Long(5n)], '5', 0],
+	['Double', [new Decimal128('0.1')], '0.1', 0],
+	['Double', [new Long(5n)], '5', 0],
+	['Decimal128', [new Long(2n ** 53n + 1n)], '9007199254740993', 0],
 	['NumberDecimal', [], '0', 0],
 	['NumberDecimal', [0.1], '0.1', 1],
 	['Timestamp', [5, 6], '21474836486', 0],

@@ -1,9 +1,10 @@
-import type { Document } from '@gannet/bson';
+import { type Document, isRealDay } from '@gannet/bson';
 import { CommonErrors, VeltoshInternalError, VeltoshInvalidInputError } from '@gannet/shell-errors';
 import { type BSONLibrary, bson } from '@gannet/shell-service-provider';
 import { makeHelp } from './framework/help';
 import { addHiddenDataProperty } from './framework/markers';
 import { assertArgsDefinedType } from './helpers/arguments';
+import { toNumber } from './helpers/driver-options';
 
 /** The classes of the library, with those of their static members that scripts see. */
 const staticMembers = {
@@ -95,8 +96,15 @@ export function constructShellBson(
 		Object.defineProperty(construct, 'name', { value: name });
 		return addHiddenDataProperty(construct, 'help', helpFor(name));
 	}
-	const defineClass = (name: ClassName) =>
-		define(name, name, (...args) => Reflect.construct(library[name] as new () => unknown, args));
+	const defineClass = (name: ClassName, readArguments = (args: unknown[]) => args) =>
+		define(name, name, (...args) => Reflect.construct(library[name] as new () => unknown, readArguments(args)));
+	/** A number of another type is read by its digits. */
+	const defineNumberClass = (name: 'Decimal128' | 'Double' | 'Int32') =>
+		defineClass(name, args => {
+			const [value] = args;
+			const isOtherType = args.length === 1 && typeof value !== 'number' && toNumber(value) !== undefined;
+			return isOtherType ? [String(value)] : args;
+		});
 
 	const warnOfNumber = (name: string, value: unknown) => {
 		if (typeof value !== 'number') return;
@@ -162,7 +170,7 @@ export function constructShellBson(
 		NumberInt: define('NumberInt', 'Int32', (value: unknown) => {
 			const given = value ?? '0';
 			assertArgsDefinedType([given], [integers], 'NumberInt');
-			return new Int32(Number.parseInt(String(given), 10));
+			return new Int32(toNumber(given) ?? Number.parseInt(String(given), 10));
 		}),
 		NumberLong: define('NumberLong', 'Long', (value: unknown) => {
 			const given = value ?? '0';
@@ -187,12 +195,12 @@ export function constructShellBson(
 			assertArgsDefinedType([digest], ['string'], 'MD5');
 			return Binary.createFromHexString(digest, Binary.SUBTYPE_MD5);
 		}),
-		Decimal128: defineClass('Decimal128'),
+		Decimal128: defineNumberClass('Decimal128'),
 		BSONSymbol: defineClass('BSONSymbol'),
-		Int32: defineClass('Int32'),
+		Int32: defineNumberClass('Int32'),
 		Long: defineClass('Long'),
 		Binary: defineClass('Binary'),
-		Double: defineClass('Double'),
+		Double: defineNumberClass('Double'),
 		BSONRegExp: defineClass('BSONRegExp'),
 		EJSON: addHiddenDataProperty(
 			{
@@ -220,8 +228,7 @@ function readISODate(value?: unknown): Date {
 		dateForm.exec(value) ?? [];
 	const offset = zone.replace(/^(...):?(..)?$/, (_, hours, minutes = '00') => `${hours}:${minutes}`);
 	const date = new Date(`${year}-${month}-${day}T${hour}:${minute}:${second}.${fraction}${offset}`);
-	// the 31st of a shorter month would become a day of the next one
-	const lastDay = new Date(Date.UTC(Number(year) + 400, Number(month), 0)).getUTCDate();
-	if (date.getTime() >= firstTime && date.getTime() <= lastTime && Number(day) <= lastDay) return date;
+	const isInRange = date.getTime() >= firstTime && date.getTime() <= lastTime;
+	if (isInRange && isRealDay(`${year}-${month}-${day}`)) return date;
 	throw new VeltoshInvalidInputError(`${JSON.stringify(value)} is not a valid ISODate`, CommonErrors.InvalidArgument);
 }
