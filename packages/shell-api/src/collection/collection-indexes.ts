@@ -85,7 +85,12 @@ export abstract class CollectionIndexes extends CollectionDocuments {
 		return this._provider.getIndexes(...this._ns, await this._database._baseOptions());
 	}
 
-	async dropIndexes(indexes: string | Document | (string | Document)[] = '*'): Promise<Document> {
+	/** Without an argument all go, but not for a variable that has no value. */
+	async dropIndexes(...args: [indexes?: string | Document | (string | Document)[]]): Promise<Document> {
+		if (args.length && args[0] === undefined) {
+			throw invalidArgument('The indexes to drop are undefined. To drop all, use db.collection.dropIndexes().');
+		}
+		const [indexes = '*'] = args;
 		this._emitCollectionApiCall('dropIndexes', { indexes });
 		try {
 			return await this._database._runCommand({ dropIndexes: this._name, index: indexes });

@@ -10,8 +10,9 @@ import { ShellApiWithVeltoClass } from '../framework/shell-classes';
 import { aggregate } from '../helpers/aggregate';
 import { assertArgsDefinedType, isValidCollectionName } from '../helpers/arguments';
 import { inCompletionTime } from '../helpers/completion-time';
-import { toDriverOptions } from '../helpers/driver-options';
-import { hasCodeName } from '../helpers/errors';
+import { isDocument } from '../helpers/documents';
+import { toDriverOptions, toNumber } from '../helpers/driver-options';
+import { hasCodeName, invalidArgument } from '../helpers/errors';
 import { adjustRunCommand } from '../helpers/options';
 import { getBadge } from '../helpers/results';
 import { watch } from '../helpers/watch';
@@ -234,7 +235,15 @@ export abstract class DatabaseCommands extends ShellApiWithVeltoClass {
 		return this._getCollection(name);
 	}
 
-	async dropDatabase(writeConcern?: unknown): Promise<Document> {
+	/** Takes a write concern at most. Whoever gives anything else means another database, and would lose this one. */
+	async dropDatabase(...args: unknown[]): Promise<Document> {
+		const [writeConcern] = args;
+		const isConcern = writeConcern === 'majority' || toNumber(writeConcern) !== undefined || isDocument(writeConcern);
+		if (args.length && !isConcern) {
+			throw invalidArgument(
+				`dropDatabase() drops the database "${this._name}". To drop another one, use db.getSiblingDB(name).dropDatabase().`,
+			);
+		}
 		const options = await this._merge({ writeConcern });
 		return this._velto._serviceProvider.dropDatabase(this._name, options);
 	}

@@ -16,6 +16,8 @@ function findOtherType(value: unknown): string | undefined {
 	return type === 'Object' || type === 'Map' ? undefined : type;
 }
 
+export const isDocument = (value: unknown): value is Document => !findOtherType(value);
+
 /** The server would get something empty or senseless, and say that all is well. */
 export function assertDocument(value: unknown, what: string, caller?: string): void {
 	const type = findOtherType(value);

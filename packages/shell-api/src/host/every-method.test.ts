@@ -163,6 +163,7 @@ const indexes: [string, Expectations][] = [
 	['db.crew.dropIndex(["rank_1"])', fails('The index to drop must be either')],
 	['db.crew.dropIndex("rank_1")', gives({ nIndexesWas: 5 })],
 	['db.crew.dropIndexes(["ship_1", "rank_-1"])', gives({ nIndexesWas: 4 })],
+	['db.crew.dropIndexes({}.misspelt)', fails('To drop all, use db.collection.dropIndexes().')],
 	['db.crew.getIndexKeys()', gives([{ _id: 1 }, key])],
 	['db.crew.reIndex()', sends({ reIndex: 'crew' })],
 	[
@@ -200,6 +201,14 @@ const indexes: [string, Expectations][] = [
 ];
 
 const administration: [string, Expectations][] = [
+	...["'archive'", '{}.misspelt', "db.getSiblingDB('archive')"].map((name): [string, Expectations] => [
+		`db.dropDatabase(${name})`,
+		fails('drops the database "test". To drop another one, use db.getSiblingDB(name).dropDatabase().'),
+	]),
+	...["'majority'", "{ w: 'majority' }"].map((concern): [string, Expectations] => [
+		`db.getSiblingDB('archive').dropDatabase(${concern})`,
+		sends({ dropDatabase: 1, writeConcern: { w: 'majority' } }),
+	]),
 	['db.crew.exists()', gives({ name: 'crew' })],
 	['db.crew.isCapped()', gives(false)],
 	['db.nobody.isCapped()', fails('collection test.nobody not found')],
@@ -286,15 +295,26 @@ const bulk: [string, Expectations][] = [
 		fails('[COMMON-10002] Cannot call getOperations'),
 	],
 	[
-		`db.crew.initializeOrderedBulkOp().then(bulk => {
-			bulk.insert({ _id: 1 }).insert({ _id: 2 }).insert({ _id: 3 }).insert({ _id: 4, list: [1, 5] });
-			bulk.find({ _id: 1 }).collation({ locale: 'simple' }).hint('_id_').updateOne({ $set: { a: 1 } });
-			bulk.find({}).arrayFilters([{ item: { $gt: 2 } }]).update({ $set: { 'list.$[item]': 0 } });
+		`db.crew.initializeOrderedBulkOp().then(async bulk => {
+			for (const ship of [1, 1, 2, 2, 3, 3, 4, 4]) bulk.insert({ ship, list: [1, 5] });
+			bulk.find({ ship: 1 }).collation({ locale: 'simple' }).hint('_id_').updateOne({ $set: { a: 1 } });
+			bulk.find({ ship: 2 }).arrayFilters([{ item: { $gt: 2 } }]).update({ $set: { 'list.$[item]': 0 } });
 			bulk.find({ _id: 9 }).upsert().replaceOne({ b: 1 });
-			bulk.find({ _id: 1 }).deleteOne().find({ _id: 2 }).delete().find({ _id: 3 }).remove().find({ _id: 9 }).removeOne();
-			return bulk;
+			bulk.find({ ship: 1 }).deleteOne().find({ ship: 2 }).delete().find({ ship: 3 }).removeOne().find({ ship: 4 }).remove();
+			const done = await bulk.execute();
+			await db.crew.deleteMany({});
+			return { ...bulk.toJSON(), ...done };
 		})`,
-		gives({ nInsertOps: 4, nUpdateOps: 3, nRemoveOps: 4, nBatches: 3 }),
+		gives({
+			nInsertOps: 8,
+			nUpdateOps: 3,
+			nRemoveOps: 4,
+			nBatches: 3,
+			insertedCount: 8,
+			modifiedCount: 3,
+			upsertedCount: 1,
+			deletedCount: 6,
+		}),
 	],
 	[
 		'db.crew.initializeOrderedBulkOp().then(bulk => bulk.insert({ _id: 5 }).execute({ w: 1 }))',
