@@ -449,10 +449,14 @@ test.each([
 	const fail = async () => {
 		throw Object.assign(new Error('It has failed'), details);
 	};
-	Object.assign(answers, { findOneAndUpdate: fail, deleteOne: fail });
+	Object.assign(answers, { findOneAndUpdate: fail, deleteOne: fail, insertOne: fail });
 	await store.actions.updateDocument(doc);
 	await store.actions.removeDocument(doc);
 	expect(events.mock.calls.map(([name]) => name)).toEqual(told);
+	events.mockImplementation((_name, written) => store.followWrite(written));
+	await store.actions.openInsertDocumentDialog({ a: 1 });
+	await store.actions.insertDocuments();
+	expect(store.state).toMatchObject({ hasNewer: told.length > 0, insert: { isOpen: true } });
 });
 
 test('of the ids 1 and "1" only the deleted one leaves the list', async () => {

@@ -1,6 +1,6 @@
 import { ObjectId, type Document as PlainDocument } from '@gannet/bson';
 import { Document } from '@gannet/document-model';
-import type { VeltoBulkWriteError, WriteError } from '@gannet/driver';
+import type { FailedWrite, VeltoBulkWriteError, WriteError } from '@gannet/driver';
 import { type Crud, type CSFLEState, type InsertState, modeForTelemetry, noteWrite, trackEvent } from './crud-state';
 import { refreshDocuments } from './refresh';
 
@@ -216,13 +216,16 @@ async function sendDocuments(crud: Crud, { docs, multiple, isRetry }: Sent): Pro
 		const id = docs[index]?._id;
 		return isRetry && code === duplicateKey && errmsg.includes('index: _id_') && ownIds.has((id as ObjectId).hex);
 	};
+	let isShown = true;
 	try {
 		if (isRetry) await dataService.insertMany(namespace, docs, { ordered: false });
 		else if (multiple) await dataService.insertMany(namespace, docs);
 		else await dataService.insertOne(namespace, docs[0]);
 		return undefined;
 	} catch (error) {
-		const { writeErrors } = error as Partial<VeltoBulkWriteError>;
+		const { writeErrors, effect } = error as Partial<VeltoBulkWriteError> & FailedWrite;
+		// What may be stored comes into the list as if somebody else had written it.
+		isShown = !effect;
 		if (!isRetry || !writeErrors?.length) {
 			// The server stops at the first document that it refuses.
 			const first = writeErrors?.[0]?.index ?? 0;
@@ -233,6 +236,6 @@ async function sendDocuments(crud: Crud, { docs, multiple, isRetry }: Sent): Pro
 		const [{ errmsg: message, errInfo: info }] = failures;
 		return { error: { message, info }, refused: failures.map(({ index }) => index) };
 	} finally {
-		noteWrite(crud);
+		noteWrite(crud, isShown);
 	}
 }
