@@ -44,6 +44,18 @@ test('tells of changes as they happen, and again from any point', async () => {
 	expect(events).toEqual(['insert 2', 'delete 1']);
 });
 
+test('can be gone on from as soon as the server watches', async () => {
+	const stream = collection.watch([], { maxAwaitTimeMS: 50 });
+	await stream.ready();
+	const { resumeToken } = stream;
+	await collection.insertOne({ _id: 5 });
+	const later = collection.watch([], { resumeAfter: resumeToken });
+	expect(summary(await later.next())).toBe('insert 5');
+	deployment.disturb('getMore', { close: 'before' });
+	expect(summary(await stream.next())).toBe('insert 5');
+	await Promise.all([stream.close(), later.close()]);
+});
+
 test('goes on where it was after one failure, but not after a second at once', async () => {
 	const stream = client.db('db').watch([{ $match: { operationType: 'insert' } }], { maxAwaitTimeMS: 50 });
 	expect(await stream.tryNext()).toBe(null);

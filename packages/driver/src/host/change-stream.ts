@@ -89,6 +89,7 @@ export class ChangeStream implements AsyncIterable<Document> {
 	/** Comes back when the server watches: no change from now on is missed. */
 	async ready(): Promise<void> {
 		this.ahead ??= await this.receive();
+		if (!this.ahead) this.token ??= this.cursor.postBatchResumeToken;
 	}
 
 	/** The next event if there is one by now. */

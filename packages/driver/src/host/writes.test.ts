@@ -84,8 +84,24 @@ test('an explained write tells the plan and writes nothing', async () => {
 	const before = await all();
 	expect(await collection.replaceOne({ _id: 1 }, { b: 1 }, { explain })).toHaveProperty('queryPlanner');
 	expect(await collection.updateOne({ _id: 1 }, { $set: { b: 1 } }, { explain })).toHaveProperty('queryPlanner');
-	expect(await collection.deleteMany({}, { explain })).toHaveProperty('queryPlanner');
-	expect(await all()).toEqual(before);
+	expect(await collection.deleteMany({}, { explain, maxTimeMS: 700 })).toHaveProperty('queryPlanner');
+	expect(sent('explain').map(({ maxTimeMS }) => maxTimeMS && Number(maxTimeMS))).toEqual([undefined, undefined, 700]);
+
+	received.length = 0;
+	const document = { _id: 9 };
+	const insertion = { name: 'insertOne', namespace: 'db.c', document } as const;
+	for (const write of [
+		collection.insertOne(document, { explain }),
+		collection.insertMany([document], { explain: true }),
+		collection.bulkWrite([{ deleteMany: { filter: {} } }], { explain }),
+		client.bulkWrite([insertion], { explain }),
+		collection.createIndex({ a: 1 }, { explain }),
+	]) {
+		await expect(write).rejects.toThrow('can’t be explained');
+	}
+	expect(received).toEqual([]);
+	await collection.insertOne(document, { explain: false });
+	expect(await all()).toEqual([...before, document]);
 });
 
 test('a cursor that failed has no end to show', async () => {

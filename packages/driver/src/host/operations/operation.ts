@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import { VeltoInvalidArgumentError } from '../../errors';
 import { ReadPreference } from '../../read-preference';
 import { type BSONOptions, pluckBSONSerializeOptions } from '../bson-options';
 import { ReadConcern, WriteConcern } from '../concerns';
@@ -96,8 +97,13 @@ export abstract class CommandOperation<Result = unknown> extends AbstractOperati
 		if (parent) this.ns = parent.ns;
 		this.writeConcern = WriteConcern.from(options.writeConcern);
 		if (this.hasAspect('EXPLAINABLE')) {
-			this.explain = Explain.fromOptions(options);
-			if (this.explain) validateExplainTimeoutOptions(options, this.explain);
+			const explain = Explain.fromOptions(options);
+			if (!explain) return;
+			validateExplainTimeoutOptions(options, explain);
+			this.explain = new Explain(explain.verbosity, explain.maxTimeMS ?? options.maxTimeMS);
+		} else if (options.explain && this.hasAspect('WRITE_OPERATION')) {
+			// whoever asks for an explanation doesn't want the write
+			throw new VeltoInvalidArgumentError('This write can’t be explained, so nothing was done');
 		}
 	}
 
