@@ -5,13 +5,16 @@ import {
 	type DataService,
 	type DataServiceEvents,
 	type DocumentCursor,
+	isWriting,
 	type Operations,
 	operationTraits,
 } from '@gannet/data-service-types';
-import { splitDocuments } from '@gannet/ferrule-ipc';
+import type { FailedWrite } from '@gannet/driver';
+import { LostCallError, splitDocuments } from '@gannet/ferrule-ipc';
 import type { ProxyOptions } from '@gannet/ridgeline-proxy-support';
 import { ConnectionState } from './connection-state';
 import type { DataServiceHost, Pieces } from './protocol';
+import { tellEffect } from './tell-effect';
 
 /** Asks for documents as the bytes that the server sent: they are decoded here, with the caller's options. */
 const raw = { raw: true };
@@ -43,7 +46,18 @@ export class RemoteDataService extends OperatedState implements DataService {
 		this.#proxyOptions = proxyOptions;
 		this.#host = host;
 		this.#listening = listening;
-		addOperations(this, (name, args) => this.#runOperation(name, args));
+		addOperations(this, async (name, args) => {
+			try {
+				return await this.#runOperation(name, args);
+			} catch (error) {
+				const failure = error as FailedWrite;
+				if (failure instanceof LostCallError && isWriting(name, args)) {
+					failure.effect = 'unsure';
+					tellEffect(this, failure);
+				}
+				throw failure;
+			}
+		});
 	}
 
 	async connect({ signal }: { signal?: AbortSignal } = {}): Promise<void> {

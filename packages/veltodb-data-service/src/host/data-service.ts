@@ -1,5 +1,6 @@
 import { isWriting, type Operations, operationTraits } from '@gannet/data-service-types';
-import { describeFailure, type FailedWrite, noteEffect } from '@gannet/driver';
+import { noteEffect } from '@gannet/driver';
+import { tellEffect } from '../tell-effect';
 import { DeploymentConnection } from './deployment-connection';
 import type { HostDataService, HostOperations } from './operation';
 import { operations } from './operation-table';
@@ -32,7 +33,10 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 		};
 		const fail = (reason: Error): never => {
 			const error = service.explain(reason);
-			if (isFeatureOperation(name) && isWriting(name, args)) tellEffect(service, error);
+			if (isFeatureOperation(name) && isWriting(name, args)) {
+				noteEffect(error);
+				tellEffect(service, error);
+			}
 			if (logId !== undefined) {
 				service.log.error(1_001_000_058, 'Failed to perform data service operation', {
 					op: name,
@@ -59,13 +63,5 @@ function createMethod(service: HostDataService, name: keyof HostOperations) {
 const withoutCommand = (message: string) => message.replace(/( to execute command \{ \w+: [^,]+),.*\}/s, '$1, … }');
 
 const isFeatureOperation = (name: keyof HostOperations): name is keyof Operations => name in operationTraits;
-
-/** Adds to the message of a failed write what may have been done, so that whoever shows the one shows the other. */
-function tellEffect(service: HostDataService, error: FailedWrite) {
-	noteEffect(error);
-	if (!error.effect) return;
-	error.message = describeFailure(error);
-	service.emit('writeUnsure');
-}
 
 const describeFirst = (_: unknown, first?: unknown) => (typeof first === 'string' ? { ns: first } : undefined);

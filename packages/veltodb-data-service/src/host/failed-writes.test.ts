@@ -60,6 +60,33 @@ test.each<[string, (service: Operations) => Promise<unknown>, Disturbance | unde
 	expect(refreshes).toBe(sentence ? 1 : 0);
 });
 
+test('when the window’s host ends, only the writes that it was at may have been done', async () => {
+	const window = createTestWindow();
+	const service = await window.connectTo(deployment.connectionString);
+	let refreshes = 0;
+	service.on('writeUnsure', () => void refreshes++);
+	const arrived = deployment.record();
+	let release = () => {};
+	const delay = new Promise<void>(resolve => {
+		release = resolve;
+	});
+	for (const command of ['delete', 'aggregate', 'find']) onTestFinished(deployment.disturb(command, { delay }));
+	const tell = (call: Promise<unknown>) =>
+		call.then(
+			() => 'done',
+			({ effect, message }: FailedWrite) => [effect, message.endsWith(unsure)],
+		);
+	const insertion = service.insertOne(ns, {});
+	await insertion;
+	const calls = [service.deleteMany(ns, {}), service.aggregate(ns, [{ $out: 'copy' }]), service.find(ns, {})];
+	await expect.poll(() => arrived.length).toBeGreaterThan(calls.length);
+	window.close();
+	const outcomes = await Promise.all([insertion, ...calls, service.deleteMany(ns, {})].map(tell));
+	release();
+	expect(outcomes).toEqual(['done', ['unsure', true], ['unsure', true], [undefined, false], [undefined, false]]);
+	expect(refreshes).toBe(2);
+});
+
 test('a write that was never sent can’t have been done', async () => {
 	const silent = await startDeployment();
 	const service = await connectTo(`${silent.connectionString}&serverSelectionTimeoutMS=50&maxPoolSize=1&timeoutMS=300`);
