@@ -1,6 +1,7 @@
 import { BSONValue, type Document } from '@gannet/bson';
 import { isPlainRecord, type PlainRecord } from '@gannet/gannet-utils';
 import { create, type Delta } from 'jsondiffpatch';
+import get from 'lodash/get';
 
 export type ChangeType = 'added' | 'removed' | 'changed' | 'unchanged';
 export type Path = readonly (string | number)[];
@@ -37,11 +38,24 @@ function stringifyBSON(value: unknown): string {
 	return value instanceof RegExp ? `RegExp(${value})` : JSON.stringify(value);
 }
 
-/** The document in values that the library can compare. */
-function unBSON(value: unknown): unknown {
-	if (Array.isArray(value)) return value.map(unBSON);
-	if (isPlainRecord(value))
-		return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, unBSON(field)]));
+/** Items of longer lists aren't compared one by one, which takes time and memory by the square of their number. */
+const maxComparedItems = 1000;
+
+/**
+ * The document in values that the library can compare. A dot goes before the names of fields, since records inherit some,
+ * such as "constructor". `beside` stands in the same place of the other document.
+ */
+function unBSON(value: unknown, beside?: unknown): unknown {
+	if (Array.isArray(value)) {
+		const items = value.map(item => unBSON(item));
+		const isLong = [value, beside].some(list => Array.isArray(list) && list.length > maxComparedItems);
+		return isLong ? `Array(${JSON.stringify(items)})` : items;
+	}
+	if (isPlainRecord(value)) {
+		const fields = Object.entries(value).map(([key, field]) => [`.${key}`, unBSON(field, get(beside, [key]))]);
+		return Object.fromEntries(fields);
+	}
+	if (value === undefined) return 'Undefined()';
 	return typeof value === 'object' && value !== null ? stringifyBSON(value) : value;
 }
 
@@ -61,38 +75,48 @@ export const getEffectiveType = ({ implicitChangeType, changeType }: Change): Ch
 
 /** Each field of a document with what an update has made of it. */
 export function getChanges(before: Document, after: Document): PropertyChange[] {
-	const left = { path: [], value: unBSON(before) };
-	const right = { path: [], value: unBSON(after) };
+	const left = { path: [], value: unBSON(before, after) };
+	const right = { path: [], value: unBSON(after, before) };
 	return getObjectChanges({ left, right, delta: differ.diff(left.value, right.value) ?? null }, 'unchanged');
 }
 
 type Parent = Pick<Change, 'left' | 'right' | 'delta'>;
 
-const getMember = (side: Side | undefined, key: string | number): Side | undefined =>
-	side && { path: [...side.path, key], value: (side.value as PlainRecord)[key] };
+const getName = (key: string) => key.slice(1);
 
-/** A member of the parent that the delta says nothing about yet. */
-function createChange({ left, right }: Parent, key: string | number, implicitChangeType: ChangeType): Change {
-	const changeType = left && right ? 'unchanged' : left ? 'removed' : 'added';
-	return { changeType, implicitChangeType, left: getMember(left, key), right: getMember(right, key), delta: null };
-}
+const getMember = (side: Side | undefined, key: string | number): Side | undefined =>
+	side && {
+		path: [...side.path, typeof key === 'string' ? getName(key) : key],
+		value: (side.value as PlainRecord)[key],
+	};
+
+/** A member of the parent, with its places in the old value and in the new one. The delta says nothing about it yet. */
+const createChange = (
+	{ left, right }: Parent,
+	changeType: ChangeType,
+	implicitChangeType: ChangeType,
+	from: string | number,
+	to = from,
+): Change => ({
+	changeType,
+	implicitChangeType,
+	left: changeType === 'added' ? undefined : getMember(left, from),
+	right: changeType === 'removed' ? undefined : getMember(right, to),
+	delta: null,
+});
 
 function getObjectChanges(parent: Parent, implicitChangeType: ChangeType): PropertyChange[] {
-	const base = (implicitChangeType === 'added' ? parent.right : parent.left)?.value as PlainRecord;
-	const changes = new Map<string, PropertyChange>(
-		Object.keys(base).map(objectKey => [
-			objectKey,
-			{ objectKey, ...createChange(parent, objectKey, implicitChangeType) },
-		]),
-	);
-	for (const [objectKey, entry] of Object.entries(parent.delta ?? {})) {
-		const change = changes.get(objectKey);
-		if (!change) {
-			const right = getMember(parent.right, objectKey);
-			changes.set(objectKey, { objectKey, changeType: 'added', implicitChangeType, right, delta: null });
-		} else if (!Array.isArray(entry)) change.delta = entry as Delta;
-		else if (entry.length === 2) change.changeType = 'changed';
-		else Object.assign(change, { changeType: 'removed', right: undefined });
+	const { left, right, delta } = parent;
+	const create = (key: string, changeType: ChangeType): PropertyChange => ({
+		objectKey: getName(key),
+		...createChange(parent, changeType, implicitChangeType, key),
+	});
+	const typeOfAll = left && right ? 'unchanged' : left ? 'removed' : 'added';
+	const changes = new Map(Object.keys((left ?? right)?.value ?? {}).map(key => [key, create(key, typeOfAll)]));
+	for (const [key, entry] of Object.entries(delta ?? {})) {
+		const change = changes.get(key);
+		if (change && !Array.isArray(entry)) change.delta = entry as Delta;
+		else changes.set(key, create(key, !change ? 'added' : entry.length === 2 ? 'changed' : 'removed'));
 	}
 	return [...changes.values()].flatMap(splitShapes).map(withMembers);
 }
@@ -109,17 +133,18 @@ function splitShapes(change: PropertyChange): PropertyChange[] {
 
 /** Items are compared as wholes: one that has changed is gone, and another has come. */
 function getArrayChanges(parent: Parent, implicitChangeType: ChangeType): ItemChange[] {
-	const base = (implicitChangeType === 'added' ? parent.right : parent.left)?.value as unknown[];
-	const changes = base.map((_, index): ItemChange => ({ index, ...createChange(parent, index, implicitChangeType) }));
-	const { _t, ...entries } = (parent.delta ?? {}) as Record<string, unknown>;
-	for (const key of Object.keys(entries)) {
-		if (key.startsWith('_')) Object.assign(changes[Number(key.slice(1))], { changeType: 'removed', right: undefined });
-	}
-	const inserted = Object.keys(entries).filter(key => !key.startsWith('_'));
-	for (const index of inserted.map(Number).sort((one, other) => one - other)) {
-		for (const change of changes) if (change.changeType !== 'removed' && change.index >= index) change.index++;
-		const right = getMember(parent.right, index);
-		changes.splice(index, 0, { index, changeType: 'added', implicitChangeType, right, delta: null });
+	const { left, right, delta } = parent;
+	const [before, after] = [left, right].map(side => (side?.value ?? []) as unknown[]);
+	const names = new Set(Object.keys(delta ?? {}));
+	const changes: ItemChange[] = [];
+	let [from, to] = [0, 0];
+	while (from < before.length || to < after.length) {
+		const isAdded = !left || names.has(`${to}`);
+		const type = isAdded ? 'added' : !right || names.has(`_${from}`) ? 'removed' : 'unchanged';
+		const index = { added: to, removed: from, unchanged: changes.length }[type];
+		changes.push({ index, ...createChange(parent, type, implicitChangeType, from, to) });
+		if (type !== 'added') from++;
+		if (type !== 'removed') to++;
 	}
 	return changes.map(withMembers);
 }
