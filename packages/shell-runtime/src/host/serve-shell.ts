@@ -1,9 +1,10 @@
 import { EventEmitter } from 'node:events';
+import type { FailedWrite } from '@gannet/driver';
 import { type Connection, serve } from '@gannet/ferrule-ipc';
 import { createLogger, forwardLogLines } from '@gannet/gannet-logging';
 import { track } from '@gannet/gannet-telemetry';
 import type { EvaluationListener } from '@gannet/shell-api';
-import { uncatchable } from '@gannet/shell-errors';
+import { uncatchable, VeltoshInterruptedError } from '@gannet/shell-errors';
 import { setupLoggingAndTelemetry } from '@gannet/shell-logging/host';
 import type { CallSite } from '@gannet/shell-rewriter';
 import { DriverServiceProvider } from '@gannet/shell-service-provider/host';
@@ -55,7 +56,7 @@ interface ServedShell {
 export function serveShell(caller: Connection, environment: InterpreterEnvironment): ServedShell {
 	const log = collectLines(text => caller.send(text));
 	forwardLogLines(log.add);
-	let open: { runtime: OpenContextRuntime; listener: WorkerListener; tellWrites(): void } | undefined;
+	let open: { runtime: OpenContextRuntime; listener: WorkerListener; writes: Writes } | undefined;
 
 	const getRuntime = () => {
 		if (!open) throw new Error('The shell has no connection yet');
@@ -65,12 +66,16 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 	async function evaluateTyped(runtime: OpenContextRuntime, code: string): Promise<RuntimeResult> {
 		const { messageBus, interrupted } = runtime.instanceState;
 		const interruption = interrupted.asPromise();
+		open?.writes.begin();
 		messageBus.emit('veltosh:evaluate-started');
 		try {
 			return await Promise.race([runtime.evaluate(code, { isTyped: true }), interruption.promise]);
+		} catch (error) {
+			if (error instanceof VeltoshInterruptedError && open?.writes.mayBeUnfinished()) noteUnsure(error);
+			throw error;
 		} finally {
 			open?.listener.flush();
-			open?.tellWrites();
+			open?.writes.tell();
 			messageBus.emit('veltosh:evaluate-finished');
 			interruption.destroy();
 		}
@@ -81,7 +86,7 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 			const messageBus = createBus({ id });
 			const provider = await DriverServiceProvider.connect({ connectionString: url, options, messageBus });
 			const runtime = new OpenContextRuntime(provider, environment, messageBus);
-			open = { runtime, listener: toEvaluationListener(listener), tellWrites: followWrites(messageBus, listener) };
+			open = { runtime, listener: toEvaluationListener(listener), writes: followWrites(messageBus, listener) };
 			runtime.setEvaluationListener(open.listener);
 			caller.onClosed(() => void runtime.instanceState.close(true).catch(() => {}));
 			onOpen();
@@ -114,21 +119,48 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 	};
 }
 
-/** Gathers what is written, and gives the function that tells it. */
-function followWrites(bus: EventEmitter, { onWritten }: ShellListener): () => void {
+const noteUnsure = (error: FailedWrite) => {
+	error.effect = 'unsure';
+};
+
+/** What the commands of an evaluation write. */
+interface Writes {
+	begin(): void;
+	/** Whether there is a write of which the server hasn't said what became of it. */
+	mayBeUnfinished(): boolean;
+	/** Names what was written to whoever shows it. */
+	tell(): void;
+}
+
+function followWrites(bus: EventEmitter, { onWritten }: ShellListener): Writes {
 	const written = new Set<string>();
-	bus.on('veltosh-sp:written', (names: string[]) => {
-		for (const name of names) written.add(name);
-	});
-	return async () => {
-		if (!written.size) return;
-		const names = [...written];
-		written.clear();
-		try {
-			await onWritten(names);
-		} catch {
-			// there is nobody to follow it any more
-		}
+	const running = new Set<number>();
+	/** The driver may be about to repeat the last write, whose answer got lost. */
+	let isLost = false;
+	bus
+		.on('veltosh-sp:written', (names: string[]) => {
+			for (const name of names) written.add(name);
+		})
+		.on('veltosh-sp:write-started', (id: number) => running.add(id))
+		.on('veltosh-sp:write-ended', (id: number, isAnswered: boolean) => {
+			running.delete(id);
+			isLost = !isAnswered;
+		});
+	return {
+		begin() {
+			isLost = false;
+		},
+		mayBeUnfinished: () => isLost || running.size > 0,
+		async tell() {
+			if (!written.size) return;
+			const names = [...written];
+			written.clear();
+			try {
+				await onWritten(names);
+			} catch {
+				// there is nobody to follow it any more
+			}
+		},
 	};
 }
 

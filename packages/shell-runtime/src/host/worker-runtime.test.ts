@@ -3,7 +3,7 @@ import { createContext, runInContext } from 'node:vm';
 import { Double } from '@gannet/bson';
 import { connect, createChannelPair } from '@gannet/ferrule-ipc';
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { serveShell } from './serve-shell';
 import { WorkerRuntime } from './worker-runtime';
 
@@ -59,6 +59,9 @@ afterEach(async () => {
 });
 
 const run = async (code: string) => runtime.evaluate(code, { isTyped: true });
+
+const transaction = `const session = db.getVelto().startSession(); session.startTransaction();
+	session.getDatabase('shop').orders.insertOne({});`;
 
 test('scripts reach the deployment, and the shell reaches the user', async () => {
 	expect(await run('print("a"); db.orders.countDocuments()')).toMatchObject({ type: null, printable: 2 });
@@ -155,6 +158,43 @@ test('an interruption ends what runs, and the shell goes on', async () => {
 	while (!(await runtime.interrupt())) await settle();
 	await expect(running).rejects.toThrow('execution was interrupted');
 	expect(await run('[kept, db.orders.countDocuments()]')).toMatchObject({ printable: [5, 2] });
+});
+
+test.each<[string, string, effect?: 'unsure']>([
+	['update', 'db.orders.updateMany({}, { $inc: { n: 1 } })', 'unsure'],
+	['insert', 'db.orders.bulkWrite([{ insertOne: { _id: 5 } }])', 'unsure'],
+	['aggregate', 'db.orders.aggregate([{ $out: "copy" }])', 'unsure'],
+	['createUser', 'db.createUser({ user: "ann", pwd: "x", roles: [] })', 'unsure'],
+	['commitTransaction', `${transaction} session.commitTransaction()`, 'unsure'],
+	['insert', transaction],
+	['count', 'db.orders.insertOne({}); db.orders.count()'],
+	['aggregate', 'db.orders.aggregate([]).toArray()'],
+])('who interrupts a write hears that it may be done: %s, %s', async (command, script, effect) => {
+	const received = deployment.record();
+	onTestFinished(deployment.disturb(command, { delay: new Promise(() => {}) }));
+	const running = run(script).catch(error => error);
+	await expect.poll(() => received.at(-1)?.name).toBe(command);
+	expect(await runtime.interrupt()).toBe(true);
+	const { message, effect: told } = await running;
+	expect([message, told]).toEqual(['execution was interrupted', effect]);
+	const later = run('sleep(100000)').catch(error => error);
+	while (!(await runtime.interrupt())) await settle();
+	expect(await later).not.toHaveProperty('effect');
+});
+
+test('who interrupts the wait for another primary hears of a write only if it was sent before', async () => {
+	const received = deployment.record();
+	onTestFinished(deployment.disturb('update', { delay: new Promise(() => {}) }));
+	for (const [command, effect] of [['updateOne({}, { $inc: { n: 1 } })', 'unsure'], ['insertOne({})']]) {
+		const running = run(`db.orders.${command}`).catch(error => error);
+		if (effect) await expect.poll(() => received.at(-1)?.name).toBe('update');
+		deployment.elect(undefined);
+		deployment.disconnect();
+		await expect.poll(() => received.at(-1)?.name).toMatch(/hello/i);
+		while (!(await runtime.interrupt())) await settle();
+		const { message, effect: told } = await running;
+		expect([message, told]).toEqual(['execution was interrupted', effect]);
+	}
 });
 
 test('a shell that ends is replaced by a new one, and the user hears of it', async () => {

@@ -76,14 +76,34 @@ function askAdmin(client: VeltoClient, command: Document): Promise<Document> {
 	return admin.command(command, { readPreference: admin.readPreference ?? 'primaryPreferred' });
 }
 
+/** Tells the bus what is written, and of each command that writes when it is sent and whether it is answered. */
+function tellWrites(client: VeltoClient, messageBus: EventEmitter): void {
+	const writes = new Set<number>();
+	const end = (requestId: number, isAnswered: boolean) => {
+		if (writes.delete(requestId)) messageBus.emit('veltosh-sp:write-ended', requestId, isAnswered);
+	};
+	client
+		.on('commandStarted', ({ databaseName, command, commandObj, commandName, requestId }) => {
+			const names = getWrittenNames(databaseName, command);
+			if (names.length) messageBus.emit('veltosh-sp:written', names);
+			// What a transaction has done is kept only by its commit.
+			const isKept = command.autocommit !== false || commandName === 'commitTransaction';
+			if (!isKept || !isWriting(databaseName, commandObj ?? command)) return;
+			writes.add(requestId);
+			messageBus.emit('veltosh-sp:write-started', requestId);
+		})
+		.on('commandSucceeded', ({ requestId }) => end(requestId, true))
+		.on('commandFailed', ({ requestId, failure }) => {
+			const isHidden = !(failure instanceof Error); // as are those of commands with passwords, which aren't repeated
+			end(requestId, isHidden || failure instanceof VeltoServerError);
+		});
+}
+
 /** Opens a client, and makes sure that its user may use it. */
 async function connect({ connectionString, options, messageBus }: Opening) {
 	const given = { ...options, ...encoding, monitorCommands: true };
 	const opened = await connectVeltoClient(connectionString, given, withoutSecrets(messageBus), VeltoClient);
-	opened.client.on('commandStarted', ({ databaseName, command }) => {
-		const names = getWrittenNames(databaseName, command);
-		if (names.length) messageBus.emit('veltosh-sp:written', names);
-	});
+	tellWrites(opened.client, messageBus);
 	try {
 		await askAdmin(opened.client, { ping: 1 });
 		return opened;

@@ -26,9 +26,16 @@ export function getWrittenNames(database: string, command: Document): string[] {
 	return [];
 }
 
-const readingCommands =
-	/^(aggregate|count|currentOp|dataSize|dbHash|distinct|explain|find|hello|isMaster|ping|whatsmyuri|(get|list).*|.*(Info|Stats|Status))$/i;
+/** Also those by which the driver keeps its connections and sessions. */
+const harmlessCommands = new RegExp(
+	`^(${[
+		'(get|list|replSetGet|sasl).*|.*(Info|Stats|Status)',
+		'aggregate|analyzeShardKey|checkMetadataConsistency|count|currentOp|dataSize|dbHash|distinct|explain|find|validate',
+		'abortTransaction|authenticate|endSessions|hello|isMaster|killCursors|ping|whatsmyuri',
+	].join('|')})$`,
+	'i',
+);
 
 /** What isn't known may write. */
 export const isWriting = (database: string, command: Document): boolean =>
-	!readingCommands.test(Object.keys(command)[0] ?? '') || getWrittenNames(database, command).length > 0;
+	!harmlessCommands.test(Object.keys(command)[0] ?? '') || getWrittenNames(database, command).length > 0;
