@@ -11,6 +11,7 @@ test('undo and redo change the field that has the focus, word by word, and no ot
 	});
 	const [first, second] = document.querySelectorAll('input') as unknown as [HTMLInputElement, HTMLInputElement];
 	const button = document.querySelector('button') as HTMLButtonElement;
+	for (const element of [second, button]) element.addEventListener('keydown', event => event.stopPropagation());
 	const texts = () => [first.value, second.value];
 	const undo = '{Control>}z{/Control}';
 	const redo = '{Control>}{Shift>}z{/Shift}{/Control}';
@@ -60,4 +61,41 @@ test('undo and redo change the field that has the focus, word by word, and no ot
 	first.value = 'others';
 	await press(first, undo);
 	expect(texts()).toEqual(['others', 'x']);
+});
+
+test('undo takes back one place at a time, and the next letter lands there', async () => {
+	document.body.innerHTML = '<textarea></textarea><input type="number"><input>';
+	onTestFinished(() => {
+		document.body.innerHTML = '';
+	});
+	const undo = '{Control>}z{/Control}';
+	const redo = '{Control>}y{/Control}';
+	const [text, number, digits] = document.body.children as unknown as [
+		HTMLTextAreaElement,
+		HTMLInputElement,
+		HTMLInputElement,
+	];
+	text.focus();
+	await userEvent.keyboard('a book{Enter}Really');
+	text.setSelectionRange(4, 4);
+	await userEvent.keyboard(`o${undo}`);
+	expect(text.value).toBe('a book\nReally');
+	await userEvent.keyboard(`${redo}-`);
+	expect(text.value).toBe('a boo-ok\nReally');
+	text.setSelectionRange(2, 6);
+	await userEvent.keyboard(`{Delete}${undo}cat`);
+	expect(text.value).toBe('a catok\nReally');
+
+	number.focus();
+	await userEvent.keyboard('12{Home}3');
+	expect(number.value).toBe('312');
+	await userEvent.keyboard(undo);
+	expect(number.value).toBe('12');
+
+	digits.addEventListener('input', () => {
+		digits.value = digits.value.replace(/\D/g, '');
+	});
+	digits.focus();
+	await userEvent.keyboard(`12x${undo}`);
+	expect(digits.value).toBe('');
 });

@@ -2,8 +2,18 @@ import { getKeyNames } from './keys';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
+/** Where the selection of a field begins and ends. The browser tells neither of a number field. */
+type Selection = [start: number | null, end: number | null];
+
+/** A text that a field has shown, with what was selected when the text came and when the user began to change it. */
+interface Shown {
+	text: string;
+	atFirst: Selection;
+	atLast: Selection;
+}
+
 interface Typed {
-	texts: string[];
+	texts: Shown[];
 	/** Which of them the field shows. */
 	place: number;
 	/** The change that led to the last text. */
@@ -15,9 +25,27 @@ const maxSteps = 100;
 const isField = (target: EventTarget | undefined): target is Field =>
 	target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 
-/** Letters of one word are taken back together. */
-const isSameWord = ({ change }: Typed, { inputType, data }: InputEvent) =>
-	inputType === 'insertText' && change?.inputType === 'insertText' && change.data !== ' ' && data !== ' ';
+const getSelection = ({ selectionStart, selectionEnd }: Field): Selection => [selectionStart, selectionEnd];
+
+const show = (field: Field): Shown => ({
+	text: field.value,
+	atFirst: getSelection(field),
+	atLast: getSelection(field),
+});
+
+const isInWord = ({ inputType, data }: InputEvent) => inputType === 'insertText' && !/\s/.test(data ?? '');
+
+/** Whether a change is taken back together with the one before it, which led to the text that was shown until now. */
+function isSameStep(change: InputEvent, previous: InputEvent, shown: Shown, value: string) {
+	// An input method changes its text with each key until the user accepts it.
+	if (change.isComposing) return previous.isComposing;
+	if (change.inputType === 'insertFromDrop') return previous.inputType === 'deleteByDrag';
+	if (!isInWord(change) || !isInWord(previous)) return false;
+	// Whoever puts the cursor elsewhere begins anew.
+	const [start, end] = shown.atLast;
+	if (start === null) return value.startsWith(shown.text);
+	return start === shown.atFirst[0] && end === shown.atFirst[1];
+}
 
 /** A field that belongs to React hears of a change only if it was made past React. */
 const setValue = (field: Field, value: string) =>
@@ -25,66 +53,73 @@ const setValue = (field: Field, value: string) =>
 
 /**
  * Undo and redo stay in the field that has the focus. The browser by itself takes back what was typed last in any field, be it
- * behind a dialog. Whatever handles the keys itself, such as an editor, comes first.
+ * behind a dialog.
  */
 export function keepUndoInField() {
 	const fields = new WeakMap<Field, Typed>();
 	/** What others have changed begins anew. */
 	function getTyped(field: Field): Typed {
 		const typed = fields.get(field);
-		if (typed?.texts[typed.place] === field.value) return typed;
-		const fresh = { texts: [field.value], place: 0 };
+		if (typed?.texts[typed.place]?.text === field.value) return typed;
+		const fresh = { texts: [show(field)], place: 0 };
 		fields.set(field, fresh);
 		return fresh;
 	}
 
+	// Listens behind the field's owner, who may change what was typed, or refuse it.
 	const handle = (type: 'beforeinput' | 'input', note: (field: Field, event: InputEvent) => void) =>
-		addEventListener(
-			type,
-			event => {
-				const [field] = event.composedPath();
-				if (isField(field) && event instanceof InputEvent && !event.inputType.startsWith('history')) note(field, event);
-			},
-			{ capture: true },
-		);
-	handle('beforeinput', getTyped);
+		addEventListener(type, event => {
+			const [field] = event.composedPath();
+			if (isField(field) && event instanceof InputEvent && !event.inputType.startsWith('history')) note(field, event);
+		});
+	handle('beforeinput', field => {
+		const { texts, place } = getTyped(field);
+		(texts[place] as Shown).atLast = getSelection(field);
+	});
 	handle('input', (field, event) => {
 		const typed = fields.get(field);
-		if (!typed) return;
-		const isLonger = field.value.length > (typed.texts[typed.place]?.length ?? 0); // nothing was typed over
-		// An input method changes its text with each key until the user accepts it.
-		const isSameStep = event.isComposing ? typed.change?.isComposing : isLonger && isSameWord(typed, event);
-		const kept = typed.texts.slice(0, typed.place + (isSameStep ? 0 : 1));
-		const texts = [...kept, field.value].slice(-maxSteps);
+		const shown = typed?.texts[typed.place];
+		if (!shown || shown.text === field.value) return;
+		const isJoined = typed.change && isSameStep(event, typed.change, shown, field.value);
+		const kept = typed.texts.slice(0, typed.place + (isJoined ? 0 : 1));
+		const texts = [...kept, show(field)].slice(-maxSteps);
 		fields.set(field, { texts, place: texts.length - 1, change: event });
 	});
 
-	addEventListener(
-		'compositionend',
-		event => {
-			const [field] = event.composedPath();
-			const typed = isField(field) && fields.get(field);
-			if (typed) typed.change = undefined;
-		},
-		{ capture: true },
-	);
+	addEventListener('compositionend', event => {
+		const [field] = event.composedPath();
+		const typed = isField(field) && fields.get(field);
+		if (typed) typed.change = undefined;
+	});
 
-	addEventListener('keydown', event => {
+	function takeBack(event: KeyboardEvent) {
 		const [key = ''] = getKeyNames(event);
 		if (event.defaultPrevented || event.isComposing || !(event.ctrlKey || event.metaKey)) return;
 		if (event.altKey || !/^[zy]$/.test(key)) return;
 		event.preventDefault();
 		const [field] = event.composedPath();
 		if (!isField(field) || field.readOnly) return;
-		const typed = getTyped(field);
+		const { texts, place } = getTyped(field);
 		const isUndo = key === 'z' && !event.shiftKey;
-		const place = typed.place + (isUndo ? -1 : 1);
-		const text = typed.texts[place];
-		if (text === undefined) return;
-		fields.set(field, { texts: typed.texts, place });
-		setValue(field, text);
+		const next = place + (isUndo ? -1 : 1);
+		const shown = texts[next];
+		if (!shown) return;
+		fields.set(field, { texts, place: next });
+		setValue(field, shown.text);
+		const [start, end] = isUndo ? shown.atLast : shown.atFirst;
+		if (start !== null) field.setSelectionRange(start, end);
 		field.dispatchEvent(
 			new InputEvent('input', { bubbles: true, composed: true, inputType: isUndo ? 'historyUndo' : 'historyRedo' }),
 		);
-	});
+	}
+	// Before anybody can stop the event, as dialogs and cells of tables do. Only an editor has its own undo.
+	addEventListener(
+		'keydown',
+		event => {
+			const [target] = event.composedPath();
+			if (!(target instanceof HTMLElement && target.isContentEditable)) takeBack(event);
+		},
+		{ capture: true },
+	);
+	addEventListener('keydown', takeBack); // for an editor that does nothing, as its text is only to be read
 }
