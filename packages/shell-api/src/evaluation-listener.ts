@@ -7,6 +7,8 @@ export interface EvaluationListener {
 	/** Asks the user, and gives what they type. */
 	onPrompt?(question: string, kind: 'password'): Promise<string> | string;
 	onClearCommand?(): Promise<void> | void;
+	/** Hears which database is the current one from now on. */
+	onDatabaseChange?(name: string): Promise<void> | void;
 	/** Doesn't come back where the program can end. */
 	onExit?(code?: number): Promise<never>;
 	/** Finds a script for `load`. */

@@ -150,6 +150,7 @@ export class ShellInstanceState implements ShellState {
 			inBackground(database._velto._getDatabaseNamesForCompletion());
 		}
 		this.currentCursor = null;
+		void this.evaluationListener.onDatabaseChange?.(database._name);
 		return database;
 	}
 

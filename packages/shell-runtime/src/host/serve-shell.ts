@@ -18,7 +18,7 @@ import {
 import { describeStack } from '../script-stack';
 import { collectLines } from './log-lines';
 import { toSendable } from './sendable-result';
-import { shellWorkerName } from './worker-service';
+import { type ParentListener, shellWorkerName } from './worker-service';
 
 /** The version of the Shell tab, which the statistics tell beside that of the shell. */
 const tabVersion = '3.67.0';
@@ -82,9 +82,10 @@ export function serveShell(caller: Connection, environment: InterpreterEnvironme
 	}
 
 	serve(caller, shellWorkerName, {
-		async run({ id, url, options }, listener, onOpen) {
+		async run({ id, url, options, database }, listener, onOpen) {
 			const messageBus = createBus({ id });
-			const provider = await DriverServiceProvider.connect({ connectionString: url, options, messageBus });
+			const opening = { connectionString: url, options, messageBus, database };
+			const provider = await DriverServiceProvider.connect(opening);
 			const runtime = new OpenContextRuntime(provider, environment, messageBus);
 			open = { runtime, listener: toEvaluationListener(listener), writes: followWrites(messageBus, listener) };
 			runtime.setEvaluationListener(open.listener);
@@ -175,7 +176,8 @@ interface WorkerListener extends EvaluationListener {
 	flush(): void;
 }
 
-function toEvaluationListener({ onPrint, onPrompt, onClearCommand }: ShellListener): WorkerListener {
+function toEvaluationListener(listener: ParentListener): WorkerListener {
+	const { onPrint, onPrompt, onClearCommand, onDatabaseChange } = listener;
 	let waiting: RuntimeResult[] = [];
 	let messages = 0;
 	let shown: Promise<void> | undefined;
@@ -215,6 +217,13 @@ function toEvaluationListener({ onPrint, onPrompt, onClearCommand }: ShellListen
 		async onClearCommand() {
 			flush();
 			await onClearCommand();
+		},
+		async onDatabaseChange(name) {
+			try {
+				await onDatabaseChange(name);
+			} catch {
+				// the shell ends
+			}
 		},
 	};
 }

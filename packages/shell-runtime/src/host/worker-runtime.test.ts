@@ -201,7 +201,7 @@ test('a shell that ends is replaced by a new one, and the user hears of it', asy
 	const running = run('var lost = 1; sleep(100000)');
 	while (!(await runtime.getShellPrompt())) await settle();
 	endThread();
-	await expect(running).rejects.toThrow('begins anew');
+	await expect(running).rejects.toThrow(/begins anew.* may be done\.$/);
 	expect(await run('typeof lost')).toMatchObject({ printable: 'undefined' });
 	expect(threads).toBe(2);
 	endThread();
@@ -211,6 +211,21 @@ test('a shell that ends is replaced by a new one, and the user hears of it', asy
 	const interrupted = runtime.interrupt();
 	endThread();
 	expect(await interrupted).toBe(true);
+});
+
+test('a new shell goes on in the database of the one before, and runs nothing again', async () => {
+	const end = () => {
+		endThread();
+		return runtime.getShellPrompt();
+	};
+	const running = run('use old\ndb.orders.insertOne({}); sleep(100000)');
+	running.catch(() => {});
+	const countOld = async () => (await deployment.run('old', { count: 'orders' })).n;
+	await expect.poll(countOld).toBe(1);
+	expect([await end(), await end()]).toEqual([expect.stringMatching(/old> $/), expect.stringMatching(/old> $/)]);
+	expect(await countOld()).toBe(1);
+	await run('db.dropDatabase(); db = db.getVelto().startSession().getDatabase("new")');
+	expect(await end()).toMatch(/new> $/);
 });
 
 test('without a connection each call says why, and tries again', async () => {

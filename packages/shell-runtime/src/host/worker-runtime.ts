@@ -31,7 +31,7 @@ function settles(answer: Promise<unknown>): Promise<boolean> {
 
 const maxAttempts = 5;
 
-const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone.';
+const restartMessage = 'The shell has ended unexpectedly and begins anew. Its variables are gone';
 
 /** A shell in a thread of its own, which is started anew by the first call after it has ended. */
 export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
@@ -39,6 +39,8 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 	#session?: Session;
 	#isTerminated = false;
 	#interruption?: Promise<boolean>;
+	/** Where the shell was last, and the next one begins. */
+	#database?: string;
 
 	constructor(options: Options) {
 		this.#options = options;
@@ -130,15 +132,22 @@ export class WorkerRuntime implements Omit<Runtime, 'setEvaluationListener'> {
 		connection.onClosed(() => {
 			if (this.#session === session) this.#restart(session);
 		});
+		const onDatabaseChange = (name: string) => {
+			this.#database = name;
+		};
 		getConnection()
-			.then(options => worker.run(options, listener, onOpen))
+			.then(given => {
+				const options = { ...given, database: this.#database };
+				return worker.run(options, { ...listener, onDatabaseChange }, onOpen);
+			})
 			.catch(error => this.#end(session, error));
 		return session;
 	}
 
 	#restart(session: Session): void {
-		if (!session.waiting.size) this.#options.listener.onPrint([{ type: null, printable: restartMessage }]);
-		this.#end(session, new Error(restartMessage));
+		if (!session.waiting.size) this.#options.listener.onPrint([{ type: null, printable: `${restartMessage}.` }]);
+		const unsure = session.isOpen ? ', and what the command was doing may be done' : '';
+		this.#end(session, new Error(`${restartMessage}${unsure}.`));
 	}
 
 	/** The next call begins anew. */

@@ -8,12 +8,20 @@ export interface ShellConnection {
 	id: string;
 	url: string;
 	options: RidgelineConnectOptions;
+	/** Where the shell begins, instead of the database that the connection string names. */
+	database?: string;
+}
+
+/** What a shell tells whoever has started it. */
+export interface ParentListener extends ShellListener {
+	/** Names the database in which another shell would go on. */
+	onDatabaseChange(name: string): void;
 }
 
 /** A shell in a worker thread. */
 export interface ShellWorker {
 	/** Comes first. The call lasts as long as the shell, so that its functions do, and fails when there is no connection. */
-	run(connection: ShellConnection, listener: ShellListener, onOpen: () => void): Promise<never>;
+	run(connection: ShellConnection, listener: ParentListener, onOpen: () => void): Promise<never>;
 	evaluate(code: string, options?: EvaluationOptions): Promise<RuntimeResult>;
 	getCompletions(line: string): Promise<{ completion: string }[]>;
 	getShellPrompt(): Promise<string>;

@@ -45,6 +45,8 @@ interface Opening {
 	/** Hears what happens to the connection. */
 	messageBus: EventEmitter;
 	platform?: Platform;
+	/** Where the shell begins, instead of the database that the connection string names. */
+	database?: string;
 }
 
 const redact = (value: unknown) =>
@@ -143,8 +145,9 @@ export class DriverServiceProvider implements ServiceProvider {
 	}
 
 	get initialDb(): string {
-		const { pathname } = new ConnectionString(this.#opening.connectionString, { looseValidation: true });
-		return decodeURIComponent(pathname.slice(1));
+		const { connectionString, database } = this.#opening;
+		const { pathname } = new ConnectionString(connectionString, { looseValidation: true });
+		return database ?? decodeURIComponent(pathname.slice(1));
 	}
 
 	#collection(database: string, collection: string): Collection {
