@@ -112,8 +112,6 @@ export class ImportWriter {
 			const answer = this.dataService.bulkWrite(this.ns, operations, options);
 			const { insertedCount } = await raceWithAbort(answer, abortSignal);
 			this.docsWritten += insertedCount;
-			// With the write concern 0 servers don't say what they have done.
-			if (!insertedCount) this.docsUnconfirmed += batch.length;
 		} catch (error) {
 			const { effect, result, writeErrors = [] } = error as BulkWriteFailure;
 			const insertedCount = result?.insertedCount ?? 0;

@@ -133,7 +133,7 @@ test('an import outlives broken connections, and tells where no answer says what
 	const withOption = (option: string) => `${connectionString}${connectionString.includes('?') ? '&' : '/?'}${option}`;
 	const unknown = { docsWritten: 0, docsUnconfirmed: 2 };
 	expect(await importOver(withOption('retryWrites=false'))).toMatchObject({ ...unknown, error: expect.any(Error) });
-	expect(await importOver(withOption('w=0'))).toMatchObject({ ...unknown, error: undefined });
+	expect(await importOver(withOption('w=0'))).toMatchObject({ docsWritten: 2, docsUnconfirmed: 0, error: undefined });
 });
 
 test('an import tells that its collection was dropped meanwhile, by whomever', async () => {

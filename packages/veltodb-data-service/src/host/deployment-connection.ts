@@ -89,9 +89,12 @@ export class DeploymentConnection extends ConnectionState {
 		return this.#opened?.explain(error) ?? error;
 	}
 
+	/** Its writes always ask for an answer, whatever the connection string says: a refused one would pass for done. */
 	collection(ns: string): Collection {
 		const { database, collection } = new Namespace(ns);
-		return this.client.db(database).collection(collection);
+		const { writeConcern } = this.client.options;
+		const answered = writeConcern?.w === 0 ? { ...writeConcern, w: 1 } : undefined;
+		return this.client.db(database).collection(collection, { writeConcern: answered });
 	}
 
 	async connect({ signal }: { signal?: AbortSignal } = {}): Promise<void> {

@@ -87,6 +87,20 @@ test('when the window’s host ends, only the writes that it was at may have bee
 	expect(refreshes).toBe(2);
 });
 
+test.each(['w=0', 'w=0&journal=true'])('a refused write fails also with %s in the connection string', async option => {
+	const service = await connectTo(`${deployment.connectionString}&${option}`);
+	onTestFinished(() => service.disconnect());
+	expect(await service.insertOne(ns, { _id: 1 })).toMatchObject({ acknowledged: true });
+	const writes = await Promise.allSettled([
+		service.insertOne(ns, { _id: 1 }),
+		service.insertMany(ns, [{ _id: 1 }]),
+		service.updateOne(ns, { _id: 1 }, { $set: { _id: 2 } }),
+		service.bulkWrite(ns, [{ insertOne: { document: { _id: 1 } } }]),
+	]);
+	expect(writes.map(({ status }) => status)).toEqual(writes.map(() => 'rejected'));
+	expect(await service.deleteMany(ns, { _id: 1 }, { hint: '_id_' })).toEqual({ acknowledged: true, deletedCount: 1 });
+});
+
 test('a write that was never sent can’t have been done', async () => {
 	const silent = await startDeployment();
 	const service = await connectTo(`${silent.connectionString}&serverSelectionTimeoutMS=50&maxPoolSize=1&timeoutMS=300`);
