@@ -23,7 +23,8 @@ export async function renderDialogs(
 	{ path, darkMode = false }: Options = {},
 ) {
 	const globalAppRegistry = new AppRegistry();
-	const dataService = { id: 7, isConnected: () => true };
+	let isConnected = true;
+	const dataService = { id: 7, isConnected: () => isConnected };
 	const events = new Emitter();
 	const connections = {
 		getConnectionById: () => ({ info: { id: 'a' }, title: 'Test' }),
@@ -45,7 +46,11 @@ export async function renderDialogs(
 			</FileInputBackendProvider>
 		</GannetComponentsProvider>,
 	);
-	return { screen, dialogs, globalAppRegistry, disconnect: () => events.emit('disconnected', 'a') };
+	const disconnect = () => {
+		isConnected = false;
+		events.emit('disconnected', 'a');
+	};
+	return { screen, dialogs, globalAppRegistry, disconnect };
 }
 
 /** A call that the test answers when it likes. */

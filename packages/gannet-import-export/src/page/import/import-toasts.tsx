@@ -1,3 +1,4 @@
+import { LostCallError } from '@gannet/ferrule-ipc';
 import { closeToast, css, Link, openToast, showErrorDetails, ToastBody } from '@gannet/gannet-components/page';
 import { countOf, getBaseName } from '../../file-name';
 import type { ImportError, ImportOutcome, ImportProgress } from '../../importer';
@@ -53,6 +54,7 @@ const getRemarks = (
 		mayBeCutOff = false,
 		hasChanged = false,
 		wasDropped = false,
+		error,
 	}: Partial<ImportOutcome>,
 	endedEarly: boolean,
 ): string[] =>
@@ -60,6 +62,7 @@ const getRemarks = (
 		endedEarly && docsWritten > 0 && `${countOf(docsWritten, 'document')} written.`,
 		docsUnconfirmed > 0 &&
 			`${countOf(docsUnconfirmed, docsWritten ? 'further document' : 'document')} may have been stored: the server hasn't answered.`,
+		error instanceof LostCallError && `${docsWritten ? 'Further documents' : 'Documents'} may have been stored.`,
 		rowsWithSurplus > 0 &&
 			`${countOf(rowsWithSurplus, 'row')} had more cells than the header, and lost what was in them.`,
 		documentsWithRepeatedNames > 0 &&

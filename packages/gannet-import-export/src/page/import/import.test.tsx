@@ -1,3 +1,4 @@
+import { LostCallError } from '@gannet/ferrule-ipc';
 import type { AppRegistry } from '@gannet/gannet-app-registry';
 import { findWork } from '@gannet/gannet-components/page';
 import { expectAccessible } from '@gannet/gannet-components/test';
@@ -286,22 +287,25 @@ test('a running import tells how far it is, can be stopped, and is the only one'
 	options?.onStart('/log');
 	options?.onProgress({ bytesProcessed: 100, docsWritten: 1, errorCount: 2 });
 	await expect.element(toast).toHaveTextContent('1 document written. 2 errors.');
-	expect(findWork()).toEqual(['the import of "orders.json"']);
 
 	await expect.element(screen.getByTestId('import-modal')).not.toBeInTheDocument();
 	open(globalAppRegistry, 'shop.customers');
 	await expect.element(screen.getByText('Import is disabled as there is an import already in progress.')).toBeVisible();
 	await screen.getByRole('button', { name: 'Cancel' }).click();
+	const written = vi.fn();
+	globalAppRegistry.on('documents-written', written);
 	disconnect();
 	expect(options?.signal.aborted).toBe(true);
 	options?.onProgress({ bytesProcessed: 150, docsWritten: 2, errorCount: 2 });
 	await expect.element(toast).toHaveTextContent(/Stopping…$/);
+	expect(findWork('a')).toEqual(['the import of "orders.json"']);
 	const firstErrors = ['a', 'b', 'c'].map(message => ({ name: 'Error', message: message.repeat(100) }));
 	outcome.resolve({ ...done, docsUnconfirmed: 1000, aborted: true, firstErrors, errorCount: 3 });
 	await expect
 		.element(toast)
 		.toHaveTextContent(`Import aborted with the following errors:${'a'.repeat(100)} ${'b'.repeat(79)}… More errors`);
 	await expect.element(toast).toHaveTextContent('2 documents written. 1000 further documents may have been stored');
+	expect(written).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 	expect(findWork()).toEqual([]);
 });
 
@@ -353,6 +357,22 @@ test('a failure stays on the screen, with what the server says of the document a
 	await screen.getByTestId('import-error-details-button').click();
 	await expect.element(screen.getByTestId('error-details-json')).toHaveTextContent('no name');
 	await screen.getByRole('button', { name: 'Close', exact: true }).click();
+});
+
+test.each([
+	[0, 'Documents may have been stored.'],
+	[3000, '3000 documents written.Further documents may have been stored.'],
+])('when the window’s host ends during an import, the user reads how far it came: %s', async (docsWritten, text) => {
+	const importFile: Importer['importFile'] = async (_, { onProgress }) => {
+		if (docsWritten) onProgress({ bytesProcessed: 100, docsWritten, errorCount: 0 });
+		throw new LostCallError('It has ended');
+	};
+	const { screen, globalAppRegistry } = await openImport(createImporter(json, { importFile }));
+	const written = vi.fn();
+	globalAppRegistry.on('documents-written', written);
+	await screen.getByTestId('import-button').click();
+	await expect.element(screen.getByTestId('toast-import-toast')).toHaveTextContent(`It has ended ${text}`);
+	expect(written).toHaveBeenCalledWith({ ns: 'shop.orders' }, { connectionId: 'a' });
 });
 
 test('an import whose dialog was open when the user chose read-only mode writes nothing', async () => {

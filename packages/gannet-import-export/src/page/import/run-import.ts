@@ -1,4 +1,4 @@
-import { windowEndpoint } from '@gannet/ferrule-ipc';
+import { LostCallError, windowEndpoint } from '@gannet/ferrule-ipc';
 import { protectWork } from '@gannet/gannet-components/page';
 import { isCancelError } from '@gannet/gannet-utils';
 import { readOnlyMessage } from '@gannet/veltodb-data-service';
@@ -60,6 +60,7 @@ export const startImport =
 		const stop = () => dispatch(cancelImport());
 		const { size = 0, modifiedAt = 0 } = fileStats ?? {};
 		let errorLogFilePath = '';
+		let docsWritten = 0;
 
 		function logStart(path: string) {
 			errorLogFilePath = path;
@@ -132,17 +133,20 @@ export const startImport =
 			outcome = await importer.importFile(request, {
 				signal,
 				onStart: logStart,
-				onProgress: progress => signal.aborted || toasts.showProgress(fileName, size, progress, stop),
+				onProgress(progress) {
+					docsWritten = progress.docsWritten;
+					if (!signal.aborted) toasts.showProgress(fileName, size, progress, stop);
+				},
 			});
 		} catch (error) {
-			reportEnd({ error: error as Error });
+			reportEnd({ error: error as Error, docsWritten });
+			if (error instanceof LostCallError) tellOthers();
 			return;
 		} finally {
 			release();
 		}
 		reportEnd(outcome);
-		const mayHaveWritten = outcome.docsWritten || outcome.docsUnconfirmed;
-		if (mayHaveWritten && isConnected()) globalAppRegistry.emit('documents-written', { ns }, { connectionId });
+		if (outcome.docsWritten || outcome.docsUnconfirmed) tellOthers();
 		if (outcome.error) return;
 
 		const { aborted, firstErrors, errorCount } = outcome;
@@ -158,6 +162,11 @@ export const startImport =
 		});
 		dispatch({ type: 'import-export/import/FINISHED', aborted, firstErrors });
 		if (isConnected()) globalAppRegistry.emit('import-finished', { ns }, { connectionId });
+
+		/** Also when a disconnect has ended the import: other connections to the same servers show the collection. */
+		function tellOthers() {
+			globalAppRegistry.emit('documents-written', { ns }, { connectionId });
+		}
 
 		function isConnected() {
 			try {
