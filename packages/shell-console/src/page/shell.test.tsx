@@ -293,17 +293,20 @@ test('what comes is told once, and shortly', async () => {
 	await expect.element(log).toHaveTextContent(/^a, b$/);
 });
 
-test('a bulk write that has failed in its midst first says what it has done', async () => {
-	await open();
-	const result = { insertedCount: 100_000, matchedCount: 3, modifiedCount: 2, deletedCount: 0, insertedIds: {} };
-	runtime.answer = async () => {
-		throw Object.assign(new Error('E11000 duplicate key'), { name: 'VeltoBulkWriteError', result });
-	};
-	await userEvent.keyboard('x{Enter}');
-	const text = 'VeltoBulkWriteError: 100000 inserted, 2 modified. E11000 duplicate key';
-	await expect.element(shell).toHaveTextContent(text);
-	await expect.element(page.getByRole('log')).toHaveTextContent(text);
-});
+test.each(['result', 'partialResult'])(
+	'a bulk write that has failed in its midst first says what it has done: %s',
+	async field => {
+		await open();
+		const result = { insertedCount: 100_000, matchedCount: 3, modifiedCount: 2, deletedCount: 0, insertedIds: {} };
+		runtime.answer = async () => {
+			throw Object.assign(new Error('E11000 duplicate key'), { name: 'VeltoBulkWriteError', [field]: result });
+		};
+		await userEvent.keyboard('x{Enter}');
+		const text = 'VeltoBulkWriteError: 100000 inserted, 2 modified. E11000 duplicate key';
+		await expect.element(shell).toHaveTextContent(text);
+		await expect.element(page.getByRole('log')).toHaveTextContent(text);
+	},
+);
 
 test('"Find" draws what it finds in old output, one place after the other', async () => {
 	const items = Array.from({ length: 1000 }, (_, index) => `item ${index}`);

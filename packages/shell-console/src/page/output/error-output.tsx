@@ -14,6 +14,8 @@ interface ErrorValue {
 	code?: unknown;
 	errInfo?: unknown;
 	result?: unknown;
+	/** In place of the result, when the bulk write went to several collections. */
+	partialResult?: unknown;
 	effect?: WriteEffect;
 }
 
@@ -22,9 +24,11 @@ export function isError(value: unknown): value is ErrorValue {
 	return typeof message === 'string' && typeof stack === 'string';
 }
 
+const findResult = ({ result, partialResult }: ErrorValue) => result ?? partialResult;
+
 /** What an error says in its first line. When a bulk write fails in its midst, most of it may be done. */
 export function describeError(error: ErrorValue): string {
-	const result = Object(error.result) as Record<string, unknown>;
+	const result = Object(findResult(error)) as Record<string, unknown>;
 	const done = ['inserted', 'modified', 'upserted', 'deleted'].flatMap(name => {
 		const count = Number(result[`${name}Count`] ?? 0);
 		return count > 0 ? [`${count} ${name}`] : [];
@@ -48,7 +52,8 @@ const toggleStyle = css({ width: 16, height: 16 });
 
 /** The message of an error. All else that is known of it shows on demand. */
 export function ErrorOutput({ value }: { value: ErrorValue }) {
-	const { name, codeName, message, stack, errInfo, result } = value;
+	const { name, codeName, message, stack, errInfo } = value;
+	const result = findResult(value);
 	const [isExpanded, setIsExpanded] = useState(false);
 	const toggle = () => setIsExpanded(!isExpanded);
 	const label = (name ?? '') + (codeName ? `[${codeName}]` : '');
