@@ -22,6 +22,7 @@ export const VELTODB_ERROR_CODES = Object.freeze({
 	NamespaceNotFound: 26,
 	CursorNotFound: 43,
 	MaxTimeMSExpired: 50,
+	CommandNotFound: 59,
 	StaleShardVersion: 63,
 	UnknownReplWriteConcern: 79,
 	NetworkTimeout: 89,

@@ -26,24 +26,51 @@ const sentences: { readonly [Effect in WriteEffect]: string } = {
 export const describeFailure = ({ message, effect }: Pick<FailedWrite, 'message' | 'effect'>): string =>
 	effect ? `${message.replace(/[^.!?]$/, '$&.')} ${sentences[effect]}` : message;
 
+/**
+ * How a write goes: all at once, or step by step, from one document to the next. Expressions are computed for each document:
+ * what is wrong with them may show after the first ones have been written.
+ */
+export type Writing = true | 'step by step' | 'by expressions';
+
 /** Notes on the error of a write what may have been done. The driver does so itself, but for commands of the caller's own. */
-export function noteEffect(error: FailedWrite, isStepwise = false): void {
-	const effect = getEffect(error, isStepwise);
+export function noteEffect(error: FailedWrite, writing: Writing = true): void {
+	const effect = getEffect(error, writing);
 	if (effect) error.effect = effect;
 }
 
-function getEffect(error: unknown, isStepwise: boolean): WriteEffect | undefined {
+/**
+ * For the failure of a second attempt, when the first one got no answer: notes that the first may have succeeded, unless the
+ * server has looked whether it has.
+ */
+export function noteRepetition(error: FailedWrite): void {
+	if (!(error instanceof VeltoServerError) || refusedUnseen.has(Number(error.code))) error.effect = 'unsure';
+}
+
+export function getEffect(error: unknown, writing: Writing): WriteEffect | undefined {
 	// Where the time was over before anything was sent, there is no cause.
-	if (error instanceof VeltoOperationTimeoutError) return getEffect(error.cause, isStepwise);
+	if (error instanceof VeltoOperationTimeoutError) return getEffect(error.cause, writing);
 	if (error instanceof VeltoNetworkError) return error.hasErrorLabel('PoolRequestedRetry') ? undefined : 'unsure';
 	if (error instanceof VeltoClientClosedError || error instanceof VeltoWriteConcernError) return 'unsure';
-	const isPart = isStepwise && error instanceof VeltoServerError && !refusals.has(error.code);
+	const isPart = writing !== true && error instanceof VeltoServerError && !isRefusal(error, writing);
 	return isPart ? 'part' : undefined;
 }
 
-/** With these a server refuses a command before it begins with it. */
-const refusals: ReadonlySet<unknown> = new Set([
-	9, // FailedToParse
+/** Whether the server has refused a write before it began with it. */
+function isRefusal({ code, message }: VeltoServerError, writing: Writing): boolean {
+	const mayBeLate = writing === 'by expressions';
+	switch (Number(code)) {
+		case 2: // BadValue, which is also said of the values in a document
+			return (mayBeLate ? /^unknown |hint provided/ : /^(unknown |\$)|hint provided/i).test(message);
+		case 9: // FailedToParse: expressions may take the names of units and weekdays from the documents
+			return !(mayBeLate && /time unit|day of (a )?week/.test(message));
+		case 51091: // an invalid regular expression
+			return !mayBeLate;
+		default:
+			return refusals.has(Number(code));
+	}
+}
+
+const refusals: ReadonlySet<number> = new Set([
 	13, // Unauthorized
 	20, // IllegalOperation
 	26, // NamespaceNotFound
@@ -54,7 +81,21 @@ const refusals: ReadonlySet<unknown> = new Set([
 	115, // CommandNotSupported
 	166, // CommandNotSupportedOnView
 	168, // InvalidPipelineOperator
+	8000, // the cloud service itself, as when there is no room left
 	10107, // NotWritablePrimary
 	13435, // NotPrimaryNoSecondaryOk
 	40324, // an unknown stage
+	51183, // $merge finds documents by fields without a unique index
+	6_371_202, // the server takes only one document at a time
+]);
+
+/** With these a server refuses a repeated write before it looks whether it has been done. */
+const refusedUnseen: ReadonlySet<number> = new Set([
+	13, // Unauthorized
+	18, // AuthenticationFailed
+	50, // MaxTimeMSExpired
+	217, // IncompleteTransactionHistory
+	225, // TransactionTooOld
+	391, // ReauthenticationRequired
+	11601, // Interrupted
 ]);

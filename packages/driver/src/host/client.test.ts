@@ -411,6 +411,11 @@ test('what a write has done, or may have done, is not done again', async () => {
 	await expect(collection.bulkWrite([{ updateOne }])).rejects.toMatchObject(lost);
 	expect(await collection.findOne()).toEqual({ _id: 1, n: 1 });
 
+	deployment.disturb('insert', { close: 'after' });
+	deployment.disturb('saslContinue', { error: { code: 18, errmsg: 'Authentication failed.' } });
+	await expect(collection.insertOne({ _id: 2 })).rejects.toMatchObject({ code: 18, effect: 'unsure' });
+	expect(await collection.deleteOne({ _id: 2 })).toMatchObject({ deletedCount: 1 });
+
 	let loseAnswer = () => {};
 	deployment.disturb('update', { answerAfter: new Promise<void>(resolve => (loseAnswer = resolve)), close: 'after' });
 	const received = deployment.record();

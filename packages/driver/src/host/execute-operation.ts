@@ -15,7 +15,7 @@ import {
 	VeltoWriteConcernError,
 } from '../errors';
 import { ReadPreference } from '../read-preference';
-import { noteEffect } from '../write-effect';
+import { noteEffect, noteRepetition } from '../write-effect';
 import type { VeltoClient } from './client';
 import { AbstractOperation } from './operations/operation';
 import type { ClientSession } from './session';
@@ -71,7 +71,7 @@ export async function executeOperation<Result>(
 		return await tryOperation(operation, { topology, session, readPreference, timeoutContext: context });
 	} catch (error) {
 		// What a transaction has done is kept only by its commit.
-		if (operation.writing && !session.inTransaction()) noteEffect(error as Error, operation.writing === 'step by step');
+		if (operation.writing && !session.inTransaction()) noteEffect(error as Error, operation.writing);
 		throw error;
 	} finally {
 		if (owner && session.owner === owner) await session.endSession();
@@ -157,6 +157,7 @@ async function tryOperation<Result>(
 		}
 		if (attemptsLeft <= 0 || !(isUnsent(lastError) || mayRepeat(operation, lastError, isWrite))) {
 			const isAnswer = lastError instanceof VeltoServerError && !isRetryableWriteError(lastError);
+			if (unsureFailure && unsureFailure !== lastError) noteRepetition(lastError);
 			throw (!isAnswer && unsureFailure) || lastError;
 		}
 
@@ -169,7 +170,9 @@ async function tryOperation<Result>(
 			throw (error instanceof VeltoError && unsureFailure) || error;
 		});
 		if (mayRetryWrite && !supportsRetryableWrites(server)) {
-			throw new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes');
+			throw (
+				unsureFailure ?? new VeltoUnexpectedServerResponseError('Selected server does not support retryable writes')
+			);
 		}
 		if (operation.hasAspect('COMMAND_BATCHING')) operation.resetBatch();
 	}

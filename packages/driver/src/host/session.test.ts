@@ -1,5 +1,6 @@
 import { type Deployment, startDeployment } from '@gannet/test-deployment/host';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { FailedWrite } from '../write-effect';
 import { VeltoClient } from './client';
 import type { Collection } from './collection';
 
@@ -76,6 +77,20 @@ describe.each(['replicaSet', 'router'] as const)('on a %s', topology => {
 		await collection.insertMany([{ _id: 2 }, { _id: 3 }]);
 		expect(await collection.find({}, { session, batchSize: 1 }).toArray()).toHaveLength(1);
 		expect(await collection.distinct('_id', {}, { session })).toEqual([1]);
+		await session.endSession();
+	});
+
+	test('a commit whose answer was lost may have succeeded, though the next one is refused', async () => {
+		const session = client.startSession();
+		const commit = async (refusal: { code: number; errmsg: string }) => {
+			session.startTransaction();
+			await collection.updateOne({ _id: 1 }, { $inc: { n: 1 } }, { session });
+			deployment.disturb('commitTransaction', { close: 'after' });
+			deployment.disturb('commitTransaction', { error: refusal });
+			return session.commitTransaction().catch((error: FailedWrite) => error.effect);
+		};
+		expect(await commit({ code: 13, errmsg: 'not authorized' })).toBe('unsure');
+		expect(await commit({ code: 251, errmsg: 'was aborted' })).toBe(undefined);
 		await session.endSession();
 	});
 

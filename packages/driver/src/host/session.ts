@@ -10,7 +10,7 @@ import {
 } from '../errors';
 import { ReadPreference } from '../read-preference';
 import { _advanceClusterTime, type ClusterTime, isTransactionCommand } from '../topology-constants';
-import { noteEffect } from '../write-effect';
+import { noteEffect, noteRepetition } from '../write-effect';
 import type { VeltoClient } from './client';
 import type { Connection } from './connection/connection';
 import type { ConnectionPool } from './connection/pool';
@@ -282,6 +282,7 @@ export class ClientSession {
 			} catch (error) {
 				if (error instanceof VeltoServerSelectionError) error.addErrorLabel('UnknownTransactionCommitResult');
 				noteEffect(error as Error);
+				if (mustSpread) noteRepetition(error as Error);
 				throw error;
 			}
 		};

@@ -1,7 +1,8 @@
 import type { Document } from '@gannet/bson';
 import { type Deployment, type Disturbance, startDeployment } from '@gannet/test-deployment/host';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { VeltoBulkWriteError, VeltoError } from '../errors';
+import type { FailedWrite } from '../write-effect';
 import type { BulkWriteResult } from './bulk/bulk-write-result';
 import { VeltoClient } from './client';
 import type { Collection } from './collection';
@@ -339,10 +340,53 @@ test('a write whose answer was lost may be stored, whatever becomes of its repet
 			{ name: 'VeltoNetworkError' },
 		],
 		[{ error: { code: 11000, errmsg: 'duplicate key' } }, { code: 11000 }],
+		[{ error: { code: 50, errmsg: 'operation exceeded time limit' } }, { code: 50, effect: 'unsure' }],
 	];
 	for (const [repetition, failure] of repetitions) {
 		deployment.disturb('insert', { close: 'after' });
 		deployment.disturb('insert', repetition);
 		await expect(collection.insertOne({})).rejects.toMatchObject(failure);
 	}
+});
+
+const hint = 'none';
+const whenFound = { $regexMatch: { input: 'a', regex: { $toString: '$a' } } };
+const increments = [{ updateMany: { filter: {}, update: { $inc: { a: 1 } } } }];
+const incrementAll = { namespace: 'db.c', name: 'updateMany', ...increments[0]?.updateMany } as const;
+const interrupted: Disturbance = { error: { code: 11601, errmsg: 'operation was interrupted' } };
+/** One shard lacks the index that another one has used. */
+const ofShards = {
+	n: 3,
+	writeErrors: [{ index: 0, code: 2, errmsg: 'hint provided does not correspond to an index' }],
+};
+
+test.each<[string, () => Promise<unknown>, effect?: string, disturbance?: Disturbance]>([
+	['an unknown operator', () => collection.deleteMany({ a: { $gtt: 1 } })],
+	['a wrong argument', () => collection.updateMany({ $or: 1 }, { $set: { b: 1 } })],
+	['an unknown type', () => collection.deleteMany({ a: { $type: 'text' } })],
+	['an unknown index', () => collection.deleteMany({}, { hint })],
+	['an unfinished pattern', () => collection.updateMany({ a: { $regex: '(' } }, { $set: { b: 1 } })],
+	['an unknown argument', () => collection.updateMany({}, [{ $set: { b: { $dateAdd: { day: 1 } } } }])],
+	['$merge by fields that aren’t unique', () => collection.aggregate([{ $merge: { into: 'd', on: 'a' } }]).toArray()],
+	['a text among numbers', () => collection.updateMany({}, { $inc: { a: 1 } }), 'part'],
+	['a text in an ordered list', () => collection.bulkWrite(increments), 'part'],
+	['a text in a list without order', () => collection.bulkWrite(increments, { ordered: false }), 'part'],
+	['a text in a list for any collections', () => client.bulkWrite([incrementAll]), 'part'],
+	['an unknown operator in a list', () => collection.bulkWrite([{ deleteMany: { filter: { a: { $gtt: 1 } } } }])],
+	['a pattern of a document', () => collection.updateMany({}, [{ $set: { b: whenFound } }]), 'part'],
+	['a pattern of a document in a filter', () => collection.deleteMany({ $or: [{ $expr: whenFound }] }), 'part'],
+	['a number of a document', () => collection.updateMany({}, [{ $set: { b: { $round: [1.5, '$a'] } } }]), 'part'],
+	['a refusal of one shard', () => collection.deleteMany({}, { hint }), 'part', { answer: ofShards }],
+	['the end of a long insert', () => collection.insertMany([{}, {}]), 'part', interrupted],
+	['the end of a short insert', () => collection.insertMany([{}]), undefined, interrupted],
+])('a write that fails by %s tells whether a part may be done', async (_, write, effect, disturbance) => {
+	await collection.insertOne({ _id: 4, a: '(' });
+	const before = await all();
+	if (disturbance) for (const name of ['insert', 'delete']) onTestFinished(deployment.disturb(name, disturbance));
+	const error: FailedWrite = await write().then(
+		() => expect.unreachable(),
+		failure => failure,
+	);
+	expect(error.effect, error.message).toBe(effect);
+	if (!effect) expect(await all()).toEqual(before);
 });

@@ -6,6 +6,7 @@ import {
 	VeltoInvalidArgumentError,
 	VeltoWriteConcernError,
 } from '../../errors';
+import type { FailedWrite, WriteEffect } from '../../write-effect';
 import type { Collection } from '../collection';
 import { WriteConcern } from '../concerns';
 import { WRITE_UNCONFIRMED } from '../event-names';
@@ -147,10 +148,13 @@ export abstract class BulkOperation {
 		const merged = inherit(collection.inherited, { ...this.options, ...given, ordered });
 		const result = new BulkWriteResult(WriteConcern.from(merged.writeConcern)?.w !== 0);
 		const stopsAtFailure = ordered || merged.session?.inTransaction(); // which a failure ends
+		let effect: WriteEffect | undefined;
 		for (const batch of this.batches) {
 			try {
 				const operation = batch.toOperation(collection.ns, { ...merged });
-				result.take(batch, await executeOperation(collection.client, operation, timeoutContext), ordered);
+				const reply: Document = await executeOperation(collection.client, operation, timeoutContext);
+				result.take(batch, reply, ordered);
+				effect ??= batch.getEffect(reply);
 			} catch (error) {
 				if (!(error instanceof VeltoWriteConcernError)) {
 					// what the batches before have done is done
@@ -168,8 +172,10 @@ export abstract class BulkOperation {
 			if (collection.client.emit(WRITE_UNCONFIRMED, new WriteUnconfirmedEvent(error))) return result;
 		}
 		const failure = writeError ?? writeConcernError;
-		if (failure) throw new VeltoBulkWriteError(failure, result, result.getWriteErrors());
-		return result;
+		if (!failure) return result;
+		const error: FailedWrite = new VeltoBulkWriteError(failure, result, result.getWriteErrors());
+		if (effect && !merged.session?.inTransaction()) error.effect = effect;
+		throw error;
 	}
 }
 

@@ -4,15 +4,23 @@ import {
 	VeltoClientBulkWriteError,
 	VeltoError,
 	VeltoInvalidArgumentError,
+	VeltoServerError,
 	VeltoWriteConcernError,
 } from '../../errors';
+import { type FailedWrite, getEffect, type WriteEffect } from '../../write-effect';
 import type { VeltoClient } from '../client';
 import { WriteConcern } from '../concerns';
 import { AbstractCursor, type InitialResponse } from '../cursor/abstract-cursor';
 import { executeOperation } from '../execute-operation';
 import { adminCommands } from '../namespace';
 import { type ClientBulkWriteCommandBuilder, ClientBulkWriteOperation } from '../operations/bulk-write';
-import { checkOperators, checkReplacement, isRecord, maybeAddIdToDocuments } from '../operations/statements';
+import {
+	checkOperators,
+	checkReplacement,
+	getWriting,
+	isRecord,
+	maybeAddIdToDocuments,
+} from '../operations/statements';
 import type { ClientSession } from '../session';
 import type { Server } from '../topology/server';
 import type { ClientBulkWriteModel, ClientBulkWriteOptions, ClientBulkWriteResult } from '../types';
@@ -175,6 +183,7 @@ export async function clientBulkWrite(
 	const stopsAtFailure = ordered || options.session?.inTransaction(); // which a failure ends
 	const writeErrors = new Map<number, { code: number; message: string }>();
 	const writeConcernErrors: Document[] = [];
+	let effect: WriteEffect | undefined;
 	const builder = new CommandBuilder(models, options);
 	while (builder.hasNextBatch && !(stopsAtFailure && writeErrors.size)) {
 		builder.advance();
@@ -192,11 +201,13 @@ export async function clientBulkWrite(
 	const [failure] = [...writeErrors.values(), ...writeConcernErrors];
 	if (!failure) return result;
 	const partialResult = result;
-	throw Object.assign(new VeltoClientBulkWriteError<ClientBulkWriteResult>(failure), {
+	const error: FailedWrite = Object.assign(new VeltoClientBulkWriteError<ClientBulkWriteResult>(failure), {
 		partialResult,
 		writeErrors,
 		writeConcernErrors,
 	});
+	if (effect && !options.session?.inTransaction()) error.effect = effect;
+	throw error;
 
 	function add(summary: ClientBulkWriteCursorResponse): void {
 		for (const name of ['inserted', 'upserted', 'matched', 'modified', 'deleted'] as const) {
@@ -208,6 +219,9 @@ export async function clientBulkWrite(
 	function note({ ok, code, errmsg, n, nModified, upserted }: Document, index: number): void {
 		if (!ok) {
 			writeErrors.set(index, { code: Number(code), message: shorten(errmsg) });
+			const { name, filter: q = {}, update: u = {} } = models[index] ?? {};
+			const writing = getWriting([{ q, u, multi: name?.endsWith('Many') }]);
+			if (writing !== true) effect ??= getEffect(new VeltoServerError({ code, errmsg }), writing);
 			return;
 		}
 		const { name, document } = models[index] as ClientBulkWriteModel;

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { Writing } from '../../write-effect';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
 import { normalizeHint } from '../sort';
@@ -27,9 +28,9 @@ export class AggregateOperation extends CommandOperation<CursorResponse | Explai
 	}
 
 	/** Only `$out` puts the new documents in their place all at once. */
-	override get writing(): boolean | 'step by step' {
+	override get writing(): boolean | Writing {
 		if (!this.writes || this.explain) return false;
-		return Object.hasOwn(this.pipeline.at(-1) as Document, '$merge') ? 'step by step' : true;
+		return Object.hasOwn(this.pipeline.at(-1) as Document, '$merge') ? 'by expressions' : true;
 	}
 
 	/** What has been written once would be written again. */

@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { VeltoInvalidArgumentError, VeltoUnexpectedServerResponseError } from '../../errors';
+import type { Writing } from '../../write-effect';
 import { adminCommands } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
@@ -30,7 +31,7 @@ defineAspects(ListDatabasesOperation, ['READ_OPERATION', 'RETRYABLE']);
 export class DropDatabaseOperation extends CommandOperation<boolean> {
 	readonly commandName = 'dropDatabase';
 
-	override get writing(): 'step by step' {
+	override get writing(): Writing {
 		return 'step by step';
 	}
 

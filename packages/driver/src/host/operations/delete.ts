@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { Writing } from '../../write-effect';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
@@ -6,7 +7,7 @@ import type { Server } from '../topology/server';
 import type { DeleteOptions, DeleteResult } from '../types';
 import type { DocumentSequence } from '../wire/requests';
 import { CommandOperation, defineAspects, type OperationParent } from './operation';
-import { checkHints, checkWriteReply, type DeleteStatement, makeDeleteStatement } from './statements';
+import { checkHints, checkWriteReply, type DeleteStatement, getWriting, makeDeleteStatement } from './statements';
 
 export class DeleteOperation extends CommandOperation<Document> {
 	readonly commandName = 'delete';
@@ -27,8 +28,8 @@ export class DeleteOperation extends CommandOperation<Document> {
 		return super.canRetryWrite && this.statements.every(({ limit }) => limit === undefined || limit > 0);
 	}
 
-	override get writing(): boolean | 'step by step' {
-		return this.explain ? false : this.statements.some(({ limit }) => !limit) ? 'step by step' : true;
+	override get writing(): boolean | Writing {
+		return !this.explain && getWriting(this.statements);
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {
@@ -55,7 +56,7 @@ class SingleDeleteOperation extends DeleteOperation {
 	): Promise<DeleteResult> {
 		const reply = await super.execute(server, session, timeoutContext);
 		if (this.explain) return reply as DeleteResult;
-		checkWriteReply(reply);
+		checkWriteReply(reply, session);
 		return { acknowledged: this.writeConcern?.w !== 0, deletedCount: Number(reply.n ?? 0) };
 	}
 }

@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/bson';
 import { VeltoInvalidArgumentError } from '../../errors';
+import type { Writing } from '../../write-effect';
 import type { Collection } from '../collection';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
@@ -23,6 +24,10 @@ export class InsertOperation extends CommandOperation<Document> {
 		private readonly encoded?: DocumentSequence,
 	) {
 		super({ ns }, options);
+	}
+
+	override get writing(): Writing {
+		return this.documents.length > 1 ? 'step by step' : true;
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {
@@ -49,7 +54,7 @@ export class InsertOneOperation extends InsertOperation {
 		session: ClientSession | undefined,
 		timeoutContext: TimeoutContext,
 	): Promise<InsertOneResult> {
-		checkWriteReply(await super.execute(server, session, timeoutContext));
+		checkWriteReply(await super.execute(server, session, timeoutContext), session);
 		return { acknowledged: this.writeConcern?.w !== 0, insertedId: this.documents[0]?._id };
 	}
 }

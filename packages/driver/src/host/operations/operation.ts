@@ -1,6 +1,7 @@
 import type { Document } from '@gannet/bson';
 import { VeltoInvalidArgumentError } from '../../errors';
 import { ReadPreference } from '../../read-preference';
+import type { Writing } from '../../write-effect';
 import { type BSONOptions, pluckBSONSerializeOptions } from '../bson-options';
 import { ReadConcern, WriteConcern } from '../concerns';
 import { decorateWithExplain, Explain, validateExplainTimeoutOptions } from '../explain';
@@ -55,8 +56,8 @@ export abstract class AbstractOperation<Result = unknown> {
 		this.bsonOptions = pluckBSONSerializeOptions(options);
 	}
 
-	/** Whether it writes. What goes from one document to the next may have done a part when it fails. */
-	get writing(): boolean | 'step by step' {
+	/** Whether it writes, and how. */
+	get writing(): boolean | Writing {
 		return this.hasAspect('WRITE_OPERATION');
 	}
 

@@ -1,4 +1,5 @@
 import type { Document } from '@gannet/bson';
+import type { Writing } from '../../write-effect';
 import type { VeltoDBNamespace } from '../namespace';
 import type { ClientSession } from '../session';
 import type { TimeoutContext } from '../timeout-context';
@@ -11,6 +12,7 @@ import {
 	checkOperators,
 	checkReplacement,
 	checkWriteReply,
+	getWriting,
 	makeUpdateStatement,
 	type UpdateStatement,
 } from './statements';
@@ -34,8 +36,8 @@ export class UpdateOperation extends CommandOperation<Document> {
 		return super.canRetryWrite && this.statements.every(({ multi }) => !multi);
 	}
 
-	override get writing(): boolean | 'step by step' {
-		return this.explain ? false : this.statements.some(({ multi }) => multi) ? 'step by step' : true;
+	override get writing(): boolean | Writing {
+		return !this.explain && getWriting(this.statements);
 	}
 
 	async execute(server: Server, session: ClientSession | undefined, timeoutContext: TimeoutContext): Promise<Document> {
@@ -63,7 +65,7 @@ class SingleUpdateOperation extends UpdateOperation {
 	): Promise<UpdateResult> {
 		const reply = await super.execute(server, session, timeoutContext);
 		if (this.explain) return reply as UpdateResult;
-		checkWriteReply(reply);
+		checkWriteReply(reply, session);
 		const { n = 0, nModified = n, upserted = [] } = reply;
 		return {
 			acknowledged: this.writeConcern?.w !== 0,
