@@ -13,6 +13,7 @@ import {
 	Timestamp,
 } from '@gannet/bson';
 import { isPlainRecord } from '@gannet/gannet-utils';
+import { readDate } from './date-text';
 import { plainText, textForm } from './text';
 
 /** The name of a value's BSON type. A plain number has the smallest type that holds it. */
@@ -48,7 +49,7 @@ const conversions = {
 		new Binary(value instanceof Uint8Array ? value.slice() : new TextEncoder().encode(textForm(value))),
 	Boolean: toBoolean,
 	Code: (value: unknown) => new Code(plainText(value)),
-	Date: (value: unknown) => new Date(isNumeric(value) ? Number(value) : plainText(value)),
+	Date: (value: unknown) => (isNumeric(value) ? new Date(Number(value)) : readDate(plainText(value))),
 	Decimal128: (value: unknown) => new Decimal128(plainText(value)),
 	Double: toDouble,
 	Int32: toInt32,
@@ -97,17 +98,19 @@ function readNumber(value: unknown): number {
 	return Number(isNumeric(value) ? value : plainText(value));
 }
 
-/** The same without a fraction. Decimal digits keep their value beyond what a number holds. */
+/** The same without a fraction. Digits keep their value beyond what a number holds. */
 function readInteger(value: unknown): bigint | undefined {
-	const digits = /^\s*([-+]?\d+)(\.\d*)?\s*$/.exec(plainText(value))?.[1];
+	const text = plainText(value).trim();
+	const digits = /^([-+]?\d+)(\.\d*)?$/.exec(text)?.[1] ?? /^0(x[\da-f]+|o[0-7]+|b[01]+)$/i.exec(text)?.[0];
 	if (digits) return BigInt(digits);
 	const number = readNumber(value);
 	return Number.isFinite(number) ? BigInt(Math.trunc(number)) : undefined;
 }
 
-/** What stands in a number's field before its first digit is typed. */
+/** Refuses what stands in a number's field before its first digit is typed: the platform reads blanks as 0. */
 function refuseUnfinished(value: unknown, type: string) {
-	if (value === '-' || value === '') throw new Error(`Value '${value}' is not a valid ${type} value`);
+	if (typeof value === 'string' && /^\s*-?\s*$/.test(value))
+		throw new Error(`Value '${value}' is not a valid ${type} value`);
 }
 
 function toBoolean(value: unknown): boolean {
@@ -122,8 +125,14 @@ function toDouble(value: unknown): Double {
 	if (typeof value === 'string' && value.endsWith('.'))
 		throw new Error('Please enter at least one digit after the decimal');
 	const number = readNumber(value);
-	if (!Number.isFinite(number) && /\d/.test(plainText(value)))
-		throw new Error(`Value ${plainText(value)} is outside the valid Double range`);
+	// Words become NaN, but digits would be lost.
+	if (!Number.isFinite(number) && /\p{Nd}/u.test(plainText(value))) {
+		const text = plainText(value);
+		const isTooLarge = !Number.isNaN(number);
+		throw new Error(
+			isTooLarge ? `Value ${text} is outside the valid Double range` : `${text} is not a valid double format`,
+		);
+	}
 	return new Double(number);
 }
 

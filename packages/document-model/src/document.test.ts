@@ -22,6 +22,7 @@ import {
 	DocumentEvents,
 	type Element,
 	ElementEvents,
+	readTyped,
 	toCanonicalEJSONString,
 } from './index';
 
@@ -326,11 +327,13 @@ test('editors keep what is typed until it is complete', () => {
 		['Date', 'yesterday', 'yesterday is not in a valid date format'],
 		['Date', '3.2.2026 14:00', '3.2.2026 14:00 is not in a valid date format'],
 		['Date', '2026-02-30', '2026-02-30 is not in a valid date format'],
+		['Date', '2026-02-03 05:06 PM', '2026-02-03 05:06 PM is not in a valid date format'],
 		['Int32', '12.75', '12.75 is not a whole number, as a value of the type Int32 has to be'],
 		['Int32', '5.000', '5.000 is not a whole number, as a value of the type Int32 has to be'],
 		['Int64', '9007199254740993.5', '9007199254740993.5 is not a whole number, as a value of the type Int64 has to be'],
 		['Double', '1.', 'Please enter at least one digit after the decimal'],
 		['Double', 'abc', 'abc is not a valid double format'],
+		['Double', '1,5', '1,5 is not a valid double format'],
 		['Int64', '-', "Value '-' is not a valid Int64 value"],
 		['Int32', 'abc', 'Value NaN is outside the valid Int32 range'],
 		['ObjectId', '', 'An ObjectId is 24 hexadecimal digits'],
@@ -352,6 +355,28 @@ test('editors keep what is typed until it is complete', () => {
 	editor.start();
 	editor.complete();
 	expect([at(distant, 'date').isCurrentTypeValid(), distant.isModified()]).toEqual([true, false]);
+});
+
+test('a date is shown as a text that means the same date, also one without a zone that is still being typed', () => {
+	for (const text of ['-271821-04-20', '0000-02-29T00:00Z', '2027-03-28 02:30', '+275760-09-13 01:00 +0100']) {
+		const element = at(new Document({ a: new Date(0) }), 'a');
+		const { Date: editor } = createElementEditors(element);
+		editor.edit(text);
+		const date = element.generateObject();
+		const shown = editor.value();
+		editor.edit(shown);
+		expect([element.generateObject(), shown]).toEqual([date, (date as Date).toISOString().replace('Z', '+00:00')]);
+	}
+});
+
+test.each([
+	['5.00', 'Int32', new Int32(5)],
+	[' 5.0 ', 'Int64', new Long(5)],
+	['NaN', 'Double', new Double(Number.NaN)],
+	['1.000', 'Decimal128', new Decimal128('1.000')],
+	['2021-03-04 05:06:07 +0100', 'Date', new Date('2021-03-04T04:06:07Z')],
+])('%j that is typed as %s is %o', (text, type, value) => {
+	expect(readTyped(text, type)).toEqual(value);
 });
 
 test('pasted text in brackets becomes what it describes', () => {

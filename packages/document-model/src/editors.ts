@@ -1,7 +1,7 @@
 import { checkJSON, EJSON } from '@gannet/bson';
 import { BsonTypeCaster, type CastableType, plainText } from '@gannet/bson-type-checker';
 import type { Element } from './element';
-import { castToDate, readTyped, typeOf } from './values';
+import { readTyped, typeOf } from './values';
 
 /** Stands between an input and the element whose value is typed or pasted there. */
 export class StandardEditor {
@@ -71,13 +71,10 @@ abstract class TypedTextEditor extends StandardEditor {
 		if (isTyped && typeOf(element.currentValue) !== valueType) element.edit(readTyped(element.currentValue, valueType));
 	}
 
+	/** Refuses a text that couldn't become a value in the end. */
 	protected override accept(input: unknown) {
-		this.check(input);
+		readTyped(input, this.valueType);
 		this.element.editText(input);
-	}
-
-	protected check(input: unknown) {
-		BsonTypeCaster.cast(input, this.valueType);
 	}
 }
 
@@ -85,32 +82,16 @@ export class Decimal128Editor extends TypedTextEditor {
 	protected readonly valueType = 'Decimal128';
 }
 
-/** Refuses fractions: a change of the type cuts them off, but one that is typed is a mistake, or the type is. */
-abstract class IntegerEditor extends TypedTextEditor {
-	protected override check(input: unknown) {
-		super.check(input);
-		const text = plainText(input);
-		// Where a dot stands between thousands, 5.000 isn't five.
-		if (/\.\d/.test(text) || !Number.isInteger(Number(text)))
-			throw new Error(`${text} is not a whole number, as a value of the type ${this.valueType} has to be`);
-	}
-}
-
-export class Int32Editor extends IntegerEditor {
+export class Int32Editor extends TypedTextEditor {
 	protected readonly valueType = 'Int32';
 }
 
-export class Int64Editor extends IntegerEditor {
+export class Int64Editor extends TypedTextEditor {
 	protected readonly valueType = 'Int64';
 }
 
 export class DoubleEditor extends TypedTextEditor {
 	protected readonly valueType = 'Double';
-
-	protected override check(input: unknown) {
-		if (Number.isNaN(BsonTypeCaster.cast(input, 'Double').value))
-			throw new Error(`${plainText(input)} is not a valid double format`);
-	}
 }
 
 export class ObjectIdEditor extends TypedTextEditor {
@@ -119,12 +100,6 @@ export class ObjectIdEditor extends TypedTextEditor {
 	override start() {
 		super.start();
 		if (this.element.isCurrentTypeValid()) this.edit(this.value());
-	}
-
-	/** Refuses the empty text, which stands for a new id elsewhere: a reference would silently lead nowhere. */
-	protected override check(input: unknown) {
-		if (input === '') throw new Error('An ObjectId is 24 hexadecimal digits');
-		super.check(input);
 	}
 }
 
@@ -144,10 +119,6 @@ export class DateEditor extends TypedTextEditor {
 
 	override size(editing = false): number {
 		return editing ? super.size() : this.#dateText().length;
-	}
-
-	protected override check(input: unknown) {
-		castToDate(input);
 	}
 
 	/** The date in the form in which it is edited, or what stands there instead of one. */

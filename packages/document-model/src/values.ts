@@ -51,30 +51,41 @@ export function defaultValueForType(type: string): unknown {
 	}
 }
 
-/** A date as people write it for programs, at least the year. */
-const isoDate = /^([+-]\d{6}|\d{4})(-\d\d(-\d\d)?)?$/;
-const isoTime = /^(\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:\d\d)?$/i;
-
-/** Texts are read alike wherever the user lives: in the order of ISO 8601, and as UTC unless they name a zone. */
-function readDate(text: string): Date {
-	const [day, time] = text.trim().split(/[T ]/i);
-	const [, clock, zone = 'Z'] = isoTime.exec(time) ?? [];
-	const start = new Date(isoDate.test(day) ? day : Number.NaN);
-	// A day that its month doesn't have is refused: the platform takes it for one of the next month.
-	const isDay = !Number.isNaN(start.getTime()) && start.toISOString().startsWith(day);
-	if (!isDay || (time !== undefined && !(clock && day.length >= 10))) return new Date(Number.NaN);
-	return time === undefined ? start : new Date(`${day}T${clock}${zone.toUpperCase()}`);
-}
-
 export function castToDate(value: unknown): Date {
-	const date = typeof value === 'string' ? readDate(value) : BsonTypeCaster.cast(value, 'Date');
+	const date = BsonTypeCaster.cast(value, 'Date');
 	if (Number.isNaN(date.getTime())) throw new Error(`${plainText(value)} is not in a valid date format`);
 	return date;
 }
 
-/** What a text becomes that was typed as a value of the type. */
-export const readTyped = (text: unknown, type: string): unknown =>
-	type === 'Date' ? castToDate(text) : BsonTypeCaster.cast(text, type);
+/**
+ * What a text becomes that was typed as a value of the type. It is read as a whole or refused: where a change of the type
+ * cuts off a fraction or makes a new id, a typed text is a mistake.
+ */
+export function readTyped(text: unknown, type: string): unknown {
+	switch (type) {
+		case 'Date':
+			return castToDate(text);
+		case 'Double': {
+			const double = BsonTypeCaster.cast(text, type);
+			if (Number.isNaN(double.value) && plainText(text).trim() !== 'NaN')
+				throw new Error(`${plainText(text)} is not a valid double format`);
+			return double;
+		}
+		case 'Int32':
+		case 'Int64': {
+			const integer = BsonTypeCaster.cast(text, type);
+			if (!isWhole(plainText(text).trim()))
+				throw new Error(`${plainText(text)} is not a whole number, as a value of the type ${type} has to be`);
+			return integer;
+		}
+		case 'ObjectId':
+			if (text === '') throw new Error('An ObjectId is 24 hexadecimal digits');
+	}
+	return BsonTypeCaster.cast(text, type);
+}
+
+/** 5.00 is five, but not 5.000: many languages write five thousand so. */
+const isWhole = (text: string) => !/\.(\d*[1-9]|\d{3}$)/.test(text) && Number.isInteger(Number(text));
 
 /** The field that queryable encryption keeps in documents. */
 export function isInternalFieldKey(key: unknown): boolean {

@@ -92,6 +92,8 @@ test.each([
 	[describeTextSearch({ ...search, text: '' }), 'No search text provided'],
 	[match('$and', [condition('a', 'x')]), 'Value NaN is outside the valid Int32 range'],
 	[match('$and', [condition('a', '02.01.2027', 'Date')]), '02.01.2027 is not in a valid date format'],
+	[match('$and', [condition('a', '12.75')]), '12.75 is not a whole number, as a value of the type Int32 has to be'],
+	[match('$and', [condition('a', '', 'ObjectId')]), 'An ObjectId is 24 hexadecimal digits'],
 ])('the choices of a form give %j', (result, expected) => {
 	expect(result.error ?? JSON.parse(result.body ?? '')).toEqual(expected);
 });
@@ -105,6 +107,7 @@ test.each([
 	[match('$or', [{ ...condition('a', '1'), operator: '$gt' }]), "{ $or: [ { a: { $gt: NumberInt('1') } } ] }"],
 	[match('$and', [condition('a', '1')], [inner, unused]), "{ a: NumberInt('1'), $or: [ { b: NumberInt('2') } ] }"],
 	[match('$and', [condition('a', '2027-01-02 10:00', 'Date')]), "{ a: ISODate('2027-01-02T10:00:00.000Z') }"],
+	[match('$and', [condition('a', 'NaN', 'Double')]), "{ a: Double('NaN') }"],
 	[match('$and', [condition('', '')]), '{}'],
 ])('conditions give %j', ({ body }, expected) => {
 	expect(body?.replace(/\s+/g, ' ')).toBe(expected);
