@@ -1,5 +1,6 @@
 import type { Document } from '@gannet/bson';
 import type { InstanceInfo } from '@gannet/data-service-types';
+import { VELTODB_ERROR_CODES } from '@gannet/driver';
 import { getDataLake, getGenuineVeltoDB, isEnterprise, isLocalSkyloft, isSkyloft } from '@gannet/veduziv-urezu-dave';
 import type { ConnectionStatus, OperationTable } from '../operation';
 import { runCommand } from '../run-command';
@@ -7,12 +8,12 @@ import { runCommand } from '../run-command';
 /** Whether a command failed because the user lacks the right to it. */
 export const isNotAuthorized = (error: unknown): boolean => /not (authorized|allowed)/.test((error as Error).message);
 
-/** What services answer that only emulate VeltoDB, and don't know the command. */
-const commandNotFound = 59;
-
-/** Whether the server answers this to everybody, or to this user, so that the rest has to do without it. */
+/**
+ * Whether the server answers this to everybody, or to this user, so that the rest has to do without it. Services that only
+ * emulate VeltoDB don't know all commands.
+ */
 export const isRefusal = (error: unknown): boolean =>
-	isNotAuthorized(error) || (error as Document).code === commandNotFound;
+	isNotAuthorized(error) || (error as Document).code === VELTODB_ERROR_CODES.CommandNotFound;
 
 export const unlessRefused =
 	<T>(substitute: T) =>

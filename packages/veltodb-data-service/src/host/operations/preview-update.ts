@@ -54,12 +54,11 @@ export const previewUpdate: OperationTable['previewUpdate'] = {
 const readId = (bytes: Uint8Array) => idInOrder(deserialize(bytes, exact)._id);
 const keyOf = (bytes: Uint8Array) => toHex(serialize({ _id: readId(bytes) }));
 
-const commandNotFound = 59;
 const notSupportedInTransaction = 263;
 
 /** Some servers know no transactions, and some collections, such as capped ones, can't be changed in one. */
 const lacksTransactions = ({ code, message }: Document): boolean =>
-	code === commandNotFound ||
+	code === VELTODB_ERROR_CODES.CommandNotFound ||
 	code === notSupportedInTransaction ||
 	(code === VELTODB_ERROR_CODES.IllegalOperation && /transaction/i.test(message));
 
