@@ -224,6 +224,11 @@ test('a new shell goes on in the database of the one before, and runs nothing ag
 	await expect.poll(countOld).toBe(1);
 	expect([await end(), await end()]).toEqual([expect.stringMatching(/old> $/), expect.stringMatching(/old> $/)]);
 	expect(await countOld()).toBe(1);
+	endThread();
+	const early = run('db.orders.insertOne({})');
+	endThread(); // before the command has begun
+	await expect(early).rejects.toThrow(/variables are gone\.$/);
+	expect([await runtime.getShellPrompt(), await countOld()]).toEqual([expect.stringMatching(/old> $/), 1]);
 	await run('db.dropDatabase(); db = db.getVelto().startSession().getDatabase("new")');
 	expect(await end()).toMatch(/new> $/);
 });
